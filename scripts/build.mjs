@@ -1,0 +1,65 @@
+// Builds pages, bridge script and host into one folder: `node scripts/build.mjs [folder] [--dev-pages]`.
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import tailwind from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { build } from 'vite'
+
+const root = resolve(import.meta.dirname, '..')
+
+export async function buildAll(outDir, { devPages = false } = {}) {
+  const shared = { configFile: false, logLevel: 'warn', resolve: { alias: { '@': root } } }
+  const input = { index: resolve(root, 'ui/index.html') }
+  if (devPages) input.dev = resolve(root, 'ui/dev.html')
+  await Promise.all([
+    build({
+      ...shared,
+      root: resolve(root, 'ui'),
+      base: './',
+      publicDir: existsSync(resolve(root, 'resources/public')) ? resolve(root, 'resources/public') : false,
+      plugins: [react(), tailwind()],
+      worker: { format: 'es' },
+      build: {
+        outDir: resolve(outDir, 'pages'),
+        emptyOutDir: true,
+        target: 'es2023',
+        chunkSizeWarningLimit: 4000,
+        rollupOptions: { input },
+      },
+    }),
+    build({
+      ...shared,
+      root,
+      publicDir: false,
+      build: {
+        outDir: resolve(outDir, 'bridge'),
+        emptyOutDir: true,
+        target: 'es2023',
+        lib: {
+          entry: resolve(root, 'host/bridge/page.ts'),
+          formats: ['iife'],
+          name: 'zqBridge',
+          fileName: () => 'bridge.js',
+        },
+      },
+    }),
+    build({
+      ...shared,
+      root,
+      publicDir: false,
+      build: {
+        outDir: resolve(outDir, 'host'),
+        emptyOutDir: true,
+        target: 'node20',
+        ssr: resolve(root, 'host/main.ts'),
+        minify: false,
+        rollupOptions: { output: { entryFileNames: 'main.js' } },
+      },
+    }),
+  ])
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const [folder = 'dist'] = process.argv.slice(2).filter((arg) => !arg.startsWith('--'))
+  await buildAll(resolve(root, folder), { devPages: process.argv.includes('--dev-pages') })
+}
