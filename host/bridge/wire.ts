@@ -1,0 +1,73 @@
+/**
+ * How a message crosses between a page and the host: text when it holds no bytes, otherwise
+ * one binary frame of a JSON head and the byte arrays it refers to, so that pictures and sound
+ * never become text.
+ */
+
+export type WireValue = unknown
+
+interface BytesReference {
+  $bytes: number
+}
+
+const encoder = new TextEncoder()
+const decoder = new TextDecoder()
+
+function asBytes(value: unknown): Uint8Array | null {
+  if (value instanceof Uint8Array) return value
+  if (value instanceof ArrayBuffer) return new Uint8Array(value)
+  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
+  return null
+}
+
+export function encodeMessage(message: WireValue): string | Uint8Array<ArrayBuffer> {
+  const parts: Uint8Array[] = []
+  // A replacer sees Node's Buffer only after its toJSON, hence the look at the holder.
+  const head = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
+    const bytes = asBytes(key === '' ? value : this[key])
+    return bytes ? ({ $bytes: parts.push(bytes) - 1 } satisfies BytesReference) : value
+  })
+  if (parts.length === 0) return head
+
+  const headBytes = encoder.encode(head)
+  const size = parts.reduce((sum, part) => sum + 4 + part.byteLength, 4 + headBytes.byteLength)
+  const frame = new Uint8Array(size)
+  const view = new DataView(frame.buffer)
+  let at = 0
+  for (const part of [headBytes, ...parts]) {
+    view.setUint32(at, part.byteLength)
+    frame.set(part, at + 4)
+    at += 4 + part.byteLength
+  }
+  return frame
+}
+
+export function decodeMessage(frame: string | ArrayBuffer | Uint8Array): WireValue {
+  if (typeof frame === 'string') return JSON.parse(frame)
+  const bytes = frame instanceof Uint8Array ? frame : new Uint8Array(frame)
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const parts: Uint8Array[] = []
+  for (let at = 0; at < bytes.byteLength; ) {
+    const length = view.getUint32(at)
+    parts.push(bytes.subarray(at + 4, at + 4 + length))
+    at += 4 + length
+  }
+  const [head, ...rest] = parts
+  return JSON.parse(decoder.decode(head), (_key, value) =>
+    value && typeof value === 'object' && typeof value.$bytes === 'number' ? rest[value.$bytes] : value,
+  )
+}
+
+/** What a page sends: a request with an id, or a message without an answer. */
+export type PageMessage =
+  | { kind: 'request'; id: number; message: string; args: unknown[] }
+  | { kind: 'send'; message: string; args: unknown[] }
+
+/** What the host sends: the answer to a request, or a notice. */
+export type HostMessage =
+  | { kind: 'answer'; id: number; value: unknown }
+  | { kind: 'failure'; id: number; error: string }
+  | { kind: 'notice'; message: string; payload: unknown }
+
+export const SOCKET_PATH = '/__bridge'
+export const SYNC_PATH = '/__bridge/sync'

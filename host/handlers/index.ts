@@ -1,0 +1,1 @@
+export { acceptPage, handle, notifyPages, runHandler, type Sender } from './registry'

@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { SOCKET_PATH } from '@/host/bridge/wire'
+import { acceptPage, handle } from '@/host/handlers'
+import { startShell } from '@/platform/shell'
+
+const built = resolve(import.meta.dirname, '..')
+const userData = process.env.ZRQ_USER_DATA ?? join(homedir(), '.config', 'zerquill')
+
+handle('system:getInfo', () => ({ platform: process.platform, userDataPath: userData }))
+
+const shell = await startShell({
+  profileDir: join(userData, 'browser'),
+  pagesDir: join(built, 'pages'),
+  pageScript: readFileSync(join(built, 'bridge', 'bridge.js'), 'utf8'),
+  headless:
+    process.env.ZRQ_HEADLESS === '1' ||
+    (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY),
+  debugPort: process.env.ZRQ_TEST === '1',
+})
+shell.onSocket(SOCKET_PATH, acceptPage)
+await shell.openWindow({ path: process.env.ZRQ_START_PAGE ?? '/', width: 1920, height: 1080 })
+
+const stop = async () => {
+  await shell.stop()
+  process.exit(0)
+}
+shell.onStopped(() => process.exit(0))
+process.on('SIGTERM', stop)
+process.on('SIGINT', stop)
+process.send?.({ kind: 'ready' })

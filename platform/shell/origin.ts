@@ -1,0 +1,117 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, normalize, sep } from 'node:path'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { RouteHandler } from './types'
+
+export const HOST_NAME = 'zerquill.localhost'
+export const ORIGIN = `http://${HOST_NAME}`
+export const COOKIE = 'zq_start'
+/** The first page of a window: it needs no secret, since addresses on a command line are public. */
+export const BLANK_PATH = '/__blank'
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.woff2': 'font/woff2',
+  '.woff': 'font/woff',
+  '.wasm': 'application/wasm',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.mp4': 'video/mp4',
+}
+
+/** Serves our pages and whatever the host adds, to windows of this start only. */
+export async function startOrigin(pagesDir: string, secret: string) {
+  const routes: { prefix: string; handler: RouteHandler }[] = []
+  const sockets = new Map<string, (socket: WebSocket, request: IncomingMessage) => void>()
+  const socketServer = new WebSocketServer({
+    noServer: true,
+    maxPayload: 1024 ** 3,
+    perMessageDeflate: false,
+  })
+
+  const isOurs = (request: IncomingMessage) => {
+    const { host, origin, cookie = '' } = request.headers
+    if (host !== HOST_NAME) return false
+    if (origin && origin !== ORIGIN) return false
+    return cookie.split('; ').includes(`${COOKIE}=${secret}`)
+  }
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    const url = new URL(request.url ?? '/', ORIGIN)
+    if (url.pathname === BLANK_PATH && request.headers.host === HOST_NAME) {
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end('<!doctype html><title>Zerquill</title><style>html{background:#141414}</style>')
+      return
+    }
+    if (!isOurs(request)) {
+      response.writeHead(403).end()
+      return
+    }
+    const route = routes.find(({ prefix }) => url.pathname.startsWith(prefix))
+    if (route) await route.handler(request, response, url)
+    else await sendPageFile(pagesDir, url, response)
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error) => {
+      console.error('[Shell] request failed:', request.url?.split('?')[0], error)
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end()
+    })
+  })
+  server.on('upgrade', (request, socket, head) => {
+    const accept = sockets.get(new URL(request.url ?? '/', ORIGIN).pathname)
+    if (!accept || !isOurs(request)) {
+      socket.destroy()
+      return
+    }
+    socketServer.handleUpgrade(request, socket, head, (webSocket) => accept(webSocket, request))
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    route: (prefix: string, handler: RouteHandler) => void routes.push({ prefix, handler }),
+    onSocket: (path: string, accept: (socket: WebSocket, request: IncomingMessage) => void) =>
+      void sockets.set(path, accept),
+    close() {
+      for (const client of socketServer.clients) client.terminate()
+      server.closeAllConnections()
+      return new Promise<void>((resolve) => server.close(() => resolve()))
+    },
+  }
+}
+
+async function sendPageFile(pagesDir: string, url: URL, response: ServerResponse) {
+  const path = join(
+    pagesDir,
+    normalize(decodeURIComponent(url.pathname === '/' ? '/index.html' : url.pathname)),
+  )
+  const info = path.startsWith(pagesDir + sep) ? await stat(path).catch(() => null) : null
+  if (!info?.isFile()) {
+    response.writeHead(404).end()
+    return
+  }
+  response.writeHead(200, {
+    'content-type': CONTENT_TYPES[extname(path)] ?? 'application/octet-stream',
+    'content-length': info.size,
+    // Files below assets carry a hash of their content in their name.
+    'cache-control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
+    'document-isolation-policy': 'isolate-and-credentialless',
+  })
+  createReadStream(path).pipe(response)
+}

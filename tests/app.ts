@@ -1,0 +1,147 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import puppeteer, { type Browser, type Page } from 'puppeteer-core'
+import { builtApp } from './build'
+
+export interface StartOptions {
+  /** Opens `<name>.dev.tsx` instead of the application's first page. */
+  devPage?: string
+  /** Start again with the folders of an earlier start. */
+  userData?: string
+  projectsRoot?: string
+  env?: NodeJS.ProcessEnv
+  /** Show the host's output in the test's. */
+  verbose?: boolean
+}
+
+export interface RunningApp {
+  page: Page
+  browser: Browser
+  host: ChildProcess
+  userData: string
+  projectsRoot: string
+  /** The host's output so far. */
+  output(): string
+  /** The next file dialog answers with these paths. */
+  chooseFiles(paths: string[]): void
+  /** Quits as a user does; fails when a child process outlives the host. */
+  stop(): Promise<void>
+}
+
+const STARTED_WITHIN = 30_000
+
+export async function startApp(options: StartOptions = {}): Promise<RunningApp> {
+  const build = process.env.ZRQ_TEST_BUILD ?? builtApp()
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-test-'))
+  const userData = options.userData ?? join(folder, 'user-data')
+  const projectsRoot = options.projectsRoot ?? join(folder, 'projects')
+
+  const host = spawn(process.execPath, [resolve(build, 'host/main.js')], {
+    env: {
+      ...process.env,
+      ZRQ_TEST: '1',
+      ZRQ_HEADLESS: '1',
+      ZRQ_USER_DATA: userData,
+      ZRQ_PROJECTS_ROOT: projectsRoot,
+      ZRQ_OAUTH_PORT: '0',
+      ZRQ_START_PAGE: options.devPage ? `/dev.html#${options.devPage}` : '/',
+      ...options.env,
+    },
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  })
+  let output = ''
+  for (const stream of [host.stdout, host.stderr]) {
+    stream?.on('data', (chunk) => {
+      output += chunk
+      if (options.verbose) process.stdout.write(chunk)
+    })
+  }
+  await new Promise<void>((ready, fail) => {
+    const timer = setTimeout(() => fail(new Error(`The host did not start:\n${output}`)), STARTED_WITHIN)
+    host.once('exit', (code) => fail(new Error(`The host ended with ${code}:\n${output}`)))
+    host.on('message', (message: { kind: string }) => {
+      if (message.kind !== 'ready') return
+      clearTimeout(timer)
+      ready()
+    })
+  })
+
+  const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+  const page = (await browser.pages())[0]
+  if (!page) throw new Error('The application shows no window')
+
+  return {
+    page,
+    browser,
+    host,
+    userData,
+    projectsRoot,
+    output: () => output,
+    chooseFiles: (paths) => void host.send({ kind: 'chooseFiles', paths }),
+    async stop() {
+      const children = descendants(host.pid!)
+      await browser.disconnect()
+      if (host.exitCode === null && host.signalCode === null) {
+        const ended = new Promise((resolve) => host.once('exit', resolve))
+        host.kill('SIGTERM')
+        await ended
+      }
+      const left = await stillRunning(children)
+      for (const { pid } of left) process.kill(pid, 'SIGKILL')
+      if (!options.userData) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      if (left.length > 0) throw new Error(`Outlived the host: ${left.map(({ name }) => name).join(', ')}`)
+    },
+  }
+}
+
+interface ProcessInfo {
+  pid: number
+  parent: number
+  name: string
+  started: string
+}
+
+function processes(): ProcessInfo[] {
+  const found: ProcessInfo[] = []
+  for (const entry of readdirSync('/proc')) {
+    if (!/^\d+$/.test(entry)) continue
+    try {
+      const stat = readFileSync(`/proc/${entry}/stat`, 'utf8')
+      const name = stat.slice(stat.indexOf('(') + 1, stat.lastIndexOf(')'))
+      const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
+      if (fields[0] !== 'Z')
+        found.push({ pid: Number(entry), parent: Number(fields[1]), name, started: fields[19]! })
+    } catch {
+      // ended while we looked
+    }
+  }
+  return found
+}
+
+function descendants(root: number): ProcessInfo[] {
+  const all = processes()
+  const found: ProcessInfo[] = []
+  const visit = (pid: number) => {
+    for (const child of all.filter(({ parent }) => parent === pid)) {
+      found.push(child)
+      visit(child.pid)
+    }
+  }
+  visit(root)
+  return found
+}
+
+/** Ended hosts may leave their children a moment to follow. */
+async function stillRunning(children: ProcessInfo[]): Promise<ProcessInfo[]> {
+  for (let attempt = 0; ; attempt++) {
+    const now = processes()
+    const left = children.filter((child) =>
+      now.some(({ pid, started }) => pid === child.pid && started === child.started),
+    )
+    if (left.length === 0 || attempt === 20) return left
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+}
