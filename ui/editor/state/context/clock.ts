@@ -1,0 +1,351 @@
+import type { FrameCache, FrameRange, RenderFrame } from './ram-preview'
+
+const MAX_RATE = 8
+const MIN_RATE = 0.1
+const AT_END = 0.001
+
+export interface ClockAnchor {
+  perfMs: number
+  timeline: number
+  rate: number
+}
+
+export interface LoopRegion {
+  enabled: boolean
+  start?: number | null
+  end?: number | null
+}
+
+export interface ClockOptions {
+  fps?: number
+  /** Length of the project in seconds. */
+  duration?: number
+  frameCache?: FrameCache
+  /** Time source and frame requests of the page, unless a test drives them. */
+  now?: () => number
+  requestFrame?: (callback: (timestamp: number) => void) => number
+  cancelFrame?: (id: number) => void
+}
+
+const finite = (value: unknown): number | null => (Number.isFinite(value) ? (value as number) : null)
+
+/**
+ * The editor's playback clock. It runs outside of React: a screen subscribes to the time and draws only
+ * itself, and whoever needs more than a frame's precision computes it from the anchor.
+ */
+export class PlayheadClock {
+  private position = 0
+  private published = 0
+  private isPlaying = false
+  private frameRate: number
+  private rate = 1
+  private anchor: { ms: number; position: number } | null = null
+  private lastPublish: number | null = null
+  private bound = 0
+  private duration = 0
+  private loop = { enabled: false, start: null as number | null, end: null as number | null }
+  private playRangeEnd: number | null = null
+  private frameRequest: number | null = null
+  private readonly timeListeners = new Set<() => void>()
+  private readonly statusListeners = new Set<() => void>()
+  private readonly now: () => number
+  private readonly requestFrame: (callback: (timestamp: number) => void) => number
+  private readonly cancelFrame: (id: number) => void
+
+  private ramRun = 0
+  private ramKey = ''
+  readonly ramPreviewCache: FrameCache | null
+  ramPreviewMode = false
+  ramPreviewProgress = 0
+  cachedRange: FrameRange | null = null
+  cachedRanges: FrameRange[] = []
+
+  constructor(options: ClockOptions = {}) {
+    this.frameRate = options.fps || 30
+    this.now = options.now ?? (() => performance.now())
+    this.requestFrame = options.requestFrame ?? ((callback) => requestAnimationFrame(callback))
+    this.cancelFrame = options.cancelFrame ?? ((id) => cancelAnimationFrame(id))
+    this.ramPreviewCache = options.frameCache ?? null
+    this.setDuration(options.duration ?? 0)
+  }
+
+  get currentTime() {
+    return this.published
+  }
+  get playing() {
+    return this.isPlaying
+  }
+  get atEnd() {
+    return this.bound > 0 && this.published >= this.bound - AT_END
+  }
+  get fps() {
+    return this.frameRate
+  }
+  get playbackRate() {
+    return this.rate
+  }
+
+  getTime = () => this.published
+
+  getClockAnchor = (): ClockAnchor | null =>
+    this.isPlaying && this.anchor
+      ? { perfMs: this.anchor.ms, timeline: this.anchor.position, rate: this.rate }
+      : null
+
+  /** Called on every published time, and when playing starts or stops. */
+  subscribeTime = (listener: () => void) => {
+    this.timeListeners.add(listener)
+    return () => void this.timeListeners.delete(listener)
+  }
+
+  /** Called when anything but the time changes: playing, rate, frame rate, RAM preview. */
+  subscribeStatus = (listener: () => void) => {
+    this.statusListeners.add(listener)
+    return () => void this.statusListeners.delete(listener)
+  }
+
+  /** Follows the project's length. While playing the end only moves back, never under the playhead. */
+  setDuration = (duration: number) => {
+    const changed = duration !== this.duration
+    this.duration = duration
+    if (duration > 0 && (!this.isPlaying || duration >= this.bound)) this.bound = duration
+    if (!changed) return
+    if (this.bound > 0) {
+      if (this.position > this.bound) this.moveTo(this.bound)
+    } else {
+      this.moveTo(0)
+      this.setPlaying(false)
+    }
+  }
+
+  play = (maximum?: number) => {
+    if (maximum !== undefined && maximum > 0) this.bound = maximum
+    if (!(this.bound > 0)) {
+      console.warn(
+        '[usePlayhead] play() ignored — projectDuration is 0. maxDurationRef:',
+        this.bound,
+        maximum,
+      )
+      return
+    }
+    this.setRate(1)
+    if (this.position >= this.bound - AT_END) {
+      this.position = 0
+      this.publish()
+    }
+    this.reanchor()
+    this.setPlaying(true)
+  }
+
+  pause = () => {
+    this.playRangeEnd = null
+    this.setRate(1)
+    this.setPlaying(false)
+  }
+
+  stop = () => {
+    this.pause()
+    this.moveTo(0)
+  }
+
+  seek = (time: number) => {
+    if (!Number.isFinite(time)) return
+    this.moveTo(time)
+    if (this.isPlaying) this.reanchor()
+  }
+
+  setFPS = (fps: number) => {
+    if (!(fps > 0) || fps === this.frameRate) return
+    this.frameRate = fps
+    this.invalidateRAMCache()
+    this.tellStatus()
+  }
+
+  stepForward = () => this.moveTo(this.position + 1 / this.frameRate)
+  stepBackward = () => this.moveTo(this.position - 1 / this.frameRate)
+
+  setPlaybackRate = (rate: number) => {
+    this.setRate(Math.min(MAX_RATE, Math.max(MIN_RATE, Number(rate) || 1)))
+    if (this.isPlaying) this.reanchor()
+  }
+
+  shuttleForward = () => this.shuttle(this.rate <= 0 ? 1 : Math.min(MAX_RATE, this.rate * 2))
+  shuttleReverse = () => this.shuttle(this.rate >= 0 ? -1 : Math.max(-MAX_RATE, this.rate * 2))
+  shuttleStop = () => {
+    this.setRate(1)
+    this.setPlaying(false)
+  }
+
+  setLoop = ({ enabled, start, end }: LoopRegion) => {
+    this.loop = { enabled: Boolean(enabled), start: finite(start), end: finite(end) }
+  }
+
+  setPlayRangeEnd = (time: number | null | undefined) => {
+    const end = finite(time)
+    this.playRangeEnd = end !== null && end > 0 ? end : null
+  }
+
+  /** Renders a range into memory, then plays it. The cache counts its frames from the range's start. */
+  startRAMPreview = async (renderFrame: RenderFrame, range?: { start?: number; end?: number }) => {
+    const cache = this.ramPreviewCache
+    const start = range?.start ?? 0
+    const duration = (range?.end ?? this.bound) - start
+    if (!cache || !(duration > 0)) return
+    const key = `${start}@${this.frameRate}`
+    if (key !== this.ramKey) this.invalidateRAMCache()
+    this.ramKey = key
+
+    const run = ++this.ramRun
+    const cancelled = () => run !== this.ramRun
+    this.shuttleStop()
+    this.setRam(true, 0)
+    const count = Math.ceil(duration * this.frameRate - 1e-6)
+    for (let index = 0; index < count && !cancelled(); index++) {
+      if (!cache.has(index)) {
+        try {
+          const frame = await renderFrame(index, start + index / this.frameRate)
+          // A frame that comes after the cache was dropped would show an old picture.
+          if (frame && this.ramKey === key) cache.put(index, frame)
+          else frame?.close()
+        } catch (error) {
+          console.warn('[RAMPreview] Frame render failed:', index, error)
+        }
+      }
+      if (!cancelled()) this.setRam(true, (index + 1) / count)
+    }
+    this.cachedRange = cache.getCachedRange()
+    this.cachedRanges = cache.getCachedRanges()
+    if (cancelled()) return this.tellStatus()
+    this.setRam(false, this.ramPreviewProgress)
+    this.moveTo(start)
+    this.reanchor()
+    this.setPlaying(true)
+  }
+
+  stopRAMPreview = () => {
+    this.ramRun++
+    this.setRam(false, 0)
+  }
+
+  /** To be called when the timeline's picture changes: the kept frames no longer show it. */
+  invalidateRAMCache = () => {
+    this.ramKey = ''
+    if (!this.ramPreviewCache) return
+    this.ramPreviewCache.clear()
+    this.cachedRange = null
+    this.cachedRanges = []
+    this.tellStatus()
+  }
+
+  dispose = () => {
+    this.ramRun++
+    this.setPlaying(false)
+    this.timeListeners.clear()
+    this.statusListeners.clear()
+  }
+
+  private shuttle(rate: number) {
+    if (!(this.bound > 0)) return
+    this.setRate(rate)
+    this.reanchor()
+    this.setPlaying(true)
+  }
+
+  private moveTo(time: number) {
+    const upper = this.bound > 0 ? Math.min(time, this.bound) : time
+    const next = Math.max(0, upper)
+    if (next === this.position) return
+    this.position = next
+    this.publish()
+  }
+
+  private reanchor(ms = this.now()) {
+    this.anchor = { ms, position: this.position }
+  }
+
+  private publish() {
+    this.published = this.position
+    for (const listener of [...this.timeListeners]) listener()
+  }
+
+  private tellStatus() {
+    for (const listener of [...this.statusListeners]) listener()
+  }
+
+  private setRate(rate: number) {
+    if (rate === this.rate) return
+    this.rate = rate
+    this.tellStatus()
+  }
+
+  private setRam(mode: boolean, progress: number) {
+    this.ramPreviewMode = mode
+    this.ramPreviewProgress = progress
+    this.tellStatus()
+  }
+
+  private setPlaying(playing: boolean) {
+    if (playing === this.isPlaying) return
+    this.isPlaying = playing
+    if (playing) {
+      this.lastPublish = null
+      this.frameRequest = this.requestFrame(this.tick)
+    } else {
+      if (this.frameRequest !== null) this.cancelFrame(this.frameRequest)
+      this.frameRequest = null
+      // The end may have moved forward while playing held it back.
+      if (this.duration > 0) this.bound = this.duration
+      this.published = this.position
+    }
+    this.tellStatus()
+    for (const listener of [...this.timeListeners]) listener()
+  }
+
+  private limits(): [number, number] {
+    const { enabled, start, end } = this.loop
+    // Marks without loop playback must not stop the picture behind them.
+    if (enabled && start !== null && end !== null && end > start && start < this.bound)
+      return [start, Math.min(end, this.bound)]
+    return [0, this.playRangeEnd === null ? this.bound : Math.min(this.playRangeEnd, this.bound)]
+  }
+
+  private readonly tick = (timestamp: number) => {
+    if (!this.isPlaying || !this.anchor) return
+    if (!(this.bound > 0)) return this.endAt(0)
+    // A frame's timestamp may lie before the start that a key press made in the same frame.
+    const elapsed = Math.max(0, timestamp - this.anchor.ms) / 1000
+    const time = this.anchor.position + elapsed * this.rate
+    const [lower, upper] = this.limits()
+    const length = upper - lower
+
+    if (this.rate > 0 && time >= upper) {
+      if (!this.loop.enabled || length <= 0) return this.endAt(upper)
+      this.wrapTo(lower + ((time - upper) % length), timestamp)
+    } else if (this.rate < 0 && time <= lower) {
+      if (!this.loop.enabled || length <= 0) return this.endAt(lower)
+      this.wrapTo(upper - ((lower - time) % length), timestamp)
+    } else {
+      this.position = Math.min(this.bound, Math.max(0, time))
+      if (this.lastPublish === null || timestamp - this.lastPublish >= 1000 / this.frameRate - 0.5) {
+        this.lastPublish = timestamp
+        this.publish()
+      }
+    }
+    if (this.isPlaying) this.frameRequest = this.requestFrame(this.tick)
+  }
+
+  private wrapTo(time: number, timestamp: number) {
+    this.position = time
+    this.reanchor(timestamp)
+    this.lastPublish = timestamp
+    this.publish()
+  }
+
+  private endAt(time: number) {
+    this.frameRequest = null
+    this.position = time
+    this.playRangeEnd = null
+    this.setRate(1)
+    this.setPlaying(false)
+  }
+}

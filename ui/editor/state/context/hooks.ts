@@ -1,0 +1,74 @@
+import { createContext, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import type { EditorState } from '@/common/project'
+import type { PlayheadClock } from './clock'
+import { useStoreSelector } from './store'
+import type { EditorContextValue, EditorView } from './types'
+
+export const EditorContext = createContext<EditorContextValue | null>(null)
+export const PlayheadContext = createContext<PlayheadClock | null>(null)
+
+/** The editor's operations. Never re-renders its caller. */
+export function useEditor(): EditorContextValue {
+  const editor = useContext(EditorContext)
+  if (!editor) throw new Error('useEditor must be used within EditorLayout')
+  return editor
+}
+
+export function usePlayheadContext(): PlayheadClock {
+  const clock = useContext(PlayheadContext)
+  if (!clock) throw new Error('usePlayheadContext must be used within EditorLayout')
+  return clock
+}
+
+export const useDispatch = () => useEditor().dispatch
+
+/** Part of the editor state; pass `shallowEqual` when the selector builds a new record or list. */
+export function useEditorSelector<R>(
+  selector: (state: EditorState) => R,
+  isEqual?: (a: R, b: R) => boolean,
+): R {
+  const editor = useEditor()
+  const store = useMemo(() => ({ get: editor.getState, subscribe: editor.subscribe }), [editor])
+  return useStoreSelector(store, selector, isEqual)
+}
+
+/** Part of what the window shows beside the editor state: layout, tabs, history, open project. */
+export function useEditorView<R>(selector: (view: EditorView) => R, isEqual?: (a: R, b: R) => boolean): R {
+  return useStoreSelector(useEditor().view, selector, isEqual)
+}
+
+/** The timeline's pixels per second. */
+export const usePxPerSec = () => useStoreSelector(useEditor().zoom, (pxPerSec) => pxPerSec)
+
+/** Whether it plays, at which rate and the like; not re-rendered by the time. */
+export function usePlayheadStatus<R extends string | number | boolean | null | undefined>(
+  selector: (clock: PlayheadClock) => R,
+): R {
+  const clock = usePlayheadContext()
+  return useSyncExternalStore(clock.subscribeStatus, () => selector(clock))
+}
+
+export interface PlayheadTimeOptions {
+  /** Most updates a second while playing; 0 takes every published time. */
+  maxHz?: number
+  enabled?: boolean
+}
+
+/** The playhead time in seconds; re-renders its caller when it changes. */
+export function usePlayheadTime({ maxHz = 0, enabled = true }: PlayheadTimeOptions = {}): number {
+  const clock = usePlayheadContext()
+  const [time, setTime] = useState(clock.getTime)
+  useEffect(() => {
+    if (!enabled) return
+    let taken = Number.NEGATIVE_INFINITY
+    const take = () => {
+      const now = performance.now()
+      if (clock.playing && maxHz > 0 && now - taken < 1000 / maxHz) return
+      taken = now
+      setTime(clock.getTime())
+    }
+    take()
+    return clock.subscribeTime(take)
+  }, [clock, maxHz, enabled])
+  return time
+}

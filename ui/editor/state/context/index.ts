@@ -1,0 +1,6 @@
+export * from './clock'
+export * from './hooks'
+export type * from './ram-preview'
+export * from './store'
+export * from './types'
+export * from './zoom'

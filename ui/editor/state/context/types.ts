@@ -1,0 +1,89 @@
+import type {
+  EditorAction,
+  EditorState,
+  HistoryEntry,
+  MediaItem,
+  ProjectManifest,
+  TimelineClip,
+} from '@/common/project'
+import type { PlayheadClock } from './clock'
+import type { ReadableStore } from './store'
+import type { TimelineZoom } from './zoom'
+
+/** Sizes and visibility of the editor window's panels. */
+export interface LayoutRecord {
+  leftSidebarWidth?: number
+  rightSidebarWidth?: number
+  upperTierHeight?: number
+  leftSidebarVisible?: boolean
+  rightSidebarVisible?: boolean
+  scopesVisible?: boolean
+}
+
+/** Asks the inspector to show a place; the nonce makes the same place askable twice. */
+export interface InspectorRequest {
+  category?: string
+  animationSubcategory?: string
+  cutId?: string
+  nonce: number
+}
+
+/** What the window shows beside the editor state. */
+export interface EditorView {
+  canUndo: boolean
+  canRedo: boolean
+  historyStack: HistoryEntry[]
+  currentHistoryIndex: number
+  projectId: string | undefined
+  currentProjectPath: string | null
+  projectManifest: ProjectManifest | null
+  currentLayout: LayoutRecord
+  rightPanelTab: string
+  inspectorRequest: InspectorRequest | null
+}
+
+export const EDITOR_DIALOGS = [
+  'ExportDialog',
+  'CanvasSettings',
+  'KeyboardShortcuts',
+  'ProjectManager',
+  'MulticamSetup',
+  'PreCompose',
+  'BatchPublish',
+  'Publish',
+  'RelinkMedia',
+  'IngestSettings',
+  'ToneGenerator',
+  'CompositionManager',
+  'SmartBinDialog',
+] as const
+
+export type EditorDialog = (typeof EDITOR_DIALOGS)[number]
+
+type DialogSetters = Record<`setShow${EditorDialog}`, (open: boolean) => void>
+
+/**
+ * The open project as every editor screen reaches it. The record itself never changes, so holding it
+ * re-renders nothing: what a screen shows, it reads with `useEditorSelector` or `useEditorView`.
+ */
+export interface EditorContextValue extends DialogSetters {
+  /** The latest state, also between two renders. For event handlers; screens select. */
+  getState(): EditorState
+  subscribe(listener: () => void): () => void
+  dispatch(action: EditorAction): void
+  undo(): void
+  redo(): void
+  jumpToHistory(index: number): void
+  clearHistory(): void
+  playhead: PlayheadClock
+  zoom: TimelineZoom
+  view: ReadableStore<EditorView>
+  saveProject(createHistory?: boolean, path?: string): Promise<boolean>
+  saveProjectAs(): void
+  updateLayout(partial: LayoutRecord): void
+  setRightPanelTab(key: string): void
+  setInspectorRequest(request: InspectorRequest | null): void
+  setEditingSmartBin(bin: unknown): void
+  openAutomateToSequence?(items: MediaItem[]): void
+  openRenderReplace?(clip: TimelineClip): void
+}

@@ -1,0 +1,33 @@
+import { createStore, type ReadableStore } from './store'
+
+export const ZOOM_START = 50
+export const ZOOM_MIN = 0.4
+export const ZOOM_MAX = 200
+
+/** Pixels per second of the timeline. */
+export class TimelineZoom implements ReadableStore<number> {
+  private readonly store
+  private readonly clamp: (value: number) => number
+
+  constructor(initial = ZOOM_START, minimum = ZOOM_MIN, maximum = ZOOM_MAX) {
+    this.clamp = (value) => Math.min(maximum, Math.max(minimum, value))
+    this.store = createStore(this.clamp(initial))
+  }
+
+  get pxPerSec() {
+    return this.store.get()
+  }
+
+  get = () => this.store.get()
+  subscribe = (listener: () => void) => this.store.subscribe(listener)
+
+  setPxPerSec = (value: number) => {
+    if (!Number.isNaN(value)) this.store.set(this.clamp(value))
+  }
+  zoomIn = (factor = 1.2) => this.setPxPerSec(this.pxPerSec * factor)
+  zoomOut = (factor = 1.2) => this.setPxPerSec(this.pxPerSec / factor)
+  secondsToPixels = (seconds: number) => seconds * this.pxPerSec
+  pixelsToSeconds = (pixels: number) => pixels / this.pxPerSec
+  /** The project fills nine tenths of the width. */
+  zoomToFit = (duration: number, width: number) => this.setPxPerSec((width * 0.9) / duration)
+}
