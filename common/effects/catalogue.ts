@@ -1,0 +1,59 @@
+import { blurEffects } from './families/blur'
+import { colorEffects } from './families/color'
+import { colorCorrectionEffects } from './families/color-correction'
+import { distortEffects } from './families/distort'
+import { lightAndParticleEffects } from './families/light-and-particles'
+import { matteEffects } from './families/matte'
+import { patternEffects } from './families/patterns'
+import { strokeEffects } from './families/strokes'
+import { timeEffects } from './families/time'
+import { warpEffects } from './families/warp'
+import { waveEffects } from './families/waves'
+import { wipeEffects } from './families/wipes'
+import type { EffectDefinition } from './types'
+
+/** Lists, searches and tabs show effects in this order. */
+export const EFFECT_CATALOG: readonly EffectDefinition[] = [
+  ...colorCorrectionEffects,
+  ...patternEffects,
+  ...wipeEffects,
+  ...timeEffects,
+  ...matteEffects,
+  ...waveEffects,
+  ...colorEffects,
+  ...strokeEffects,
+  ...lightAndParticleEffects,
+  ...distortEffects,
+  ...blurEffects,
+  ...warpEffects,
+]
+
+/** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */
+export function indexEffects(catalog: readonly EffectDefinition[]): Map<string, EffectDefinition> {
+  const byId = new Map<string, EffectDefinition>()
+  for (const effect of catalog) {
+    if (byId.has(effect.id)) throw new Error(`Effect "${effect.id}" is defined twice`)
+    const names = new Set(effect.parameters.map((parameter) => parameter.name))
+    if (names.size < effect.parameters.length) {
+      throw new Error(`Effect "${effect.id}" has two parameters of one name`)
+    }
+    byId.set(effect.id, effect)
+  }
+  return byId
+}
+
+const effectsById = indexEffects(EFFECT_CATALOG)
+
+export function getEffectDefinition(id: string): EffectDefinition | undefined {
+  return effectsById.get(id)
+}
+
+export function searchEffects(query: string): readonly EffectDefinition[] {
+  const wanted = query.trim().toLowerCase()
+  if (!wanted) return EFFECT_CATALOG
+  return EFFECT_CATALOG.filter((effect) =>
+    [effect.displayName, effect.description, ...effect.tags].some((text) =>
+      text.toLowerCase().includes(wanted),
+    ),
+  )
+}

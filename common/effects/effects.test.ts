@@ -1,0 +1,37 @@
+import { describe, expect, it } from 'vitest'
+import { EFFECT_CATALOG, getEffectDefinition, indexEffects, searchEffects } from './catalogue'
+import type { EffectDefinition } from './types'
+
+describe('effect catalogue', () => {
+  it('refuses an effect or a parameter that is defined twice', () => {
+    const echo = getEffectDefinition('echo')!
+    expect(() => indexEffects([...EFFECT_CATALOG, echo])).toThrow('"echo" is defined twice')
+    const twice: EffectDefinition = {
+      ...echo,
+      id: 'x',
+      parameters: [...echo.parameters, echo.parameters[0]!],
+    }
+    expect(() => indexEffects([twice])).toThrow('two parameters')
+  })
+
+  it('has a usable default for every control', () => {
+    for (const { id, parameters } of EFFECT_CATALOG) {
+      for (const p of parameters) {
+        const usable =
+          p.type === 'slider'
+            ? p.min < p.max && p.default >= p.min && p.default <= p.max
+            : p.type !== 'select' || p.options.some((option) => option.value === p.default)
+        expect(usable, `${id}.${p.name}`).toBe(true)
+      }
+    }
+  })
+
+  it.each([
+    ['  UNSCHÄRFE ', 'directional-blur'],
+    ['uhrzeiger', 'radialWipe'],
+    ['bokeh', 'camera-lens-blur'],
+  ])('finds %s in names, descriptions and tags', (query, id) => {
+    expect(searchEffects(query).map((effect) => effect.id)).toContain(id)
+    expect(searchEffects(query).length).toBeLessThan(EFFECT_CATALOG.length)
+  })
+})

@@ -1,0 +1,171 @@
+import { color, curve, select, slider, toggle } from '../parameters'
+import { thumbnailGradient } from '../swatches'
+import type { EffectDefinition } from '../types'
+
+// One knot every 30 degrees.
+const FLAT_HUE_CURVE = Array<number>(12).fill(0)
+
+export const colorCorrectionEffects: EffectDefinition[] = [
+  {
+    id: 'colorBalance',
+    displayName: 'Farbbalance',
+    category: 'color-correction',
+    description: 'Farbverschiebung für Schatten, Mitteltöne und Lichter',
+    thumbnail: thumbnailGradient('#ec4899', '#8b5cf6'),
+    tags: ['color', 'balance', 'farbbalance', 'shadows', 'midtones', 'highlights'],
+    renderFn: 'applyColorBalance',
+    gpuAccelerated: true,
+    parameters: [
+      slider('shadowR', 'Schatten R', 0, [-100, 100, 1], 'Shadow red shift'),
+      slider('shadowG', 'Schatten G', 0, [-100, 100, 1], 'Shadow green shift'),
+      slider('shadowB', 'Schatten B', 0, [-100, 100, 1], 'Shadow blue shift'),
+      slider('midR', 'Mitten R', 0, [-100, 100, 1], 'Midtone red shift'),
+      slider('midG', 'Mitten G', 0, [-100, 100, 1], 'Midtone green shift'),
+      slider('midB', 'Mitten B', 0, [-100, 100, 1], 'Midtone blue shift'),
+      slider('highlightR', 'Lichter R', 0, [-100, 100, 1], 'Highlight red shift'),
+      slider('highlightG', 'Lichter G', 0, [-100, 100, 1], 'Highlight green shift'),
+      slider('highlightB', 'Lichter B', 0, [-100, 100, 1], 'Highlight blue shift'),
+    ],
+  },
+  {
+    id: 'liftGammaGain',
+    displayName: 'Farbräder',
+    category: 'color-correction',
+    description: 'Lift/Gamma/Gain — Farbräder für Tiefen, Mitten und Lichter',
+    thumbnail: thumbnailGradient('#0e7490', '#f97316'),
+    tags: ['lift', 'gamma', 'gain', 'farbräder', 'color wheels', 'tiefen', 'mitten', 'lichter', 'grading'],
+    renderFn: 'applyLiftGammaGain',
+    gpuAccelerated: true,
+    parameters: [
+      curve('lift', 'Tiefen', [0, 0, 0], 'RGB-Versatz der Tiefen (-1 bis 1)'),
+      curve('gamma', 'Mitten', [1, 1, 1], 'RGB-Gamma der Mitten (1 = neutral)'),
+      curve('gain', 'Lichter', [1, 1, 1], 'RGB-Verstärkung der Lichter (1 = neutral)'),
+      slider('shadowWidth', 'Tiefenbereich', 0.33, [0.1, 0.5, 0.01], 'Obergrenze der Tiefen (Luma)', {
+        keyframeable: false,
+      }),
+      slider('highlightStart', 'Lichterbereich', 0.67, [0.5, 0.9, 0.01], 'Untergrenze der Lichter (Luma)', {
+        keyframeable: false,
+      }),
+    ],
+  },
+  {
+    id: 'hueCurves',
+    displayName: 'Farbtonkurven',
+    category: 'color-correction',
+    description: 'Farbton vs. Sättigung, Farbton vs. Farbton, Farbton vs. Luma und Luma vs. Sättigung',
+    thumbnail: thumbnailGradient('#ef4444', '#06b6d4'),
+    tags: ['hue', 'curves', 'farbton', 'kurven', 'hue vs sat', 'luma vs sat', 'grading'],
+    renderFn: 'applyHueCurves',
+    gpuAccelerated: true,
+    parameters: [
+      curve(
+        'hueVsSat',
+        'Farbton vs. Sättigung',
+        FLAT_HUE_CURVE,
+        '12 Knoten (alle 30°), -1 bis 1: Sättigung × (1 + Wert)',
+      ),
+      curve(
+        'hueVsHue',
+        'Farbton vs. Farbton',
+        FLAT_HUE_CURVE,
+        '12 Knoten, -1 bis 1: Farbtonverschiebung ±180°',
+      ),
+      curve(
+        'hueVsLuma',
+        'Farbton vs. Luma',
+        FLAT_HUE_CURVE,
+        '12 Knoten, -1 bis 1: Helligkeit ±0,5 × Sättigung',
+      ),
+      curve(
+        'lumaVsSat',
+        'Luma vs. Sättigung',
+        FLAT_HUE_CURVE,
+        '12 Knoten über Luma 0–1: Sättigung × (1 + Wert)',
+      ),
+    ],
+  },
+  {
+    id: 'hslSecondary',
+    displayName: 'HSL-Sekundär',
+    category: 'color-correction',
+    description: 'Farbbereich nach Farbton/Sättigung/Luma eingrenzen und nur dort korrigieren',
+    thumbnail: thumbnailGradient('#22c55e', '#a855f7'),
+    tags: ['hsl', 'secondary', 'sekundär', 'qualifier', 'key', 'selective', 'grading'],
+    renderFn: 'applyHslSecondary',
+    gpuAccelerated: true,
+    parameters: [
+      slider('centerHue', 'Farbton', 0, [0, 360, 1], 'Mitte des Farbtonbereichs', { unit: '°' }),
+      slider('hueRange', 'Farbtonbreite', 30, [0, 180, 1], 'Halbe Breite des Farbtonbereichs', { unit: '°' }),
+      slider('centerSat', 'Sättigung', 50, [0, 100, 1], 'Mitte des Sättigungsbereichs', { unit: '%' }),
+      slider('satRange', 'Sättigungsbreite', 100, [0, 100, 1], 'Halbe Breite des Sättigungsbereichs', {
+        unit: '%',
+      }),
+      slider('centerLum', 'Luma', 50, [0, 100, 1], 'Mitte des Luma-Bereichs', { unit: '%' }),
+      slider('lumRange', 'Luma-Breite', 100, [0, 100, 1], 'Halbe Breite des Luma-Bereichs', { unit: '%' }),
+      slider('soften', 'Weichheit', 20, [0, 100, 1], 'Weiche Kante der Auswahl'),
+      toggle('invert', 'Umkehren', false, 'Auswahl umkehren'),
+      toggle('showMask', 'Maske anzeigen', false, 'Auswahl als Graustufenmaske zeigen'),
+      slider('hueShift', 'Farbton verschieben', 0, [-180, 180, 1], 'Farbtonverschiebung in der Auswahl', {
+        unit: '°',
+      }),
+      slider('saturation', 'Sättigung (Korrektur)', 0, [-100, 100, 1], 'Sättigung in der Auswahl'),
+      slider('lightness', 'Helligkeit (Korrektur)', 0, [-100, 100, 1], 'Helligkeit in der Auswahl'),
+    ],
+  },
+  {
+    id: 'tintMap',
+    displayName: 'Zweifarbton',
+    category: 'color-correction',
+    description: 'Bildet Luminanz auf einen Zweifarbverlauf ab',
+    thumbnail: thumbnailGradient('#1e293b', '#fef3c7'),
+    tags: ['tint', 'map', 'zweifarbton', 'duotone', 'luminance'],
+    renderFn: 'applyTintMap',
+    gpuAccelerated: false,
+    parameters: [
+      color('mapBlack', 'Dunkle Töne', '#000000', 'Color for dark values'),
+      color('mapWhite', 'Helle Töne', '#ffffff', 'Color for bright values'),
+      slider('amount', 'Stärke', 100, [0, 100, 1], 'Blend amount', { unit: '%' }),
+    ],
+  },
+  {
+    id: 'tritone',
+    displayName: 'Dreifarbton',
+    category: 'color-correction',
+    description: 'Drei-Zonen-Tonwertabbildung (Schatten, Mitten, Lichter)',
+    thumbnail: thumbnailGradient('#be185d', '#7c3aed'),
+    tags: ['tritone', 'dreifarbton', 'three', 'tone', 'shadows', 'highlights'],
+    renderFn: 'applyTritone',
+    gpuAccelerated: false,
+    parameters: [
+      color('shadows', 'Schatten', '#000000', 'Shadow color'),
+      color('midtones', 'Mitteltöne', '#888888', 'Midtone color'),
+      color('highlights', 'Lichter', '#ffffff', 'Highlight color'),
+      slider('blend', 'Mischung', 100, [0, 100, 1], 'Blend with original', { unit: '%' }),
+    ],
+  },
+  {
+    id: 'leaveColor',
+    displayName: 'Farbe belassen',
+    category: 'color-correction',
+    description: 'Entsättigt alles außer der Zielfarbe',
+    thumbnail: thumbnailGradient('#dc2626', '#6b7280'),
+    tags: ['leave', 'color', 'farbe', 'selective', 'desaturate', 'isolate'],
+    renderFn: 'applyLeaveColor',
+    gpuAccelerated: false,
+    parameters: [
+      color('targetColor', 'Zielfarbe', '#ff0000', 'Color to keep'),
+      slider('tolerance', 'Toleranz', 30, [0, 180, 1], 'Hue tolerance', { unit: '°' }),
+      slider('edgeSoftness', 'Kantenschärfe', 20, [1, 90, 1], 'Edge softness', { unit: '°' }),
+      select(
+        'matchMode',
+        'Modus',
+        'hsl',
+        [
+          ['hsl', 'HSL'],
+          ['rgb', 'RGB'],
+        ],
+        'Color matching mode',
+      ),
+    ],
+  },
+]

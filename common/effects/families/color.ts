@@ -1,0 +1,111 @@
+import { select, slider } from '../parameters'
+import { thumbnailGradient } from '../swatches'
+import type { EffectDefinition } from '../types'
+
+const CHANNEL_SOURCES: [string, string][] = [
+  ['red', 'Red'],
+  ['green', 'Green'],
+  ['blue', 'Blue'],
+  ['alpha', 'Alpha'],
+  ['luminance', 'Luminance'],
+]
+
+export const colorEffects: EffectDefinition[] = [
+  {
+    id: 'colorama',
+    displayName: 'Colorama',
+    category: 'color',
+    description: 'Maps luminance values through a color cycle palette',
+    thumbnail: thumbnailGradient('#ff6b6b', '#48dbfb'),
+    tags: ['colorama', 'color', 'cycle', 'rainbow', 'palette', 'hue'],
+    renderFn: 'applyColorama',
+    gpuAccelerated: false,
+    parameters: [
+      slider('inputPhase', 'Input Phase', 0, [0, 360, 1], 'Phase rotation of input luminance', { unit: '°' }),
+      slider('outputCycle', 'Output Cycle', 1, [0.1, 5, 0.1], 'Number of color cycles'),
+      slider('saturation', 'Sättigung', 100, [0, 200, 1], 'Output saturation', { unit: '%' }),
+    ],
+  },
+  {
+    id: 'channelShift',
+    displayName: 'Channel Shift',
+    category: 'color',
+    description: 'Offset R/G/B channels independently for split-color effects',
+    thumbnail: thumbnailGradient('#ef4444', '#22c55e'),
+    tags: ['channel', 'shift', 'rgb', 'split', 'offset'],
+    renderFn: 'applyChannelShift',
+    gpuAccelerated: false,
+    parameters: [
+      slider('redShiftX', 'Red Shift X', 0, [-50, 50, 1], 'Horizontal red channel offset', { unit: 'px' }),
+      slider('redShiftY', 'Red Shift Y', 0, [-50, 50, 1], 'Vertical red channel offset', { unit: 'px' }),
+      slider('greenShiftX', 'Green Shift X', 0, [-50, 50, 1], 'Horizontal green channel offset', {
+        unit: 'px',
+      }),
+      slider('greenShiftY', 'Green Shift Y', 0, [-50, 50, 1], 'Vertical green channel offset', {
+        unit: 'px',
+      }),
+      slider('blueShiftX', 'Blue Shift X', 0, [-50, 50, 1], 'Horizontal blue channel offset', { unit: 'px' }),
+      slider('blueShiftY', 'Blue Shift Y', 0, [-50, 50, 1], 'Vertical blue channel offset', { unit: 'px' }),
+    ],
+  },
+  {
+    id: 'minimax',
+    displayName: 'Minimax',
+    category: 'color',
+    description: 'Morphological erode/dilate operation per channel',
+    thumbnail: thumbnailGradient('#f97316', '#fbbf24'),
+    tags: ['minimax', 'erode', 'dilate', 'morphological', 'min', 'max'],
+    renderFn: 'applyMinimax',
+    gpuAccelerated: false,
+    parameters: [
+      select(
+        'operation',
+        'Operation',
+        'max',
+        [
+          ['min', 'Min'],
+          ['max', 'Max'],
+          ['min-then-max', 'Min→Max'],
+          ['max-then-min', 'Max→Min'],
+        ],
+        'Erode or dilate',
+      ),
+      slider('radius', 'Radius', 1, [1, 10, 1], 'Effect radius', { unit: 'px' }),
+      select(
+        'channel',
+        'Channel',
+        'rgb',
+        [
+          ['rgb', 'RGB'],
+          ['red', 'Red'],
+          ['green', 'Green'],
+          ['blue', 'Blue'],
+          ['alpha', 'Alpha'],
+        ],
+        'Channel to affect',
+      ),
+    ],
+  },
+  {
+    id: 'shiftChannels',
+    displayName: 'Shift Channels',
+    category: 'color',
+    description: 'Route input channels to different output channels',
+    thumbnail: thumbnailGradient('#3b82f6', '#ec4899'),
+    tags: ['shift', 'channels', 'swap', 'route', 'rgba'],
+    renderFn: 'applyShiftChannels',
+    gpuAccelerated: false,
+    parameters: [
+      select('redFrom', 'Red From', 'red', CHANNEL_SOURCES, 'Source for red output'),
+      select('greenFrom', 'Green From', 'green', CHANNEL_SOURCES, 'Source for green output'),
+      select('blueFrom', 'Blue From', 'blue', CHANNEL_SOURCES, 'Source for blue output'),
+      select(
+        'alphaFrom',
+        'Alpha From',
+        'alpha',
+        [...CHANNEL_SOURCES, ['full', 'Full']],
+        'Source for alpha output',
+      ),
+    ],
+  },
+]

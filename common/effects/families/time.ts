@@ -1,0 +1,33 @@
+import { select, slider } from '../parameters'
+import { thumbnailGradient } from '../swatches'
+import type { EffectDefinition } from '../types'
+
+export const timeEffects: EffectDefinition[] = [
+  {
+    id: 'echo',
+    displayName: 'Echo',
+    category: 'time',
+    description: 'Nachlauf/Geistereffekt aus vorherigen Frames',
+    thumbnail: thumbnailGradient('#0891b2', '#06b6d4'),
+    tags: ['echo', 'trail', 'ghost', 'nachlauf', 'time', 'motion'],
+    renderFn: 'applyEcho',
+    gpuAccelerated: true,
+    parameters: [
+      slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames', { keyframeable: false }),
+      slider('startIntensity', 'Start-Intensität', 100, [0, 100, 1], 'First echo intensity', { unit: '%' }),
+      slider('decay', 'Abklingen', 50, [0, 100, 1], 'Intensity decay per echo', { unit: '%' }),
+      select(
+        'operator',
+        'Operator',
+        'add',
+        [
+          ['add', 'Addieren'],
+          ['maximum', 'Maximum'],
+          ['minimum', 'Minimum'],
+          ['screen', 'Negativ multipliz.'],
+        ],
+        'Compositing operator',
+      ),
+    ],
+  },
+]

@@ -1,0 +1,70 @@
+import type { SimpleColor } from './simple-color'
+
+/** Filter recipes by intensity, above 0 up to 1. */
+export const LUT_LOOK_FILTERS: Record<string, (intensity: number) => string> = {
+  cinematic: (i) => `saturate(${75 + 25 * i}%) contrast(${100 + 25 * i}%)`,
+  vintage: (i) => `sepia(${50 * i}%) contrast(${100 + 15 * i}%)`,
+  vibrant: (i) => `saturate(${100 + 60 * i}%) brightness(${100 + 10 * i}%)`,
+  muted: (i) => `saturate(${100 - 50 * i}%) contrast(${100 - 20 * i}%)`,
+  bw: (i) => `grayscale(${100 * i}%)`,
+  warm: (i) => `sepia(${35 * i}%) saturate(${100 + 20 * i}%)`,
+  cool: (i) => `hue-rotate(${-25 * i}deg) saturate(${100 + 10 * i}%)`,
+}
+
+export const LUT_LOOK_ALIASES: Record<string, string> = {
+  warm_amber: 'warm',
+  'warm-amber': 'warm',
+  amber: 'warm',
+  golden: 'warm',
+  cool_blue: 'cool',
+  'cool-blue': 'cool',
+  teal: 'cool',
+  blue: 'cool',
+  cinematic_teal: 'cinematic',
+  filmic: 'cinematic',
+  film: 'cinematic',
+  bw_contrast: 'bw',
+  mono: 'bw',
+  monochrome: 'bw',
+  blackwhite: 'bw',
+  retro: 'vintage',
+  faded: 'muted',
+  pastel: 'muted',
+  punchy: 'vibrant',
+}
+
+export interface LutLook {
+  name: string
+  intensity: number
+}
+
+export interface LutProps {
+  lutPreset?: unknown
+  lutIntensity?: unknown
+}
+
+const has = (table: object, key: string) => Object.hasOwn(table, key)
+
+/** The look that a clip's LUT setting stands for; only its name counts, the file is not read. */
+export function resolveLutLook(settings?: SimpleColor | null, props?: LutProps | null): LutLook | null {
+  const lut = settings?.lut
+  const setting = lut?.name || lut?.filename || props?.lutPreset
+  const name = (typeof setting === 'string' ? setting : '')
+    .trim()
+    .toLowerCase()
+    .replace(/^.*[\\/]/, '')
+    .replace(/\.(cube|3dl|look)$/, '')
+  const look = has(LUT_LOOK_FILTERS, name)
+    ? name
+    : has(LUT_LOOK_ALIASES, name)
+      ? LUT_LOOK_ALIASES[name]!
+      : null
+  if (!look) return null
+
+  const intensity = Number(
+    lut?.strength != null ? lut.strength / 100 : (lut?.intensity ?? props?.lutIntensity ?? 1),
+  )
+  return Number.isFinite(intensity) && intensity > 0
+    ? { name: look, intensity: Math.min(1, intensity) }
+    : null
+}

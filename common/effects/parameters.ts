@@ -1,0 +1,89 @@
+import type {
+  CurveParameter,
+  EffectPoint,
+  PointParameter,
+  SelectParameter,
+  SliderParameter,
+  TextParameter,
+  ToggleParameter,
+} from './types'
+
+interface SliderOptions {
+  unit?: string
+  keyframeable?: boolean
+}
+
+export function slider(
+  name: string,
+  displayName: string,
+  value: number,
+  [min, max, step]: [min: number, max: number, step: number],
+  description: string,
+  { unit, keyframeable = true }: SliderOptions = {},
+): SliderParameter {
+  return {
+    name,
+    displayName,
+    type: 'slider',
+    default: value,
+    min,
+    max,
+    step,
+    ...(unit && { unit }),
+    keyframeable,
+    description,
+  }
+}
+
+export function color(name: string, displayName: string, value: string, description: string): TextParameter {
+  return { name, displayName, type: 'color', default: value, keyframeable: false, description }
+}
+
+export function select(
+  name: string,
+  displayName: string,
+  value: string,
+  options: [value: string, label: string][],
+  description: string,
+): SelectParameter {
+  return {
+    name,
+    displayName,
+    type: 'select',
+    default: value,
+    options: options.map(([value, label]) => ({ value, label })),
+    keyframeable: false,
+    description,
+  }
+}
+
+export function toggle(
+  name: string,
+  displayName: string,
+  value: boolean,
+  description: string,
+): ToggleParameter {
+  return { name, displayName, type: 'toggle', default: value, keyframeable: false, description }
+}
+
+export function curve(
+  name: string,
+  displayName: string,
+  value: number[],
+  description: string,
+): CurveParameter {
+  return { name, displayName, type: 'curve', default: value, keyframeable: false, description }
+}
+
+export function point(
+  name: string,
+  displayName: string,
+  value: EffectPoint,
+  description: string,
+): PointParameter {
+  return { name, displayName, type: 'point', default: value, keyframeable: true, description }
+}
+
+export function clipReference(name: string, displayName: string, description: string): TextParameter {
+  return { name, displayName, type: 'clip-reference', default: '', keyframeable: false, description }
+}

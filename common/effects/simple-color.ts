@@ -1,0 +1,84 @@
+export interface CurvePoint {
+  x: number
+  y: number
+}
+
+export interface ToneCurve {
+  points: CurvePoint[]
+}
+
+export interface SimpleColorHsl {
+  active: string
+  values: Record<string, { hue: number; sat: number; lum: number }>
+  customHue: number
+}
+
+export interface SimpleColorLut {
+  name?: string
+  filename?: string
+  /** Percent. */
+  strength?: number
+  /** 0 to 1; `strength` wins. */
+  intensity?: number
+}
+
+/** A clip's simple colour sliders, automatic correction, look and tone curves; what is missing is neutral. */
+export interface SimpleColor {
+  adjust?: {
+    color?: { tint?: number; temperature?: number; saturation?: number }
+    light?: {
+      exposure?: number
+      contrast?: number
+      highlights?: number
+      shadows?: number
+      whites?: number
+      blacks?: number
+      vibrance?: number
+    }
+    effects?: {
+      clarity?: number
+      fade?: number
+      sharpen?: number
+      sharpenRadius?: number
+      particles?: number
+      vignette?: number
+    }
+  }
+  colorCorrection?: { auto?: boolean; strength?: number }
+  lut?: SimpleColorLut | null
+  hsl?: SimpleColorHsl
+  curves?: { rgb?: ToneCurve; rot?: ToneCurve; gruen?: ToneCurve; blau?: ToneCurve }
+}
+
+export const HSL_RANGE_IDS = [
+  'rot',
+  'orange',
+  'gelb',
+  'gruen',
+  'cyan',
+  'blau',
+  'violett',
+  'magenta',
+  'custom',
+] as const
+
+const straightCurve = (): ToneCurve => ({
+  points: [
+    { x: 0, y: 0 },
+    { x: 1, y: 1 },
+  ],
+})
+
+export const DEFAULT_SIMPLE_COLOR = {
+  adjust: {
+    color: { tint: 0, saturation: 0, temperature: 0 },
+    light: { exposure: 0, contrast: 0, highlights: 0, shadows: 0, whites: 0, blacks: 0, vibrance: 0 },
+    effects: { sharpen: 0, particles: 0, fade: 0, vignette: 0 },
+  },
+  hsl: {
+    active: 'rot',
+    values: Object.fromEntries(HSL_RANGE_IDS.map((id) => [id, { hue: 0, sat: 0, lum: 0 }])),
+    customHue: 0,
+  },
+  curves: { rgb: straightCurve(), rot: straightCurve(), gruen: straightCurve(), blau: straightCurve() },
+} satisfies SimpleColor

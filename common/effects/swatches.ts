@@ -1,0 +1,36 @@
+export function thumbnailGradient(first: string, second: string) {
+  return `linear-gradient(135deg, ${first} 0%, ${second} 100%)`
+}
+
+export const EFFECT_THUMBNAILS: Record<string, string> = {
+  blur: thumbnailGradient('#6366f1', '#8b5cf6'),
+  vignette: thumbnailGradient('#1f2937', '#374151'),
+  brightnessContrast: thumbnailGradient('#fbbf24', '#f59e0b'),
+  saturation: thumbnailGradient('#ec4899', '#f472b6'),
+  chromaticAberration: thumbnailGradient('#ef4444', '#3b82f6'),
+  glitchScanlines: thumbnailGradient('#10b981', '#059669'),
+  sharpen: thumbnailGradient('#06b6d4', '#0891b2'),
+  grain: thumbnailGradient('#78716c', '#57534e'),
+  glow: thumbnailGradient('#fcd34d', '#fbbf24'),
+  dropShadow: thumbnailGradient('#1e293b', '#334155'),
+  exposure: thumbnailGradient('#fef3c7', '#fde68a'),
+  pixelate: thumbnailGradient('#f43f5e', '#fb7185'),
+  posterize: thumbnailGradient('#8b5cf6', '#a78bfa'),
+  edgeDetect: thumbnailGradient('#ffffff', '#000000'),
+  halftone: thumbnailGradient('#171717', '#525252'),
+  fisheye: thumbnailGradient('#7c3aed', '#4f46e5'),
+  wave: thumbnailGradient('#14b8a6', '#06b6d4'),
+  rgbSplit: thumbnailGradient('#ef4444', '#22c55e'),
+  vhs: thumbnailGradient('#7c2d12', '#92400e'),
+  lightLeak: thumbnailGradient('#fef08a', '#fde047'),
+  filmBurn: thumbnailGradient('#dc2626', '#f97316'),
+  bokeh: thumbnailGradient('#818cf8', '#c084fc'),
+  median: thumbnailGradient('#667788', '#99aabb'),
+  removeGrain: thumbnailGradient('#556677', '#889aab'),
+  reduceNoise: thumbnailGradient('#445566', '#778899'),
+  detailPreservingUpscale: thumbnailGradient('#448866', '#66bbaa'),
+  brushStrokes: thumbnailGradient('#996644', '#cc9966'),
+  scatter: thumbnailGradient('#886644', '#bbaa88'),
+  innerKey: thumbnailGradient('#335566', '#558899'),
+  outerKey: thumbnailGradient('#336655', '#559988'),
+}

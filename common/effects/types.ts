@@ -1,0 +1,117 @@
+export type EffectCategoryId =
+  | 'basic'
+  | 'color'
+  | 'stylize'
+  | 'distort'
+  | 'glitch'
+  | 'atmosphere'
+  | 'warp'
+  | 'color-correction'
+  | 'generate'
+  | 'transition'
+  | 'matte'
+  | 'time'
+  | 'keying'
+  | 'channel'
+  | 'simulation'
+  | 'expression-controls'
+  | 'immersive'
+
+export interface EffectCategory {
+  id: EffectCategoryId
+  label: string
+  /** Name of a line icon of the UI kit. */
+  icon: string
+}
+
+export interface EffectPoint {
+  x: number
+  y: number
+}
+
+export type EffectParamValue = number | string | boolean | readonly number[] | EffectPoint | null
+
+interface ParameterBase {
+  /** Key of the value in an instance's `params` and `keyframes`. */
+  name: string
+  displayName: string
+  keyframeable: boolean
+  description: string
+}
+
+export interface SliderParameter extends ParameterBase {
+  type: 'slider' | 'number' | 'angle'
+  default: number
+  min: number
+  max: number
+  step: number
+  /** "px" marks a distance by which the effect may reach beyond a layer's edges. */
+  unit?: string
+}
+
+export interface SelectParameter extends ParameterBase {
+  type: 'select' | 'dropdown'
+  default: string
+  options: { value: string; label: string }[]
+}
+
+export interface ToggleParameter extends ParameterBase {
+  type: 'toggle' | 'checkbox'
+  default: boolean
+}
+
+export interface TextParameter extends ParameterBase {
+  type: 'color' | 'clip-reference' | 'file'
+  default: string
+}
+
+export interface CurveParameter extends ParameterBase {
+  type: 'curve'
+  default: readonly number[]
+}
+
+export interface PointParameter extends ParameterBase {
+  type: 'point'
+  default: EffectPoint
+}
+
+/** Parameters without a control of their own. */
+export interface SilentParameter extends ParameterBase {
+  type: 'button' | 'hidden'
+  default: EffectParamValue
+}
+
+export type EffectParameter =
+  | SliderParameter
+  | SelectParameter
+  | ToggleParameter
+  | TextParameter
+  | CurveParameter
+  | PointParameter
+  | SilentParameter
+
+export interface EffectDefinition {
+  /** What an `EffectInstance` names as its `effectId`. */
+  id: string
+  displayName: string
+  category: EffectCategoryId
+  description: string
+  /** CSS gradient behind the effect's swatch. */
+  thumbnail: string
+  tags: string[]
+  /** Name of the CPU routine that draws it. */
+  renderFn: string
+  gpuAccelerated: boolean
+  isOverlay?: boolean
+  /** Carries controls only and draws nothing. */
+  isVirtual?: boolean
+  parameters: EffectParameter[]
+}
+
+export interface EffectPreset {
+  id: string
+  name: string
+  effectId: string
+  params: Record<string, EffectParamValue>
+  isBuiltIn?: boolean
+}
