@@ -1,0 +1,38 @@
+export type AudioEffectParams = { enabled?: boolean } & Record<string, unknown>
+
+export interface ClipAudio {
+  /** Percent, 100 unchanged. */
+  volume?: number
+  pan?: number
+  /** Seconds. */
+  fadeIn?: number
+  fadeOut?: number
+  muted?: boolean
+  /** The gain line on the timeline, percent, 0 to 200. */
+  clipGain?: number
+  /** Effect name → its parameters. */
+  effects?: Record<string, AudioEffectParams>
+}
+
+export type CrossfadeType = 'constantPower' | 'constantGain' | 'exponential' | 'sCurve'
+
+/** One side of a crossfade between two neighbouring audio clips. */
+export interface AudioCrossfade {
+  duration: number
+  type: CrossfadeType
+  linkedClipId: string
+}
+
+export type EssentialSoundType = 'dialogue' | 'music' | 'sfx' | 'ambience'
+
+export interface LoudnessTarget {
+  presetId: string
+  targetLUFS: number
+  truePeakLimit: number
+}
+
+export interface ToneParams {
+  waveform?: 'sine' | 'square' | 'sawtooth' | 'triangle'
+  frequency?: number
+  amplitude?: number
+}

@@ -1,0 +1,163 @@
+import type { AudioCrossfade, ClipAudio, EssentialSoundType, ToneParams } from './audio'
+import type { ClipEffect, EffectInstance, Transition } from './effects'
+import type { Keyframe, KeyframeMap } from './keyframe'
+import type { ClipMarker } from './marker'
+import type { BezierMask, PaintStroke, PuppetPin, Stabilization } from './masks'
+import type { SpeedSettings } from './speed'
+
+export type ClipType =
+  | 'video'
+  | 'audio'
+  | 'image'
+  | 'text'
+  | 'sticker'
+  | 'shape'
+  | 'solid'
+  | 'effect'
+  | 'graphic'
+  | 'precomp'
+  | '3dModel'
+
+/**
+ * What a clip looks and sounds like. Percent for opacity, scale and volume, canvas pixels from the centre for
+ * positions, degrees for angles. Each kind of clip and each subsystem keeps its own keys here.
+ */
+export interface ClipProps {
+  opacity?: number
+  scale?: number
+  scaleX?: number
+  scaleY?: number
+  volume?: number
+  pan?: number
+  posX?: number
+  posY?: number
+  rotation?: number
+  flipH?: boolean
+  flipV?: boolean
+  anchorX?: number
+  anchorY?: number
+  blendMode?: string
+  text?: string
+  title?: string
+  locked?: boolean
+  color?: string
+  fontFamily?: string
+  fontSize?: number
+  fontWeight?: number | string
+  textAlign?: string
+  expressions?: Record<string, ClipExpression>
+  appliedStylePresetId?: string
+  isSpeech?: boolean
+  isDuckable?: boolean
+  [key: string]: unknown
+}
+
+export interface ClipExpression {
+  type: string
+  params?: Record<string, unknown>
+}
+
+export interface ClipAnimationPart {
+  presetId: string
+  durationMs?: number
+  delayMs?: number
+}
+
+export interface ClipAnimation {
+  in?: ClipAnimationPart | null
+  out?: ClipAnimationPart | null
+  loop?: ClipAnimationPart | null
+  combo?: ClipAnimationPart | null
+}
+
+export interface TimeRemap {
+  enabled: boolean
+  /** Values are source seconds. */
+  keyframes: Keyframe<number>[]
+}
+
+/** A clip on a track. `start` and `duration` are timeline seconds, in and out points source seconds. */
+export interface TimelineClip {
+  id: string
+  type: ClipType
+  start: number
+  duration: number
+  title?: string
+  name?: string
+
+  mediaId?: string | null
+  url?: string | null
+  path?: string | null
+  thumbnail?: string | null
+  /** `sourceIn` and `sourceOut` carry the same two values; whoever writes one pair writes both. */
+  inPoint?: number
+  outPoint?: number
+  sourceIn?: number
+  sourceOut?: number
+  /** Length of the clip's whole source in seconds. */
+  originalDuration?: number
+  speed?: SpeedSettings
+  timeRemap?: TimeRemap
+  isReversed?: boolean
+  reversedMediaPath?: string | null
+  isFreezeFrame?: boolean
+  freezeSourceTime?: number
+  frameBlending?: 'off' | 'frame-mix' | 'pixel-motion'
+
+  props?: ClipProps
+  keyframes?: KeyframeMap
+  stabilizationKeyframes?: KeyframeMap
+  sourceTextKeyframes?: { time: number; value: string }[]
+  animation?: ClipAnimation
+  effectInstances?: EffectInstance[]
+  effects?: ClipEffect[]
+  transitionIn?: Transition | null
+  transitionOut?: Transition | null
+  transition?: Transition | null
+  blendMode?: string
+
+  audio?: ClipAudio
+  crossfadeIn?: AudioCrossfade | null
+  crossfadeOut?: AudioCrossfade | null
+  essentialSoundType?: EssentialSoundType | null
+  isToneGenerator?: boolean
+  toneParams?: ToneParams
+
+  bezierMasks?: BezierMask[]
+  paintStrokes?: PaintStroke[]
+  puppetPins?: PuppetPin[]
+  meshDensity?: 'low' | 'medium' | 'high'
+  stabilization?: Stabilization
+  /** Only the colour inspector reads this one; the grade that is drawn lies in `props.simpleColor`. */
+  simpleColor?: { hsl?: { qualifier?: Record<string, unknown> } }
+
+  locked?: boolean
+  disabled?: boolean
+  shy?: boolean
+  labelColor?: string | null
+  guideLayer?: boolean
+  preserveTransparency?: boolean
+  continuouslyRasterize?: boolean
+  markers?: ClipMarker[]
+
+  groupId?: string
+  linkedClipId?: string
+  linkedVideoClipId?: string
+  parentClipId?: string | null
+
+  text?: string
+  compositionId?: string
+  effectId?: string
+  effectParams?: Record<string, unknown>
+  enabled?: boolean
+  enable3D?: boolean
+  modelData?: unknown
+}
+
+/** Ties a video clip to its sound: moving one moves the other. */
+export interface LinkedPair {
+  id1: string
+  id2: string
+  videoClipId: string
+  audioClipId: string
+}

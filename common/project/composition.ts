@@ -1,0 +1,14 @@
+import type { TimelineTrack } from './track'
+
+export const MAIN_COMPOSITION_ID = 'comp-main'
+
+export interface Composition {
+  id: string
+  name: string
+  tracks: TimelineTrack[]
+  duration: number
+  resolution: { width: number; height: number }
+  frameRate: number
+  backgroundColor: string
+  isMulticam?: boolean
+}

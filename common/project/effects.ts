@@ -1,0 +1,39 @@
+import type { Keyframe } from './keyframe'
+
+/** One effect on a clip; the order of a clip's list is the order of drawing. */
+export interface EffectInstance {
+  instanceId: string
+  effectId: string
+  name: string
+  enabled: boolean
+  params: Record<string, unknown>
+  keyframes: Record<string, Keyframe<unknown>[]>
+  order?: number
+}
+
+/** The older effect record; read only when a clip has no `effectInstances` at all. */
+export interface ClipEffect {
+  id: string
+  type: string
+  name?: string
+  enabled?: boolean
+  parameters?: Record<string, unknown>
+  [key: string]: unknown
+}
+
+export interface EffectPreset {
+  id: string
+  name: string
+  effectInstances: EffectInstance[]
+}
+
+export interface Transition {
+  type: string
+  name?: string
+  /** Seconds; readers take 0.5 when it is missing or 0. */
+  duration?: number
+  params?: Record<string, unknown>
+  sfx?: unknown
+  id?: string
+  presetId?: string
+}

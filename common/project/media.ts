@@ -1,0 +1,91 @@
+import type { EffectInstance } from './effects'
+
+export type MediaKind = 'video' | 'audio' | 'image'
+
+export type ProxyStatus = 'pending' | 'generating' | 'ready' | 'failed'
+
+export interface ConformStatus {
+  status: 'conforming' | 'done' | 'error'
+  /** Percent. */
+  progress?: number
+  reason?: string
+  error?: string
+}
+
+export interface MediaInterpretation {
+  alphaMode?: string
+  conformFrameRate?: number | null
+  fieldOrder?: string
+  inputColorSpace?: string
+}
+
+/** An entry of the project's media pool. */
+export interface MediaItem {
+  id: string
+  name: string
+  type: MediaKind
+  title?: string
+  /** Bytes. */
+  size?: number
+  /** Seconds. */
+  duration?: number
+  width?: number
+  height?: number
+  fps?: number
+  frameRate?: number
+  hasAudio?: boolean
+  thumbnail?: string | null
+  /** Picked file, in memory only. */
+  file?: unknown
+  url?: string | null
+  path?: string | null
+  assetUUID?: string
+  displayUrl?: string | null
+  originalPath?: string | null
+  originalUrl?: string | null
+  status?: 'offline' | (string & {})
+
+  isVFR?: boolean
+  isGrowing?: boolean
+  needsProxy?: boolean
+  proxyStatus?: ProxyStatus | null
+  proxyPath?: string | null
+  ingestStatus?: { status: string; progress: number }
+  conformStatus?: ConformStatus | null
+  conformedPath?: string | null
+  vfrConformStatus?: ConformStatus | null
+
+  source?: string
+  attribution?: unknown
+  color?: string
+  metadata?: Record<string, unknown>
+  interpretation?: MediaInterpretation
+  hdrInfo?: unknown
+  masterClipEffects?: EffectInstance[]
+
+  isSubclip?: boolean
+  parentMediaId?: string
+  subclipIn?: number
+  subclipOut?: number
+}
+
+export interface MediaBin {
+  id: string
+  name: string
+  color: string | null
+  parentId: string | null
+  mediaIds: string[]
+}
+
+export interface SmartBin {
+  id: string
+  name?: string
+  [key: string]: unknown
+}
+
+/** In and out marks and playhead of a medium in the source monitor, in source seconds. */
+export interface SourceMarks {
+  in?: number | null
+  out?: number | null
+  playhead?: number | null
+}
