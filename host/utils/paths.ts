@@ -1,0 +1,21 @@
+import { access } from 'node:fs/promises'
+import { resolve, sep } from 'node:path'
+
+/** Whether a path is the folder itself or lies below it; both are made absolute, links stay unfollowed. */
+export function isEqualOrUnder(path: string, folder: string): boolean {
+  if (!path || !folder) return false
+  const [inner, outer] = [resolve(path), resolve(folder)]
+  return inner === outer || inner.startsWith(outer.endsWith(sep) ? outer : outer + sep)
+}
+
+/** Identifiers that become names of files or folders must not lead anywhere else. */
+export function isPlainFileName(name: unknown): name is string {
+  return typeof name === 'string' && /^[^/\\\0]+$/.test(name) && name !== '.' && name !== '..'
+}
+
+export async function pathExists(path: string): Promise<boolean> {
+  return access(path).then(
+    () => true,
+    () => false,
+  )
+}

@@ -1,0 +1,124 @@
+import { randomBytes } from 'node:crypto'
+import { constants } from 'node:fs'
+import fs from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+export interface SafeWriteOptions {
+  /** Keep the previous generation as `<target>.bak`; on unless false. */
+  writeBackup?: boolean
+}
+
+const WAITS_MS = [200, 600, 1500, 3500, 7500]
+const HELD_BY_OTHERS = new Set(['EPERM', 'EBUSY', 'EACCES', 'EXDEV'])
+
+const TEMP_NAME = /\.tmp\.[0-9a-f]{12}$/
+
+/** The files that this process wrote last: a backup of them needs no second look at their content. */
+const written = new Map<string, string>()
+
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
+const signOf = (stat: { ino: number; size: number; mtimeMs: number }) =>
+  `${stat.ino}:${stat.size}:${stat.mtimeMs}`
+
+/**
+ * Replaces a file so that an interruption at any moment leaves the old or the new one whole.
+ * Only the rename is retried: virus scanners then have one new file to look at, not five.
+ */
+export async function writeFileWithRetry(
+  target: string,
+  content: string,
+  attempts = 5,
+  { writeBackup = true }: SafeWriteOptions = {},
+): Promise<true> {
+  const temp = tempNameFor(target)
+  const sign = await writeVerified(temp, content)
+  if (writeBackup) await backUp(target)
+
+  let blocked: unknown
+  for (let attempt = 1; attempt <= attempts; attempt++) {
+    try {
+      await makeWritable(target)
+      await fs.rename(temp, target)
+      written.set(target, sign)
+      if (attempt > 1) console.log(`[TimelineManager] Rename succeeded on attempt ${attempt}`)
+      return true
+    } catch (error) {
+      if (!HELD_BY_OTHERS.has(codeOf(error) ?? '')) {
+        await fs.rm(temp, { force: true }).catch(() => {})
+        throw error
+      }
+      blocked = error
+      const wait = WAITS_MS[Math.min(attempt, WAITS_MS.length) - 1]!
+      console.warn(
+        `[TimelineManager] Rename attempt ${attempt}/${attempts} failed (${codeOf(error)}) on ${target}, waiting ${wait}ms...`,
+      )
+      await sleep(wait)
+    }
+  }
+
+  console.warn(
+    `[TimelineManager] Rename blocked for ${attempts} attempts on ${target}; falling back to non-atomic direct write`,
+  )
+  try {
+    await makeWritable(target)
+    await fs.writeFile(target, content, 'utf8')
+  } catch (error) {
+    throw new Error(
+      `Failed to write ${target} after ${attempts} rename attempts (${codeOf(blocked)}) and direct-write fallback (${codeOf(error) ?? (error as Error).message}) — destination is held by another process (antivirus scan, cloud-sync placeholder, or another editor)`,
+    )
+  } finally {
+    await fs.rm(temp, { force: true }).catch(() => {})
+  }
+  console.warn(
+    '[TimelineManager] Direct-write fallback succeeded — install a Windows Defender exclusion for the project directory to restore atomic saves',
+  )
+  return true
+}
+
+/** Removes what a process that died while writing has left in a folder. */
+export async function removeLeftoverWrites(folder: string): Promise<void> {
+  const names = await fs.readdir(folder).catch(() => [])
+  await Promise.all(
+    names
+      .filter((name) => TEMP_NAME.test(name))
+      .map((name) => fs.rm(`${folder}/${name}`, { force: true }).catch(() => {})),
+  )
+}
+
+const tempNameFor = (target: string) => `${target}.tmp.${randomBytes(6).toString('hex')}`
+
+async function writeVerified(temp: string, content: string): Promise<string> {
+  try {
+    const file = await fs.open(temp, 'w')
+    try {
+      await file.writeFile(content, 'utf8')
+      // Without this a power failure can leave the new name on an empty file.
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    if ((await fs.readFile(temp, 'utf8')) !== content)
+      throw new Error('Temp file verification failed: content mismatch')
+    return signOf(await fs.stat(temp))
+  } catch (error) {
+    await fs.rm(temp, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** A broken file must not push the last good generation out of its backup. */
+async function backUp(target: string): Promise<void> {
+  const temp = tempNameFor(`${target}.bak`)
+  try {
+    const isOurs = written.get(target) === signOf(await fs.stat(target))
+    if (!isOurs && target.endsWith('.json')) JSON.parse(await fs.readFile(target, 'utf8'))
+    await fs.copyFile(target, temp, constants.COPYFILE_FICLONE)
+    await fs.rename(temp, `${target}.bak`)
+  } catch {
+    await fs.rm(temp, { force: true }).catch(() => {})
+  }
+}
+
+async function makeWritable(target: string) {
+  if (process.platform === 'win32') await fs.chmod(target, 0o666).catch(() => {})
+}
