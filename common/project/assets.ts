@@ -1,0 +1,65 @@
+import type { MediaKind } from './media'
+
+/** `assets/index.json`. */
+export interface AssetIndex {
+  version: string
+  assets: Record<string, AssetRecord>
+}
+
+/** A media file of a project. Paths are relative to the project folder unless they say otherwise. */
+export interface AssetRecord {
+  uuid: string
+  type: MediaKind
+  /** Absolute path that the file came from; can be a remote address. Play `resolveAssetPath` instead. */
+  original_path: string
+  filename: string
+  imported_at: string
+  /** Seconds. */
+  duration: number | null
+  width: number | null
+  height: number | null
+  /** As 1920x1080. */
+  resolution: string | null
+  codec: string | null
+  bitrate: number | null
+  fps: number | null
+  audio_codec: string | null
+  channels: number | null
+  sample_rate: number | null
+  /** Whether the project holds the file itself. */
+  storage: 'internal' | 'external'
+  local_path: string | null
+  proxy_available: boolean
+  proxy_path: string | null
+  /** A smaller copy of a large picture, for the canvas. */
+  display_path: string | null
+  display_width: number | null
+  display_height: number | null
+  thumbnail_count: number
+  /** SHA-256 of an internal file. */
+  checksum: string | null
+  size: number
+  needs_proxy?: boolean
+  proxy_status?: 'pending' | 'ready' | (string & {})
+  [key: string]: unknown
+}
+
+/** What a caller knows about a file it imports; the file's own facts go first. */
+export interface AssetFacts {
+  duration?: number | null
+  width?: number | null
+  height?: number | null
+  codec?: string | null
+  bitrate?: number | null
+  fps?: number | null
+  resolution?: string | null
+  [key: string]: unknown
+}
+
+export type ImportMode = 'copy' | 'move' | 'link'
+
+export interface AssetFilter {
+  type?: MediaKind
+  storage?: AssetRecord['storage']
+  proxyAvailable?: boolean
+}
