@@ -1,4 +1,4 @@
-import type { EffectPreset } from './types'
+import type { EffectParamPreset } from './types'
 
 const presets: [id: string, name: string, effectId: string, params: Record<string, number>][] = [
   ['blur-soft', 'Sanfte Unschärfe', 'blur', { radius: 3 }],
@@ -45,10 +45,10 @@ const presets: [id: string, name: string, effectId: string, params: Record<strin
   ],
 ]
 
-export const BUILT_IN_EFFECT_PRESETS: readonly EffectPreset[] = presets.map(
+export const BUILT_IN_EFFECT_PRESETS: readonly EffectParamPreset[] = presets.map(
   ([id, name, effectId, params]) => ({ id, name, effectId, params, isBuiltIn: true }),
 )
 
-export function builtInEffectPresets(effectId: string): EffectPreset[] {
+export function builtInEffectPresets(effectId: string): EffectParamPreset[] {
   return BUILT_IN_EFFECT_PRESETS.filter((preset) => preset.effectId === effectId)
 }

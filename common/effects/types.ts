@@ -108,7 +108,8 @@ export interface EffectDefinition {
   parameters: EffectParameter[]
 }
 
-export interface EffectPreset {
+/** Values for one effect; a user's saved effect stack is the project's `EffectPreset`. */
+export interface EffectParamPreset {
   id: string
   name: string
   effectId: string

@@ -139,6 +139,10 @@ export interface TimelineClip {
   preserveTransparency?: boolean
   continuouslyRasterize?: boolean
   markers?: ClipMarker[]
+  notes?: string
+  rating?: 'good' | 'bad' | 'select'
+  useProxy?: boolean
+  trackMatteSource?: boolean | string | null
 
   groupId?: string
   linkedClipId?: string

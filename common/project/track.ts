@@ -38,7 +38,7 @@ export interface TrackControl {
   height?: number
   /** Percent, 0 to 200. */
   volume?: number
-  automationLanes?: { param: string }[]
+  automationLanes?: { param: string; height?: number }[]
 }
 
 export type TrackControls = Record<string, TrackControl>
