@@ -1,0 +1,11 @@
+export {
+  buildSpeedTimeMap,
+  type SpeedTimeMap,
+  sourceFractionAt,
+  speedCurveOf,
+  speedCurveValueAt,
+  speedEffectCurve,
+  speedTimeMapOf,
+  timelineFractionAt,
+} from './curve'
+export * from './speed'

@@ -1,0 +1,2 @@
+export * from './ticks'
+export * from './timecode'

@@ -1,0 +1,80 @@
+export type TimeFormat = 'nonDropFrame' | 'dropFrame' | 'frames' | 'seconds'
+
+/** Of a frame: covers the rounding of times that were computed from frame numbers. */
+const FRAME_TOLERANCE = 1e-4
+
+const two = (value: number) => String(value).padStart(2, '0')
+const sign = (seconds: number) => (seconds < 0 ? '-' : '')
+
+/** HH:MM:SS:FF, or HH:MM:SS.cc without a frame rate. */
+export function formatTimecode(seconds: number, fps?: number): string {
+  const rate = fps || 100
+  const time = Math.abs(seconds) + FRAME_TOLERANCE / rate
+  const whole = Math.floor(time)
+  const rest = Math.floor((time - whole) * rate)
+  const clock = [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60].map(two).join(':')
+  return `${sign(seconds)}${clock}${fps ? ':' : '.'}${two(rest)}`
+}
+
+/** SMPTE drop-frame timecode: skips frame numbers, not frames, to keep up with the clock. */
+export function formatDropFrameTimecode(seconds: number, fps = 29.97): string {
+  const [nominal, drop] = Math.abs(fps - 59.94) < 0.1 ? [60, 4] : [30, 2]
+  const count = Math.round(Math.abs(seconds) * fps)
+  const perMinute = nominal * 60 - drop
+  const perTenMinutes = 10 * perMinute + drop
+  const tens = Math.floor(count / perTenMinutes)
+  const inTen = count % perTenMinutes
+  const minutes = inTen < drop ? 0 : Math.floor((inTen - drop) / perMinute)
+  const number = count + drop * (9 * tens + minutes)
+  const clock = [
+    Math.floor(number / (nominal * 3600)),
+    Math.floor(number / (nominal * 60)) % 60,
+    Math.floor(number / nominal) % 60,
+  ]
+  return `${sign(seconds)}${clock.map(two).join(':')};${two(number % nominal)}`
+}
+
+export function formatTimeDisplay(seconds: number, fps = 30, format: TimeFormat = 'nonDropFrame'): string {
+  const hasDropFrames = Math.abs(fps - 29.97) < 0.1 || Math.abs(fps - 59.94) < 0.1
+  if (format === 'dropFrame' && hasDropFrames) return formatDropFrameTimecode(seconds, fps)
+  if (format === 'frames') return String(Math.round(Math.abs(seconds) * (fps || 30)))
+  if (format === 'seconds') return `${seconds.toFixed(3)}s`
+  return formatTimecode(seconds, fps)
+}
+
+export function formatSamples(seconds: number, sampleRate = 48_000): string {
+  const count = Math.round(Math.abs(seconds) * sampleRate)
+  return `${sign(seconds)}${count.toLocaleString('en-US')} smp`
+}
+
+const leadingInteger = (text: string | undefined) => Number.parseInt(text ?? '', 10) || 0
+
+export function parseTimecode(text: unknown, fps = 30): number {
+  if (typeof text !== 'string' || !text) return 0
+  const direction = text.startsWith('-') ? -1 : 1
+  const [clock = '', fraction] = text.replace('-', '').split('.')
+  const fields = clock.split(':').map(leadingInteger)
+  const [hours = 0, minutes = 0, seconds = 0, frames = 0] = fields
+  const time = hours * 3600 + minutes * 60 + seconds
+  if (fraction !== undefined) {
+    const part = leadingInteger(fraction) / (fraction.length <= 2 ? 100 : 1000)
+    return direction * ((fields.length === 3 ? time : 0) + part)
+  }
+  if (fields.length === 4) return direction * (time + frames / fps)
+  return fields.length === 3 ? direction * time : 0
+}
+
+/** Reads what a person typed: "48f" frames, "12.5" seconds or a timecode; null when it is no time. */
+export function parseTimeInput(text: unknown, fps = 30): number | null {
+  if (typeof text !== 'string') return null
+  const input = text.trim()
+  const frames = /^(-?\d+(?:\.\d+)?)\s*fr?$/i.exec(input)
+  const seconds = frames
+    ? Number(frames[1]) / fps
+    : /^-?\d+(?:\.\d+)?$/.test(input)
+      ? Number(input)
+      : input.includes(':')
+        ? parseTimecode(input, fps)
+        : Number.NaN
+  return Number.isFinite(seconds) ? seconds : null
+}
