@@ -1,0 +1,133 @@
+export type Modifier = 'alt' | 'ctrl' | 'shift'
+
+/** One key binding. `ctrl` stands for the command key too. */
+export interface Shortcut {
+  key: string
+  modifiers: Modifier[]
+}
+
+/** What the store and its callers pass around: text, a record as captured from a key event, or nothing. */
+export type ShortcutValue = string | { key: string; modifiers?: readonly string[] } | null | undefined
+
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
+
+const KEY_ALIASES: Record<string, string> = {
+  space: ' ',
+  spacebar: ' ',
+  del: 'Delete',
+  delete: 'Delete',
+  entf: 'Delete',
+  backspace: 'Backspace',
+  esc: 'Escape',
+  escape: 'Escape',
+  enter: 'Enter',
+  return: 'Enter',
+  tab: 'Tab',
+  home: 'Home',
+  pos1: 'Home',
+  end: 'End',
+  ende: 'End',
+  pageup: 'PageUp',
+  pagedown: 'PageDown',
+  left: 'ArrowLeft',
+  arrowleft: 'ArrowLeft',
+  right: 'ArrowRight',
+  arrowright: 'ArrowRight',
+  up: 'ArrowUp',
+  arrowup: 'ArrowUp',
+  down: 'ArrowDown',
+  arrowdown: 'ArrowDown',
+}
+
+const MODIFIER_ALIASES: Record<string, Modifier> = {
+  ctrl: 'ctrl',
+  control: 'ctrl',
+  strg: 'ctrl',
+  cmd: 'ctrl',
+  meta: 'ctrl',
+  cmdorctrl: 'ctrl',
+  shift: 'shift',
+  umschalt: 'shift',
+  alt: 'alt',
+  option: 'alt',
+  opt: 'alt',
+}
+
+/** Characters of the physical keys on a US layout. */
+const PUNCTUATION_CODES: Record<string, string> = {
+  Slash: '/',
+  Backslash: '\\',
+  IntlBackslash: '\\',
+  Semicolon: ';',
+  Quote: "'",
+  Comma: ',',
+  Period: '.',
+  Equal: '=',
+  Minus: '-',
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backquote: '`',
+}
+
+export function normalizeKeyName(name: string | null | undefined): string {
+  if (!name) return ''
+  if (name.length === 1) return name.toLowerCase()
+  const alias = KEY_ALIASES[name.toLowerCase()]
+  if (alias) return alias
+  return /^f\d{1,2}$/i.test(name) ? name.toUpperCase() : name
+}
+
+function splitParts(text: string): string[] {
+  if (text === '+') return ['+']
+  return text.endsWith('++') ? [...text.slice(0, -2).split('+'), '+'] : text.split('+')
+}
+
+export function parseShortcut(value: ShortcutValue): Shortcut | null {
+  if (!value) return null
+  const parts = typeof value === 'string' ? splitParts(value) : [...(value.modifiers ?? []), value.key]
+  const last = parts.pop() ?? ''
+  const key = normalizeKeyName(last === ' ' ? last : last.trim())
+  if (!key) return null
+  const modifiers = new Set<Modifier>()
+  for (const part of parts) {
+    const modifier = MODIFIER_ALIASES[part.trim().toLowerCase()]
+    if (modifier) modifiers.add(modifier)
+  }
+  return { key, modifiers: [...modifiers].sort() }
+}
+
+/** The text by which bindings are compared, such as "ctrl+shift+k". */
+export function shortcutToString(value: ShortcutValue): string {
+  const shortcut = parseShortcut(value)
+  if (!shortcut) return ''
+  return [...shortcut.modifiers, shortcut.key === ' ' ? 'space' : shortcut.key.toLowerCase()].join('+')
+}
+
+export const sameShortcut = (a: ShortcutValue, b: ShortcutValue) =>
+  a && b ? shortcutToString(a) === shortcutToString(b) : !a && !b
+
+function eventKeyCandidates(event: KeyPress): string[] {
+  const physical = PUNCTUATION_CODES[event.code] ?? /^Digit(\d)$/.exec(event.code)?.[1]
+  const typed = normalizeKeyName(event.key)
+  return physical ? [typed, physical] : [typed]
+}
+
+export function matchesShortcut(
+  event: KeyPress | null | undefined,
+  value: ShortcutValue,
+  { lenientShift = false } = {},
+): boolean {
+  const shortcut = parseShortcut(value)
+  if (!shortcut || !event) return false
+  const has = (modifier: Modifier) => shortcut.modifiers.includes(modifier)
+  if ((event.ctrlKey || event.metaKey) !== has('ctrl') || event.altKey !== has('alt')) return false
+  const candidates = eventKeyCandidates(event)
+  if (event.shiftKey === has('shift')) return candidates.includes(shortcut.key)
+  // "=" or "?" may need Shift on the user's layout.
+  return (
+    lenientShift &&
+    event.shiftKey &&
+    /^[^\p{L}\p{N}\s]$/u.test(shortcut.key) &&
+    candidates[0] === shortcut.key
+  )
+}

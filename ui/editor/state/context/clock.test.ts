@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import { type ClockOptions, PlayheadClock } from './clock'
+
+/** A clock whose display frames the test hands out. */
+function drivenClock(options: ClockOptions = {}) {
+  let now = 0
+  let pending: ((timestamp: number) => void) | null = null
+  const clock = new PlayheadClock({
+    duration: 10,
+    now: () => now,
+    requestFrame: (callback) => {
+      pending = callback
+      return 1
+    },
+    cancelFrame: () => {
+      pending = null
+    },
+    ...options,
+  })
+  return {
+    clock,
+    frameAt(seconds: number) {
+      now = seconds * 1000
+      const callback = pending
+      pending = null
+      callback?.(now)
+    },
+  }
+}
+
+test('publishes at most once a project frame, however fast the display refreshes', () => {
+  const { clock, frameAt } = drivenClock()
+  let published = 0
+  clock.subscribeTime(() => published++)
+  clock.play()
+  published = 0
+  for (let frame = 1; frame <= 120; frame++) frameAt(frame / 120)
+  expect(published).toBeGreaterThanOrEqual(29)
+  expect(published).toBeLessThanOrEqual(31)
+  expect(clock.getClockAnchor()).toEqual({ perfMs: 0, timeline: 0, rate: 1 })
+})
+
+test('loops over the region in both directions', () => {
+  const { clock, frameAt } = drivenClock()
+  clock.setLoop({ enabled: true, start: 2, end: 5 })
+  clock.seek(5 - 0.1)
+  clock.play()
+  frameAt(0.4)
+  expect(clock.currentTime).toBeCloseTo(2.3)
+  clock.shuttleReverse()
+  frameAt(0.4 + 0.5)
+  expect(clock.currentTime).toBeCloseTo(4.8)
+  expect(clock.playing).toBe(true)
+})
+
+test('marks without loop playback do not stop the picture behind them', () => {
+  const { clock, frameAt } = drivenClock()
+  clock.setLoop({ enabled: false, start: 2, end: 5 })
+  clock.seek(6)
+  clock.play()
+  frameAt(1)
+  expect(clock.currentTime).toBeCloseTo(7)
+})
+
+test('ends exactly at the play range, and plays on to the project end the next time', () => {
+  const { clock, frameAt } = drivenClock()
+  clock.setPlayRangeEnd(4)
+  clock.play()
+  clock.shuttleForward()
+  frameAt(3)
+  expect([clock.currentTime, clock.playing, clock.playbackRate]).toEqual([4, false, 1])
+  clock.play()
+  frameAt(20)
+  expect(clock.currentTime).toBe(10)
+  expect(clock.atEnd).toBe(true)
+  clock.play()
+  expect(clock.currentTime).toBe(0)
+})
+
+test('shuttles faster with each press and starts backwards from the very end', () => {
+  const { clock, frameAt } = drivenClock()
+  const rates = (press: () => void) => [1, 2, 3, 4].map(() => (press(), clock.playbackRate))
+  expect(rates(clock.shuttleForward)).toEqual([2, 4, 8, 8])
+  clock.shuttleStop()
+  expect(rates(clock.shuttleReverse)).toEqual([-1, -2, -4, -8])
+  clock.pause()
+  clock.seek(10)
+  clock.shuttleReverse()
+  frameAt(0)
+  frameAt(1)
+  expect(clock.currentTime).toBeCloseTo(9)
+  frameAt(60)
+  expect([clock.currentTime, clock.playing, clock.playbackRate]).toEqual([0, false, 1])
+})
+
+test.each([
+  [20, 8],
+  [0, 1],
+  [0.01, 0.1],
+  [Number.NaN, 1],
+])('a playback rate of %s becomes %s', (wanted, rate) => {
+  const { clock } = drivenClock()
+  clock.setPlaybackRate(wanted)
+  expect(clock.playbackRate).toBe(rate)
+})
+
+test('holds the playhead within the project, also when it gets shorter', () => {
+  const { clock } = drivenClock()
+  clock.seek(99)
+  expect(clock.currentTime).toBe(10)
+  clock.setDuration(4)
+  expect(clock.currentTime).toBe(4)
+  clock.seek(-3)
+  expect(clock.currentTime).toBe(0)
+})
+
+test('a RAM preview renders each frame once, plays, and never shows the pictures of another range', async () => {
+  const frames = new Map<number, { width: number; height: number; close(): void }>()
+  const { clock } = drivenClock({
+    frameCache: {
+      has: (key) => frames.has(key),
+      put: (key, frame) => void frames.set(key, frame),
+      clear: () => frames.clear(),
+      getCachedRange: () => (frames.size ? { start: 0, end: frames.size - 1 } : null),
+      getCachedRanges: () => [],
+    },
+  })
+  const rendered: number[] = []
+  const render = (_index: number, time: number) => {
+    rendered.push(time)
+    return { width: 1, height: 1, close() {} }
+  }
+  await clock.startRAMPreview(render, { start: 2, end: 4 })
+  expect(rendered).toHaveLength(60)
+  expect([clock.currentTime, clock.playing]).toEqual([2, true])
+  await clock.startRAMPreview(render, { start: 2, end: 4 })
+  expect(rendered).toHaveLength(60)
+  await clock.startRAMPreview(render, { start: 6, end: 7 })
+  expect(rendered.at(60)).toBe(6)
+  expect(clock.cachedRange).toEqual({ start: 0, end: 29 })
+})
