@@ -1,0 +1,133 @@
+import { toLocalMediaUrl } from '../media/address'
+import type { AssetRecord } from './assets'
+import type { MediaItem, MediaKind } from './media'
+import type { TimelineFile } from './timelineFile'
+
+/** What opens a saved timeline in the editor; the payload of `LOAD_PROJECT`. */
+export function loadProjectPayload(saved: Partial<TimelineFile> | null | undefined) {
+  const file = saved ?? {}
+  return {
+    projectName: file.projectName || undefined,
+    tracks: file.tracks || [],
+    duration: file.duration || 0,
+    projectDuration: (file as { projectDuration?: number }).projectDuration || file.duration || 0,
+    selectedClipId: file.selectedClipId || null,
+    snapping: file.snapping === undefined ? true : file.snapping,
+    rippleMode: file.rippleMode || false,
+    trackControls: file.trackControls || {},
+    zoom: file.zoom || 50,
+    scrollPosition: file.scrollPosition || 0,
+    playheadPosition: file.playheadPosition || 0,
+    markers: file.markers || [],
+    canvasSettings: file.canvasSettings || null,
+    timelineInPoint: file.timelineInPoint ?? null,
+    timelineOutPoint: file.timelineOutPoint ?? null,
+    media: file.media || [],
+    fps: file.fps || null,
+    captionExportMode: file.captionExportMode ?? null,
+    backgroundExportQueue: file.backgroundExportQueue || [],
+    loudnessTarget: file.loudnessTarget ?? null,
+    editorExtensions: file.editorExtensions || null,
+  }
+}
+
+export type LoadProjectPayload = ReturnType<typeof loadProjectPayload>
+
+const withSlashes = (path: string) => path.replaceAll('\\', '/')
+
+/** A path as saved, which may be relative to the project folder, as an absolute one. */
+export function toAbsMediaPath(path: string, projectPath: string): string {
+  const normal = withSlashes(path)
+  const isAbsolute = /^([a-z]:)?\//i.test(normal) || /^[a-z-]+:/i.test(normal)
+  return isAbsolute ? normal : `${withSlashes(projectPath)}/${normal}`
+}
+
+/** Drops what is not set, so that it can't hide a value below it. */
+const present = <T extends object>(record: T | undefined): Partial<T> =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value != null)) as Partial<T>
+
+function itemOfAsset(
+  uuid: string,
+  asset: AssetRecord,
+  projectPath: string,
+  known: MediaItem | undefined,
+): MediaItem {
+  const folder = withSlashes(projectPath)
+  const path = asset.local_path ? `${folder}/${withSlashes(asset.local_path)}` : asset.original_path
+  const hasProxy = asset.proxy_available && asset.proxy_path
+  return {
+    ...present(known),
+    id: uuid,
+    name: known?.name || asset.filename,
+    original_path: asset.original_path || (known as { original_path?: string })?.original_path || null,
+    type: asset.type,
+    duration: asset.duration || 0,
+    width: asset.width || known?.width || undefined,
+    height: asset.height || known?.height || undefined,
+    thumbnail: null,
+    path,
+    url: toLocalMediaUrl(path),
+    localPath: asset.local_path,
+    displayUrl: asset.display_path
+      ? toLocalMediaUrl(`${folder}/${withSlashes(asset.display_path)}`)
+      : undefined,
+    assetUUID: uuid,
+    storage: asset.storage,
+    needsProxy: Boolean(asset.needs_proxy),
+    proxyPath: hasProxy ? `${folder}/${withSlashes(asset.proxy_path!)}` : null,
+    proxyStatus: asset.proxy_available ? 'ready' : ((asset.proxy_status as MediaItem['proxyStatus']) ?? null),
+    fps: asset.fps || known?.fps || undefined,
+    codec: asset.codec || (known as { codec?: string })?.codec || null,
+    size: asset.size || known?.size || undefined,
+    pixelFormat:
+      asset.pixelFormat || asset.pix_fmt || (known as { pixelFormat?: string })?.pixelFormat || null,
+  } as MediaItem
+}
+
+/** Media that only the saved timeline knows. */
+export function mediaItemsFromTimeline({
+  projectPath,
+  timelineMedia,
+  skipIds,
+}: {
+  projectPath: string
+  timelineMedia: readonly MediaItem[] | null | undefined
+  skipIds?: ReadonlySet<string>
+}): MediaItem[] {
+  return (timelineMedia ?? [])
+    .filter(({ id, path, url }) => id && !skipIds?.has(id) && (path || url) && !url?.startsWith('blob:'))
+    .map((entry) => {
+      const path = toAbsMediaPath((entry.path || entry.url)!, projectPath)
+      const keepsAddress = /^(local-media:\/\/|data:|https?:)/.test(entry.url ?? '')
+      return {
+        ...present(entry),
+        id: entry.id,
+        name: entry.name || 'Media',
+        type: entry.type || ('video' satisfies MediaKind),
+        duration: entry.duration || 0,
+        thumbnail: null,
+        path,
+        url: keepsAddress ? entry.url : toLocalMediaUrl(path),
+        storage: 'internal',
+      } as MediaItem
+    })
+}
+
+/** The media pool: every asset of the project, then what the timeline alone still knows. */
+export function buildMediaItemsFromAssets({
+  projectPath,
+  assetsIndex,
+  timelineMedia,
+}: {
+  projectPath: string
+  assetsIndex: Record<string, AssetRecord>
+  timelineMedia?: readonly MediaItem[] | null
+}): { mediaItems: MediaItem[]; recovered: MediaItem[] } {
+  const known = new Map((timelineMedia ?? []).map((entry) => [entry.id, entry]))
+  const items = Object.entries(assetsIndex).map(([uuid, asset]) =>
+    itemOfAsset(uuid, asset, projectPath, known.get(uuid)),
+  )
+  const skipIds = new Set(Object.keys(assetsIndex))
+  const recovered = mediaItemsFromTimeline({ projectPath, timelineMedia, skipIds })
+  return { mediaItems: [...items, ...recovered], recovered }
+}
