@@ -1,14 +1,24 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { SOCKET_PATH } from '@/host/bridge/wire'
-import { acceptPage, handle } from '@/host/handlers'
+import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
+import { acceptPage, answerNow, handle } from '@/host/handlers'
 import { startShell } from '@/platform/shell'
 
 const built = resolve(import.meta.dirname, '..')
 const userData = process.env.ZRQ_USER_DATA ?? join(homedir(), '.config', 'zerquill')
 
-handle('system:getInfo', () => ({ platform: process.platform, userDataPath: userData }))
+handle('app:getInfo', () => ({
+  platform: process.platform,
+  arch: process.arch,
+  version: '0.1.0',
+  shellVersion: '',
+  engineVersion: '',
+  runtimeVersion: process.versions.node,
+  cachePath: join(userData, 'cache', 'frames'),
+  userDataPath: userData,
+}))
+handle('remote:config', () => null)
 
 const shell = await startShell({
   profileDir: join(userData, 'browser'),
@@ -20,6 +30,7 @@ const shell = await startShell({
   debugPort: process.env.ZRQ_TEST === '1',
 })
 shell.onSocket(SOCKET_PATH, acceptPage)
+shell.route(SYNC_PATH, answerNow)
 await shell.openWindow({ path: process.env.ZRQ_START_PAGE ?? '/', width: 1920, height: 1080 })
 
 const stop = async () => {

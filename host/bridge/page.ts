@@ -1,6 +1,10 @@
 import { connectToHost } from './connection'
+import { buildDesktopApi } from './desktopApi'
+import { BUILD_ID } from './members'
+import { showRemoteState } from './remoteBanner'
 
+console.log(`[Bridge] loading, buildId ${BUILD_ID}`)
 const host = connectToHost()
-Object.defineProperty(globalThis, 'desktopApi', {
-  value: Object.freeze({ isDesktop: true, system: { getInfo: () => host.request('system:getInfo', []) } }),
-})
+showRemoteState(host)
+Object.defineProperty(globalThis, 'desktopApi', { value: buildDesktopApi(host), enumerable: true })
+console.log('[Bridge] loaded')

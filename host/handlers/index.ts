@@ -1,1 +1,11 @@
-export { acceptPage, handle, notifyPages, runHandler, type Sender } from './registry'
+export { acceptPage, answerNow } from './connection'
+export {
+  type Handler,
+  handle,
+  lastAction,
+  notifyKey,
+  notifyPages,
+  runHandler,
+  type Sender,
+  stampAction,
+} from './registry'

@@ -1,50 +1,54 @@
-import { WebSocket } from 'ws'
-import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from '@/host/bridge/wire'
+import type { KeyedNotices, Notices, Requests } from '@/host/bridge'
 
 /** The page that a request came from; notices can go back to it alone. */
 export interface Sender {
-  notify(message: string, payload?: unknown): void
+  notify<M extends keyof Notices>(message: M, payload?: Notices[M]): void
+  notifyKey<M extends keyof KeyedNotices>(message: M, key: string, payload?: KeyedNotices[M]): void
+  /** Aborted when the page goes away. */
+  readonly gone: AbortSignal
 }
 
-type Handler = (sender: Sender, ...args: any[]) => unknown
+export type Handler<M extends keyof Requests> = (
+  sender: Sender,
+  ...args: Parameters<Requests[M]>
+) => ReturnType<Requests[M]> | Promise<ReturnType<Requests[M]>>
 
-const handlers = new Map<string, Handler>()
+type StoredHandler = (sender: Sender, ...args: unknown[]) => unknown
+
+const handlers = new Map<string, StoredHandler>()
 const pages = new Set<Sender>()
 
-/** Answers one kind of request. A later registration replaces the former one. */
-export function handle(message: string, handler: Handler) {
-  handlers.set(message, handler)
+/** What the host did last, for the crash record. */
+export const lastAction = { text: '', at: 0 }
+
+export function stampAction(text: string) {
+  lastAction.text = text
+  lastAction.at = Date.now()
 }
 
-/** Sends a notice to every open page. */
-export function notifyPages(message: string, payload?: unknown) {
-  for (const page of pages) page.notify(message, payload)
+/** Answers one kind of request. A later registration replaces the former one. */
+export function handle<M extends keyof Requests>(message: M, handler: Handler<M>) {
+  handlers.set(message, handler as StoredHandler)
 }
 
 export async function runHandler(sender: Sender, message: string, args: unknown[]): Promise<unknown> {
   const handler = handlers.get(message)
   if (!handler) throw new Error(`No handler registered for '${message}'`)
+  stampAction(message)
   return handler(sender, ...args)
 }
 
-/** Takes over the socket of a page that has just loaded. */
-export function acceptPage(socket: WebSocket) {
-  const post = (message: HostMessage) => {
-    if (socket.readyState === WebSocket.OPEN) socket.send(encodeMessage(message))
-  }
-  const sender: Sender = { notify: (message, payload) => post({ kind: 'notice', message, payload }) }
-  pages.add(sender)
-  socket.on('close', () => pages.delete(sender))
-  socket.on('message', async (data, isBinary) => {
-    const message = decodeMessage(isBinary ? (data as Buffer) : data.toString()) as PageMessage
-    if (message.kind === 'send') {
-      await runHandler(sender, message.message, message.args).catch(() => {})
-      return
-    }
-    try {
-      post({ kind: 'answer', id: message.id, value: await runHandler(sender, message.message, message.args) })
-    } catch (error) {
-      post({ kind: 'failure', id: message.id, error: error instanceof Error ? error.message : String(error) })
-    }
-  })
+/** Sends a notice to every open page. */
+export function notifyPages<M extends keyof Notices>(message: M, payload?: Notices[M]) {
+  for (const page of pages) page.notify(message, payload)
+}
+
+/** Sends a notice to every page that asked for this key. */
+export function notifyKey<M extends keyof KeyedNotices>(message: M, key: string, payload?: KeyedNotices[M]) {
+  for (const page of pages) page.notifyKey(message, key, payload)
+}
+
+export function addPage(page: Sender): () => void {
+  pages.add(page)
+  return () => pages.delete(page)
 }

@@ -1,0 +1,175 @@
+import type { ServiceResult } from '@/common/results'
+import { keyedNotice, notice, of, packedRequest, request } from '../kinds'
+import type { EngineStatus, OpenRecord } from './records'
+
+/** What the host starts as child processes. */
+
+type Engine = ServiceResult<OpenRecord, OpenRecord>
+
+export const comfy = {
+  status: request('comfy:status', of<() => EngineStatus & OpenRecord>()),
+  start: request('comfy:start', of<() => EngineStatus & OpenRecord>()),
+  stop: request('comfy:stop', of<() => ServiceResult<{ stopped: boolean }>>()),
+  restart: request('comfy:restart', of<() => EngineStatus & OpenRecord>()),
+  ensureAttention: request(
+    'comfy:ensureAttention',
+    of<
+      (mode: 'sage' | 'pytorch') => {
+        mode: 'sage' | 'pytorch' | null
+        changed: boolean
+        foreign?: boolean
+      }
+    >(),
+  ),
+  getLog: request('comfy:getLog', of<() => { log: string }>()),
+}
+
+export const duzAPI = {
+  health: request(
+    'duz:health',
+    of<(payload?: { target?: 'app' | 'gateway' }) => ServiceResult<OpenRecord, OpenRecord>>(),
+  ),
+  status: request('duz:status', of<() => EngineStatus>()),
+  baseUrl: request('duz:baseUrl', of<() => string | null>()),
+  apiKey: request('duz:apiKey', of<() => string | null>()),
+  start: request('duz:start', of<() => EngineStatus>()),
+  stop: request('duz:stop', of<() => ServiceResult>()),
+  getLog: request('duz:getLog', of<() => ServiceResult<{ content: string }>>()),
+  onStatusEvent: notice('duz:status', of<EngineStatus>()),
+}
+
+export const zqapi = {
+  start: request('zqapi:start', of<() => EngineStatus>()),
+  stop: request('zqapi:stop', of<() => unknown>()),
+  status: request('zqapi:status', of<() => EngineStatus>()),
+  baseUrl: request('zqapi:baseUrl', of<() => string | null>()),
+  getLog: request('zqapi:getLog', of<() => string>()),
+  onStatusEvent: notice('zqapi:status', of<EngineStatus>()),
+}
+
+export const gpuFit = {
+  check: request('gpuFit:check', of<(model: string) => OpenRecord | false>()),
+  tenants: request('gpuFit:tenants', of<() => OpenRecord[]>()),
+  busy: request('gpuFit:busy', of<(label: string, on: boolean) => string[]>()),
+  utilMean: request(
+    'gpuFit:utilMean',
+    of<(t0: number, t1: number) => { mean: number; peak: number; n: number } | null>(),
+  ),
+  onWarning: notice('gpuFit:warning', of<{ model: string; problem: string; rows: OpenRecord[] }>()),
+}
+
+type JobNotice = { jobId: string } & OpenRecord
+
+export const vdm2 = {
+  status: request(
+    'vdm2:status',
+    of<
+      () => ServiceResult<{
+        runtime: OpenRecord
+        engine: { running: boolean; ready: boolean; info: unknown }
+      }>
+    >(),
+  ),
+  warm: request('vdm2:warm', of<() => Engine>()),
+  ensureRuntime: request(
+    'vdm2:ensureRuntime',
+    of<(payload: { jobId: string; tiers?: string[] }) => OpenRecord>(),
+  ),
+  analyze: request(
+    'vdm2:analyze',
+    of<(payload: { jobId: string; source: string } & OpenRecord) => OpenRecord>(),
+  ),
+  cancel: request(
+    'vdm2:cancel',
+    of<(payload: { jobId: string }) => { cancelled: boolean; reason?: string }>(),
+  ),
+  getLog: request('vdm2:getLog', of<() => { log: string }>()),
+  faceBoxes: request('vdm2:faceBoxes', of<(payload: { items: OpenRecord[] }) => Engine>()),
+  readRecord: request('vdm2:readRecord', of<(payload: { jsonPath: string }) => OpenRecord>()),
+  writeArtifact: request(
+    'vdm2:writeArtifact',
+    of<(payload: { outDir: string; name: string; content: string }) => { path: string; bytes: number }>(),
+  ),
+  purgeRuntime: request('vdm2:purgeRuntime', of<() => Engine>()),
+  release: request('vdm2:release', of<() => { released: boolean; reason?: string }>()),
+  onProgress: keyedNotice('vdm2:progress', of<JobNotice>()),
+  onDone: keyedNotice('vdm2:done', of<JobNotice>()),
+  onError: keyedNotice('vdm2:error', of<JobNotice>()),
+  onLog: keyedNotice('vdm2:log', of<JobNotice>()),
+}
+
+export const voiceStudio = {
+  health: packedRequest('voiceStudio:health', of<(opts?: { start?: boolean }) => Engine>(), (opts) => [
+    opts ?? {},
+  ]),
+  voices: request(
+    'voiceStudio:voices',
+    of<() => ServiceResult<{ voices: OpenRecord[] }, { voices: OpenRecord[] }>>(),
+  ),
+  speak: request(
+    'voiceStudio:speak',
+    of<
+      (
+        payload: OpenRecord,
+      ) => ServiceResult<{ data: Uint8Array; durationS: number; sampleRate: number; model: string }>
+    >(),
+  ),
+  unload: request('voiceStudio:unload', of<() => Engine>()),
+}
+
+export const narration = {
+  join: request(
+    'narration:join',
+    of<
+      (payload: OpenRecord) => ServiceResult<{
+        wavPath: string
+        mp4Path: string | null
+        mp4Error: string | null
+        durationS: number
+        sampleRate: number
+        lines: unknown
+        skipped: unknown
+        mp4Bytes: number
+        wavSize: number
+      }>
+    >(),
+  ),
+}
+
+export const voices = {
+  probe: request('voices:probe', of<() => Engine>()),
+  install: packedRequest('voices:install', of<(model: string) => Engine>(), (model) => [{ model }]),
+  speak: request('voices:speak', of<(payload: OpenRecord) => Engine>()),
+  sample: packedRequest('voices:sample', of<(voice: string) => Engine>(), (voice) => [{ voice }]),
+  cleanRef: packedRequest('voices:cleanRef', of<(path: string) => Engine>(), (path) => [{ path }]),
+  pureRef: packedRequest(
+    'voices:pureRef',
+    of<(path: string, opts?: { anchorPath?: string }) => Engine>(),
+    (path, opts) => [{ ...opts, path }],
+  ),
+  mouthActivity: request('voices:mouthActivity', of<(payload: OpenRecord) => Engine>()),
+  unload: request('voices:unload', of<() => Engine>()),
+  onProgress: notice('voices:progress', of<OpenRecord>()),
+}
+
+export const lipsync = {
+  probe: request('lipsync:probe', of<() => Engine>()),
+  install: request('lipsync:install', of<() => Engine>()),
+  sync: request('lipsync:sync', of<(payload: OpenRecord) => Engine>()),
+  unload: request('lipsync:unload', of<() => Engine>()),
+  onProgress: notice('lipsync:progress', of<OpenRecord>()),
+}
+
+export const blockout = {
+  probe: request('blockout:probe', of<() => Engine>()),
+  install: request('blockout:install', of<() => Engine>()),
+  render: request('blockout:render', of<(payload: OpenRecord) => Engine>()),
+  plan: request('blockout:plan', of<(payload: OpenRecord) => Engine>()),
+  concat: request('blockout:concat', of<(payload: OpenRecord) => Engine>()),
+  onProgress: notice('blockout:progress', of<OpenRecord>()),
+}
+
+export const gpuLease = {
+  acquire: request('gpuLease:acquire', of<(label?: string) => string | null>()),
+  release: request('gpuLease:release', of<(id: string | null) => void>()),
+}

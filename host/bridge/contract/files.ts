@@ -1,0 +1,117 @@
+import type { HandlerResult, ListResult } from '@/common/results'
+import { notice, of, pageNotice, request } from '../kinds'
+import type {
+  OpenFileOptions,
+  OpenRecord,
+  SaveFileOptions,
+  SystemFolder,
+  SystemInfo,
+  SystemMemory,
+} from './records'
+
+/** Files, dialogs, downloads and facts of the system. */
+
+export const fs = {
+  exists: request('fs:exists', of<(filePath: string) => { exists: boolean }>()),
+  readFile: request('fs:readFile', of<(filePath: string) => HandlerResult<{ data: Uint8Array }>>()),
+  writeFile: request(
+    'fs:writeFile',
+    of<(filePath: string, data: string | Uint8Array | ArrayBuffer | number[]) => HandlerResult>(),
+  ),
+  copyFile: request(
+    'fs:copyFile',
+    of<(sourcePath: string, targetPath: string) => HandlerResult<{ size: number; path: string }>>(),
+  ),
+  deleteTemp: request('fs:deleteTemp', of<(filePath: string) => HandlerResult>()),
+  mkdir: request(
+    'fs:mkdir',
+    of<(dirPath: string, options?: { recursive?: boolean; mode?: number }) => HandlerResult>(),
+  ),
+  stat: request(
+    'fs:stat',
+    of<(filePath: string) => HandlerResult<{ size: number; mtimeMs: number; isFile: boolean }>>(),
+  ),
+  listDir: request('fs:listDir', of<(dirPath: string) => ListResult<{ entries: string[] }>>()),
+}
+
+export const shell = {
+  openPath: request('shell:openPath', of<(filePath: string) => HandlerResult>()),
+}
+
+export const download = {
+  url: request(
+    'download:url',
+    of<(url: string) => HandlerResult<{ data: Uint8Array; size: number; contentType: string }>>(),
+  ),
+  urlToFile: request(
+    'download:urlToFile',
+    of<
+      (
+        url: string,
+        destPath: string,
+        projectPath?: string | null,
+      ) => HandlerResult<{ path: string; size: number }>
+    >(),
+  ),
+}
+
+export const dialog = {
+  openFile: request('dialog:openFile', of<(options?: OpenFileOptions) => string[]>()),
+  saveFile: request('dialog:saveFile', of<(options?: SaveFileOptions) => string | null>()),
+}
+
+export const cache = {
+  saveFrame: request(
+    'cache:saveFrame',
+    of<(clipId: string, frameNumber: number, dataURL: string) => HandlerResult<{ path: string }>>(),
+  ),
+  loadFrame: request(
+    'cache:loadFrame',
+    of<(clipId: string, frameNumber: number) => HandlerResult<{ data: string }>>(),
+  ),
+  clear: request('cache:clear', of<() => HandlerResult<{ deletedCount: number }>>()),
+}
+
+export const system = {
+  getInfo: request('app:getInfo', of<() => SystemInfo>()),
+  memory: request('app:memory', of<() => SystemMemory>()),
+  getPath: request('app:getPath', of<(name: SystemFolder) => string>()),
+}
+
+export const displayAPI = {
+  open: request('display:open', of<(displayId?: number) => HandlerResult<OpenRecord>>()),
+  close: request('display:close', of<() => HandlerResult>()),
+  isActive: request('display:isActive', of<() => boolean>()),
+}
+
+export const menu = {
+  onNewProject: pageNotice('menu:newProject'),
+  onSaveProject: pageNotice('menu:saveProject', of<string | null>()),
+  onExport: pageNotice('menu:export'),
+  onMediaImport: pageNotice('menu:mediaImport', of<string[]>()),
+}
+
+export const edit = {
+  onUndo: pageNotice('edit:undo'),
+  onRedo: pageNotice('edit:redo'),
+  onCut: pageNotice('edit:cut'),
+  onCopy: pageNotice('edit:copy'),
+  onPaste: pageNotice('edit:paste'),
+  onSplit: pageNotice('edit:split'),
+  onDelete: pageNotice('edit:delete'),
+}
+
+export const view = {
+  onZoomIn: pageNotice('view:zoomIn'),
+  onZoomOut: pageNotice('view:zoomOut'),
+  onZoomReset: pageNotice('view:zoomReset'),
+}
+
+export const help = {
+  onShortcuts: pageNotice('help:shortcuts'),
+}
+
+/** The self-update has loaded a new version. */
+export const update = {
+  onReady: notice('update:ready', of<{ version: string }>()),
+}

@@ -1,0 +1,409 @@
+import type { HandlerResult, ListResult } from '@/common/results'
+import { notice, of, request } from '../kinds'
+import type { BytesOrBase64, OpenRecord } from './records'
+
+/** Media caches, proxies, exports, encoding and measuring. */
+
+export const cacheAPI = {
+  getThumbnail: request(
+    'cache:getThumbnail',
+    of<
+      (
+        projectPath: string,
+        assetUuid: string,
+        assetPath: string,
+        time?: number,
+      ) => HandlerResult<{ path: string; cached?: boolean; exists?: boolean }>
+    >(),
+  ),
+  getWaveform: request(
+    'cache:getWaveform',
+    of<
+      (
+        projectPath: string,
+        assetUuid: string,
+        assetPath: string,
+      ) => HandlerResult<
+        { peaks: number[]; rms: number[]; duration: number; sampleRate: number; v: number; cached?: boolean },
+        { tooLarge: boolean }
+      >
+    >(),
+  ),
+  getFilmstrip: request(
+    'cache:getFilmstrip',
+    of<
+      (
+        projectPath: string,
+        assetUuid: string,
+        assetPath: string,
+        duration: number,
+      ) => ListResult<{
+        frames: { index: number; time: number; path: string }[]
+        duration?: number
+        frameCount?: number
+        tooLarge?: boolean
+      }>
+    >(),
+  ),
+  clear: request(
+    'cache:clear',
+    of<
+      (
+        projectPath: string,
+        type?: 'thumbnails' | 'waveforms' | 'render',
+      ) => HandlerResult<{ deletedCount: number }>
+    >(),
+  ),
+}
+
+export type ProxyProfile = '540p' | '720p' | '1080p'
+
+export const proxyAPI = {
+  generate: request(
+    'proxy:generate',
+    of<
+      (
+        projectPath: string,
+        assetUuid: string,
+        assetPath: string,
+        profile?: ProxyProfile,
+      ) => HandlerResult<{ jobId: string; alreadyQueued?: boolean }>
+    >(),
+  ),
+  delete: request('proxy:delete', of<(projectPath: string, assetUuid: string) => HandlerResult>()),
+  getQueue: request('proxy:getQueue', of<() => ListResult<{ queue: OpenRecord[] }>>()),
+  onProgress: notice('proxy:progress', of<{ jobId: string; progress: number }>()),
+  onCompleted: notice(
+    'proxy:completed',
+    of<{ assetUuid: string; proxyPath: string | null; absProxyPath: string | null; jobId: string }>(),
+  ),
+  onFailed: notice('proxy:failed', of<{ assetUuid: string; error: string; jobId: string }>()),
+}
+
+export interface ExportProgress {
+  percent: number
+  status: string
+  jobId?: string
+  phase?: string
+  frame?: number
+  total?: number
+}
+
+type ExportResult = HandlerResult<OpenRecord & { outputPath: string }, { cancelled: boolean }>
+
+export const exportAPI = {
+  renderPath: request(
+    'export:renderPath',
+    of<(name?: string | null, projectPath?: string | null) => HandlerResult<{ path: string }>>(),
+  ),
+  timeline: request(
+    'export:timeline',
+    of<(projectPath: string | null, outputPath: string, options?: OpenRecord) => ExportResult>(),
+  ),
+  audio: request(
+    'export:audio',
+    of<(projectPath: string | null, outputPath: string, options?: OpenRecord) => ExportResult>(),
+  ),
+  preview: request('export:preview', of<(projectPath: string | null, outputPath: string) => ExportResult>()),
+  wysiwyg: request(
+    'export:wysiwyg',
+    of<
+      (req: { jobId: string; outputPath: string } & OpenRecord) => HandlerResult<{
+        outputPath: string
+        bytes: number
+        encoder: string
+        shards: number
+        ms: number
+        framesPerSec: number
+        audioMissing: unknown
+        audioSkipped: unknown
+        frozen: unknown
+        staleFrames: number
+        movingFrames: number
+      }>
+    >(),
+  ),
+  abortWysiwyg: request('export:abortWysiwyg', of<(jobId: string) => HandlerResult>()),
+  encoderInfo: request('export:encoderInfo', of<() => { hw: string | null; ffmpeg: string }>()),
+  removeRender: request(
+    'export:removeRender',
+    of<(projectPath: string, filePath: string) => HandlerResult<{ removed: boolean }>>(),
+  ),
+  onProgress: notice('export:progress', of<ExportProgress>()),
+}
+
+export interface FrameStreamConfig {
+  outputPath: string
+  width: number
+  height: number
+  fps?: number
+  audioPath?: string | null
+  subtitlePath?: string | null
+  codec?: string
+  preset?: string
+  crf?: number
+  audioCodec?: string
+  audioBitrate?: string
+  extraFlags?: string[]
+}
+
+export interface FrameSequenceConfig extends Omit<FrameStreamConfig, 'width' | 'height'> {
+  framesDir: string
+  width?: number
+  height?: number
+  hdrMode?: string
+  proresProfile?: number
+}
+
+export interface ConversionProgress {
+  percent: number
+  timemark?: string
+}
+
+export const ffmpegEncodeAPI = {
+  createFramesDir: request('encode:createFramesDir', of<() => HandlerResult<{ dir: string }>>()),
+  writeFrame: request(
+    'encode:writeFrame',
+    of<
+      (framesDir: string, frameIndex: number, pngBase64: BytesOrBase64) => HandlerResult<{ path: string }>
+    >(),
+  ),
+  writeAudio: request(
+    'encode:writeAudio',
+    of<(framesDir: string, wavBase64: BytesOrBase64) => HandlerResult<{ path: string }>>(),
+  ),
+  encodeFrameSequence: request(
+    'encode:encodeFrameSequence',
+    of<(config: FrameSequenceConfig) => HandlerResult<{ outputPath: string; sizeBytes: number }>>(),
+  ),
+  beginFrameStream: request(
+    'encode:beginFrameStream',
+    of<(config: FrameStreamConfig) => HandlerResult<{ streamId: string }>>(),
+  ),
+  pushFrame: request('encode:pushFrame', of<(streamId: string, frameData: BytesOrBase64) => HandlerResult>()),
+  endFrameStream: request(
+    'encode:endFrameStream',
+    of<
+      (streamId: string) => HandlerResult<{ outputPath: string; sizeBytes: number; framesWritten: number }>
+    >(),
+  ),
+  abortFrameStream: request('encode:abortFrameStream', of<(streamId: string) => HandlerResult>()),
+  cleanupFramesDir: request('encode:cleanupFramesDir', of<(framesDir: string) => HandlerResult>()),
+  conformVFR: request(
+    'encode:conformVFR',
+    of<
+      (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
+    >(),
+  ),
+  smoothMotion: request(
+    'encode:smoothMotion',
+    of<
+      (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
+    >(),
+  ),
+  extractTimelineAudio: request(
+    'encode:extractTimelineAudio',
+    of<
+      (
+        clipDescriptors: { filePath: string; startTime: number; sourceIn: number; duration: number }[],
+        opts?: { sampleRate?: number; channels?: number },
+      ) => HandlerResult<{ path: string }>
+    >(),
+  ),
+  extractFrame: request(
+    'encode:extractFrame',
+    of<
+      (
+        inputPath: string,
+        opts?: { width?: number; height?: number; position?: 'first' | 'last' } & OpenRecord,
+      ) => HandlerResult<{ base64: string; mimeType: string; bytes: number }>
+    >(),
+  ),
+  extractAudioClip: request(
+    'encode:extractAudioClip',
+    of<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),
+  ),
+  extractVideoClip: request(
+    'encode:extractVideoClip',
+    of<
+      (
+        inputPath: string,
+        opts?: OpenRecord,
+      ) => HandlerResult<{
+        path?: string
+        base64?: string
+        mimeType?: string
+        durationS: number
+        cropped: boolean
+      }>
+    >(),
+  ),
+  audioOffset: request(
+    'encode:audioOffset',
+    of<
+      (
+        refPath: string,
+        piecePath: string,
+        opts?: OpenRecord,
+      ) => HandlerResult<{ offsetS: number; score: number }>
+    >(),
+  ),
+  pictureOffset: request(
+    'encode:pictureOffset',
+    of<
+      (
+        refPath: string,
+        piecePath: string,
+        opts?: OpenRecord,
+      ) => HandlerResult<{ offsetS: number; pairs: number }>
+    >(),
+  ),
+  deinterlaceIfNeeded: request(
+    'encode:deinterlaceIfNeeded',
+    of<(filePath: string) => HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>>(),
+  ),
+  shotStarts: request(
+    'encode:shotStarts',
+    of<
+      (
+        filePath: string,
+        opts?: { startS?: number; durS?: number },
+      ) => HandlerResult<{ fps: number; times: number[] }>
+    >(),
+  ),
+  joinVideoChunks: request(
+    'encode:joinVideoChunks',
+    of<
+      (
+        chunkPaths: string[],
+        opts?: { audioPath?: string | null; startS?: number; endS?: number },
+      ) => HandlerResult<{ path: string }>
+    >(),
+  ),
+  upscaleAvailable: request('encode:upscaleAvailable', of<() => boolean>()),
+  upscaleStream: request(
+    'encode:upscaleStream',
+    of<(job: OpenRecord) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
+  ),
+  onUpscaleProgress: notice('encode:upscaleProgress', of<{ frames: number; total: number }>()),
+  onConformVFRProgress: notice('encode:conformVFRProgress', of<ConversionProgress>()),
+  onSmoothMotionProgress: notice('encode:smoothMotionProgress', of<ConversionProgress>()),
+  transcodeForAnalysis: request(
+    'encode:transcodeForAnalysis',
+    of<
+      (payload: {
+        inputPath?: string
+        fileBytes?: Uint8Array
+        fileName?: string
+        durationS: number
+        startTimeSec?: number
+        copyMode?: boolean
+        jobId?: string
+        targetBytes?: number
+      }) => HandlerResult<
+        {
+          bytes: Uint8Array
+          outputSize: number
+          videoKbps?: number
+          targetHeight?: number
+          copyMode?: boolean
+          elapsed_s: number
+        },
+        { cancelled: boolean }
+      >
+    >(),
+  ),
+  cancelTranscode: request(
+    'encode:cancelTranscode',
+    of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>(),
+  ),
+  stillVideoFromImage: request(
+    'encode:stillVideoFromImage',
+    of<
+      (payload: {
+        inputPath: string
+        seconds?: number
+      }) => HandlerResult<{ bytes: Uint8Array; outputSize: number }>
+    >(),
+  ),
+  onTranscodeProgress: notice(
+    'encode:transcodeProgress',
+    of<ConversionProgress & { jobId: string } & OpenRecord>(),
+  ),
+}
+
+export const audioAPI = {
+  needsConform: request(
+    'audio:needsConform',
+    of<(filePath: string) => { needsConform: boolean; reason: string | null }>(),
+  ),
+  conform: request(
+    'audio:conform',
+    of<
+      (mediaId: string, inputPath: string, projectPath: string) => HandlerResult<{ conformedPath: string }>
+    >(),
+  ),
+  onConformProgress: notice('audio:conformProgress', of<{ mediaId: string; percent: number }>()),
+}
+
+export const reverseClip = {
+  process: request(
+    'reverseClip:process',
+    of<
+      (
+        jobId: string,
+        sourcePath: string,
+        options: OpenRecord,
+        projectPath: string,
+      ) => { success: true; cached: boolean; outputPath: string; relativePath: string; duration: number }
+    >(),
+  ),
+  cancel: request('reverseClip:cancel', of<(jobId: string) => HandlerResult>()),
+  onProgress: notice('reverseClip:progress', of<{ jobId: string; progress: number }>()),
+  onComplete: notice('reverseClip:complete', of<{ jobId: string; success: true } & OpenRecord>()),
+  onError: notice('reverseClip:error', of<{ jobId: string; error: string }>()),
+}
+
+export interface MediaFacts {
+  duration: number
+  size: number
+  bitrate: number
+  format: string
+  width?: number
+  height?: number
+  codec?: string
+  fps?: number
+  pixelFormat?: string
+  isVFR?: boolean
+  avgFps?: number
+  audioCodec?: string
+  audioChannels?: number
+  audioSampleRate?: number
+}
+
+export const ffmpeg = {
+  getMetadata: request('ffmpeg:getMetadata', of<(filePath: string) => HandlerResult<MediaFacts>>()),
+  probeAudio: request('ffmpeg:probeAudio', of<(filePath: string) => HandlerResult<OpenRecord>>()),
+  normalizeAudio: request(
+    'ffmpeg:normalizeAudio',
+    of<
+      (
+        filePath: string,
+        opts?: { targetLufs?: number; truePeak?: number },
+      ) => HandlerResult<{ inputLufs: number; outputLufs: number; skipped?: boolean }>
+    >(),
+  ),
+  measureMotion: request(
+    'ffmpeg:measureMotion',
+    of<(filePath: string, opts?: { width?: number; height?: number }) => HandlerResult<OpenRecord>>(),
+  ),
+  measurePictureBox: request(
+    'ffmpeg:measurePictureBox',
+    of<
+      (
+        filePath: string,
+        opts?: { fps?: number; width?: number; crops?: boolean },
+      ) => HandlerResult<{ box: OpenRecord | null; reason?: string }>
+    >(),
+  ),
+}

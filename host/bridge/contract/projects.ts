@@ -1,0 +1,347 @@
+import type {
+  AssetFacts,
+  AssetFilter,
+  AssetRecord,
+  ImportMode,
+  ListedProjectFolder,
+  ProjectFolderRecord,
+  ProjectListEntry,
+  ProjectLock,
+  ProjectManifest,
+  ProjectOptions,
+  TimelineFile,
+  TimelineState,
+  TrashedProject,
+} from '@/common/project'
+import type { HandlerResult, ListResult } from '@/common/results'
+import { notice, of, pageNotice, request } from '../kinds'
+import type { OpenRecord } from './records'
+
+/** Projects, their folders, assets and timelines on disk, and the saved library. */
+
+/** An entry of the older listing. */
+export interface OlderProjectEntry {
+  id: string
+  name: string
+  path: string
+  resolution: string
+  fps: number
+  duration: string
+  size: string
+  thumbnail: string | null
+  favorited: boolean
+  createdAt: number
+  modifiedAt: number
+}
+
+export interface MaterializeRequest {
+  duzProjectId: string
+  renderJobId?: string | null
+  autoEditJobId?: string | null
+  name?: string | null
+  requestId?: string | null
+}
+
+export interface DuzOriginEntry {
+  duzProjectId: string
+  projectPath: string
+  renderJobId: string | number | null
+  mode: string | null
+  materializedAt: string | null
+}
+
+export const project = {
+  save: request('project:save', of<(projectData: TimelineState) => HandlerResult<{ savedAt: string }>>()),
+  onLoaded: pageNotice('project:loaded', of<{ path: string; data: unknown }>()),
+  onSave: pageNotice('menu:saveProject', of<string | null>()),
+  createStructure: request(
+    'project:createStructure',
+    of<
+      (projectName: string) => ListResult<{
+        created: string[]
+        skipped: string[]
+        errors: { path: string; message: string }[]
+      }>
+    >(),
+  ),
+  listProjects: request(
+    'project:listProjects',
+    of<() => ListResult<{ projects: OlderProjectEntry[]; count?: number }>>(),
+  ),
+}
+
+const folders = {
+  create: request(
+    'folders:create',
+    of<
+      (
+        name: string,
+        options?: { kind?: 'series' | 'style' },
+      ) => HandlerResult<{ folder: ProjectFolderRecord }>
+    >(),
+  ),
+  list: request('folders:list', of<() => ListResult<{ folders: ListedProjectFolder[] }>>()),
+  rename: request(
+    'folders:rename',
+    of<
+      (folderPath: string, name: string) => HandlerResult<{ folder: ProjectFolderRecord }, { locked: true }>
+    >(),
+  ),
+  delete: request(
+    'folders:delete',
+    of<
+      (
+        folderPath: string,
+        options?: { force?: boolean },
+      ) => HandlerResult<unknown, { notEmpty: true; locked: true }>
+    >(),
+  ),
+  readDetails: request(
+    'folders:readDetails',
+    of<
+      (
+        folderPath: string,
+      ) => HandlerResult<{ details: OpenRecord | null; markdown: string; folderPath: string }>
+    >(),
+  ),
+  writeDetails: request(
+    'folders:writeDetails',
+    of<(folderPath: string, details: OpenRecord, markdown: string) => HandlerResult>(),
+  ),
+  addAsset: request(
+    'folders:addAsset',
+    of<
+      (
+        folderPath: string,
+        sourcePath: string,
+        name?: string,
+      ) => HandlerResult<{ relativePath: string; absolutePath: string }>
+    >(),
+  ),
+}
+
+/** Deleted projects and folders that can still come back. */
+const trash = {
+  list: request('trash:list', of<() => ListResult<{ projects: TrashedProject[] }>>()),
+  restore: request(
+    'trash:restore',
+    of<(entryName: string) => HandlerResult<{ projectPath: string; name: string }>>(),
+  ),
+  /** Removes one entry for good, or all of them. */
+  purge: request('trash:purge', of<(options?: { entryName?: string }) => ListResult<{ removed: number }>>()),
+}
+
+export const projectAPI = {
+  create: request(
+    'project:create',
+    of<
+      (
+        name: string,
+        options?: ProjectOptions,
+      ) => HandlerResult<{
+        projectPath: string
+        projectId: string
+        manifest: ProjectManifest
+        oneDriveWarning?: string | null
+      }>
+    >(),
+  ),
+  open: request(
+    'project:open',
+    of<
+      (
+        projectPath: string,
+        options?: { readOnly?: boolean; force?: boolean },
+      ) => HandlerResult<
+        { projectPath: string; manifest: ProjectManifest; readOnly: boolean; integrityIssues: string[] },
+        { locked: true; lockInfo: ProjectLock; notFound: true }
+      >
+    >(),
+  ),
+  close: request('project:close', of<() => HandlerResult>()),
+  save: request('project:save', of<(state: TimelineState) => HandlerResult<{ savedAt: string }>>()),
+  listAll: request('project:listAll', of<() => ListResult<{ projects: ProjectListEntry[] }>>()),
+  delete: request(
+    'project:delete',
+    of<
+      (
+        projectPath: string,
+        options?: { projectId?: string; force?: boolean },
+      ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
+    >(),
+  ),
+  moveToFolder: request(
+    'project:moveToFolder',
+    of<
+      (
+        projectPath: string,
+        folderPath: string | null,
+      ) => HandlerResult<{ projectPath: string }, { locked: true }>
+    >(),
+  ),
+  setName: request(
+    'project:setName',
+    of<
+      (
+        projectPath: string,
+        name: string,
+        options?: { ifName?: string },
+      ) => HandlerResult<{ name: string; projectId: string; skipped?: boolean }>
+    >(),
+  ),
+  folders,
+  trash,
+  setThumbnail: request(
+    'project:setThumbnail',
+    of<(projectPath: string, imageDataUrl: string) => HandlerResult<{ path: string }>>(),
+  ),
+  getThumbnail: request(
+    'project:getThumbnail',
+    of<(projectPath: string) => HandlerResult<{ dataUrl: string }>>(),
+  ),
+  generateFirstFrameThumbnail: request(
+    'project:generateFirstFrameThumbnail',
+    of<(projectPath: string) => HandlerResult<{ dataUrl: string }>>(),
+  ),
+  onReleaseMedia: pageNotice('project:releaseMedia', of<string>(), true),
+  materializeDuz: request(
+    'project:materializeDuz',
+    of<
+      (payload: MaterializeRequest) => HandlerResult<{
+        projectPath: string
+        projectId: string
+        mode: string
+        alreadyExisted: boolean
+        warnings: string[]
+      }>
+    >(),
+  ),
+  listDuzOrigins: request('project:listDuzOrigins', of<() => ListResult<{ origins: DuzOriginEntry[] }>>()),
+  onMaterializeProgress: notice(
+    'project:materializeProgress',
+    of<{ requestId: string | null; duzProjectId: string; phase: string; message: string }>(),
+  ),
+}
+
+export const assetAPI = {
+  import: request(
+    'asset:import',
+    of<
+      (
+        projectPath: string,
+        filePath: string,
+        copyMode?: ImportMode,
+        metadata?: AssetFacts,
+      ) => HandlerResult<{ uuid: string; metadata: AssetRecord }>
+    >(),
+  ),
+  update: request(
+    'asset:update',
+    of<
+      (
+        projectPath: string,
+        assetUuid: string,
+        updates: Partial<AssetRecord>,
+      ) => HandlerResult<{ metadata: AssetRecord }>
+    >(),
+  ),
+  remove: request(
+    'asset:remove',
+    of<(projectPath: string, assetUuid: string, deleteFile?: boolean) => HandlerResult>(),
+  ),
+  resolve: request(
+    'asset:resolve',
+    of<
+      (
+        projectPath: string,
+        assetUuid: string,
+        useProxy?: boolean,
+      ) => HandlerResult<{ path: string; isProxy: boolean; metadata: AssetRecord }, { offline: true }>
+    >(),
+  ),
+  list: request(
+    'asset:list',
+    of<(projectPath: string, filter?: AssetFilter) => ListResult<{ assets: Record<string, AssetRecord> }>>(),
+  ),
+}
+
+export const sfx = {
+  import: request(
+    'sfx:import',
+    of<
+      (projectPath: string | null, fileName: string) => HandlerResult<{ path: string; uuid: string | null }>
+    >(),
+  ),
+}
+
+export const timelineAPI = {
+  load: request(
+    'timeline:load',
+    of<(projectPath: string, version?: string) => HandlerResult<{ timeline: TimelineFile }>>(),
+  ),
+  save: request(
+    'timeline:save',
+    of<
+      (
+        projectPath: string,
+        timelineState: TimelineState,
+        createHistory?: boolean,
+      ) => HandlerResult<{ savedAt: string }>
+    >(),
+  ),
+}
+
+export interface LibraryFile {
+  role: string
+  path: string
+  uploadName?: string
+}
+
+export interface LibraryItemDraft {
+  kind: string
+  name: string
+  payload?: unknown
+  reference?: unknown
+  targets?: unknown
+  files?: LibraryFile[]
+  thumbnail?: string | null
+  summary?: unknown
+  source?: unknown
+  project?: unknown
+}
+
+export interface LibraryItem extends OpenRecord {
+  id: string
+  kind: string
+  name: string
+}
+
+export const library = {
+  save: request('library:save', of<(item: LibraryItemDraft) => HandlerResult<{ item: LibraryItem }>>()),
+  list: request('library:list', of<(opts?: { kind?: string }) => ListResult<{ items: LibraryItem[] }>>()),
+  get: request('library:get', of<(id: string) => HandlerResult<{ item: LibraryItem }>>()),
+  readPayload: request(
+    'library:readPayload',
+    of<
+      (
+        id: string,
+        opts?: { which?: 'payload' | 'reference' | 'targets' | 'summary' },
+      ) => HandlerResult<{ text: string }>
+    >(),
+  ),
+  rename: request('library:rename', of<(id: string, name: string) => HandlerResult<{ item: LibraryItem }>>()),
+  attachFile: request(
+    'library:attachFile',
+    of<(id: string, file: LibraryFile) => HandlerResult<{ item: LibraryItem }>>(),
+  ),
+  delete: request('library:delete', of<(id: string) => HandlerResult<{ deleted: boolean }>>()),
+  pendingSave: request(
+    'library:pendingSave',
+    of<(id: string, text: string) => HandlerResult<{ kept: boolean }>>(),
+  ),
+  pendingRead: request('library:pendingRead', of<(id: string) => HandlerResult<{ text: string | null }>>()),
+  pendingDelete: request(
+    'library:pendingDelete',
+    of<(ids: string | string[]) => HandlerResult<{ deleted: number }>>(),
+  ),
+}

@@ -1,0 +1,136 @@
+/** Records of engines and services whose inner form belongs to whoever answers. */
+export type OpenRecord = Record<string, unknown>
+
+/** Bytes cross as they are; the host also takes base64 text. */
+export type BytesOrBase64 = Uint8Array | string
+
+export interface FileFilter {
+  name: string
+  /** Without a dot; `*` stands for every file. */
+  extensions: string[]
+}
+
+export interface OpenFileOptions {
+  title?: string
+  defaultPath?: string
+  buttonLabel?: string
+  filters?: FileFilter[]
+  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory' | 'showHiddenFiles')[]
+}
+
+export interface SaveFileOptions {
+  title?: string
+  defaultPath?: string
+  buttonLabel?: string
+  filters?: FileFilter[]
+}
+
+export interface SystemInfo {
+  platform: string
+  arch: string
+  version: string
+  shellVersion: string
+  engineVersion: string
+  runtimeVersion: string
+  cachePath: string
+  userDataPath: string
+}
+
+export interface SystemMemory {
+  availableMb: number
+  totalMb: number
+  comfyMb: number
+}
+
+export type SystemFolder =
+  | 'home'
+  | 'appData'
+  | 'userData'
+  | 'temp'
+  | 'desktop'
+  | 'documents'
+  | 'downloads'
+  | 'music'
+  | 'pictures'
+  | 'videos'
+
+export interface WatchHandle {
+  close(): void
+}
+
+/** What the callback listener heard from a sign-in in the browser. */
+export interface OAuthCallback {
+  code: string | null
+  state: string | null
+  error: string | null
+}
+
+export interface RemoteState {
+  online?: boolean
+  uploading?: { name: string; sent: number; total: number }
+}
+
+export interface RemoteConfig {
+  baseUrl: string
+  apiKey: string
+  jobRunner: boolean
+}
+
+export interface LocalEngines {
+  duz: boolean
+  image: boolean
+  video: boolean
+  comfyUrl: string
+}
+
+export interface EngineStatus {
+  running: boolean
+  starting?: boolean
+  attached?: boolean
+  error?: string | null
+  pid?: number | null
+  baseUrl?: string | null
+  autoRestartAt?: number | null
+}
+
+export interface UsageSummary {
+  month: string
+  pricedAt: string
+  features: {
+    id: string
+    label: string
+    capEur: number | null
+    spentEur: number
+    units: number
+    refusals: number
+  }[]
+  total: number
+  firebase: { id: string; label: string; used: number; free: number; bytes: boolean }[]
+  history: OpenRecord[]
+}
+
+export interface CloudTraffic {
+  storedBytes?: number
+  downloadBytes?: number
+  uploadOps?: number
+  readOps?: number
+  writeOps?: number
+  deleteOps?: number
+}
+
+/** The notices of one streamed answer of a language model. */
+export interface StreamPiece {
+  text: string
+}
+export interface StreamEnd {
+  reason: string | null
+  totalChars: number
+  fullText: string
+}
+export interface StreamFailure {
+  error: string
+  status?: number | null
+}
+export interface StreamPhase extends OpenRecord {
+  phase: 'sending' | 'connected' | 'streaming'
+}

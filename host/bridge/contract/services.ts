@@ -1,0 +1,220 @@
+import type { HandlerResult, ServiceResult } from '@/common/results'
+import { keyedNotice, notice, of, read, request, value } from '../kinds'
+import type {
+  CloudTraffic,
+  LocalEngines,
+  OpenRecord,
+  RemoteConfig,
+  StreamEnd,
+  StreamFailure,
+  StreamPhase,
+  StreamPiece,
+  UsageSummary,
+} from './records'
+
+/** Services outside of this machine, their keys and budgets, and work on another PC. */
+
+export const remote = {
+  config: value('remote:config', of<RemoteConfig | null>()),
+  stagedBlob: read('remote:stagedBlob', of<(filePath: string) => string | null>()),
+  localEngines: read('remote:localEngines', of<() => LocalEngines | null>()),
+  setLocalEngines: request(
+    'remote:setLocalEngines',
+    of<(next: Partial<LocalEngines>) => ServiceResult<{ engines: LocalEngines; duzRestarted: boolean }>>(),
+  ),
+  checkLocalEngines: request(
+    'remote:checkLocalEngines',
+    of<
+      () => {
+        ollama: { running: boolean; models: string[]; wanted: string }
+        comfy: { running: boolean; url: string }
+      }
+    >(),
+  ),
+  job: {
+    submit: request('remote:job.submit', of<(job: OpenRecord) => { id: string }>()),
+    events: request(
+      'remote:job.events',
+      of<(id: string, after: number) => { state: string; events: OpenRecord[]; next: number }>(),
+    ),
+    command: request('remote:job.command', of<(id: string, body: OpenRecord) => { ok: boolean }>()),
+    fetchVideo: request('remote:job.fetchVideo', of<(id: string, result: OpenRecord) => string | null>()),
+    fetchProject: request(
+      'remote:job.fetchProject',
+      of<
+        (
+          id: string,
+          result: OpenRecord,
+        ) => {
+          projectPath: string
+          projectId: string
+          projectName: string
+          outputPath: string | null
+          missing: unknown[]
+          chatMessages: unknown[]
+        }
+      >(),
+    ),
+  },
+  jobDesk: request('remote:jobDesk', of<(urlPath: string, body?: unknown) => unknown>()),
+  jobQuit: request('remote:jobQuit', of<() => void>()),
+}
+
+export const social = {
+  status: request('social:status', of<() => HandlerResult<{ platforms: OpenRecord }>>()),
+  setCredentials: request(
+    'social:setCredentials',
+    of<(platform: string, creds: OpenRecord) => HandlerResult<{ platform: string }>>(),
+  ),
+  connect: request('social:connect', of<(platform: string) => HandlerResult<{ platform: string }>>()),
+  disconnect: request('social:disconnect', of<(platform: string) => HandlerResult<{ platform: string }>>()),
+  post: request(
+    'social:post',
+    of<(platform: string, video: OpenRecord, jobId: string) => HandlerResult<{ result: OpenRecord }>>(),
+  ),
+  open: request('social:open', of<(url: string) => HandlerResult>()),
+  onProgress: notice('social:progress', of<{ jobId: string; platform: string } & OpenRecord>()),
+}
+
+interface ProxiedRequest {
+  service: string
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  body?: unknown
+}
+
+export const apiProxy = {
+  request: request(
+    'apiProxy:request',
+    of<
+      (
+        params: ProxiedRequest & {
+          responseType?: string
+          formDataFields?: unknown
+          rawBody?: unknown
+        },
+      ) => { status: number; headers: Record<string, string>; body: unknown }
+    >(),
+  ),
+  requestStream: request(
+    'apiProxy:requestStream',
+    of<
+      (params: ProxiedRequest & { streamId: string }) => { status: number; headers: Record<string, string> }
+    >(),
+  ),
+  streamCancel: request('apiProxy:streamCancel', of<(streamId: string) => HandlerResult>()),
+  onStreamChunk: keyedNotice('apiProxy:streamChunk', of<string>()),
+  onStreamEnd: keyedNotice('apiProxy:streamEnd'),
+  onStreamError: keyedNotice('apiProxy:streamError', of<string>()),
+  setKey: request('apiProxy:setKey', of<(service: string, key: string) => HandlerResult>()),
+  removeKey: request('apiProxy:removeKey', of<(service: string) => HandlerResult>()),
+  getKeyStatus: request('apiProxy:getKeyStatus', of<() => Record<string, boolean>>()),
+  hasKey: request('apiProxy:hasKey', of<(service: string) => boolean>()),
+  getConfig: request('apiProxy:getConfig', of<(configKey: string) => string | null>()),
+}
+
+export const webSearch = {
+  youtube: request(
+    'webSearch:youtube',
+    of<(query: string, opts?: OpenRecord) => HandlerResult<OpenRecord>>(),
+  ),
+  videoInfo: request('webSearch:videoInfo', of<(url: string) => HandlerResult<OpenRecord>>()),
+  subtitles: request(
+    'webSearch:subtitles',
+    of<(url: string, opts?: OpenRecord) => HandlerResult<OpenRecord>>(),
+  ),
+  storyboard: request('webSearch:storyboard', of<(url: string) => HandlerResult<OpenRecord>>()),
+  images: request('webSearch:images', of<(query: string) => HandlerResult<OpenRecord>>()),
+  ask: request('webSearch:ask', of<(payload: OpenRecord) => HandlerResult<OpenRecord>>()),
+  unload: request('webSearch:unload', of<(models?: string[]) => HandlerResult<OpenRecord>>()),
+}
+
+export const link = {
+  download: request(
+    'link:download',
+    of<
+      (
+        url: string,
+        opts?: {
+          jobId?: string
+          search?: boolean
+          section?: { startS: number; endS: number }
+          quality?: 'best' | 'analysis'
+        },
+      ) => HandlerResult<{ path: string; fileName: string; title: string }>
+    >(),
+  ),
+  urlForPath: request('link:urlForPath', of<(filePath: string) => HandlerResult<{ url: string | null }>>()),
+  onProgress: notice('link:progress', of<OpenRecord>()),
+}
+
+export const usage = {
+  getSummary: request('usage:getSummary', of<() => UsageSummary>()),
+  setLimits: request('usage:setLimits', of<(limits: { cloudSync: number | null }) => UsageSummary>()),
+  checkFirebase: request(
+    'usage:checkFirebase',
+    of<(delta: CloudTraffic) => { ok: true } | { ok: false; feature: string; message: string }>(),
+  ),
+  recordFirebase: request('usage:recordFirebase', of<(delta: CloudTraffic) => true>()),
+  setStoredBytes: request('usage:setStoredBytes', of<(bytes: number) => true>()),
+  onChanged: notice('usage:changed', of<UsageSummary>()),
+}
+
+type StreamAnswer = ServiceResult<{ totalChars: number; fullText: string }>
+type StreamRequest = { streamId: string; messages: OpenRecord[]; model?: string } & OpenRecord
+
+export const zqEditor = {
+  health: request('zqEditor:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
+  augmentationHealth: request(
+    'zqEditor:augmentationHealth',
+    of<() => ServiceResult<OpenRecord, OpenRecord>>(),
+  ),
+  chat: request('zqEditor:chat', of<(payload: OpenRecord) => ServiceResult<OpenRecord>>()),
+  stream: request('zqEditor:stream', of<(payload: StreamRequest) => StreamAnswer>()),
+  cancel: request('zqEditor:cancel', of<(streamId: string) => ServiceResult>()),
+  getLog: request('zqEditor:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
+  onChunk: keyedNotice('zqEditor:chunk', of<StreamPiece>()),
+  onDone: keyedNotice('zqEditor:done', of<StreamEnd>()),
+  onError: keyedNotice('zqEditor:error', of<StreamFailure>()),
+  onStatus: keyedNotice('zqEditor:status', of<StreamPhase>()),
+}
+
+export const vision = {
+  ensure: request('vision:ensure', of<() => ServiceResult>()),
+  ask: request(
+    'vision:ask',
+    of<(payload: { question: string; images: string[] }) => ServiceResult<OpenRecord>>(),
+  ),
+}
+
+export const qwen = {
+  health: request('qwen:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
+  chatBlocking: request(
+    'qwen:chatBlocking',
+    of<
+      (payload: { messages: OpenRecord[] } & OpenRecord) => ServiceResult<
+        {
+          fullText: string
+          totalChars: number
+          reason: string | null
+          finishReason: string | null
+          toolCalls: OpenRecord[]
+          message: OpenRecord
+          answeredModel: string
+          model: string
+        },
+        { aborted: boolean }
+      >
+    >(),
+  ),
+  cancelBlocking: request('qwen:cancelBlocking', of<(requestId: string) => ServiceResult>()),
+  stream: request('qwen:stream', of<(payload: StreamRequest) => StreamAnswer>()),
+  cancel: request('qwen:cancel', of<(streamId: string) => ServiceResult>()),
+  getLog: request('qwen:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
+  releaseGpu: request('qwen:releaseGpu', of<() => { released: unknown }>()),
+  onChunk: keyedNotice('qwen:chunk', of<StreamPiece>()),
+  onDone: keyedNotice('qwen:done', of<StreamEnd>()),
+  onError: keyedNotice('qwen:error', of<StreamFailure>()),
+  onStatus: keyedNotice('qwen:status', of<StreamPhase>()),
+}

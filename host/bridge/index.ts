@@ -1,0 +1,50 @@
+import type { Member, PageSide, ReadMember, RequestMember, SendMember, ValueMember } from './kinds'
+import type { inner, members } from './members'
+
+export type * from './contract/media'
+export type * from './contract/projects'
+export type * from './contract/records'
+export type { Unsubscribe } from './kinds'
+export { BUILD_ID, members } from './members'
+
+/** The one door between the pages and the host. */
+export type DesktopApi = PageSide<typeof members>
+
+declare global {
+  /** Absent when the pages run in a plain browser. */
+  var desktopApi: DesktopApi | undefined
+}
+
+/** For code that only runs inside of the application. */
+export function desktop(): DesktopApi {
+  if (!globalThis.desktopApi) throw new Error('Diese Funktion gibt es nur in der Desktop-App.')
+  return globalThis.desktopApi
+}
+
+type Flat<T> = { [Name in keyof T]: T[Name] extends Member ? T[Name] : Flat<T[Name]> }[keyof T]
+type AnyMember = Flat<typeof members> | Flat<typeof inner>
+
+type HostCall<M> =
+  M extends RequestMember<string, infer Call, infer Sent>
+    ? (...args: Sent) => ReturnType<Call>
+    : M extends ReadMember<string, infer Call>
+      ? Call
+      : M extends SendMember<string, infer Call>
+        ? Call
+        : M extends ValueMember<string, infer Value>
+          ? () => Value
+          : never
+
+/** By message name: what the host answers to. */
+export type Requests = {
+  [M in Extract<AnyMember, { kind: 'request' | 'read' | 'send' | 'value' }> as M['message']]: HostCall<M>
+}
+
+type AnyNotice = Extract<AnyMember, { kind: 'notice' | 'pageNotice' }>
+type AnyKeyedNotice = Extract<AnyMember, { kind: 'keyedNotice' }>
+
+/** By message name: what the host tells the pages. */
+export type Notices = { [M in AnyNotice as M['message']]: NonNullable<M['type']> }
+
+/** Notices of one stream, job or file; pages hear only those of the key they asked for. */
+export type KeyedNotices = { [M in AnyKeyedNotice as M['message']]: NonNullable<M['type']> }

@@ -1,0 +1,63 @@
+import type { HostConnection } from './connection'
+import type { OAuthCallback } from './contract/records'
+import type { DesktopApi } from './index'
+import { BUILD_ID, inner } from './members'
+
+const OAUTH_WAIT = 120_000
+
+function currentPlatform(): DesktopApi['platform'] {
+  if (navigator.platform.startsWith('Win')) return 'win32'
+  return navigator.platform.startsWith('Mac') ? 'darwin' : 'linux'
+}
+
+type LocalMembers = Pick<
+  DesktopApi,
+  'getPathForFile' | 'watchFile' | 'waitForOAuthCode' | '__buildId' | 'platform' | 'isDesktop'
+>
+
+/** The members that are answered in the page. */
+export function localMembers(host: HostConnection): LocalMembers {
+  return {
+    __buildId: BUILD_ID,
+    platform: currentPlatform(),
+    isDesktop: true,
+
+    getPathForFile: (file) => globalThis.__zqFilePaths?.get(file) ?? '',
+
+    watchFile(filePath, callback) {
+      const unsubscribe = host.subscribe(`${inner.fileChanged.message}:${filePath}`, (payload) =>
+        callback((payload as { eventType: 'change' | 'rename' }).eventType),
+      )
+      const ask = (message: string) => void host.request(message, [filePath]).catch(() => {})
+      ask(inner.watchFile.message)
+      return {
+        close() {
+          unsubscribe()
+          ask(inner.unwatchFile.message)
+        },
+      }
+    },
+
+    waitForOAuthCode({ state, timeoutMs = OAUTH_WAIT }) {
+      // Without it anybody who calls the local port could hand us a code.
+      if (!state) return Promise.resolve(null)
+      return new Promise((resolve) => {
+        const finish = (code: string | null) => {
+          clearTimeout(timer)
+          unsubscribe()
+          resolve(code)
+        }
+        const timer = setTimeout(() => finish(null), timeoutMs)
+        const unsubscribe = host.subscribe(inner.oauthCallback.message, (payload) => {
+          const callback = payload as OAuthCallback
+          if (callback.state === state) finish(callback.error ? null : callback.code || null)
+        })
+      })
+    },
+  }
+}
+
+declare global {
+  /** Filled by the window before a page hears of picked or dropped files. */
+  var __zqFilePaths: WeakMap<File, string> | undefined
+}

@@ -1,0 +1,83 @@
+import * as engines from './contract/engines'
+import * as files from './contract/files'
+import * as media from './contract/media'
+import * as projects from './contract/projects'
+import type { OAuthCallback, RemoteState, WatchHandle } from './contract/records'
+import * as services from './contract/services'
+import { keyedNotice, local, type MemberTable, notice, of, request, send } from './kinds'
+
+/** Changes with every change of the bridge, so that a stale one can be told. */
+export const BUILD_ID = '2026-11-06-remote'
+
+/** Every member of `desktopApi`: the host's registration and the page's object are made from it. */
+export const members = {
+  getPathForFile: local('getPathForFile', of<(file: File) => string>()),
+  remote: services.remote,
+  gpuLease: engines.gpuLease,
+  project: projects.project,
+  projectAPI: projects.projectAPI,
+  assetAPI: projects.assetAPI,
+  sfx: projects.sfx,
+  timelineAPI: projects.timelineAPI,
+  cacheAPI: media.cacheAPI,
+  proxyAPI: media.proxyAPI,
+  exportAPI: media.exportAPI,
+  ffmpegEncodeAPI: media.ffmpegEncodeAPI,
+  comfy: engines.comfy,
+  duzAPI: engines.duzAPI,
+  zqapi: engines.zqapi,
+  audioAPI: media.audioAPI,
+  displayAPI: files.displayAPI,
+  reverseClip: media.reverseClip,
+  fs: files.fs,
+  ffmpeg: media.ffmpeg,
+  shell: files.shell,
+  social: services.social,
+  watchFile: local(
+    'watchFile',
+    of<(filePath: string, callback: (eventType: 'change' | 'rename') => void) => WatchHandle>(),
+  ),
+  download: files.download,
+  dialog: files.dialog,
+  cache: files.cache,
+  system: files.system,
+  menu: files.menu,
+  edit: files.edit,
+  view: files.view,
+  help: files.help,
+  apiProxy: services.apiProxy,
+  library: projects.library,
+  webSearch: services.webSearch,
+  link: services.link,
+  usage: services.usage,
+  gpuFit: engines.gpuFit,
+  zqEditor: services.zqEditor,
+  vdm2: engines.vdm2,
+  voiceStudio: engines.voiceStudio,
+  narration: engines.narration,
+  voices: engines.voices,
+  lipsync: engines.lipsync,
+  blockout: engines.blockout,
+  vision: services.vision,
+  qwen: services.qwen,
+  __buildId: local('__buildId', of<string>()),
+  waitForOAuthCode: local(
+    'waitForOAuthCode',
+    of<(options: { state: string; timeoutMs?: number }) => Promise<string | null>>(),
+  ),
+  diagAPI: {
+    heartbeat: send('diag:heartbeat', of<(action?: unknown) => void>()),
+  },
+  platform: local('platform', of<'win32' | 'darwin' | 'linux'>()),
+  isDesktop: local('isDesktop', of<true>()),
+  update: files.update,
+} satisfies MemberTable
+
+/** Messages behind the members that are answered in the page. */
+export const inner = {
+  watchFile: request('file:watch', of<(filePath: string) => { success: boolean; error?: string }>()),
+  unwatchFile: request('file:unwatch', of<(filePath: string) => { success: true }>()),
+  fileChanged: keyedNotice('file:changed', of<{ eventType: 'change' | 'rename' }>()),
+  oauthCallback: notice('oauth:callback', of<OAuthCallback>()),
+  remoteState: notice('remote:state', of<RemoteState>()),
+} satisfies MemberTable
