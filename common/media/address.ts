@@ -1,0 +1,19 @@
+const LOCAL_MEDIA = 'local-media://'
+
+/** The address under which pages load a local file; addresses pass through. */
+export function toLocalMediaUrl(path: string | null | undefined): string | null {
+  if (!path) return null
+  if (/^(local-media|blob|data|https?):/.test(path)) return path
+  return LOCAL_MEDIA + encodeURIComponent(path.replaceAll('\\', '/'))
+}
+
+/** The file path behind a local media address; any other text as it is. */
+export function filePathOf(address: string | null | undefined): string {
+  if (!address?.startsWith(LOCAL_MEDIA)) return address ?? ''
+  const path = address.slice(LOCAL_MEDIA.length)
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}

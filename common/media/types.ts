@@ -1,0 +1,82 @@
+import type { MediaKind } from '@/common/project'
+
+interface FileType {
+  /** What a player or a page is told; none when pages can't show the file. */
+  contentType: string | null
+  /** Kind of a file that projects take; none for files that are only served. */
+  kind: MediaKind | null
+}
+
+const served = (contentType: string): FileType => ({ contentType, kind: null })
+const video = (contentType: string | null = null): FileType => ({ contentType, kind: 'video' })
+const audio = (contentType: string | null = null): FileType => ({ contentType, kind: 'audio' })
+const image = (contentType: string | null = null): FileType => ({ contentType, kind: 'image' })
+
+/** Every file type that the editor knows, by extension. Menus, dialogs, import and serving read it. */
+export const FILE_TYPES: Readonly<Record<string, FileType>> = {
+  '.mp4': video('video/mp4'),
+  '.mov': video('video/quicktime'),
+  '.avi': video('video/x-msvideo'),
+  '.mkv': video('video/x-matroska'),
+  '.webm': video('video/webm'),
+  '.flv': video(),
+  '.m4v': video('video/mp4'),
+  '.ogv': served('video/ogg'),
+
+  '.mp3': audio('audio/mpeg'),
+  '.wav': audio('audio/wav'),
+  '.aac': audio('audio/aac'),
+  '.m4a': audio('audio/mp4'),
+  '.ogg': audio('audio/ogg'),
+  '.flac': audio('audio/flac'),
+  '.wma': audio(),
+  '.oga': served('audio/ogg'),
+  '.opus': served('audio/ogg'),
+  '.weba': served('audio/webm'),
+
+  '.jpg': image('image/jpeg'),
+  '.jpeg': image('image/jpeg'),
+  '.png': image('image/png'),
+  '.gif': image('image/gif'),
+  '.bmp': image('image/bmp'),
+  '.webp': image('image/webp'),
+  '.tiff': image(),
+  '.svg': image('image/svg+xml'),
+  '.avif': served('image/avif'),
+  '.ico': served('image/x-icon'),
+
+  '.json': served('application/json'),
+  '.txt': served('text/plain'),
+  '.srt': served('text/plain'),
+  '.vtt': served('text/vtt'),
+  '.ttf': served('font/ttf'),
+  '.otf': served('font/otf'),
+  '.woff': served('font/woff'),
+  '.woff2': served('font/woff2'),
+}
+
+/** The last extension of a path in lower case with its dot, or an empty text. */
+export function extensionOf(path: string): string {
+  const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+  const dot = name.lastIndexOf('.')
+  return dot < 0 ? '' : name.slice(dot).toLowerCase()
+}
+
+const typeOf = (path: string): FileType | undefined => {
+  const extension = extensionOf(path)
+  return Object.hasOwn(FILE_TYPES, extension) ? FILE_TYPES[extension] : undefined
+}
+
+export const contentTypeOf = (path: string): string => typeOf(path)?.contentType ?? 'application/octet-stream'
+
+/** What a file becomes in a project, or null when projects don't take it. */
+export const mediaKindOf = (path: string): MediaKind | null => typeOf(path)?.kind ?? null
+
+/** Whether a media element plays the file, going by its name. */
+export const isPlayed = (path: string): boolean => /^(video|audio)\//.test(contentTypeOf(path))
+
+/** The extensions of one kind without their dots, as file dialogs want them. */
+export const extensionsOf = (kind: MediaKind): string[] =>
+  Object.entries(FILE_TYPES)
+    .filter(([, type]) => type.kind === kind)
+    .map(([extension]) => extension.slice(1))

@@ -1,0 +1,5 @@
+export { type FFmpegHandler, ffmpegHandler } from './handler'
+export { probe } from './probe'
+export { failureOf, killRunningPrograms, type RunOptions, type RunResult, runProgram } from './run/process'
+export { resolveFfmpegPath, resolveFfprobePath, runFfmpeg, runFfprobe } from './run/programs'
+export { createSerialQueue, type SerialQueue } from './serialQueue'

@@ -1,0 +1,88 @@
+import type { MediaFacts, VideoMetadata } from '@/common/media'
+import { NOT_INITIALIZED, programs, runFfprobe } from './run/programs'
+
+export interface ProbedStream {
+  index: number
+  codec_type?: string
+  codec_name?: string
+  width?: number
+  height?: number
+  pix_fmt?: string
+  r_frame_rate?: string
+  avg_frame_rate?: string
+  channels?: number
+  sample_rate?: string
+  duration?: string
+  disposition?: Record<string, number>
+  side_data_list?: { rotation?: number }[]
+}
+
+export interface Probed {
+  format?: { duration?: string; size?: string; bit_rate?: string; format_name?: string }
+  streams?: ProbedStream[]
+}
+
+/** A share above this between the two frame rates means that the rate varies. */
+const VARIABLE_RATE = 0.1
+
+const number = (text: unknown) => {
+  const value = Number.parseFloat(String(text))
+  return Number.isFinite(value) ? value : 0
+}
+
+/** Reads 30000/1001 or 29.97; 0 when it says nothing. */
+export function parseRate(text: string | undefined): number {
+  const [over, under] = (text ?? '').split('/')
+  const rate = under === undefined ? number(over) : Number.parseInt(over!, 10) / Number.parseInt(under, 10)
+  return Number.isFinite(rate) ? rate : 0
+}
+
+export function factsOf({ format = {}, streams = [] }: Probed): MediaFacts {
+  const facts: MediaFacts = {
+    duration: number(format.duration),
+    size: Math.trunc(number(format.size)),
+    bitrate: Math.trunc(number(format.bit_rate)),
+    format: format.format_name ?? '',
+  }
+  // The cover of a song is a picture stream too.
+  const picture = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  if (picture) {
+    // Phones store an upright film lying down; players and FFmpeg's filters see it upright.
+    const rotation = picture.side_data_list?.find((data) => data.rotation !== undefined)?.rotation ?? 0
+    const isTurned = Math.abs(rotation) % 180 === 90
+    const fps = parseRate(picture.r_frame_rate) || 30
+    const average = parseRate(picture.avg_frame_rate) || fps
+    Object.assign(facts, {
+      width: isTurned ? picture.height : picture.width,
+      height: isTurned ? picture.width : picture.height,
+      codec: picture.codec_name,
+      fps,
+      pixelFormat: picture.pix_fmt,
+      isVFR: Math.abs(fps - average) / Math.max(fps, average) > VARIABLE_RATE,
+      avgFps: average,
+    })
+  }
+  const sound = streams.find((stream) => stream.codec_type === 'audio')
+  if (sound) {
+    facts.audioCodec = sound.codec_name
+    facts.audioChannels = sound.channels
+    facts.audioSampleRate = Math.trunc(number(sound.sample_rate))
+  }
+  return facts
+}
+
+/** Container and streams as FFprobe names them. Fails with its message. */
+export const probe = (path: string) =>
+  runFfprobe<Probed>(['-show_format', '-show_streams', '-i', path], { timeoutMs: 60_000 })
+
+export async function getVideoMetadata(path: string): Promise<VideoMetadata> {
+  if (!programs.initialized) return NOT_INITIALIZED
+  try {
+    const facts = factsOf(await probe(path))
+    console.log('[FFmpeg] Metadata retrieved:', facts)
+    return { success: true, ...facts }
+  } catch (error) {
+    console.error('[FFmpeg] Metadata error:', (error as Error).message)
+    return { success: false, error: (error as Error).message }
+  }
+}

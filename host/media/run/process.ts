@@ -1,0 +1,114 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { constants, setPriority } from 'node:os'
+
+export interface RunOptions {
+  /** Kills the program when it runs longer. */
+  timeoutMs?: number
+  signal?: AbortSignal
+  /** Below everything else that the user does. */
+  background?: boolean
+  cwd?: string
+  env?: NodeJS.ProcessEnv
+  /** Gets what the program prints instead of collecting it. */
+  onOutput?: (chunk: Buffer) => void
+  /** Kills the program once its collected output grows past this many bytes. */
+  maxOutput?: number
+  /** Error text beyond this many characters keeps only its end. */
+  errorTail?: number
+  /** Gets the child, for callers that feed its input; otherwise it has none. */
+  onStart?: (child: ChildProcess) => void
+}
+
+export interface RunResult {
+  /** Exit code; null when the program was killed or never started. */
+  code: number | null
+  killedBy: NodeJS.Signals | null
+  stdout: Buffer
+  stderr: string
+  spawnError?: string
+  timedOut: boolean
+  cancelled: boolean
+}
+
+const running = new Set<ChildProcess>()
+
+/** Ends every program started here. Happens by itself when the host exits. */
+export function killRunningPrograms() {
+  for (const child of running) child.kill('SIGKILL')
+}
+process.once('exit', killRunningPrograms)
+
+/** Runs a program to its end, without a shell. Never fails: the result tells how it went. */
+export function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
+  const { maxOutput = 512 * 1024 * 1024, errorTail = 64 * 1024 } = options
+  return new Promise<RunResult>((resolve) => {
+    const output: Buffer[] = []
+    let outputBytes = 0
+    let stderr = ''
+    let timedOut = false
+    let timer: NodeJS.Timeout | undefined
+    let child: ChildProcess
+
+    const cancel = () => child.kill('SIGKILL')
+    const settle = (end: Partial<RunResult>) => {
+      clearTimeout(timer)
+      options.signal?.removeEventListener('abort', cancel)
+      if (child) running.delete(child)
+      resolve({
+        code: null,
+        killedBy: null,
+        stdout: Buffer.concat(output),
+        stderr,
+        timedOut,
+        cancelled: options.signal?.aborted ?? false,
+        ...end,
+      })
+    }
+
+    if (options.signal?.aborted) return settle({})
+    try {
+      child = spawn(program, args, {
+        cwd: options.cwd,
+        env: options.env,
+        windowsHide: true,
+        stdio: [options.onStart ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+      })
+    } catch (error) {
+      return settle({ spawnError: (error as Error).message })
+    }
+    running.add(child)
+    child.on('error', (error) => settle({ spawnError: error.message }))
+    child.on('close', (code, killedBy) => settle({ code, killedBy }))
+    child.stdout!.on('data', (chunk: Buffer) => {
+      if (options.onOutput) return options.onOutput(chunk)
+      outputBytes += chunk.length
+      if (outputBytes <= maxOutput) output.push(chunk)
+      else child.kill('SIGKILL')
+    })
+    child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+      stderr += text
+      if (stderr.length > errorTail * 2) stderr = stderr.slice(-errorTail)
+    })
+    options.signal?.addEventListener('abort', cancel)
+    if (options.timeoutMs)
+      timer = setTimeout(() => {
+        timedOut = true
+        child.kill('SIGKILL')
+      }, options.timeoutMs)
+    if (options.background && child.pid) {
+      try {
+        setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
+      } catch {
+        // It has already ended.
+      }
+    }
+    options.onStart?.(child)
+  })
+}
+
+/** Why a program failed, in one line; null when it ended well. */
+export function failureOf(name: string, result: RunResult): string | null {
+  if (result.spawnError) return result.spawnError
+  if (result.code === 0) return null
+  return `${name} ${result.timedOut ? 'timed out' : result.code}: ${result.stderr.trim().slice(-200)}`
+}
