@@ -1,0 +1,100 @@
+import type { EditorState } from '@/common/project'
+
+export const DEFAULT_MARKER_COLOR = '#FFD700'
+
+export const MARKER_CATEGORY_LABELS: Record<string, string> = {
+  default: 'Standard',
+  chapter: 'Kapitel',
+  todo: 'To-do',
+  beat: 'Beat',
+  clip: 'Clip-Marke',
+}
+
+/** A marker of the timeline or of a clip, as lists show it; times in timeline seconds. */
+export interface MarkerRow {
+  key: string
+  kind: 'sequence' | 'clip'
+  id: string
+  clipId: string | null
+  clipName: string
+  name: string
+  comment: string
+  in: number
+  out: number
+  duration: number
+  color: string
+  category: string
+}
+
+const seconds = (value: unknown) => {
+  const number = Number(value ?? 0)
+  return Number.isFinite(number) ? number : 0
+}
+
+export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>): MarkerRow[] {
+  const sequence = (state.markers ?? []).map((marker): MarkerRow => {
+    const start = seconds(marker.time)
+    const duration = Math.max(0, seconds(marker.duration))
+    return {
+      key: `seq:${marker.id}`,
+      kind: 'sequence',
+      id: marker.id,
+      clipId: marker.clipId ?? null,
+      clipName: '',
+      name: marker.label || '',
+      comment: marker.notes || '',
+      in: start,
+      out: start + duration,
+      duration,
+      color: marker.color || DEFAULT_MARKER_COLOR,
+      category: marker.category || 'default',
+    }
+  })
+  const clips = (state.tracks ?? []).flatMap((track) => track.clips ?? [])
+  const inClips = clips.flatMap((clip) =>
+    (clip.markers ?? []).map((marker): MarkerRow => {
+      const time = seconds(clip.start) + seconds(marker.time)
+      return {
+        key: `clip:${clip.id}:${marker.id}`,
+        kind: 'clip',
+        id: marker.id,
+        clipId: clip.id,
+        clipName: clip.title || clip.name || '',
+        name: marker.label || '',
+        comment: '',
+        in: time,
+        out: time,
+        duration: 0,
+        color: marker.color || DEFAULT_MARKER_COLOR,
+        category: 'clip',
+      }
+    }),
+  )
+  return [...sequence, ...inClips].sort((a, b) => a.in - b.in || a.key.localeCompare(b.key))
+}
+
+export interface MarkerFilter {
+  category?: string
+  color?: string
+  query?: string
+}
+
+export function filterMarkerRows(
+  rows: MarkerRow[],
+  { category = 'all', color = 'all', query = '' }: MarkerFilter,
+): MarkerRow[] {
+  const words = query.trim().toLowerCase()
+  return rows.filter(
+    (row) =>
+      (category === 'all' || row.category === category) &&
+      (color === 'all' || row.color.toLowerCase() === color.toLowerCase()) &&
+      [row.name, row.comment, row.clipName].some((text) => text.toLowerCase().includes(words)),
+  )
+}
+
+/** The colours in use, each in its first spelling. */
+export function markerColors(rows: MarkerRow[]): string[] {
+  const colors = new Map<string, string>()
+  for (const { color } of rows) if (!colors.has(color.toLowerCase())) colors.set(color.toLowerCase(), color)
+  return [...colors.values()]
+}

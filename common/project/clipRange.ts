@@ -1,0 +1,29 @@
+import type { ClipType, TimelineClip } from './clip'
+
+/** The stretch of source that a clip shows, from its first to its last instant. */
+export function sourceRangeOf(clip: TimelineClip): { in: number; out: number } {
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  return { in: start, out: clip.outPoint ?? clip.sourceOut ?? start + clip.duration }
+}
+
+/** Both spellings of a source range, for writing into a clip. */
+export const sourceRange = (start: number, end: number) => ({
+  inPoint: start,
+  sourceIn: start,
+  outPoint: end,
+  sourceOut: end,
+})
+
+export const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
+  'sticker',
+  'text',
+  'image',
+  'effect',
+  'shape',
+  'solid',
+  'graphic',
+])
+
+/** Whether a clip may last as long as wanted, since no source bounds it. */
+export const isFreeDurationClip = (clip: Pick<TimelineClip, 'type'> | null | undefined) =>
+  !!clip && FREE_DURATION_CLIP_TYPES.has(clip.type)
