@@ -1,3 +1,4 @@
+export { handleAnswering } from './answering'
 export { acceptPage, answerNow } from './connection'
 export {
   type Handler,

@@ -1,3 +1,4 @@
+export { codeOf, failed, messageOf } from './failures'
 export { changeJsonFile, jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile'
 export { createKeyedQueue, type KeyedQueue } from './keyedQueue'
 export { isEqualOrUnder, isPlainFileName, pathExists } from './paths'

@@ -21,12 +21,14 @@ afterEach(async () => {
 const failure = (code: string) => Object.assign(new Error(code), { code })
 
 test('the previous generation is kept, but never a broken one', async () => {
-  await writeFileWithRetry(target, '1')
-  await writeFileWithRetry(target, '2')
-  expect(await fs.readFile(`${target}.bak`, 'utf8')).toBe('1')
-  await fs.writeFile(target, '{"half')
-  await writeFileWithRetry(target, '3')
-  expect(await fs.readFile(`${target}.bak`, 'utf8')).toBe('1')
+  await writeFileWithRetry(target, '{"n":1}')
+  await writeFileWithRetry(target, '{"n":2}')
+  expect(await fs.readFile(`${target}.bak`, 'utf8')).toBe('{"n":1}')
+  for (const broken of ['{"half', 'null', '']) {
+    await fs.writeFile(target, broken)
+    await writeFileWithRetry(target, '{"n":3}')
+    expect(await fs.readFile(`${target}.bak`, 'utf8')).toBe('{"n":1}')
+  }
   expect(await fs.readdir(folder)).toEqual(['file.json', 'file.json.bak'])
 })
 

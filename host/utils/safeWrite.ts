@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { codeOf, messageOf } from './failures'
 
 export interface SafeWriteOptions {
   /** Keep the previous generation as `<target>.bak`; on unless false. */
@@ -16,7 +17,6 @@ const TEMP_NAME = /\.tmp\.[0-9a-f]{12}$/
 /** The files that this process wrote last: a backup of them needs no second look at their content. */
 const written = new Map<string, string>()
 
-const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 const signOf = (stat: { ino: number; size: number; mtimeMs: number }) =>
   `${stat.ino}:${stat.size}:${stat.mtimeMs}`
 
@@ -64,7 +64,7 @@ export async function writeFileWithRetry(
     await fs.writeFile(target, content, 'utf8')
   } catch (error) {
     throw new Error(
-      `Failed to write ${target} after ${attempts} rename attempts (${codeOf(blocked)}) and direct-write fallback (${codeOf(error) ?? (error as Error).message}) — destination is held by another process (antivirus scan, cloud-sync placeholder, or another editor)`,
+      `Failed to write ${target} after ${attempts} rename attempts (${codeOf(blocked)}) and direct-write fallback (${codeOf(error) ?? messageOf(error)}) — destination is held by another process (antivirus scan, cloud-sync placeholder, or another editor)`,
     )
   } finally {
     await fs.rm(temp, { force: true }).catch(() => {})
@@ -111,12 +111,17 @@ async function backUp(target: string): Promise<void> {
   const temp = tempNameFor(`${target}.bak`)
   try {
     const isOurs = written.get(target) === signOf(await fs.stat(target))
-    if (!isOurs && target.endsWith('.json')) JSON.parse(await fs.readFile(target, 'utf8'))
+    if (!isOurs && target.endsWith('.json') && !isRecord(await fs.readFile(target, 'utf8'))) return
     await fs.copyFile(target, temp, constants.COPYFILE_FICLONE)
     await fs.rename(temp, `${target}.bak`)
   } catch {
     await fs.rm(temp, { force: true }).catch(() => {})
   }
+}
+
+function isRecord(text: string): boolean {
+  const value = JSON.parse(text)
+  return typeof value === 'object' && value !== null
 }
 
 async function makeWritable(target: string) {
