@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const XDG_KEYS = {
+  desktop: ['XDG_DESKTOP_DIR', 'Desktop'],
+  documents: ['XDG_DOCUMENTS_DIR', 'Documents'],
+  downloads: ['XDG_DOWNLOAD_DIR', 'Downloads'],
+  music: ['XDG_MUSIC_DIR', 'Music'],
+  pictures: ['XDG_PICTURES_DIR', 'Pictures'],
+  videos: ['XDG_VIDEOS_DIR', process.platform === 'darwin' ? 'Movies' : 'Videos'],
+} as const
+
+export type FolderName = 'home' | 'appData' | 'userData' | 'temp' | keyof typeof XDG_KEYS
+
+function appDataFolder(): string {
+  if (process.platform === 'win32') return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming')
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
+  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+/** Where the user moved a folder to, as desktops on Linux write it down. */
+export function movedFolder(userDirs: string, key: string, home: string): string | null {
+  const value = new RegExp(`^\\s*${key}="([^"]+)"`, 'm').exec(userDirs)?.[1]
+  if (!value) return null
+  const path = value.replace(/^\$HOME/, home)
+  return path.startsWith('/') ? path : null
+}
+
+/** The path of a named folder of this user. */
+export function systemFolder(name: FolderName): string {
+  switch (name) {
+    case 'home':
+      return homedir()
+    case 'temp':
+      return tmpdir()
+    case 'appData':
+      return appDataFolder()
+    case 'userData':
+      return process.env.ZRQ_USER_DATA || join(appDataFolder(), 'zerquill')
+  }
+  if (!Object.hasOwn(XDG_KEYS, name)) throw new Error(`Failed to get '${name}' path`)
+  const [key, usual] = XDG_KEYS[name]
+  if (process.platform === 'linux') {
+    try {
+      const moved = movedFolder(readFileSync(join(appDataFolder(), 'user-dirs.dirs'), 'utf8'), key, homedir())
+      if (moved) return moved
+    } catch {
+      // not every desktop has this list
+    }
+  }
+  return join(homedir(), usual)
+}

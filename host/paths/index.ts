@@ -1,0 +1,2 @@
+export { type FolderName, systemFolder } from './folders'
+export { _resetConfigCache, validatePath, validateProjectPath } from './validate'

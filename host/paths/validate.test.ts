@@ -1,0 +1,59 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { movedFolder } from './folders'
+import { _resetConfigCache, validatePath, validateProjectPath } from './validate'
+
+const home = homedir()
+const userData = mkdtempSync(join(tmpdir(), 'zq-paths-'))
+
+beforeAll(() => {
+  vi.stubEnv('ZRQ_USER_DATA', userData)
+  vi.stubEnv('ZRQ_PROJECTS_ROOT', '')
+  _resetConfigCache()
+})
+afterAll(() => {
+  vi.unstubAllEnvs()
+  rmSync(userData, { recursive: true })
+})
+
+const denied = 'Access denied: path outside allowed directories'
+
+test.each([
+  [home, home],
+  [`${home}/film/../clip.mp4`, `${home}/clip.mp4`],
+  ['/run/media/user/Stick/clip.mp4', '/run/media/user/Stick/clip.mp4'],
+  ['/mnt', '/mnt'],
+  [`${home}2/clip.mp4`, denied],
+  [`${home}/../../etc/passwd`, denied],
+  ['/mnt2/clip.mp4', denied],
+  ['', 'Invalid file path'],
+  [7, 'Invalid file path'],
+])('a page asks for %s', (path, expected) => {
+  const check = () => validatePath(path)
+  if (String(expected).startsWith('/')) expect(check()).toBe(expected)
+  else expect(check).toThrow(expected)
+})
+
+test('the configured projects root is allowed from the next start on', () => {
+  expect(() => validatePath('/srv/films/a/clip.mp4')).toThrow(denied)
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ projectsBasePath: '/srv/films' }))
+  expect(() => validatePath('/srv/films/a/clip.mp4')).toThrow(denied)
+  _resetConfigCache()
+  expect(validatePath('/srv/films/a/clip.mp4')).toBe('/srv/films/a/clip.mp4')
+})
+
+test('a project path keeps to its project', () => {
+  expect(validateProjectPath('/p/proj/a', '/p/proj')).toBe('/p/proj/a')
+  for (const path of ['/p/proj2/a', '/p/proj/../other']) {
+    expect(() => validateProjectPath(path, '/p/proj')).toThrow('outside project directory')
+  }
+})
+
+test('folders that the user moved are found', () => {
+  const userDirs = '# comment\nXDG_MUSIC_DIR="$HOME/Musik"\nXDG_VIDEOS_DIR="/disk/Filme"\n'
+  expect(movedFolder(userDirs, 'XDG_MUSIC_DIR', '/home/a')).toBe('/home/a/Musik')
+  expect(movedFolder(userDirs, 'XDG_VIDEOS_DIR', '/home/a')).toBe('/disk/Filme')
+  expect(movedFolder(userDirs, 'XDG_DESKTOP_DIR', '/home/a')).toBeNull()
+})

@@ -1,0 +1,72 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { afterAll, expect, test } from 'vitest'
+import { type MediaRequest, respond } from './respond'
+
+const folder = mkdtempSync(join(tmpdir(), 'zq-protocol-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+const bytes = Buffer.from(Array.from({ length: 1000 }, (_, i) => i % 251))
+const clip = join(folder, 'Ferien 1?.mp4')
+writeFileSync(clip, bytes)
+writeFileSync(join(folder, 'leer.png'), '')
+mkdirSync(join(folder, 'ordner.png'))
+
+const played = (path: string) => `local-file://f/${encodeURIComponent(path)}`
+const shown = (path: string) => `local-media://${encodeURIComponent(path)}`
+const validate = (path: string) => {
+  if (!path.startsWith(folder)) throw new Error('outside')
+}
+const ask = (address: string, more: Partial<MediaRequest> = {}) =>
+  respond({ address, ...more }, { validate, log: () => {} })
+
+test.each([
+  ['bytes=0-499', 206, 'bytes 0-499/1000', 500],
+  ['bytes=500-', 206, 'bytes 500-999/1000', 500],
+  ['bytes=-200', 206, 'bytes 800-999/1000', 200],
+  ['bytes=-5000', 206, 'bytes 0-999/1000', 1000],
+  [' bytes=900-2000 ', 206, 'bytes 900-999/1000', 100],
+  ['bytes=1000-', 416, 'bytes */1000', 0],
+  ['bytes=5-3', 416, 'bytes */1000', 0],
+  ['bytes=-0', 416, 'bytes */1000', 0],
+  ['bytes=0-1,5-9', 200, undefined, 1000],
+  ['items=0-5', 200, undefined, 1000],
+  ['bytes=-', 200, undefined, 1000],
+])('a player asks for %s', async (range, status, contentRange, length) => {
+  const answer = await ask(played(clip), { range })
+  expect([answer.status, answer.headers['Content-Range']]).toEqual([status, contentRange])
+  const body = answer.body ? await buffer(answer.body) : Buffer.alloc(0)
+  expect(body.length).toBe(length)
+  const start = Number(/bytes (\d+)/.exec(contentRange ?? '')?.[1] ?? 0)
+  expect(body.equals(bytes.subarray(start, start + length))).toBe(true)
+})
+
+test('sound and video are sent on to the address that has an origin, everything else is not', async () => {
+  const answer = await ask(shown(clip))
+  expect(answer.status).toBe(307)
+  expect(answer.headers.Location).toBe(played(clip))
+  expect((await ask(played(clip))).status).toBe(200)
+  expect((await ask(shown(join(folder, 'leer.png')))).status).toBe(200)
+})
+
+test.each([
+  ['a broken escape', 'local-media://%E0%A4%A', 400],
+  ['a web address', shown('https://example.com/a.png'), 400],
+  ['a file of somebody else', shown('/etc/passwd'), 403],
+  ['a missing file', shown(join(folder, 'weg.png')), 404],
+  ['a folder', shown(join(folder, 'ordner.png')), 404],
+])('refuses %s', async (_name, address, status) => {
+  expect(await ask(address)).toEqual({ status, headers: {} })
+})
+
+test('an empty file and a question for the head alone have no body', async () => {
+  const empty = await ask(shown(join(folder, 'leer.png')))
+  expect([empty.status, empty.headers['Content-Length'], empty.body]).toEqual([200, '0', undefined])
+  expect((await ask(shown(join(folder, 'leer.png')), { range: 'bytes=0-' })).headers['Content-Range']).toBe(
+    'bytes */0',
+  )
+  const head = await ask(played(clip), { method: 'head' })
+  expect([head.headers['Content-Length'], head.body]).toEqual(['1000', undefined])
+})

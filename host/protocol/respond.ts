@@ -1,0 +1,75 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import type { Readable } from 'node:stream'
+import { contentTypeOf } from '@/common/media'
+import { messageOf } from '@/host/utils'
+import { fileOf, forwardOf } from './address'
+import { parseRange } from './range'
+
+export interface MediaRequest {
+  address: string
+  method?: string
+  /** The "Range" header. */
+  range?: string | null
+}
+
+export interface MediaAnswer {
+  status: number
+  headers: Record<string, string>
+  body?: Readable
+}
+
+export interface MediaOptions {
+  /** Throws for a path that may not be read. */
+  validate?: (path: string) => unknown
+  log?: (message: string, value: unknown) => void
+}
+
+const refused = (status: number): MediaAnswer => ({ status, headers: {} })
+
+/** Answers a request for a local file straight from the disk. */
+export async function respond(request: MediaRequest, options: MediaOptions = {}): Promise<MediaAnswer> {
+  const { validate, log = console.error } = options
+  const forward = forwardOf(request.address)
+  if (forward) return { status: 307, headers: { Location: forward, 'Access-Control-Allow-Origin': '*' } }
+
+  let path: string
+  try {
+    path = fileOf(request.address)
+  } catch {
+    return refused(400)
+  }
+  if (/^(data|blob|https?):/.test(path)) {
+    log('[local-media] Rejected non-file URL routed through local-media protocol:', path.slice(0, 80))
+    return refused(400)
+  }
+  try {
+    validate?.(path)
+  } catch (error) {
+    log('[local-media] Path validation failed:', messageOf(error))
+    return refused(403)
+  }
+  const facts = await stat(path).catch(() => null)
+  if (!facts?.isFile()) return refused(404)
+
+  const { size } = facts
+  const headers: Record<string, string> = {
+    'Content-Type': contentTypeOf(path),
+    'Accept-Ranges': 'bytes',
+    'Access-Control-Allow-Origin': '*',
+    'Last-Modified': facts.mtime.toUTCString(),
+  }
+  const range = parseRange(request.range, size)
+  if (range === 'unmet') return { status: 416, headers: { ...headers, 'Content-Range': `bytes */${size}` } }
+
+  const { start, end } = range ?? { start: 0, end: size - 1 }
+  const length = end - start + 1
+  headers['Content-Length'] = String(length)
+  if (range) headers['Content-Range'] = `bytes ${start}-${end}/${size}`
+  const hasBody = length > 0 && (request.method ?? 'GET').toUpperCase() !== 'HEAD'
+  return {
+    status: range ? 206 : 200,
+    headers,
+    body: hasBody ? createReadStream(path, { start, end, highWaterMark: 256 * 1024 }) : undefined,
+  }
+}
