@@ -1,0 +1,91 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { validateProjectName } from '@/common/names'
+import type { ProjectManifest, ProjectOptions } from '@/common/project'
+import { failed, pathExists, writeJsonFile } from '@/host/utils'
+import { isProjectFolder } from './folders'
+import { firstFiles, newManifest } from './initialFiles'
+import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from './layout'
+import { acquireLock, checkLock } from './lock'
+import { getBasePath } from './root'
+import { trashProject } from './trash'
+
+export type CreateAnswer =
+  | {
+      success: true
+      projectPath: string
+      projectId: string
+      manifest: ProjectManifest
+      oneDriveWarning: string | null
+    }
+  | { success: false; error: string }
+
+const ONE_DRIVE_WARNING =
+  'WARNUNG: Projekt liegt in OneDrive. Cache-Ordner sollten von Sync ausgeschlossen werden.'
+
+export async function createProjectStructure(projectPath: string) {
+  for (const folder of PROJECT_FOLDERS) await mkdir(join(projectPath, folder), { recursive: true })
+}
+
+export async function initializeManifests(
+  projectPath: string,
+  name: string,
+  options: ProjectOptions = {},
+): Promise<ProjectManifest> {
+  const manifest = newManifest(name, options)
+  const write = (path: string, value: unknown) => writeJsonFile(path, value, { writeBackup: false })
+  for (const [path, content] of firstFiles(manifest)) await write(join(projectPath, path), content)
+  for (const log of ['autosave', 'errors']) await writeFile(join(projectPath, `logs/${log}.log`), '')
+  // Last, because from here on the folder counts as a project: it is whole then.
+  await write(manifestPath(projectPath), manifest)
+  return manifest
+}
+
+export async function createProject(name: string, options: ProjectOptions = {}): Promise<CreateAnswer> {
+  console.log(`[ProjectManager] Creating project: "${name}"`)
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+
+  let parent = getBasePath()
+  if (options.folderPath) {
+    parent = resolve(options.folderPath)
+    if (dirname(parent) !== resolve(getBasePath()) || !(await isProjectFolder(parent)))
+      return failed('Der Projektordner existiert nicht (mehr).')
+    if (name === DETAILS_ASSETS_DIR)
+      return failed('Ein Ordner oder Projekt mit diesem Namen existiert bereits')
+  }
+  const projectPath = join(parent, name)
+  if (await isProjectFolder(projectPath))
+    return failed('Ein Projektordner mit diesem Namen existiert bereits')
+  if (await pathExists(projectPath)) {
+    const problem = await clearTheWay(projectPath)
+    if (problem) return failed(problem)
+  }
+
+  try {
+    await createProjectStructure(projectPath)
+    const manifest = await initializeManifests(projectPath, name, options)
+    await acquireLock(projectPath)
+    const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
+    if (oneDriveWarning) console.warn(`[ProjectManager] ${oneDriveWarning}`)
+    return { success: true, projectPath, projectId: manifest.project_id, manifest, oneDriveWarning }
+  } catch (error) {
+    console.error('[ProjectManager] Error creating project:', error)
+    return failed(error)
+  }
+}
+
+/** A folder without a manifest may be a project whose first save broke off, so it is moved, not deleted. */
+async function clearTheWay(projectPath: string): Promise<string | null> {
+  await checkLock(projectPath)
+  if (await pathExists(manifestPath(projectPath))) return 'Projekt existiert bereits'
+  console.log('[ProjectManager] Invalid project folder found (no project.json), moving it to the trash...')
+  const moved = await trashProject(projectPath, { force: true })
+  if (!moved.success) {
+    console.error('[ProjectManager] Could not move invalid folder to trash:', moved.error)
+    return 'Ordner existiert bereits und konnte nicht bereinigt werden'
+  }
+  await sleep(100)
+  return null
+}

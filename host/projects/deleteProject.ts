@@ -1,0 +1,94 @@
+import { readdir, rename, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
+import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/utils'
+import { isProjectFolder } from './folders'
+import { DELETED_MARKER, DETAILS_ASSETS_DIR, manifestPath } from './layout'
+import { checkLock, type LockStatus, releaseLock } from './lock'
+import { fitFileName, removeTree } from './removeTree'
+import { getBasePath } from './root'
+
+export type DeleteAnswer =
+  | { success: true; renamed?: true; marked?: true }
+  | { success: false; error: string; locked?: true; lockInfo?: LockStatus }
+
+/** The path comes from a page, and what is deleted here is gone for good. */
+async function isProjectToDelete(path: string): Promise<boolean> {
+  const [project, root] = [resolve(path), resolve(getBasePath())]
+  if (isEqualOrUnder(root, project) || (await isProjectFolder(project))) return false
+  if (await pathExists(manifestPath(project))) return true
+  const [name, parent] = [basename(project), dirname(project)]
+  if (name.startsWith('.') || name === DETAILS_ASSETS_DIR) return false
+  return parent === root || (dirname(parent) === root && (await isProjectFolder(parent)))
+}
+
+/** Deletes a project for good. What resists is hidden from the list and removed at the next start. */
+export async function deleteProject(path: string, { force = false } = {}): Promise<DeleteAnswer> {
+  console.log(`[ProjectManager] Deleting project: "${path}"`)
+  try {
+    if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
+    if (!(await isProjectToDelete(path))) return failed('Dieser Ordner ist kein Projekt')
+    const lock = await checkLock(path)
+    if (lock.exists && lock.pid !== process.pid && !force)
+      return {
+        ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'),
+        locked: true,
+        lockInfo: lock,
+      }
+    if (lock.exists) await releaseLock(path, { force: true })
+
+    await removeTree(path, 5, 300).catch((error) =>
+      console.warn(
+        `[ProjectManager] Primary rm failed (${codeOf(error) ?? messageOf(error)}), falling back to rename-delete`,
+      ),
+    )
+    if (!(await pathExists(path))) return { success: true }
+    return await leaveTombstone(path)
+  } catch (error) {
+    console.error('[ProjectManager] Error deleting project:', error)
+    return failed(error)
+  }
+}
+
+async function leaveTombstone(path: string): Promise<DeleteAnswer> {
+  const name = fitFileName(basename(path), `${DELETED_SUFFIX}${Date.now()}`)
+  const tombstone = join(dirname(path), name)
+  try {
+    await rename(path, tombstone)
+    console.log('[ProjectManager] Renamed locked project to tombstone:', name)
+    removeTree(tombstone, 5, 500).catch(() => {})
+    return { success: true, renamed: true }
+  } catch (error) {
+    console.warn('[ProjectManager] Rename-fallback failed:', messageOf(error))
+  }
+  try {
+    await writeFile(join(path, DELETED_MARKER), String(Date.now()))
+    console.log('[ProjectManager] Wrote deletion marker (could not rename)')
+    return { success: true, marked: true }
+  } catch (error) {
+    console.error('[ProjectManager] Marker-fallback failed:', messageOf(error))
+    return failed(
+      'Projekt konnte nicht vollständig gelöscht werden. Bitte schließen Sie alle Medien und versuchen es erneut.',
+    )
+  }
+}
+
+/** Removes at start what resisted deletion in an earlier run. */
+export async function sweepPendingDeletes(): Promise<void> {
+  await sweep(getBasePath(), true)
+}
+
+async function sweep(folder: string, isRoot: boolean) {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  for (const { name } of entries.filter((entry) => entry.isDirectory())) {
+    const path = join(folder, name)
+    if (DELETED_NAME.test(name) || (await pathExists(join(path, DELETED_MARKER)))) {
+      try {
+        await removeTree(path, 3, 200)
+        console.log(`[ProjectManager] Swept stale pending-delete folder: ${name}`)
+      } catch (error) {
+        console.warn(`[ProjectManager] Could not sweep ${name}:`, messageOf(error))
+      }
+    } else if (isRoot && (await isProjectFolder(path))) await sweep(path, false)
+  }
+}

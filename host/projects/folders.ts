@@ -1,0 +1,164 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, readdir, rename } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { validateProjectName } from '@/common/names'
+import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
+import { failed, pathExists, readJsonFile, writeJsonFile } from '@/host/utils'
+import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
+import { checkLock } from './lock'
+import { changeManifest } from './manifestFile'
+import { getBasePath } from './root'
+import { type TrashAnswer, trashProject } from './trash'
+
+type Failure = { success: false; error: string; locked?: true }
+
+const NAME_TAKEN = 'Ein Ordner oder Projekt mit diesem Namen existiert bereits'
+
+export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
+
+/** Whether an entry of the root or of a Project Folder can be a project at all. */
+export const isCandidate = (entry: { name: string; isDirectory(): boolean }) =>
+  entry.isDirectory() && !entry.name.startsWith('.') && !entry.name.includes('__pending_delete_')
+
+export async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
+  const name = basename(path)
+  const marker = await readJsonFile<ProjectFolderRecord>(join(path, FOLDER_MARKER)).catch(() => null)
+  if (!marker || typeof marker !== 'object') return { id: name, name, path }
+  return { ...marker, name: marker.name || name, path }
+}
+
+/** Pages name Project Folders by path; only one lying directly in the projects root counts. */
+async function resolveFolder(argument: string | null | undefined): Promise<string> {
+  const path = resolve(argument ?? '')
+  if (dirname(path) !== resolve(getBasePath()) || !(await isProjectFolder(path)))
+    throw new Error(`Kein Projektordner: ${argument}`)
+  return path
+}
+
+const writeMarker = (path: string, marker: Omit<ProjectFolderRecord, 'path'>) =>
+  writeJsonFile(join(path, FOLDER_MARKER), marker, { writeBackup: false })
+
+export async function createFolder(
+  name: string,
+  { kind }: { kind?: string } = {},
+): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+  const path = join(getBasePath(), name)
+  if (await pathExists(path)) return failed(NAME_TAKEN)
+  await mkdir(join(path, DETAILS_ASSETS_DIR), { recursive: true })
+  const marker = {
+    id: randomUUID(),
+    name,
+    kind: kind === 'style' ? ('style' as const) : ('series' as const),
+    createdAt: new Date().toISOString(),
+  }
+  await writeMarker(path, marker)
+  return { success: true, folder: { ...marker, path } }
+}
+
+export async function listFolders(): Promise<{ success: true; folders: ListedProjectFolder[] }> {
+  const root = getBasePath()
+  await mkdir(root, { recursive: true })
+  const folders: ListedProjectFolder[] = []
+  for (const entry of await readdir(root, { withFileTypes: true })) {
+    const path = join(root, entry.name)
+    if (!isCandidate(entry) || !(await isProjectFolder(path))) continue
+    const inside = await readdir(path, { withFileTypes: true }).catch(() => [])
+    const projects = await Promise.all(
+      inside
+        .filter((child) => isCandidate(child) && child.name !== DETAILS_ASSETS_DIR)
+        .map((child) => pathExists(manifestPath(join(path, child.name)))),
+    )
+    folders.push({
+      ...(await readFolderMarker(path)),
+      projectCount: projects.filter(Boolean).length,
+      hasDetails: inside.some(({ name }) => name === 'project_details.json'),
+    })
+  }
+  const newestFirst = (a: ProjectFolderRecord, b: ProjectFolderRecord) => {
+    const [left, right] = [a.createdAt ?? '', b.createdAt ?? '']
+    return left === right ? 0 : left < right ? 1 : -1
+  }
+  return { success: true, folders: folders.sort(newestFirst) }
+}
+
+export async function renameFolder(
+  folderPath: string,
+  name: string,
+): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
+  const path = await resolveFolder(folderPath)
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+  const target = join(getBasePath(), name)
+  if (resolve(target) !== path) {
+    for (const entry of await readdir(path, { withFileTypes: true })) {
+      if (!entry.isDirectory() || entry.name === DETAILS_ASSETS_DIR) continue
+      // An open project would lose its path under the editor.
+      if ((await checkLock(join(path, entry.name))).exists)
+        return { ...failed(`„${entry.name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
+    }
+    if (await pathExists(target)) return failed(NAME_TAKEN)
+    await rename(path, target)
+  }
+  const { path: _, ...marker } = await readFolderMarker(target)
+  await writeMarker(target, { ...marker, name })
+  return { success: true, folder: { ...marker, name, path: target } }
+}
+
+export async function deleteFolder(
+  folderPath: string,
+  { force = false } = {},
+): Promise<TrashAnswer | (Failure & { notEmpty: true })> {
+  const path = await resolveFolder(folderPath)
+  const projects = (await readdir(path, { withFileTypes: true })).filter(
+    (entry) => entry.isDirectory() && entry.name !== DETAILS_ASSETS_DIR && !entry.name.startsWith('.'),
+  )
+  if (projects.length > 0 && !force)
+    return { ...failed(`Der Ordner enthält noch ${projects.length} Projekt(e).`), notEmpty: true }
+  return trashProject(path, { force: true })
+}
+
+/** Moves a project into a Project Folder, or back to the root. */
+export async function moveProjectToFolder(
+  projectPath: string,
+  folderPath: string | null,
+): Promise<{ success: true; projectPath: string } | Failure> {
+  const path = resolve(projectPath)
+  if (!(await pathExists(manifestPath(path)))) return failed('Projekt nicht gefunden')
+  const lock = await checkLock(path)
+  if (lock.exists && lock.pid !== process.pid)
+    return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }
+  const target = join(folderPath ? await resolveFolder(folderPath) : resolve(getBasePath()), basename(path))
+  if (target === path) return { success: true, projectPath: path }
+  if (await pathExists(target)) return failed('Dort gibt es schon ein Projekt mit diesem Namen')
+  await rename(path, target)
+  return { success: true, projectPath: target }
+}
+
+/** Changes the name that is shown; the folder keeps its own, so that runs writing into it go on. */
+export async function setProjectName(
+  projectPath: string,
+  name: unknown,
+  { ifName }: { ifName?: string } = {},
+): Promise<{ success: true; name: string; projectId: string | null; skipped?: true } | Failure> {
+  const wanted = String(name ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (!wanted) return failed('Projektname darf nicht leer sein')
+  const path = resolve(projectPath)
+  let skipped = false
+  const read = await readJsonFile(manifestPath(path)).catch(() => null)
+  if (!read) return failed('Projekt nicht gefunden')
+  const manifest = await changeManifest(path, (current) => {
+    // A title that arrives late must not replace a name that was typed meanwhile.
+    skipped = typeof ifName === 'string' && ifName !== current.name
+    return skipped ? undefined : { ...current, name: wanted }
+  })
+  return {
+    success: true,
+    ...(skipped ? { skipped: true as const } : {}),
+    name: manifest.name,
+    projectId: manifest.project_id ?? null,
+  }
+}

@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto'
+import { stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { MediaFacts } from '@/common/media'
+import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
+import * as media from '@/host/media'
+import { failed, messageOf } from '@/host/utils'
+import { calculateChecksum, determineAssetType, placeFile } from './assetFile'
+import { changeIndex } from './assetIndex'
+
+export type ImportAnswer =
+  { success: true; uuid: string; metadata: AssetRecord } | { success: false; error: string }
+
+const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
+
+export async function importAsset(
+  projectPath: string,
+  source: string,
+  mode: ImportMode = 'copy',
+  facts: AssetFacts = {},
+): Promise<ImportAnswer> {
+  const uuid = randomUUID()
+  console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
+  const type = determineAssetType(source)
+  if (type === 'unknown') return failed('Unbekannter Dateityp')
+  const size = await sizeOf(source)
+  if (size === null) return failed('Konnte Metadaten nicht extrahieren')
+
+  try {
+    const probed = type === 'image' ? null : await probe(source)
+    const placed = await placeFile(projectPath, source, uuid + extname(source), type, mode)
+    try {
+      const { localPath } = placed
+      const file = localPath ? join(projectPath, localPath) : source
+      const checksum = localPath ? await calculateChecksum(file) : null
+      const display = type === 'image' ? await makeDisplayVersion(file, projectPath, uuid) : NO_DISPLAY
+      const metadata: AssetRecord = {
+        uuid,
+        type,
+        original_path: source,
+        filename: basename(source),
+        imported_at: new Date().toISOString(),
+        ...describe(type, probed, facts ?? {}, display),
+        storage: localPath ? 'internal' : 'external',
+        local_path: localPath,
+        proxy_available: false,
+        proxy_path: null,
+        display_path: display.display_path,
+        display_width: display.display_width,
+        display_height: display.display_height,
+        thumbnail_count: 0,
+        checksum,
+        size,
+      }
+      await changeIndex(projectPath, (index) => {
+        index.assets[uuid] = metadata
+      })
+      await placed
+        .finish()
+        .catch((error) => console.warn('[AssetRegistry] Could not remove the moved file:', messageOf(error)))
+      console.log(`[AssetRegistry] Asset imported successfully: ${uuid}`)
+      return { success: true, uuid, metadata }
+    } catch (error) {
+      await placed.undo()
+      throw error
+    }
+  } catch (error) {
+    console.error('[AssetRegistry] Error importing asset:', error)
+    return failed(error)
+  }
+}
+
+async function sizeOf(path: string): Promise<number | null> {
+  try {
+    const found = await stat(path)
+    if (!found.isFile()) throw new Error(`Not a file: ${path}`)
+    return found.size
+  } catch (error) {
+    console.error('[AssetRegistry] Error extracting metadata:', error)
+    return null
+  }
+}
+
+async function probe(path: string): Promise<MediaFacts | null> {
+  const answer = await media.ffmpegHandler.getVideoMetadata(path).catch(failed)
+  if (answer.success) return answer
+  console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
+  return null
+}
+
+async function makeDisplayVersion(file: string, projectPath: string, uuid: string) {
+  try {
+    return await (media as any).generateDisplayVersion(file, projectPath, uuid)
+  } catch (error) {
+    console.warn('[AssetRegistry] Display-version generation failed (using original):', messageOf(error))
+    return NO_DISPLAY
+  }
+}
+
+/** The file's own facts first, then the caller's; a picture's size can come from its display copy. */
+function describe(
+  type: MediaKind,
+  probed: MediaFacts | null,
+  facts: AssetFacts,
+  display: { display_width: number | null; display_height: number | null },
+) {
+  const [width, height] = [probed?.width || facts.width, probed?.height || facts.height]
+  const isPlayed = type !== 'image'
+  const duration = probed?.duration || facts.duration || null
+  return {
+    duration: isPlayed && !probed ? facts.duration || 5 : duration,
+    width: width || display.display_width || null,
+    height: height || display.display_height || null,
+    resolution: (isPlayed && width && height ? `${width}x${height}` : facts.resolution) || null,
+    codec: probed?.codec || facts.codec || null,
+    bitrate: probed?.bitrate || facts.bitrate || null,
+    fps: probed?.fps || facts.fps || null,
+    audio_codec: probed?.audioCodec || null,
+    channels: probed?.audioChannels || null,
+    sample_rate: probed?.audioSampleRate || null,
+  }
+}

@@ -1,0 +1,12 @@
+export { type AssetDest, resolveAssetDest } from './assetDest'
+export * as assetRegistry from './assetRegistry'
+export * as projectManager from './projectManager'
+export {
+  followCurrentProject,
+  getCurrentProject,
+  getCurrentProjectPath,
+  isCurrentProject,
+  refusalToWrite,
+  setCurrentProject,
+} from './session'
+export * as timelineManager from './timelineManager'

@@ -1,0 +1,32 @@
+import { join } from 'node:path'
+
+export const MANIFEST = 'project.json'
+export const LOCK = '.lock'
+export const TIMELINE = 'timeline/timeline_v1.json'
+export const ASSET_INDEX = 'assets/index.json'
+export const SETTINGS = 'settings.json'
+export const HISTORY = 'timeline/history'
+export const COVER = 'draft_cover.jpg'
+export const FIRST_FRAME_COVER = 'cache/thumbnails/project_cover/frame_0000.jpg'
+export const ORIGIN_SIDECAR = '.zq_duz_origin.json'
+/** Marks a deleted project whose folder could be neither removed nor renamed. */
+export const DELETED_MARKER = '.zq_deleted'
+export const TRASH = '.zq-trash'
+/** Makes a folder a Project Folder: one that groups projects. */
+export const FOLDER_MARKER = 'project_folder.json'
+export const DETAILS_ASSETS_DIR = 'details_assets'
+
+export const PROJECT_FOLDERS = [
+  'assets/media/video',
+  'assets/media/audio',
+  'assets/media/images',
+  'assets/proxies',
+  HISTORY,
+  'cache/thumbnails',
+  'cache/waveforms',
+  'cache/render_cache',
+  'metadata/color_grading',
+  'logs',
+]
+
+export const manifestPath = (projectPath: string) => join(projectPath, MANIFEST)

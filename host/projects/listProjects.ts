@@ -1,0 +1,137 @@
+import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import {
+  type DuzOrigin,
+  formatDurationLabel,
+  type ProjectFolderRecord,
+  type ProjectListEntry,
+  type ProjectManifest,
+} from '@/common/project'
+import { failed, messageOf, pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
+import { isCandidate, isProjectFolder, readFolderMarker } from './folders'
+import { newManifest } from './initialFiles'
+import {
+  COVER,
+  DELETED_MARKER,
+  DETAILS_ASSETS_DIR,
+  FIRST_FRAME_COVER,
+  manifestPath,
+  ORIGIN_SIDECAR,
+  TIMELINE,
+} from './layout'
+import { changeManifest, isManifest } from './manifestFile'
+import { readProjectDuration } from './openProject'
+import { getBasePath } from './root'
+
+export async function listAllProjects(): Promise<
+  { success: true; projects: ProjectListEntry[] } | { success: false; error: string; projects: [] }
+> {
+  console.log('[ProjectManager] Listing all projects...')
+  try {
+    const root = getBasePath()
+    await mkdir(root, { recursive: true })
+    const paths = (await readdir(root, { withFileTypes: true }))
+      .filter(isCandidate)
+      .map(({ name }) => join(root, name))
+    const areFolders = await Promise.all(paths.map(isProjectFolder))
+    const found = await Promise.all(paths.filter((_, i) => !areFolders[i]).map((path) => probeEntry(path)))
+    for (const path of paths.filter((_, i) => areFolders[i])) {
+      const folder = await readFolderMarker(path)
+      const inside = await readdir(path, { withFileTypes: true }).catch(() => [])
+      const projects = inside.filter((entry) => isCandidate(entry) && entry.name !== DETAILS_ASSETS_DIR)
+      found.push(...(await Promise.all(projects.map(({ name }) => probeEntry(join(path, name), folder)))))
+    }
+    const projects = found.filter((entry) => entry !== null)
+    console.log(`[ProjectManager] Found ${projects.length} projects`)
+    return { success: true, projects }
+  } catch (error) {
+    console.error('[ProjectManager] Error listing projects:', error)
+    return { ...failed(error), projects: [] }
+  }
+}
+
+async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<ProjectListEntry | null> {
+  if (await pathExists(join(path, DELETED_MARKER))) return null
+  try {
+    const manifest = await healOrigin(path, await readOrRepair(path))
+    const origin = manifest.duz_origin ?? null
+    const seconds = await readProjectDuration(path, manifest)
+    return {
+      id: manifest.project_id,
+      project_id: manifest.project_id,
+      name: manifest.name,
+      projectType: manifest.project_type === 'graphic' ? 'graphic' : 'video',
+      path,
+      created: manifest.created_at,
+      lastSaved: manifest.last_saved_at,
+      fps: manifest.fps,
+      resolution: `${manifest.resolution.width}x${manifest.resolution.height}`,
+      size: '0 MB',
+      durationSeconds: seconds,
+      duration: seconds === null ? '—' : formatDurationLabel(seconds),
+      thumbnail: await readCover(path),
+      duzOrigin: origin,
+      aiOrigin: origin !== null,
+      folderId: folder?.id ?? null,
+      folderPath: folder?.path ?? null,
+    }
+  } catch (error) {
+    console.warn(`[ProjectManager] Skipping invalid project: ${basename(path)}`, messageOf(error))
+    return null
+  }
+}
+
+async function readOrRepair(path: string): Promise<ProjectManifest> {
+  const file = manifestPath(path)
+  const read = async (from: string) => {
+    const text = await readFile(from, 'utf8')
+    try {
+      const value = JSON.parse(text)
+      return isManifest(value) ? value : null
+    } catch {
+      return null
+    }
+  }
+  const manifest = await read(file)
+  if (manifest) return manifest
+
+  return withFileAlone(file, async () => {
+    // A change that was under way may have ended since.
+    const now = await read(file)
+    if (now) return now
+    const backup = await read(`${file}.bak`).catch(() => null)
+    if (!backup && !(await pathExists(join(path, TIMELINE)))) throw new Error('project.json holds no project')
+    const repaired = backup ?? minimalManifest(basename(path))
+    console.warn(
+      `[ProjectManager] Recovered manifest for "${basename(path)}" from ${backup ? 'backup' : 'timeline'}; rewriting project.json`,
+    )
+    await writeJsonFile(file, repaired).catch((error) =>
+      console.warn('[ProjectManager] Could not rewrite recovered manifest: ', messageOf(error)),
+    )
+    return repaired
+  })
+}
+
+function minimalManifest(name: string): ProjectManifest {
+  const { project_id, project_type: _, ...rest } = newManifest(name)
+  return { project_id, ...rest }
+}
+
+/** A rebuilt manifest has lost where the project came from; the sidecar still knows. */
+async function healOrigin(path: string, manifest: ProjectManifest): Promise<ProjectManifest> {
+  if (manifest.duz_origin) return manifest
+  const origin = await readJsonFile<DuzOrigin>(join(path, ORIGIN_SIDECAR)).catch(() => null)
+  if (!origin?.duz_project_id) return manifest
+  return changeManifest(path, (current) => ({ ...current, duz_origin: origin })).catch(() => ({
+    ...manifest,
+    duz_origin: origin,
+  }))
+}
+
+async function readCover(path: string): Promise<string | null> {
+  for (const file of [COVER, FIRST_FRAME_COVER]) {
+    const bytes = await readFile(join(path, file)).catch(() => null)
+    if (bytes) return `data:image/jpeg;base64,${bytes.toString('base64')}`
+  }
+  return null
+}

@@ -1,0 +1,108 @@
+import { stat } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { computeTracksDuration, type ProjectManifest, type TimelineFile } from '@/common/project'
+import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/utils'
+import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
+import { acquireLock, checkLock, type LockStatus, releaseLock } from './lock'
+import { readManifest } from './manifestFile'
+
+export type OpenAnswer =
+  | {
+      success: true
+      projectPath: string
+      manifest: ProjectManifest
+      readOnly: boolean
+      integrityIssues: string[]
+    }
+  | {
+      success: false
+      error?: string
+      locked?: true
+      lockInfo?: LockStatus | Omit<LockStatus, 'exists'>
+      notFound?: true
+    }
+
+const GONE = 'Dieses Projekt gibt es nicht mehr — der Ordner wurde gelöscht oder verschoben.'
+
+export async function openProject(
+  projectPath: string,
+  { readOnly = false, force = false }: { readOnly?: boolean; force?: boolean } = {},
+): Promise<OpenAnswer> {
+  console.log(`[ProjectManager] Opening project: "${projectPath}"`)
+  try {
+    await stat(projectPath)
+    const lock = await checkLock(projectPath)
+    if (lock.exists && !readOnly && !force) {
+      if (lock.pid !== process.pid) {
+        console.log('[ProjectManager] Project locked by another process')
+        return { success: false, locked: true, lockInfo: lock }
+      }
+      console.log('[ProjectManager] Project has own lock, allowing re-open')
+    }
+    const manifest = await readManifest(projectPath)
+    const { issues } = await validateProjectIntegrity(projectPath)
+    if (issues.length > 0) console.warn('[ProjectManager] Project integrity issues:', issues)
+    if (!readOnly) {
+      const taken = await acquireLock(projectPath, { force })
+      if (!taken.success) return taken
+      await clearLeftovers(projectPath)
+    }
+    console.log('[ProjectManager] Project opened successfully')
+    return { success: true, projectPath, manifest, readOnly, integrityIssues: issues }
+  } catch (error) {
+    console.error('[ProjectManager] Error opening project:', error)
+    const named = (error as NodeJS.ErrnoException).path
+    // A project that lacks its manifest is damaged, not gone: callers drop references to gone ones.
+    if (codeOf(error) === 'ENOENT' && (!named || resolve(named) === resolve(projectPath)))
+      return { ...failed(GONE), notFound: true }
+    return failed(error)
+  }
+}
+
+export async function closeProject(projectPath: string): Promise<{ success: true }> {
+  console.log(`[ProjectManager] Closing project: "${projectPath}"`)
+  await releaseLock(projectPath)
+  return { success: true }
+}
+
+/** Nobody else writes here once we hold the lock, so what an ended process left half-written can go. */
+async function clearLeftovers(projectPath: string) {
+  await Promise.all(
+    ['', 'timeline', HISTORY, 'assets'].map((folder) => removeLeftoverWrites(join(projectPath, folder))),
+  )
+}
+
+export async function validateProjectIntegrity(
+  projectPath: string,
+): Promise<{ valid: boolean; issues: string[] }> {
+  const issues: string[] = []
+  const kindOf = (path: string) => stat(join(projectPath, path)).catch(() => null)
+  for (const file of [MANIFEST, ASSET_INDEX, TIMELINE, SETTINGS])
+    if (!(await kindOf(file))) issues.push(`Fehlende Datei: ${file}`)
+  for (const folder of ['assets', 'timeline', 'cache', 'metadata', 'logs']) {
+    const found = await kindOf(folder)
+    if (!found) issues.push(`Fehlender Ordner: ${folder}`)
+    else if (!found.isDirectory()) issues.push(`${folder} ist kein Ordner`)
+  }
+  return { valid: issues.length === 0, issues }
+}
+
+/** Null when the length can't be known, never 0: clean-ups remove projects without length. */
+export async function readProjectDuration(
+  projectPath: string,
+  manifest: ProjectManifest,
+): Promise<number | null> {
+  const known =
+    typeof manifest.duration === 'number' && Number.isFinite(manifest.duration) ? manifest.duration : null
+  if (known !== null && known > 0) return known
+  const { active_timeline: active } = manifest
+  if (typeof active !== 'string' || !active || active.includes('..')) return known
+  try {
+    const timeline = await readJsonFile<TimelineFile>(join(projectPath, active))
+    const length = computeTracksDuration(timeline.tracks)
+    if (length > 0) return length
+    return Number.isFinite(timeline.duration) ? timeline.duration : 0
+  } catch {
+    return known
+  }
+}

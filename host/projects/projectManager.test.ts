@@ -1,0 +1,205 @@
+import { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { pathExists } from '@/host/utils'
+import {
+  createFolder,
+  createProject,
+  deleteFolder,
+  deleteProject,
+  getBasePath,
+  listAllProjects,
+  listFolders,
+  listTrashedProjects,
+  moveProjectToFolder,
+  purgeExpiredTrash,
+  releaseLock,
+  renameFolder,
+  restoreTrashedProject,
+  saveConfig,
+  setBasePath,
+  setProjectName,
+  sweepPendingDeletes,
+  trashProject,
+} from './projectManager'
+import { givenProjectsRoot } from './testProjects'
+
+const place = givenProjectsRoot()
+
+const create = async (name: string, folderPath?: string) => {
+  const project = await createProject(name, { folderPath })
+  if (!project.success) throw new Error(project.error)
+  await releaseLock(project.projectPath)
+  return project.projectPath
+}
+const group = async (name: string) => {
+  const answer = await createFolder(name)
+  if (!answer.success) throw new Error(answer.error)
+  return answer.folder.path
+}
+const namesListed = async () => (await listAllProjects()).projects.map(({ name }) => name).sort()
+
+test('a missing configured root leads to the usual one and stays configured', async () => {
+  saveConfig({ theme: 'dark' })
+  expect(setBasePath(join(place.root, 'gone'))).toBe(place.root)
+  const config = JSON.parse(await readFile(join(place.userData, 'config.json'), 'utf8'))
+  expect(config).toEqual({ theme: 'dark', projectsBasePath: join(place.root, 'gone') })
+  await mkdir(join(place.root, 'gone'))
+  expect(getBasePath()).toBe(place.root)
+})
+
+test('a new project is whole, and its name is taken from then on', async () => {
+  const answer = await createProject('Grafik', { projectType: 'graphic', fps: 0 })
+  expect(answer).toMatchObject({
+    manifest: { fps: 30, project_type: 'graphic', resolution: { width: 1920 } },
+  })
+  const timeline = JSON.parse(await readFile(join(place.root, 'Grafik/timeline/timeline_v1.json'), 'utf8'))
+  expect(timeline.tracks).toEqual([expect.objectContaining({ name: 'Grafik', height: 56 })])
+  expect(await createProject('Grafik')).toEqual({ success: false, error: 'Projekt existiert bereits' })
+  expect(await createProject('X', { folderPath: join(place.root, 'Grafik') })).toMatchObject({
+    success: false,
+  })
+})
+
+test('a folder without a manifest in the way goes to the trash, with its files', async () => {
+  await mkdir(join(place.root, 'Film'))
+  await writeFile(join(place.root, 'Film/rest.mp4'), 'x')
+  await create('Film')
+  const [entry] = (await listTrashedProjects()).projects
+  expect(await readdir(entry!.path)).toEqual(['rest.mp4'])
+})
+
+test('the list shows projects and those in folders, but nothing deleted', async () => {
+  const folder = await group('Serie')
+  await create('A')
+  await create('B', folder)
+  await create('Leiche')
+  await writeFile(join(place.root, 'Leiche/.zq_deleted'), '1')
+  await rename(await create('Weg'), join(place.root, 'Weg.__pending_delete_17'))
+  await mkdir(join(place.root, 'Kein Projekt'))
+  const { projects } = await listAllProjects()
+  expect(projects).toMatchObject([
+    { name: 'A', folderPath: null, duration: '0:00', resolution: '1920x1080' },
+    { name: 'B', folderPath: folder },
+  ])
+  expect(await listFolders()).toMatchObject({
+    folders: [{ name: 'Serie', projectCount: 1, hasDetails: false }],
+  })
+})
+
+test('a broken manifest comes back from its backup, or from what else there is', async () => {
+  const path = await create('Film')
+  await setProjectName(path, 'Mein Film')
+  await setProjectName(path, 'Mein  schöner Film ')
+  await writeFile(join(path, 'project.json'), '   ')
+  const bare = await create('Ohne')
+  await writeFile(join(bare, 'project.json'), '   ')
+  const first = await listAllProjects()
+  expect(first.projects).toMatchObject([
+    { name: 'Mein Film' },
+    { name: 'Ohne', fps: 30, resolution: '1920x1080', projectType: 'video' },
+  ])
+  expect(await listAllProjects()).toEqual(first)
+})
+
+test('the origin of a project returns to a manifest that lost it', async () => {
+  const path = await create('KI')
+  await writeFile(join(path, '.zq_duz_origin.json'), '{"duz_project_id":"7"}')
+  expect((await listAllProjects()).projects[0]).toMatchObject({ aiOrigin: true })
+  expect(JSON.parse(await readFile(join(path, 'project.json'), 'utf8')).duz_origin.duz_project_id).toBe('7')
+})
+
+test('a late title does not replace a name that was typed meanwhile', async () => {
+  const path = await create('Film')
+  await setProjectName(path, 'Getippt')
+  expect(await setProjectName(path, 'Titel', { ifName: 'Film' })).toMatchObject({
+    skipped: true,
+    name: 'Getippt',
+  })
+})
+
+test('projects move between folders, and a folder with an open project keeps its name', async () => {
+  const folder = await group('Serie')
+  const path = await create('Film')
+  const moved = await moveProjectToFolder(path, folder)
+  expect(moved).toEqual({ success: true, projectPath: join(folder, 'Film') })
+  await create('Film')
+  expect(await moveProjectToFolder(join(folder, 'Film'), null)).toMatchObject({ success: false })
+  await createProject('Offen', { folderPath: folder })
+  expect(await renameFolder(folder, 'Staffel')).toMatchObject({
+    locked: true,
+    error: expect.stringMatching('„Offen“'),
+  })
+  await releaseLock(join(folder, 'Offen'))
+  expect(await renameFolder(folder, 'Staffel')).toMatchObject({ folder: { name: 'Staffel', kind: 'series' } })
+  await expect(renameFolder(path, 'X')).rejects.toThrow('Kein Projektordner')
+})
+
+test('a deleted folder can be found again with its projects', async () => {
+  const folder = await group('Serie')
+  await create('A', folder)
+  expect(await deleteFolder(folder)).toMatchObject({ notEmpty: true })
+  await deleteFolder(folder, { force: true })
+  expect(await namesListed()).toEqual([])
+  await group('Serie')
+  const [entry] = (await listTrashedProjects()).projects
+  expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ name: 'Serie (2)' })
+  expect(await namesListed()).toEqual(['A'])
+  expect(await restoreTrashedProject('1__../x')).toEqual({
+    success: false,
+    error: 'Ungültiger Papierkorb-Eintrag',
+  })
+})
+
+test('after thirty days the trash lets go, and only of what it took in', async () => {
+  const day = 24 * 60 * 60 * 1000
+  const trash = join(place.root, '.zq-trash')
+  for (const name of [`${Date.now() - 29 * day}__Jung`, `${Date.now() - 30 * day}__Alt`, '__Fremd', 'x__y'])
+    await mkdir(join(trash, name), { recursive: true })
+  expect(await purgeExpiredTrash()).toEqual({ success: true, removed: 1 })
+  expect(await readdir(trash)).toHaveLength(3)
+})
+
+test('read-only files do not stop a deletion, and files behind links stay as they are', async () => {
+  const outside = join(place.root, '../rot.txt')
+  await writeFile(outside, 'x', { mode: 0o400 })
+  const path = await create('Film')
+  await symlink(outside, join(path, 'assets/link.txt'))
+  await writeFile(join(path, 'assets/fest.mp4'), 'x', { mode: 0o400 })
+  await chmod(join(path, 'assets'), 0o500)
+  expect(await deleteProject(path)).toEqual({ success: true })
+  expect((await import('node:fs')).statSync(outside).mode & 0o777).toBe(0o400)
+})
+
+test('only projects can be deleted for good', async () => {
+  const folder = await group('Serie')
+  await mkdir(join(place.root, '../Fotos'))
+  for (const path of [
+    place.root,
+    join(place.root, '..'),
+    folder,
+    join(place.root, '../Fotos'),
+    join(folder, 'details_assets'),
+  ]) {
+    expect(await deleteProject(path)).toMatchObject({ success: false })
+    expect(await pathExists(path)).toBe(true)
+  }
+})
+
+test('the next start removes what a deletion left behind, and nothing that is only called like it', async () => {
+  await create('Film')
+  await mkdir(join(place.root, 'Film.__pending_delete_17'))
+  await mkdir(join(place.root, 'Mein__pending_delete_Film'))
+  await sweepPendingDeletes()
+  expect((await readdir(place.root)).sort()).toEqual(['Film', 'Mein__pending_delete_Film'])
+})
+
+test('a project of another process stays out of the trash', async () => {
+  const path = await create('Film')
+  await writeFile(
+    join(path, '.lock'),
+    JSON.stringify({ pid: process.ppid, openedAt: new Date().toISOString() }),
+  )
+  expect(await trashProject(path)).toMatchObject({ locked: true })
+  expect(await trashProject(path, { force: true })).toMatchObject({ success: true })
+})

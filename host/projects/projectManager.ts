@@ -1,0 +1,24 @@
+export { validateProjectName } from '@/common/names'
+export { createProject, createProjectStructure, initializeManifests } from './createProject'
+export { deleteProject, sweepPendingDeletes } from './deleteProject'
+export {
+  createFolder,
+  deleteFolder,
+  isProjectFolder,
+  listFolders,
+  moveProjectToFolder,
+  renameFolder,
+  setProjectName,
+} from './folders'
+export { DETAILS_ASSETS_DIR, FOLDER_MARKER } from './layout'
+export { listAllProjects } from './listProjects'
+export { acquireLock, releaseLock } from './lock'
+export { closeProject, openProject, readProjectDuration, validateProjectIntegrity } from './openProject'
+export { getBasePath, loadConfig, saveConfig, setBasePath } from './root'
+export {
+  listTrashedProjects,
+  purgeExpiredTrash,
+  purgeTrash,
+  restoreTrashedProject,
+  trashProject,
+} from './trash'

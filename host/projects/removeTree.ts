@@ -1,0 +1,31 @@
+import { chmod, lstat, readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+
+/** Cloud clients and encoders leave read-only files, which Windows refuses to delete. */
+export async function clearReadOnlyRecursive(folder: string): Promise<void> {
+  const self = await lstat(folder).catch(() => null)
+  // Behind a link lie files that are not part of the folder.
+  if (!self?.isDirectory()) return
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  await Promise.all(
+    entries.map(async (entry) => {
+      if (entry.isSymbolicLink()) return
+      const path = join(folder, entry.name)
+      await chmod(path, entry.isDirectory() ? 0o777 : 0o666).catch(() => {})
+      if (entry.isDirectory()) await clearReadOnlyRecursive(path)
+    }),
+  )
+}
+
+/** Removes a folder with everything in it, trying again while other programs hold its files. */
+export async function removeTree(path: string, retries: number, delayMs: number): Promise<void> {
+  await clearReadOnlyRecursive(path)
+  await rm(path, { recursive: true, force: true, maxRetries: retries, retryDelay: delayMs })
+}
+
+/** Cuts a name to what file systems take (255 bytes), keeping its end when asked to. */
+export function fitFileName(name: string, suffix = ''): string {
+  let kept = name
+  while (Buffer.byteLength(kept + suffix) > 255) kept = [...kept].slice(0, -1).join('')
+  return kept + suffix
+}

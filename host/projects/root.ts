@@ -1,0 +1,66 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { jsonText, messageOf } from '@/host/utils'
+import { documentsFolder, userDataFolder } from './systemFolders'
+
+export interface ProjectsConfig {
+  projectsBasePath?: string
+  [key: string]: unknown
+}
+
+const configPath = () => join(userDataFolder(), 'config.json')
+
+/** Found once for this process; a drive that comes and goes must not move the root under open projects. */
+let root: string | null = null
+
+export function loadConfig(): ProjectsConfig {
+  try {
+    if (!existsSync(configPath())) return {}
+    const config = JSON.parse(readFileSync(configPath(), 'utf8'))
+    return config && typeof config === 'object' ? config : {}
+  } catch (error) {
+    console.warn('[ProjectManager] Could not load config:', messageOf(error))
+    return {}
+  }
+}
+
+export function saveConfig(config: ProjectsConfig): boolean {
+  try {
+    mkdirSync(dirname(configPath()), { recursive: true })
+    const temp = `${configPath()}.tmp`
+    writeFileSync(temp, jsonText(config))
+    renameSync(temp, configPath())
+    return true
+  } catch (error) {
+    console.error('[ProjectManager] Could not save config:', messageOf(error))
+    return false
+  }
+}
+
+/** The folder that all projects live in. */
+export function getBasePath(): string {
+  root ??= findRoot()
+  return root
+}
+
+export function setBasePath(path: string): string {
+  saveConfig({ ...loadConfig(), projectsBasePath: path })
+  root = null
+  return getBasePath()
+}
+
+function findRoot(): string {
+  const configured = loadConfig().projectsBasePath
+  if (typeof configured === 'string' && configured && existsSync(configured)) return configured
+
+  const usual = process.env.ZRQ_PROJECTS_ROOT || join(documentsFolder(), 'Dravik Video Editor', 'Projects')
+  if (!existsSync(usual)) {
+    try {
+      mkdirSync(usual, { recursive: true })
+      console.log('[ProjectManager] Created default projects directory:', usual)
+    } catch (error) {
+      console.warn('[ProjectManager] Could not create default directory:', messageOf(error))
+    }
+  }
+  return usual
+}
