@@ -1,3 +1,5 @@
+import type { Keyframe } from './keyframe'
+
 export type AudioEffectParams = { enabled?: boolean } & Record<string, unknown>
 
 export interface ClipAudio {
@@ -10,6 +12,9 @@ export interface ClipAudio {
   muted?: boolean
   /** The gain line on the timeline, percent, 0 to 200. */
   clipGain?: number
+  /** Percent over clip seconds. Volume is written to the clip's `keyframes.volume`; these come from older projects. */
+  volumeKeyframes?: Keyframe<number>[]
+  panKeyframes?: Keyframe<number>[]
   /** Effect name → its parameters. */
   effects?: Record<string, AudioEffectParams>
 }

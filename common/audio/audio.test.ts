@@ -1,0 +1,165 @@
+import { describe, expect, test } from 'vitest'
+import type { ClipAudio, TimelineClip } from '@/common/project'
+import {
+  audioSpanCacheKey,
+  clipAudioSourceSpan,
+  clipCarriesAudio,
+  clipLoudnessAt,
+  clipLoudnessPoints,
+  clipPanAt,
+  decodeWavToAudioBuffer,
+  isTrackAudible,
+  trackGain,
+  trackLevelOf,
+} from '.'
+
+const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
+  id: 'c',
+  type: 'audio',
+  start: 10,
+  duration: 4,
+  ...extra,
+})
+const sound = (audio: ClipAudio) => clip({ audio })
+const volume = (...points: [number, number][]) => points.map(([time, value]) => ({ time, value }))
+
+describe('how loud a clip is', () => {
+  test.each<[string, TimelineClip, number, number]>([
+    ['unchanged by default', clip(), 1, 1],
+    ['by its volume', sound({ volume: 150 }), 1, 1.5],
+    ['by the older volume', clip({ props: { volume: 50 } }), 1, 0.5],
+    ['by its gain line', sound({ clipGain: 50, volume: 50 }), 1, 0.25],
+    ['silent when the gain line is at 0', sound({ clipGain: 0 }), 1, 0],
+    ['silent when muted', sound({ muted: true }), 1, 0],
+    ['fading in', sound({ fadeIn: 1 }), 0.25, 0.25],
+    [
+      'fading out by its length on the timeline',
+      clip({ audio: { fadeOut: 2 }, speed: { rate: 2 }, outPoint: 8 }),
+      3,
+      0.5,
+    ],
+    [
+      'by its envelope alone',
+      clip({ audio: { volume: 10, fadeIn: 4 }, keyframes: { volume: volume([0, 100], [2, 0]) } }),
+      1,
+      0.5,
+    ],
+    ['by an envelope of the older kind', sound({ volumeKeyframes: volume([0, 200], [4, 0]) }), 1, 1.5],
+    [
+      'in a crossfade',
+      clip({ crossfadeIn: { duration: 2, type: 'constantPower', linkedClipId: 'b' } }),
+      1,
+      Math.SQRT1_2,
+    ],
+    [
+      'out of a crossfade',
+      clip({ crossfadeOut: { duration: 2, type: 'exponential', linkedClipId: 'b' } }),
+      3,
+      0.25,
+    ],
+  ])('%s', (_, subject, time, gain) => {
+    expect(clipLoudnessAt(subject, time)).toBeCloseTo(gain, 9)
+  })
+
+  test('follows its track: level, fader and automation on timeline time', () => {
+    const track = { id: 't', gauge: 50, automationKeyframes: { volume: volume([10, 100], [12, 0]) } }
+    expect(clipLoudnessAt(clip(), 1, trackLevelOf(track, { t: { volume: 200 } }))).toBeCloseTo(0.5, 9)
+  })
+
+  test('the points of a planned mix give the same loudness between them', () => {
+    const subject = clip({
+      audio: { fadeIn: 3, fadeOut: 2, clipGain: 80 },
+      crossfadeOut: { duration: 1, type: 'sCurve', linkedClipId: 'b' },
+    })
+    const level = trackLevelOf({ id: 't', automationKeyframes: { volume: volume([11, 100], [13, 40]) } })
+    const points = clipLoudnessPoints(subject, level)
+    for (let time = 0; time < 4; time += 0.0137) {
+      const next = points.findIndex((point) => point.time > time)
+      const [a, b] = [points[next - 1]!, points[next]!]
+      const ramp = a.gain + ((b.gain - a.gain) * (time - a.time)) / (b.time - a.time)
+      expect(Math.abs(ramp - clipLoudnessAt(subject, time, level))).toBeLessThan(0.02)
+    }
+  })
+
+  test('pans in percent and never further than to one side', () => {
+    expect(clipPanAt(sound({ pan: -150 }), 0)).toBe(-1)
+    expect(clipPanAt(sound({ pan: 5, panKeyframes: volume([0, -100], [4, 100]) }), 3)).toBe(0.5)
+  })
+})
+
+test('only audible tracks are heard', () => {
+  const tracks = [{ id: 'a' }, { id: 'b', solo: true }, { id: 'c', solo: true, muted: true }]
+  expect(tracks.map((track) => isTrackAudible(track, tracks))).toEqual([false, true, false])
+  expect(isTrackAudible(tracks[0]!, [tracks[0]!], { a: { muted: true } })).toBe(false)
+  const volumes = [250, -10, Number.NaN, undefined]
+  expect(volumes.map((value) => trackGain({ a: { volume: value } }, 'a'))).toEqual([2, 0, 1, 1])
+})
+
+test('clips without sound are left out of every mix', () => {
+  const video = { type: 'video' } as const
+  expect(clipCarriesAudio(clip({ type: 'video' }), video)).toBe(true)
+  expect(clipCarriesAudio(clip(), null)).toBe(false)
+  for (const extra of [
+    { disabled: true },
+    { isFreezeFrame: true },
+    { audio: { muted: true } },
+    { type: 'image' },
+  ] as const)
+    expect(clipCarriesAudio(clip(extra), video)).toBe(false)
+})
+
+test('a range plays only its part of a clip, at the speed of the clip', () => {
+  const fast = clip({ inPoint: 2, outPoint: 10, speed: { mode: 'standard', rate: 2 } })
+  expect(clipAudioSourceSpan(fast, { duration: 20 }, null, { renderStart: 11, renderEnd: 12.5 })).toEqual({
+    start: 4,
+    end: 7,
+    srcDuration: 20,
+    played: 1.5,
+  })
+  expect(clipAudioSourceSpan(fast)).toMatchObject({ start: 2, end: 10, played: 4 })
+  expect(clipAudioSourceSpan(fast, null, null, { renderEnd: 5 }).played).toBe(0)
+  expect(audioSpanCacheKey('m1', 1.5, 4)).toBe('m1|1.500|2.500')
+  expect(audioSpanCacheKey('m1', 4, 1.5)).toBe('m1|4.000|0.000')
+})
+
+describe('reading an extracted WAV file', () => {
+  const context = {
+    createBuffer: (channels: number, length: number, sampleRate: number) => {
+      const data = Array.from({ length: channels }, () => new Float32Array(length))
+      return { data, sampleRate, getChannelData: (channel: number) => data[channel]! }
+    },
+  }
+  /** A stereo file with an odd chunk before its samples. */
+  function wav({ tag = 1, bits = 16, samples = [16384, -32768, 0, 8192] } = {}) {
+    const view = new DataView(new ArrayBuffer(12 + 24 + 12 + 8 + samples.length * 2))
+    const text = (at: number, value: string) =>
+      [...value].forEach((c, i) => view.setUint8(at + i, c.charCodeAt(0)))
+    text(0, 'RIFF')
+    text(8, 'WAVEfmt ')
+    view.setUint32(16, 16, true)
+    view.setUint16(20, tag, true)
+    view.setUint16(22, 2, true)
+    view.setUint32(24, 48000, true)
+    view.setUint16(34, bits, true)
+    text(36, 'LIST')
+    view.setUint32(40, 3, true)
+    text(48, 'data')
+    view.setUint32(52, samples.length * 2, true)
+    samples.forEach((value, i) => view.setInt16(56 + i * 2, value, true))
+    return view.buffer
+  }
+
+  test('separates the channels', () => {
+    const { data, sampleRate } = decodeWavToAudioBuffer(context, wav())
+    expect([sampleRate, ...data.map((channel) => [...channel])]).toEqual([48000, [0.5, 0], [-1, 0.25]])
+  })
+
+  test.each([
+    [new ArrayBuffer(10), 'WAV zu kurz'],
+    [new ArrayBuffer(44), 'Keine RIFF/WAVE-Datei'],
+    [wav({ samples: [] }), 'WAV ohne fmt/data-Chunk'],
+    [wav({ bits: 24 }), 'WAV-Format wird hier nicht gelesen: tag=1 bits=24'],
+  ])('refuses what it cannot read', (bytes, message) => {
+    expect(() => decodeWavToAudioBuffer(context, bytes)).toThrow(message)
+  })
+})

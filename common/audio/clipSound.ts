@@ -1,0 +1,52 @@
+import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime, type SpeedTimeMap } from '@/common/speed'
+
+export const NO_AUDIO_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
+  'image',
+  'text',
+  'shape',
+  'solid',
+  'sticker',
+])
+
+/** Whether a clip is heard at all; asked by the preview and by every export. */
+export function clipCarriesAudio(
+  clip: TimelineClip | null | undefined,
+  media: Pick<MediaItem, 'type'> | null | undefined,
+): boolean {
+  if (!clip || !media || clip.disabled || clip.audio?.muted || clip.isFreezeFrame) return false
+  return !NO_AUDIO_CLIP_TYPES.has(clip.type) && (media.type === 'audio' || media.type === 'video')
+}
+
+export interface ClipAudioSpan {
+  /** Source seconds. */
+  start: number
+  end: number
+  srcDuration: number
+  /** Timeline seconds of the clip inside the range. */
+  played: number
+}
+
+/** The stretch of a clip's source that a range of the timeline plays; without a range, the whole clip. */
+export function clipAudioSourceSpan(
+  clip: TimelineClip,
+  media?: Pick<MediaItem, 'duration'> | null,
+  speedMap?: SpeedTimeMap | null,
+  range?: { renderStart?: number; renderEnd: number } | null,
+): ClipAudioSpan {
+  const srcDuration = media?.duration || clip.originalDuration || clip.duration || 0
+  const length = clip.duration || srcDuration
+  const clipStart = clip.start || 0
+  const rangeStart = range ? (range.renderStart ?? 0) : clipStart
+  const rangeEnd = range ? range.renderEnd : clipStart + length
+  const skip = Math.max(0, rangeStart - clipStart)
+  const lead = Math.max(0, clipStart - rangeStart)
+  const played = Math.max(0, Math.min(length - skip, rangeEnd - rangeStart - lead))
+  const sourceAt = (time: number) => clipTimeToSourceTime(clip, time, srcDuration, speedMap ?? undefined)
+  const ends = [sourceAt(skip), sourceAt(skip + played)]
+  return { start: Math.min(...ends), end: Math.max(...ends), srcDuration, played }
+}
+
+/** Names a decoded stretch of a medium, so that clips using the same one share it. */
+export const audioSpanCacheKey = (mediaId: string, start: number, end: number) =>
+  `${mediaId}|${start.toFixed(3)}|${Math.max(0, end - start).toFixed(3)}`

@@ -1,0 +1,4 @@
+export * from './clipSound'
+export * from './loudness'
+export * from './trackMix'
+export * from './wav'

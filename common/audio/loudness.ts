@@ -1,0 +1,136 @@
+import { sampleKeyframesLinear } from '@/common/keyframes'
+import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
+import { trackGain } from './trackMix'
+
+/** What a clip's track does to its sound. */
+export interface TrackLevel {
+  /** Linear gain of the track's level and fader. */
+  gain: number
+  /** Volume automation in percent over timeline seconds. */
+  automation?: readonly { time: number; value: number }[]
+}
+
+const UNITY: TrackLevel = { gain: 1 }
+
+const number = (value: unknown, fallback: number) =>
+  value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+export function trackLevelOf(
+  track: Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>,
+  controls?: TrackControls | null,
+): TrackLevel {
+  return {
+    gain: (number(track.gauge, 100) / 100) * trackGain(controls, track.id),
+    automation: track.automationKeyframes?.volume,
+  }
+}
+
+/** The part that is heard of a clip fading in, `position` 0 at the fade's start and 1 at its end. */
+export function crossfadeCurve(position: number, type: string = 'constantPower'): number {
+  const x = clamp(position, 0, 1)
+  if (type === 'constantPower') return Math.sin((x * Math.PI) / 2)
+  if (type === 'sCurve') return x * x * (3 - 2 * x)
+  return type === 'exponential' ? x * x : x
+}
+
+type SoundClip = Pick<
+  TimelineClip,
+  'start' | 'duration' | 'audio' | 'props' | 'keyframes' | 'crossfadeIn' | 'crossfadeOut'
+>
+
+/** Volume keyframes in percent over clip seconds, from either place where projects hold them. */
+export function volumeKeyframesOf(clip: Pick<TimelineClip, 'audio' | 'keyframes'>): Keyframe<unknown>[] {
+  const list = clip.keyframes?.volume?.length ? clip.keyframes.volume : (clip.audio?.volumeKeyframes ?? [])
+  return list.length > 1 ? list.toSorted((a, b) => a.time - b.time) : list
+}
+
+const fadeInOf = (time: number, length: number) => (length > 0 ? clamp(time / length, 0, 1) : 1)
+
+function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): number {
+  return fade && fade.duration > 0 ? crossfadeCurve(time / fade.duration, fade.type) : 1
+}
+
+/** The clip's own volume: its drawn envelope, or the fixed volume with its fades. */
+function volumeAt(clip: SoundClip, time: number): number {
+  const envelope = volumeKeyframesOf(clip)
+  if (envelope.length) return Math.max(0, number(sampleKeyframesLinear(envelope, time), 100)) / 100
+  const { audio, props } = clip
+  const volume = Math.max(0, number(audio?.volume ?? props?.volume, 100)) / 100
+  const fade = Math.min(
+    fadeInOf(time, number(audio?.fadeIn, 0)),
+    fadeInOf(clip.duration - time, number(audio?.fadeOut, 0)),
+  )
+  return volume * fade
+}
+
+/**
+ * How loud a clip is `time` seconds after its start, as a linear gain. The preview, the level meters and every
+ * export ask here, so that a film sounds as it was heard.
+ */
+export function clipLoudnessAt(clip: SoundClip, time: number, track: TrackLevel = UNITY): number {
+  if (clip.audio?.muted) return 0
+  const automation = track.automation?.length
+    ? Math.max(0, sampleKeyframesLinear(track.automation, clip.start + time)) / 100
+    : 1
+  return (
+    volumeAt(clip, time) *
+    (clamp(number(clip.audio?.clipGain, 100), 0, 200) / 100) *
+    crossfadeAt(time, clip.crossfadeIn) *
+    crossfadeAt(clip.duration - time, clip.crossfadeOut) *
+    automation *
+    track.gain
+  )
+}
+
+/** From -1 (left) to 1 (right). */
+export function clipPanAt(clip: SoundClip, time: number): number {
+  const list = clip.keyframes?.pan?.length ? clip.keyframes.pan : clip.audio?.panKeyframes
+  const percent = list?.length
+    ? sampleKeyframesLinear(
+        list.toSorted((a, b) => a.time - b.time),
+        time,
+      )
+    : number(clip.audio?.pan ?? clip.props?.pan, 0)
+  return clamp(number(percent, 0) / 100, -1, 1)
+}
+
+export interface GainPoint {
+  /** Seconds after the clip's start. */
+  time: number
+  gain: number
+}
+
+const CURVE_POINTS_PER_SECOND = 100
+
+/**
+ * The same loudness as points for straight ramps, for mixes that are planned ahead. Between two points it is
+ * straight, or so short that nobody hears the difference.
+ */
+export function clipLoudnessPoints(
+  clip: SoundClip,
+  track: TrackLevel = UNITY,
+  from = 0,
+  to = clip.duration,
+): GainPoint[] {
+  const { start, duration, audio } = clip
+  const corners = [from, to]
+  for (const { time } of volumeKeyframesOf(clip)) corners.push(time)
+  for (const { time } of track.automation ?? []) corners.push(time - start)
+  const fadeIn = number(audio?.fadeIn, 0)
+  const fadeOut = number(audio?.fadeOut, 0)
+  corners.push(fadeIn, duration - fadeOut)
+  // Overlapping fades meet where both have the same height.
+  if (fadeIn + fadeOut > duration) corners.push((duration * fadeIn) / (fadeIn + fadeOut))
+  const curved = (at: number, length: number) => {
+    const steps = Math.ceil(length * CURVE_POINTS_PER_SECOND)
+    for (let step = 0; step <= steps; step++) corners.push(at + (length * step) / steps)
+  }
+  if (clip.crossfadeIn && clip.crossfadeIn.duration > 0) curved(0, clip.crossfadeIn.duration)
+  if (clip.crossfadeOut && clip.crossfadeOut.duration > 0)
+    curved(duration - clip.crossfadeOut.duration, clip.crossfadeOut.duration)
+  return [...new Set(corners)]
+    .filter((time) => time >= from && time <= to)
+    .sort((a, b) => a - b)
+    .map((time) => ({ time, gain: clipLoudnessAt(clip, time, track) }))
+}

@@ -1,0 +1,28 @@
+import type { TimelineTrack, TrackControls } from '@/common/project'
+
+type Track = Pick<TimelineTrack, 'id' | 'muted' | 'solo'>
+type Controls = TrackControls | null | undefined
+
+export const isTrackMuted = (track: Track | null | undefined, controls?: Controls) =>
+  Boolean(track && (track.muted || controls?.[track.id]?.muted))
+
+export const isTrackSolo = (track: Track | null | undefined, controls?: Controls) =>
+  Boolean(track && (track.solo || controls?.[track.id]?.solo))
+
+export const anyTrackSolo = (tracks: readonly Track[], controls?: Controls) =>
+  tracks.some((track) => isTrackSolo(track, controls))
+
+/** Whoever asks for many tracks works out `anySolo` once. */
+export const isTrackAudible = (
+  track: Track,
+  tracks: readonly Track[],
+  controls?: Controls,
+  anySolo = anyTrackSolo(tracks, controls),
+) => !isTrackMuted(track, controls) && (!anySolo || isTrackSolo(track, controls))
+
+/** Linear gain of a track's fader, 0 to 2. */
+export function trackGain(controls: Controls, trackId: string): number {
+  const volume = controls?.[trackId]?.volume
+  const percent = volume === undefined ? Number.NaN : Number(volume)
+  return Number.isFinite(percent) ? Math.min(200, Math.max(0, percent)) / 100 : 1
+}

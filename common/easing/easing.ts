@@ -1,0 +1,37 @@
+import type { Keyframe } from '@/common/project'
+import { type BezierPoints, bezierPointsOf, cubicBezierAt } from './bezier'
+
+const CURVES: Record<string, (p: number) => number> = {
+  'ease-in': (p) => p * p,
+  'ease-out': (p) => p * (2 - p),
+  'ease-in-out': (p) => (p < 0.5 ? 2 * p * p : 1 - (2 - 2 * p) ** 2 / 2),
+}
+
+export function applyEasing(progress: number, easing?: string, points?: BezierPoints): number {
+  if (easing === 'bezier') return points ? cubicBezierAt(points, progress) : progress
+  return easing && Object.hasOwn(CURVES, easing) ? CURVES[easing]!(progress) : progress
+}
+
+/**
+ * The value of an effect parameter at a time. Here the later keyframe shapes the way to itself, unlike with
+ * a clip's own properties; "hold" still belongs to the earlier one.
+ */
+export function interpolateKeyframes<Value>(
+  keyframes: readonly Keyframe<Value>[] | null | undefined,
+  fallback: Value,
+  time: number,
+): Value {
+  if (!keyframes?.length) return fallback
+  const sorted = keyframes.toSorted((a, b) => a.time - b.time)
+  const last = sorted.at(-1)!
+  if (time <= sorted[0]!.time) return sorted[0]!.value
+  if (time >= last.time) return last.value
+  const next = sorted.findIndex((keyframe) => keyframe.time > time)
+  const a = sorted[next - 1]!
+  const b = sorted[next]!
+  if (a.easing === 'hold') return a.value
+  const p = applyEasing((time - a.time) / (b.time - a.time), b.easing, bezierPointsOf(b))
+  if (typeof a.value === 'number' && typeof b.value === 'number')
+    return (a.value + (b.value - a.value) * p) as Value
+  return p < 0.5 ? a.value : b.value
+}

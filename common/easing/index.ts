@@ -1,0 +1,2 @@
+export * from './bezier'
+export * from './easing'
