@@ -1,0 +1,48 @@
+import { type KeyPress, matchesShortcut } from '@/ui/editor/settings'
+import { isModalOpen } from '@/ui/shell/kit'
+
+const NON_TEXT_INPUT_TYPES = new Set([
+  'range',
+  'checkbox',
+  'radio',
+  'button',
+  'submit',
+  'reset',
+  'color',
+  'file',
+  'image',
+])
+
+const RANGE_NAVIGATION_KEYS = new Set([
+  'ArrowLeft',
+  'ArrowRight',
+  'ArrowUp',
+  'ArrowDown',
+  'Home',
+  'End',
+  'PageUp',
+  'PageDown',
+])
+
+/** Whether a key press on that element belongs to entering text or a value. */
+export function isTypingTarget(element: Element | EventTarget | null | undefined, key = ''): boolean {
+  if (!(element instanceof HTMLElement) || element === document.body) return false
+  if (element.isContentEditable) return true
+  if (element.tagName === 'TEXTAREA' || element.tagName === 'SELECT') return true
+  if (element.tagName !== 'INPUT') return false
+  const type = (element.getAttribute('type') ?? 'text').toLowerCase()
+  if (!NON_TEXT_INPUT_TYPES.has(type)) return true
+  return type === 'range' && RANGE_NAVIGATION_KEYS.has(key)
+}
+
+/**
+ * A part of the window that handles keys of its own names them, such as
+ * `data-owns-keys="Delete Backspace Ctrl+C"`; while it has the focus no command runs for them.
+ */
+export function isKeyOwnedByFocus(event: KeyPress): boolean {
+  const keys = document.activeElement?.closest('[data-owns-keys]')?.getAttribute('data-owns-keys')
+  return Boolean(keys?.split(' ').some((key) => matchesShortcut(event, key)))
+}
+
+export const shortcutsBlocked = (): boolean =>
+  isModalOpen() || document.querySelector('[data-blocks-shortcuts], [aria-modal="true"]') !== null

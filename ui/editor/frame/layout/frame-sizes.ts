@@ -1,0 +1,18 @@
+import type { LayoutRecord } from '@/ui/editor/state'
+
+export const LEFT_WIDTH = { min: 360, max: 960, unset: 720 }
+export const RIGHT_WIDTH = { min: 280, max: 720, unset: 280 }
+export const UPPER_TIER = { min: 200, unset: 360 }
+
+/** The sizes of the window's frame; a side panel may ask for more than was stored. */
+export function frameSizes(layout: LayoutRecord, rightPanelMinWidth: number = RIGHT_WIDTH.min) {
+  const leftWidth = layout.leftSidebarWidth ?? LEFT_WIDTH.unset
+  const rightWidth = Math.max(layout.rightSidebarWidth ?? RIGHT_WIDTH.unset, rightPanelMinWidth)
+  return {
+    upperTierHeight: Math.max(UPPER_TIER.min, layout.upperTierHeight ?? UPPER_TIER.unset),
+    leftWidth,
+    rightWidth,
+    showLeft: layout.leftSidebarVisible !== false && leftWidth > 0,
+    showRight: layout.rightSidebarVisible !== false && rightWidth > 0,
+  }
+}

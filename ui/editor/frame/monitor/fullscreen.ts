@@ -1,0 +1,29 @@
+import { createStore, useStoreSelector } from '@/ui/editor/state'
+import { isModalOpen } from '@/ui/shell/kit'
+
+/** One switch for the page: the top bar and the monitor turn the same picture large. */
+const active = createStore(false)
+
+function leaveOnEscape(event: KeyboardEvent) {
+  if (event.key === 'Escape' && !isModalOpen()) exitPreviewFullscreen()
+}
+
+export function enterPreviewFullscreen() {
+  if (active.get()) return
+  addEventListener('keydown', leaveOnEscape)
+  active.set(true)
+}
+
+export function exitPreviewFullscreen() {
+  if (!active.get()) return
+  removeEventListener('keydown', leaveOnEscape)
+  active.set(false)
+}
+
+export const togglePreviewFullscreen = () =>
+  active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen()
+
+export const usePreviewFullscreen = () => ({
+  active: useStoreSelector(active, (isActive) => isActive),
+  toggle: togglePreviewFullscreen,
+})

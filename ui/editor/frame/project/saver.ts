@@ -1,0 +1,112 @@
+import type { TimelineState } from '@/common/project'
+import { createStore } from '@/ui/editor/state'
+
+export type SaveAnswer = { success: true; savedAt: string } | { success: false; error: string }
+
+export interface SaverOptions<State> {
+  getState(): State
+  toTimeline(state: State): TimelineState
+  write(path: string, timeline: TimelineState, createHistory: boolean): Promise<SaveAnswer>
+  /** A project without a folder gets one here; null when there is none to be had. */
+  findPath(): Promise<string | null>
+  tellFailure(message: string): void
+  afterSave?(path: string, timeline: TimelineState): void
+}
+
+export interface SaveStatus {
+  saving: boolean
+  /** Milliseconds since the epoch. */
+  savedAt: number | null
+}
+
+interface Job {
+  createHistory: boolean
+  path: string | undefined
+  done: Promise<boolean>
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/**
+ * Writes one state at a time. A save that is asked for while another runs waits and then writes the newest
+ * state, together with all others that wait.
+ */
+export class ProjectSaver<State> {
+  readonly status = createStore<SaveStatus>({ saving: false, savedAt: null })
+  private running: Promise<boolean> | null = null
+  private next: Job | null = null
+  private written: State | null = null
+
+  constructor(private readonly options: SaverOptions<State>) {}
+
+  /** The state as loaded needs no save. */
+  markClean(state: State) {
+    this.written = state
+  }
+
+  isDirty = () => this.written !== null && this.options.getState() !== this.written
+
+  save = (createHistory = true, path?: string): Promise<boolean> => {
+    if (!this.running) return this.start(createHistory, path)
+    if (this.next) {
+      this.next.createHistory ||= createHistory
+      this.next.path ??= path
+      return this.next.done
+    }
+    const job: Job = { createHistory, path, done: Promise.resolve(false) }
+    job.done = this.running.then(() => {
+      this.next = null
+      return this.start(job.createHistory, job.path)
+    })
+    this.next = job
+    return job.done
+  }
+
+  private start(createHistory: boolean, path?: string): Promise<boolean> {
+    const run = this.write(createHistory, path).finally(() => {
+      if (this.running === run) this.running = null
+      this.status.set((status) => ({ ...status, saving: this.running !== null }))
+    })
+    this.running = run
+    this.status.set((status) => ({ ...status, saving: true }))
+    return run
+  }
+
+  private async write(createHistory: boolean, wantedPath?: string): Promise<boolean> {
+    const { getState, toTimeline, write, findPath, tellFailure, afterSave } = this.options
+    try {
+      const path = wantedPath ?? (await findPath())
+      if (!path) return false
+      const state = getState()
+      const timeline = toPlainData(toTimeline(state))
+      if (!timeline) {
+        tellFailure('Speichern fehlgeschlagen: Projektdaten enthalten ungültige Referenzen')
+        return false
+      }
+      const answer = await write(path, timeline, createHistory)
+      if (!answer.success) {
+        tellFailure(`Speichern fehlgeschlagen: ${answer.error}`)
+        return false
+      }
+      console.log('[EditorLayout] Saved at', answer.savedAt)
+      this.written = state
+      this.status.set((status) => ({ ...status, savedAt: Date.parse(answer.savedAt) || Date.now() }))
+      afterSave?.(path, timeline)
+      return true
+    } catch (error) {
+      console.error('[EditorLayout] Save failed:', error)
+      tellFailure(`Fehler beim Speichern: ${messageOf(error)}`)
+      return false
+    }
+  }
+}
+
+/** A copy without live objects; null when the data hold a cycle. */
+function toPlainData(timeline: TimelineState): TimelineState | null {
+  try {
+    return JSON.parse(JSON.stringify(timeline)) as TimelineState
+  } catch (error) {
+    console.error('[EditorLayout] Project data can not be written:', error)
+    return null
+  }
+}

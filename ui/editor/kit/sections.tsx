@@ -1,0 +1,102 @@
+import { type ReactNode, useState } from 'react'
+import { Icon, IconButton } from '@/ui/shell/kit'
+
+export interface SectionHeaderProps {
+  title: ReactNode
+  icon?: string
+  badge?: ReactNode
+  hasChanges?: boolean
+  collapsible?: boolean
+  isOpen?: boolean
+  onToggle?: () => void
+  onReset?: () => void
+  actions?: ReactNode
+  className?: string
+}
+
+export function SectionHeader({
+  title,
+  icon,
+  badge,
+  hasChanges = false,
+  collapsible = true,
+  isOpen = true,
+  onToggle,
+  onReset,
+  actions,
+  className = '',
+}: SectionHeaderProps) {
+  const caption = (
+    <>
+      {collapsible && (
+        <Icon name={isOpen ? 'expand_more' : 'chevron_right'} size={16} className="shrink-0 text-muted" />
+      )}
+      {icon && <Icon name={icon} size={16} className="shrink-0 text-muted" />}
+      <span className="truncate font-medium text-xs">{title}</span>
+      {badge != null && badge !== '' ? (
+        <span className="rounded-full bg-surface-3 px-1.5 text-[11px] text-muted leading-4">{badge}</span>
+      ) : (
+        hasChanges && <span className="size-1.5 shrink-0 rounded-full bg-accent" />
+      )}
+    </>
+  )
+  const captionClass = 'flex min-w-0 flex-1 items-center gap-1.5 text-left'
+  return (
+    <div className={`flex h-7 items-center gap-1 ${className}`}>
+      {collapsible ? (
+        <button type="button" aria-expanded={isOpen} onClick={onToggle} className={`${captionClass} h-7`}>
+          {caption}
+        </button>
+      ) : (
+        <div className={captionClass}>{caption}</div>
+      )}
+      {actions}
+      {onReset && hasChanges && (
+        <IconButton
+          icon="restart_alt"
+          size="xs"
+          title="Zurücksetzen"
+          onClick={(event) => {
+            event.stopPropagation()
+            onReset()
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+export interface CollapsibleSectionProps extends Omit<SectionHeaderProps, 'isOpen' | 'onToggle'> {
+  children?: ReactNode
+  defaultOpen?: boolean
+  open?: boolean
+  onToggle?: (open: boolean) => void
+}
+
+export function CollapsibleSection({
+  children,
+  defaultOpen = true,
+  open,
+  onToggle,
+  className = '',
+  ...header
+}: CollapsibleSectionProps) {
+  const [ownOpen, setOwnOpen] = useState(defaultOpen)
+  const isOpen = header.collapsible === false || (open ?? ownOpen)
+  const hasBody = children != null && children !== false
+  const toggle = () => {
+    onToggle?.(!isOpen)
+    if (open === undefined) setOwnOpen(!isOpen)
+  }
+  return (
+    <section className={`border-line border-b py-2 last:border-b-0 ${className}`}>
+      <SectionHeader {...header} isOpen={isOpen} onToggle={toggle} />
+      {isOpen && hasBody && <div className="mt-2 flex flex-col gap-2">{children}</div>}
+    </section>
+  )
+}
+
+/** Always open; its header is no button. */
+export const StaticSection = (
+  props: Omit<CollapsibleSectionProps, 'collapsible' | 'open' | 'defaultOpen'>,
+) => <CollapsibleSection {...props} collapsible={false} />
