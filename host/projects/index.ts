@@ -1,5 +1,6 @@
 export { type AssetDest, resolveAssetDest } from './assetDest'
 export * as assetRegistry from './assetRegistry'
+export { registerProjectHandlers } from './handlers'
 export * as projectManager from './projectManager'
 export {
   followCurrentProject,

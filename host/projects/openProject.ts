@@ -1,9 +1,14 @@
 import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { computeTracksDuration, type ProjectManifest, type TimelineFile } from '@/common/project'
+import {
+  computeTracksDuration,
+  type ProjectLock,
+  type ProjectManifest,
+  type TimelineFile,
+} from '@/common/project'
 import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/utils'
 import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
-import { acquireLock, checkLock, type LockStatus, releaseLock } from './lock'
+import { acquireLock, checkLock, releaseLock } from './lock'
 import { readManifest } from './manifestFile'
 
 export type OpenAnswer =
@@ -14,14 +19,10 @@ export type OpenAnswer =
       readOnly: boolean
       integrityIssues: string[]
     }
-  | {
-      success: false
-      error?: string
-      locked?: true
-      lockInfo?: LockStatus | Omit<LockStatus, 'exists'>
-      notFound?: true
-    }
+  | { success: false; error: string; notFound?: true }
+  | { success: false; error: string; locked: true; lockInfo: ProjectLock }
 
+const LOCKED = 'Dieses Projekt ist in einem anderen Programm geöffnet.'
 const GONE = 'Dieses Projekt gibt es nicht mehr — der Ordner wurde gelöscht oder verschoben.'
 
 export async function openProject(
@@ -35,7 +36,7 @@ export async function openProject(
     if (lock.exists && !readOnly && !force) {
       if (lock.pid !== process.pid) {
         console.log('[ProjectManager] Project locked by another process')
-        return { success: false, locked: true, lockInfo: lock }
+        return { ...failed(LOCKED), locked: true, lockInfo: lock }
       }
       console.log('[ProjectManager] Project has own lock, allowing re-open')
     }
@@ -44,7 +45,7 @@ export async function openProject(
     if (issues.length > 0) console.warn('[ProjectManager] Project integrity issues:', issues)
     if (!readOnly) {
       const taken = await acquireLock(projectPath, { force })
-      if (!taken.success) return taken
+      if (!taken.success) return { ...taken, error: LOCKED }
       await clearLeftovers(projectPath)
     }
     console.log('[ProjectManager] Project opened successfully')

@@ -1,14 +1,14 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { systemFolder } from '@/host/paths'
 import { jsonText, messageOf } from '@/host/utils'
-import { documentsFolder, userDataFolder } from './systemFolders'
 
 export interface ProjectsConfig {
   projectsBasePath?: string
   [key: string]: unknown
 }
 
-const configPath = () => join(userDataFolder(), 'config.json')
+const configPath = () => join(systemFolder('userData'), 'config.json')
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */
 let root: string | null = null
@@ -53,7 +53,8 @@ function findRoot(): string {
   const configured = loadConfig().projectsBasePath
   if (typeof configured === 'string' && configured && existsSync(configured)) return configured
 
-  const usual = process.env.ZRQ_PROJECTS_ROOT || join(documentsFolder(), 'Dravik Video Editor', 'Projects')
+  const usual =
+    process.env.ZRQ_PROJECTS_ROOT || join(systemFolder('documents'), 'Dravik Video Editor', 'Projects')
   if (!existsSync(usual)) {
     try {
       mkdirSync(usual, { recursive: true })

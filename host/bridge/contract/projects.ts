@@ -186,7 +186,7 @@ export const projectAPI = {
         projectPath: string,
         name: string,
         options?: { ifName?: string },
-      ) => HandlerResult<{ name: string; projectId: string; skipped?: boolean }>
+      ) => HandlerResult<{ name: string; projectId: string | null; skipped?: boolean }>
     >(),
   ),
   folders,

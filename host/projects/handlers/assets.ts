@@ -1,0 +1,43 @@
+import { handleAnswering, stampAction } from '@/host/handlers'
+import { createSerialQueue } from '@/host/media'
+import { failed } from '@/host/utils'
+import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
+import { importBuiltInSound } from '../builtInSounds'
+import { refusalToWrite } from '../session'
+import { queueProxyFor } from './prepareMedia'
+
+export function registerAssetHandlers() {
+  // Each import probes, copies and reads a whole file: a drop of many must not do that all at once.
+  const imports = createSerialQueue(2)
+
+  handleAnswering('asset:import', (_, projectPath, filePath, copyMode, metadata) => {
+    stampAction(`asset:import ${String(filePath).slice(-80)}`)
+    return imports.enqueue(async () => {
+      const refusal = await refusalToWrite(projectPath)
+      if (refusal) return failed(refusal)
+      const answer = await importAsset(projectPath, filePath, copyMode ?? 'copy', metadata ?? {})
+      if (!answer.success || answer.metadata.type !== 'video') return answer
+      return { ...answer, metadata: await queueProxyFor(projectPath, answer.metadata) }
+    })
+  })
+
+  handleAnswering('sfx:import', async (_, projectPath, fileName) => {
+    const refusal = projectPath ? await refusalToWrite(projectPath) : null
+    return refusal ? failed(refusal) : importBuiltInSound(projectPath, fileName)
+  })
+
+  handleAnswering('asset:update', async (_, projectPath, uuid, updates) => {
+    const refusal = await refusalToWrite(projectPath)
+    return refusal ? failed(refusal) : updateAsset(projectPath, uuid, updates)
+  })
+  handleAnswering('asset:remove', async (_, projectPath, uuid, deleteFile) => {
+    const refusal = await refusalToWrite(projectPath)
+    return refusal ? failed(refusal) : removeAsset(projectPath, uuid, deleteFile ?? false)
+  })
+  handleAnswering('asset:resolve', (_, projectPath, uuid, useProxy) =>
+    resolveAssetPath(projectPath, uuid, useProxy ?? false),
+  )
+  handleAnswering('asset:list', (_, projectPath, filter) => listAssets(projectPath, filter ?? {}), {
+    assets: {},
+  })
+}

@@ -1,0 +1,33 @@
+import { handleAnswering } from '@/host/handlers'
+import {
+  createFolder,
+  deleteFolder,
+  listFolders,
+  listTrashedProjects,
+  moveProjectToFolder,
+  purgeTrash,
+  renameFolder,
+  restoreTrashedProject,
+  setProjectName,
+} from '../projectManager'
+import { followCurrentProject } from '../session'
+
+export function registerFolderHandlers() {
+  handleAnswering('folders:create', (_, name, options) => createFolder(name, options ?? {}))
+  handleAnswering('folders:list', () => listFolders(), { folders: [] })
+  handleAnswering('folders:rename', (_, folderPath, name) => renameFolder(folderPath, name))
+  handleAnswering('folders:delete', (_, folderPath, options) => deleteFolder(folderPath, options ?? {}))
+
+  handleAnswering('project:moveToFolder', async (_, projectPath, folderPath) => {
+    const answer = await moveProjectToFolder(projectPath, folderPath)
+    if (answer.success) followCurrentProject(projectPath, answer.projectPath)
+    return answer
+  })
+  handleAnswering('project:setName', (_, projectPath, name, options) =>
+    setProjectName(projectPath, name, options ?? {}),
+  )
+
+  handleAnswering('trash:list', () => listTrashedProjects(), { projects: [] })
+  handleAnswering('trash:restore', (_, entryName) => restoreTrashedProject(entryName))
+  handleAnswering('trash:purge', (_, options) => purgeTrash(options ?? {}), { removed: 0 })
+}

@@ -1,0 +1,55 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { handleAnswering, notifyPages } from '@/host/handlers'
+import { systemFolder } from '@/host/paths'
+import { isPlainFileName } from '@/host/utils'
+import { createProject, deleteProject, listAllProjects, openProject } from '../projectManager'
+import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../session'
+import { prepareMedia } from './prepareMedia'
+
+/** Pages let go of players and object addresses in this time; open ones block a deletion on Windows. */
+const RELEASE_MS = 200
+
+export function registerOpenProjectHandlers() {
+  handleAnswering('project:create', async (_, name, options) => {
+    const answer = await createProject(name, options ?? {})
+    if (answer.success && !options?.keepCurrentProject) await setCurrentProject(answer.projectPath)
+    return answer
+  })
+
+  handleAnswering('project:open', async (_, projectPath, options) => {
+    const answer = await openProject(projectPath, options ?? {})
+    if (answer.success) {
+      await setCurrentProject(projectPath, answer)
+      if (!answer.readOnly) void prepareMedia(projectPath)
+    }
+    return answer
+  })
+
+  handleAnswering('project:close', async () => {
+    await setCurrentProject(null)
+    return { success: true } as const
+  })
+
+  handleAnswering('project:listAll', () => listAllProjects(), { projects: [] })
+
+  handleAnswering('project:delete', async (_, projectPath, options) => {
+    console.log('[IPC] Delete project:', projectPath, options, 'current:', getCurrentProjectPath())
+    if (isCurrentProject(projectPath)) await setCurrentProject(null)
+    notifyPages('project:releaseMedia', projectPath)
+    await sleep(RELEASE_MS)
+    const answer = await deleteProject(projectPath, options ?? {})
+    console.log('[IPC] Delete result:', answer)
+    if (!answer.success) return answer
+    if (isCurrentProject(projectPath)) await setCurrentProject(null)
+    if (isPlainFileName(options?.projectId)) await forgetCloudCopy(options.projectId)
+    return answer
+  })
+}
+
+/** Or the cloud sync would bring the project back at the next start. */
+async function forgetCloudCopy(projectId: string) {
+  const copy = join(systemFolder('userData'), 'cloud-cache', 'projects', projectId)
+  await rm(copy, { recursive: true, force: true, maxRetries: 3, retryDelay: 150 }).catch(() => {})
+}

@@ -1,0 +1,20 @@
+import { handleAnswering } from '@/host/handlers'
+import { failed } from '@/host/utils'
+import { getCurrentProjectPath, refusalToWrite } from '../session'
+import { loadTimeline, saveTimeline } from '../timelineManager'
+
+export function registerTimelineHandlers() {
+  handleAnswering('project:save', async (_, state) => {
+    const projectPath = getCurrentProjectPath()
+    if (!projectPath) return failed('Kein Projekt geöffnet')
+    const refusal = await refusalToWrite(projectPath)
+    return refusal ? failed(refusal) : saveTimeline(projectPath, state, true)
+  })
+
+  handleAnswering('timeline:load', (_, projectPath, version) => loadTimeline(projectPath, version))
+
+  handleAnswering('timeline:save', async (_, projectPath, state, createHistory) => {
+    const refusal = await refusalToWrite(projectPath)
+    return refusal ? failed(refusal) : saveTimeline(projectPath, state, createHistory ?? true)
+  })
+}
