@@ -133,7 +133,7 @@ describe('reading an extracted WAV file', () => {
   function wav({ tag = 1, bits = 16, samples = [16384, -32768, 0, 8192] } = {}) {
     const view = new DataView(new ArrayBuffer(12 + 24 + 12 + 8 + samples.length * 2))
     const text = (at: number, value: string) =>
-      [...value].forEach((c, i) => view.setUint8(at + i, c.charCodeAt(0)))
+      new Uint8Array(view.buffer).set(new TextEncoder().encode(value), at)
     text(0, 'RIFF')
     text(8, 'WAVEfmt ')
     view.setUint32(16, 16, true)
@@ -145,7 +145,7 @@ describe('reading an extracted WAV file', () => {
     view.setUint32(40, 3, true)
     text(48, 'data')
     view.setUint32(52, samples.length * 2, true)
-    samples.forEach((value, i) => view.setInt16(56 + i * 2, value, true))
+    for (const [i, value] of samples.entries()) view.setInt16(56 + i * 2, value, true)
     return view.buffer
   }
 

@@ -88,6 +88,8 @@ export interface TimelineClip {
   mediaId?: string | null
   url?: string | null
   path?: string | null
+  /** Address of clips without a medium, as older projects hold it. */
+  src?: string | null
   thumbnail?: string | null
   /** `sourceIn` and `sourceOut` carry the same two values; whoever writes one pair writes both. */
   inPoint?: number
@@ -100,6 +102,8 @@ export interface TimelineClip {
   timeRemap?: TimeRemap
   isReversed?: boolean
   reversedMediaPath?: string | null
+  /** Source second at which the stretch of the reversed copy begins; without it, the clip's in point. */
+  reversedSourceIn?: number
   isFreezeFrame?: boolean
   freezeSourceTime?: number
   frameBlending?: 'off' | 'frame-mix' | 'pixel-motion'
@@ -142,7 +146,9 @@ export interface TimelineClip {
   notes?: string
   rating?: 'good' | 'bad' | 'select'
   useProxy?: boolean
+  /** Clip whose picture cuts out this one. */
   trackMatteSource?: boolean | string | null
+  trackMatteType?: 'alpha' | 'alpha-inverted' | 'luma' | 'luma-inverted'
 
   groupId?: string
   linkedClipId?: string
@@ -151,6 +157,11 @@ export interface TimelineClip {
 
   text?: string
   compositionId?: string
+  /** A nested composition keeps its own frame rate instead of the project's. */
+  preserveFrameRate?: boolean
+  /** A nested composition lets its clips reach beyond its frame. */
+  collapseTransformations?: boolean
+  graphicDocument?: object | null
   effectId?: string
   effectParams?: Record<string, unknown>
   enabled?: boolean

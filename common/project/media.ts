@@ -33,6 +33,8 @@ export interface MediaItem {
   height?: number
   fps?: number
   frameRate?: number
+  codec?: string | null
+  pixelFormat?: string | null
   hasAudio?: boolean
   thumbnail?: string | null
   /** Picked file, in memory only. */

@@ -1,0 +1,302 @@
+import {
+  anyTrackSolo,
+  clipLoudnessAt,
+  isTrackAudible,
+  isTrackMuted,
+  isTrackSolo,
+  trackGain,
+  trackLevelOf,
+} from '@/common/audio'
+import type {
+  Composition,
+  MediaItem,
+  TimelineClip,
+  TimelineTrack,
+  TrackControls,
+  TrackType,
+  Transition,
+} from '@/common/project'
+import { clipFrameTime, mediaFrameRate, timeRemapAt } from './sourceTime'
+import { type TransitionState, transitionStateAt } from './transitions'
+
+/** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
+export interface ActiveClip extends TimelineClip {
+  /** Names this use: a clip shown twice at once, in two nested compositions, has two. */
+  layerKey: string
+  trackIndex: number
+  trackId: string
+  trackType: TrackType
+  trackMuted: boolean
+  /** Percent. */
+  trackGauge: number
+  trackVolume: number
+  mediaItem?: MediaItem
+  zIndex: number
+  /** Source seconds of the frame to show. */
+  clipTime: number
+  /** Seconds since the clip's start, after its time remap. */
+  timelineClipTime: number
+  transitionIn: Transition | null
+  transitionOut: Transition | null
+  transitionInProgress: number
+  transitionOutProgress: number
+  /** Of the transition in force: the incoming one where both run. */
+  transitionProgress: number
+  /** Stays visible at its end, since the timeline ends there. */
+  holdsEnd: boolean
+  crossfadeUnderlay: boolean
+  /** Kept to bridge a cut while the next picture is not ready. */
+  standby: boolean
+  /** Linear gain of its sound now, with everything that it is nested in. */
+  loudness: number
+  /** What a nested composition shows: one picture, or two that are mixed. */
+  nested?: NestedPicture[]
+  /** What sounds inside of a nested composition beside its pictures. */
+  nestedSounds?: ActiveClip[]
+}
+
+export interface NestedPicture {
+  weight: number
+  clips: ActiveClip[]
+}
+
+export interface Timeline {
+  tracks: readonly TimelineTrack[]
+  trackControls?: TrackControls | null
+  soloClipId?: string | null
+  mediaById: ReadonlyMap<string, MediaItem>
+  compositions?: readonly Composition[]
+}
+
+/** Times that were computed in two ways may differ in their last digits. */
+const SAME_INSTANT = 1e-7
+const END_TOLERANCE = 0.001
+const PICTURELESS_TRACKS: ReadonlySet<TrackType> = new Set(['audio', 'overlay', 'effect'])
+
+const ordered = new WeakMap<readonly TimelineClip[], readonly TimelineClip[]>()
+
+/** A track's clips by start; worked out once for as long as the list stays the same. */
+export function sortedClipsOf(track: Pick<TimelineTrack, 'clips'>): readonly TimelineClip[] {
+  const clips = track.clips ?? []
+  let sorted = ordered.get(clips)
+  if (!sorted) {
+    sorted = clips.toSorted((a, b) => a.start - b.start)
+    ordered.set(clips, sorted)
+  }
+  return sorted
+}
+
+const endOf = (clip: TimelineClip) => clip.start + clip.duration
+const ends = new WeakMap<readonly TimelineTrack[], number>()
+
+/** Where the last clip of all tracks ends. */
+export function timelineEnd(tracks: readonly TimelineTrack[]): number {
+  let end = ends.get(tracks)
+  if (end === undefined) {
+    end = tracks.reduce((latest, track) => {
+      const last = sortedClipsOf(track).at(-1)
+      return last ? Math.max(latest, endOf(last)) : latest
+    }, 0)
+    ends.set(tracks, end)
+  }
+  return end
+}
+
+/** Place of the first clip that has not ended; clips of a track don't overlap. */
+function firstCandidate(clips: readonly TimelineClip[], time: number): number {
+  let low = 0
+  let high = clips.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (endOf(clips[middle]!) >= time) high = middle
+    else low = middle + 1
+  }
+  return low
+}
+
+interface Scope {
+  timeline: Timeline
+  time: number
+  /** Of the nested composition, in front of the keys of its clips. */
+  keyPrefix: string
+  /** Gain of everything around a nested composition. */
+  gain: number
+  /** Compositions being drawn, so that one that contains itself ends. */
+  inside: readonly string[]
+}
+
+interface Place {
+  track: TimelineTrack
+  trackIndex: number
+}
+
+function activeOn(scope: Scope, { track, trackIndex }: Place, withUnderlay: boolean): ActiveClip[] {
+  const { timeline } = scope
+  const clips = sortedClipsOf(track)
+  const end = timelineEnd(timeline.tracks)
+  // Behind the end the timeline keeps showing its last picture.
+  const time = Math.min(scope.time, end)
+  const uses: ActiveClip[] = []
+  for (let i = firstCandidate(clips, time - END_TOLERANCE); i < clips.length; i++) {
+    const clip = clips[i]!
+    if (clip.start > time + SAME_INSTANT) break
+    if (clip.disabled || (timeline.soloClipId && clip.id !== timeline.soloClipId)) continue
+    const hasEnded = time >= endOf(clip) - SAME_INSTANT
+    const holdsEnd = hasEnded && endOf(clip) >= end - END_TOLERANCE
+    if (hasEnded && !holdsEnd) continue
+    const at = Math.max(clip.start, Math.min(time, endOf(clip)))
+    const previous = clips[i - 1]
+    const state = transitionStateAt(clip, previous, clips[i + 1], at)
+    if (withUnderlay && state.mixesWithPrevious && previous && endOf(previous) <= time + SAME_INSTANT)
+      uses.push(underlay(scope, { track, trackIndex }, previous))
+    uses.push(activate(scope, { track, trackIndex }, clip, at - clip.start, state, holdsEnd))
+  }
+  return uses
+}
+
+/** The last picture of the clip before, silent, for as long as the next one is mixed over it. */
+function underlay(scope: Scope, place: Place, clip: TimelineClip): ActiveClip {
+  const state: TransitionState = {
+    transitionIn: null,
+    transitionOut: null,
+    transitionInProgress: 0,
+    transitionOutProgress: 0,
+    mixesWithPrevious: false,
+  }
+  const use = activate(scope, place, clip, clip.duration, state, false)
+  return { ...use, trackMuted: true, trackVolume: 0, loudness: 0, nestedSounds: [], crossfadeUnderlay: true }
+}
+
+function activate(
+  scope: Scope,
+  { track, trackIndex }: Place,
+  clip: TimelineClip,
+  elapsed: number,
+  state: TransitionState,
+  holdsEnd: boolean,
+): ActiveClip {
+  const { timeline, keyPrefix } = scope
+  const { tracks, trackControls, mediaById, compositions } = timeline
+  const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
+  const composition =
+    clip.type === 'precomp'
+      ? compositions?.find(({ id }) => id === (clip.compositionId ?? clip.props?.compositionId))
+      : undefined
+  const timelineClipTime = timeRemapAt(clip.timeRemap, elapsed)
+  const source = composition
+    ? { duration: composition.duration, fps: composition.frameRate }
+    : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
+  const muted = isTrackMuted(track, trackControls)
+  const use: ActiveClip = {
+    ...clip,
+    layerKey: keyPrefix + clip.id,
+    url: clip.url ?? clip.src ?? mediaItem?.url ?? null,
+    path: clip.path ?? mediaItem?.path ?? null,
+    trackIndex,
+    trackId: track.id,
+    trackType: track.type,
+    trackMuted: muted,
+    trackGauge: track.gauge ?? 100,
+    trackVolume: trackGain(trackControls, track.id),
+    mediaItem,
+    zIndex: tracks.length - 1 - trackIndex,
+    clipTime: clipFrameTime(clip, timelineClipTime, source),
+    timelineClipTime,
+    transitionIn: state.transitionIn,
+    transitionOut: state.transitionOut,
+    transitionInProgress: state.transitionInProgress,
+    transitionOutProgress: state.transitionOutProgress,
+    transitionProgress: state.transitionIn ? state.transitionInProgress : state.transitionOutProgress,
+    holdsEnd,
+    crossfadeUnderlay: false,
+    standby: false,
+    loudness: muted ? 0 : scope.gain * clipLoudnessAt(clip, elapsed, trackLevelOf(track, trackControls)),
+  }
+  if (composition && !scope.inside.includes(composition.id))
+    Object.assign(use, nestedIn(scope, use, composition))
+  return use
+}
+
+const isBlended = (clip: TimelineClip) => {
+  const mode = clip.frameBlending ?? clip.props?.frameBlending
+  return mode === 'frame-mix' || mode === 'pixel-motion'
+}
+
+/** The times of a nested composition that a picture is made of, with their weights. */
+function nestedTimes(use: ActiveClip, fps: number): { time: number; weight: number }[] {
+  if (!use.preserveFrameRate) return [{ time: use.clipTime, weight: 1 }]
+  const frame = use.clipTime * fps
+  if (!isBlended(use)) return [{ time: Math.round(frame) / fps, weight: 1 }]
+  const weight = frame - Math.floor(frame)
+  if (weight < 0.001) return [{ time: Math.floor(frame) / fps, weight: 1 }]
+  return [
+    { time: Math.floor(frame) / fps, weight: 1 - weight },
+    { time: Math.ceil(frame) / fps, weight },
+  ]
+}
+
+function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
+  const inner = (time: number, suffix: string): Scope => ({
+    timeline: { ...scope.timeline, tracks: composition.tracks, soloClipId: null },
+    time,
+    keyPrefix: `${use.layerKey}${suffix}/`,
+    gain: use.loudness,
+    inside: [...scope.inside, composition.id],
+  })
+  return {
+    nested: nestedTimes(use, composition.frameRate || 30).map(({ time, weight }, i) => ({
+      weight,
+      // Only the first picture is heard.
+      clips: picturesOf({ ...inner(time, i ? '+' : ''), ...(i && { gain: 0 }) }),
+    })),
+    nestedSounds: soundsOf(inner(use.clipTime, '')),
+  }
+}
+
+function picturesOf(scope: Scope): ActiveClip[] {
+  const { tracks, trackControls } = scope.timeline
+  const someSolo = anyTrackSolo(tracks, trackControls)
+  return tracks.flatMap((track, trackIndex) =>
+    PICTURELESS_TRACKS.has(track.type) || track.hidden || (someSolo && !isTrackSolo(track, trackControls))
+      ? []
+      : activeOn(scope, { track, trackIndex }, true),
+  )
+}
+
+function soundsOf(scope: Scope): ActiveClip[] {
+  const { tracks, trackControls } = scope.timeline
+  const someSolo = anyTrackSolo(tracks, trackControls)
+  return tracks.flatMap((track, trackIndex) =>
+    track.type === 'audio' && isTrackAudible(track, tracks, trackControls, someSolo)
+      ? activeOn(scope, { track, trackIndex }, false).filter(({ type }) => type !== 'video')
+      : [],
+  )
+}
+
+const whole = (timeline: Timeline, time: number): Scope => ({
+  timeline,
+  time,
+  keyPrefix: '',
+  gain: 1,
+  inside: [],
+})
+
+/** What is seen at a time, the track in front first; the picture under a crossfade stands before its clip. */
+export const visibleClipsAt = (timeline: Timeline, time: number) => picturesOf(whole(timeline, time))
+
+/** What sounds at a time through an element of its own: the clips of audible audio tracks. */
+export const soundingClipsAt = (timeline: Timeline, time: number) => soundsOf(whole(timeline, time))
+
+/** The clips and everything nested in them. */
+export function withNested(clips: readonly ActiveClip[]): ActiveClip[] {
+  return clips.flatMap((clip) => [
+    clip,
+    ...(clip.nested ?? []).flatMap((picture) => withNested(picture.clips)),
+  ])
+}
+
+/** Sounds of the timeline and of every composition nested in a visible clip. */
+export const withNestedSounds = (sounds: readonly ActiveClip[], visible: readonly ActiveClip[]) => [
+  ...sounds,
+  ...withNested(visible).flatMap((clip) => clip.nestedSounds ?? []),
+]

@@ -1,0 +1,3 @@
+export * from './activeClips'
+export * from './sourceTime'
+export * from './transitions'

@@ -1,0 +1,65 @@
+import type { MediaItem, TimelineClip, TimeRemap } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+
+/** How far a computed time may miss the start of its frame, in frames. */
+const FRAME_TOLERANCE = 1e-3
+const UNKNOWN_RATE_NUDGE = 0.004
+
+/** Files say 29.97 where they mean 30000/1001; over an hour that is three frames. */
+export function exactFrameRate(fps: number): number {
+  const whole = Math.ceil(fps)
+  return Math.abs((whole * 1000) / 1001 - fps) < 0.005 ? (whole * 1000) / 1001 : fps
+}
+
+export function mediaFrameRate(
+  media: Pick<MediaItem, 'fps' | 'frameRate'> | null | undefined,
+): number | null {
+  const fps = Number(media?.fps || media?.frameRate)
+  return fps > 0 && Number.isFinite(fps) ? exactFrameRate(fps) : null
+}
+
+export const frameIndexAt = (time: number, fps: number) => Math.floor(time * fps + FRAME_TOLERANCE)
+
+/**
+ * Where to aim a seek for the frame that a source shows at a time: its middle. At its very start media
+ * elements show the frame before in a third of all cases.
+ */
+export const seekTarget = (time: number, fps: number | null) =>
+  fps ? (frameIndexAt(time, fps) + 0.5) / fps : time + UNKNOWN_RATE_NUDGE
+
+/** The start of the last frame that begins before a range ends. */
+const lastFrameBefore = (end: number, fps: number) => (Math.ceil(end * fps - FRAME_TOLERANCE) - 1) / fps
+
+export function timeRemapAt(remap: TimeRemap | null | undefined, time: number): number {
+  const keyframes = remap?.enabled ? (remap.keyframes ?? []) : []
+  const first = keyframes[0]
+  const last = keyframes.at(-1)
+  if (!first || !last || keyframes.length < 2) return time
+  if (time <= first.time) return first.value
+  if (time >= last.time) return last.value
+  const next = keyframes.findIndex((keyframe) => keyframe.time > time)
+  const a = keyframes[next - 1]!
+  const b = keyframes[next]!
+  return a.value + (b.value - a.value) * ((time - a.time) / (b.time - a.time))
+}
+
+const FALLBACK_RATE = 30
+const FALLBACK_LENGTH = 10
+
+/**
+ * The source position of the frame that a clip shows `time` seconds after its start, the time remap already
+ * applied. It stops at the last frame inside the clip's range.
+ */
+export function clipFrameTime(
+  clip: TimelineClip,
+  time: number,
+  source?: { duration?: number; fps?: number | null } | null,
+): number {
+  const length = source?.duration || 0
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const end =
+    clip.outPoint ?? clip.sourceOut ?? (length || clip.originalDuration || clip.duration || FALLBACK_LENGTH)
+  const wanted = clipTimeToSourceTime(clip, time, length)
+  const last = lastFrameBefore(length > 0 ? Math.min(end, length) : end, source?.fps || FALLBACK_RATE)
+  return Math.max(start, Math.min(wanted, last))
+}

@@ -1,0 +1,181 @@
+import { describe, expect, test } from 'vitest'
+import type { Composition, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  type ActiveClip,
+  clipFrameTime,
+  seekTarget,
+  soundingClipsAt,
+  type Timeline,
+  visibleClipsAt,
+  withNested,
+  withNestedSounds,
+} from '.'
+
+const clip = (id: string, start: number, end: number, extra: Partial<TimelineClip> = {}): TimelineClip => ({
+  id,
+  type: 'video',
+  start,
+  duration: end - start,
+  ...extra,
+})
+const track = (id: string, clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
+  id,
+  name: id,
+  type: 'video',
+  clips,
+  ...extra,
+})
+const timeline = (tracks: TimelineTrack[], extra: Partial<Timeline> = {}): Timeline => ({
+  tracks,
+  mediaById: new Map(),
+  ...extra,
+})
+const keys = (clips: ActiveClip[]) => clips.map(({ layerKey }) => layerKey)
+
+const cut = timeline([track('t', [clip('b', 5, 10), clip('a', 0, 5)])])
+
+describe('what is seen at a time', () => {
+  test.each([
+    [4.999, ['a']],
+    [5, ['b']],
+    [0.1 + 0.2 + 4.7, ['b']],
+    [10, ['b']],
+    [12, ['b']],
+  ])('a cut at 5 s shows at %s s %j', (time, seen) => {
+    expect(keys(visibleClipsAt(cut, time))).toEqual(seen)
+  })
+
+  test('only the end of the whole timeline keeps its last picture', () => {
+    const long = timeline([track('t', [clip('a', 0, 5)]), track('u', [clip('b', 0, 8)])])
+    expect(keys(visibleClipsAt(long, 5))).toEqual(['b'])
+    expect(visibleClipsAt(long, 7.99)[0]!.holdsEnd).toBe(false)
+    expect(visibleClipsAt(long, 9)[0]).toMatchObject({ holdsEnd: true, timelineClipTime: 8 })
+  })
+
+  test('the first track lies in front; hidden, audio and unsoloed tracks are not seen', () => {
+    const at = (id: string, extra: Partial<TimelineTrack>) => track(id, [clip(id, 0, 5)], extra)
+    const shown = (...tracks: TimelineTrack[]) => visibleClipsAt(timeline(tracks), 1)
+    expect(shown(at('a', {}), at('b', {})).map(({ zIndex }) => zIndex)).toEqual([1, 0])
+    expect(keys(shown(at('a', { hidden: true }), at('b', { type: 'audio' }), at('c', {})))).toEqual(['c'])
+    expect(keys(shown(at('a', {}), at('b', { solo: true })))).toEqual(['b'])
+    expect(shown(at('a', {}), at('b', { type: 'audio', solo: true }))).toEqual([])
+  })
+})
+
+describe('transitions', () => {
+  const dissolve = { type: 'dissolve', duration: 1 }
+  const pair = (a: Partial<TimelineClip>, b: Partial<TimelineClip>) =>
+    timeline([track('t', [clip('a', 0, 5, { inPoint: 1, outPoint: 6, ...a }), clip('b', 5, 10, b)])])
+
+  test('a mixed clip lies over the last picture of the one before, which is silent', () => {
+    const mixed = visibleClipsAt(pair({}, { transitionIn: dissolve }), 5.25)
+    expect(keys(mixed)).toEqual(['a', 'b'])
+    expect(mixed[0]).toMatchObject({ crossfadeUnderlay: true, loudness: 0, transitionOut: null })
+    expect(mixed[0]!.clipTime).toBeCloseTo(6 - 1 / 30, 9)
+    expect(mixed[1]!.transitionProgress).toBe(0.25)
+    expect(keys(visibleClipsAt(pair({ disabled: true }, { transitionIn: dissolve }), 5.25))).toEqual(['b'])
+    expect(keys(visibleClipsAt(pair({}, { transitionIn: dissolve }), 6))).toEqual(['b'])
+  })
+
+  test('an older transition needs a neighbour within 0.05 s', () => {
+    const gap = (width: number) =>
+      visibleClipsAt(
+        timeline([track('t', [clip('a', 0, 5 - width), clip('b', 5, 10, { transition: dissolve })])]),
+        5.5,
+      ).at(-1)!.transitionIn
+    expect([gap(0.04), gap(0.06)]).toEqual([dissolve, null])
+  })
+
+  test('in a short clip each side keeps its own progress', () => {
+    const fade = { type: 'fade', duration: 0.8 }
+    const short = timeline([track('t', [clip('a', 0, 1, { transitionIn: fade, transitionOut: fade })])])
+    const { transitionInProgress, transitionOutProgress, transitionProgress } = visibleClipsAt(short, 0.6)[0]!
+    expect(transitionInProgress).toBeCloseTo(0.75)
+    expect(transitionOutProgress).toBeCloseTo(0.5)
+    expect(transitionProgress).toBe(transitionInProgress)
+  })
+})
+
+describe('the frame of the source', () => {
+  const remap = {
+    enabled: true,
+    keyframes: [
+      { time: 0, value: 0 },
+      { time: 2, value: 4 },
+    ],
+  }
+  test.each<[string, Partial<TimelineClip>, Partial<MediaItem>, number, number]>([
+    ['at double speed', { inPoint: 3, outPoint: 20, speed: { rate: 2 } }, {}, 1.5, 6],
+    [
+      'stops at the last one inside the range',
+      { inPoint: 3, outPoint: 20, speed: { rate: 2 } },
+      {},
+      9,
+      20 - 1 / 30,
+    ],
+    ['by the rate of the source', { outPoint: 8 }, { fps: 60 }, 9, 8 - 1 / 60],
+    ['shows the very last frame of a whole file', {}, { fps: 30, duration: 10 }, 9.99, 10 - 1 / 30],
+    ['through a time remap', { timeRemap: remap, outPoint: 9 }, {}, 1, 2],
+    ['held behind a time remap', { timeRemap: remap, outPoint: 9 }, {}, 5, 4],
+  ])('%s', (_, extra, media, time, expected) => {
+    const mediaById = new Map([['m', { id: 'm', name: 'm', type: 'video', ...media } as MediaItem]])
+    const subject = timeline([track('t', [clip('a', 0, 30, { mediaId: 'm', ...extra })])], { mediaById })
+    expect(visibleClipsAt(subject, time)[0]!.clipTime).toBeCloseTo(expected, 9)
+  })
+
+  test.each([24, 29.97, 30, 50, 59.94, 60])('every seek aims inside its own frame at %s fps', (fps) => {
+    const exact = fps % 1 ? (Math.ceil(fps) * 1000) / 1001 : fps
+    for (const frame of [0, 1, 299, 100_001]) {
+      const target = seekTarget(clipFrameTime({ outPoint: 9999 } as TimelineClip, frame / exact), exact)
+      expect(Math.floor(target * exact)).toBe(frame)
+    }
+  })
+})
+
+describe('nested compositions', () => {
+  const composition = (tracks: TimelineTrack[]): Composition => ({
+    id: 'inner',
+    name: 'inner',
+    tracks,
+    duration: 10,
+    frameRate: 24,
+    backgroundColor: '#000',
+    resolution: { width: 100, height: 100 },
+  })
+  const nest = (id: string, extra: Partial<TimelineClip> = {}) =>
+    clip(id, 0, 10, { type: 'precomp', compositionId: 'inner', ...extra })
+  const inner = composition([
+    track('v', [clip('x', 0, 10, { inPoint: 2, outPoint: 20, speed: { rate: 2 } })]),
+    track('s', [clip('y', 0, 10, { type: 'audio', audio: { volume: 50 } })], { type: 'audio' }),
+  ])
+
+  test('their clips keep in point and speed, and each use has its own name', () => {
+    const subject = timeline([track('a', [nest('p')]), track('b', [nest('q')])], { compositions: [inner] })
+    const all = withNested(visibleClipsAt(subject, 3))
+    expect(keys(all)).toEqual(['p', 'p/x', 'q', 'q/x'])
+    expect(all[1]!.clipTime).toBe(8)
+  })
+
+  test('their sound is as loud as the clip around them lets it be', () => {
+    const subject = timeline([track('a', [nest('p', { audio: { volume: 50 } })])], { compositions: [inner] })
+    const sounds = withNestedSounds(soundingClipsAt(subject, 1), visibleClipsAt(subject, 1))
+    expect(sounds.map(({ layerKey, loudness }) => [layerKey, loudness])).toEqual([['p/y', 0.25]])
+  })
+
+  test('one that contains itself ends', () => {
+    const endless = composition([track('v', [nest('again')])])
+    const subject = timeline([track('a', [nest('p')])], { compositions: [endless] })
+    expect(keys(withNested(visibleClipsAt(subject, 3)))).toEqual(['p', 'p/again'])
+  })
+
+  test('with a frame rate of their own they show two mixed pictures between frames', () => {
+    const subject = (extra: Partial<TimelineClip>) =>
+      visibleClipsAt(
+        timeline([track('a', [nest('p', { preserveFrameRate: true, ...extra })])], { compositions: [inner] }),
+        1.02,
+      )[0]!.nested!.map(({ weight, clips }) => [weight, clips[0]!.timelineClipTime])
+    const mixed = subject({ frameBlending: 'frame-mix' })
+    expect(mixed.flat()).toEqual([0.52, 1, 0.48, 25 / 24].map((value) => expect.closeTo(value, 9)))
+    expect(subject({})).toEqual([[1, 1]])
+  })
+})
