@@ -1,0 +1,3 @@
+export * from './fit'
+export * from './load'
+export * from './thumbnails'
