@@ -8,7 +8,13 @@ const SNAPSHOTS_OFFERED = 10
 export type OpenedProject =
   | { kind: 'refused'; message: string }
   | { kind: 'opened'; path: string; manifest: ProjectManifest; timeline: TimelineFile }
-  | { kind: 'unreadable'; path: string; manifest: ProjectManifest; error: string; versions: TimelineVersion[] }
+  | {
+      kind: 'unreadable'
+      path: string
+      manifest: ProjectManifest
+      error: string
+      versions: TimelineVersion[]
+    }
 
 /** An earlier state that can stand in for a timeline that can't be read. */
 export interface TimelineVersion {

@@ -7,6 +7,7 @@ export interface SaverOptions<State> {
   getState(): State
   toTimeline(state: State): TimelineState
   write(path: string, timeline: TimelineState, createHistory: boolean): Promise<SaveAnswer>
+  isSame?(a: State, b: State): boolean
   /** A project without a folder gets one here; null when there is none to be had. */
   findPath(): Promise<string | null>
   tellFailure(message: string): void
@@ -44,7 +45,10 @@ export class ProjectSaver<State> {
     this.written = state
   }
 
-  isDirty = () => this.written !== null && this.options.getState() !== this.written
+  isDirty = () => {
+    const { getState, isSame = Object.is } = this.options
+    return this.written !== null && !isSame(getState(), this.written)
+  }
 
   save = (createHistory = true, path?: string): Promise<boolean> => {
     if (!this.running) return this.start(createHistory, path)

@@ -1,4 +1,5 @@
 export * from './clock'
+export type * from './history-store'
 export * from './hooks'
 export type * from './ram-preview'
 export * from './store'

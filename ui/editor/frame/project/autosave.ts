@@ -1,0 +1,35 @@
+import { editorSettings } from '@/ui/editor/settings'
+
+const AFTER_EDIT_MS = 5000
+
+export interface AutosaveOptions {
+  subscribe(listener: () => void): () => void
+  isDirty(): boolean
+  save(): Promise<boolean>
+}
+
+/** Saves a while after the last edit, and at the latest after the interval that the user set. */
+export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): () => void {
+  let afterEdit: ReturnType<typeof setTimeout> | null = null
+  let latest: ReturnType<typeof setTimeout> | null = null
+  const clear = () => {
+    if (afterEdit) clearTimeout(afterEdit)
+    if (latest) clearTimeout(latest)
+    afterEdit = latest = null
+  }
+  const run = () => {
+    clear()
+    if (isDirty()) void save()
+  }
+  const unsubscribe = subscribe(() => {
+    if (editorSettings.get('general.autoSave') === false || !isDirty()) return
+    if (afterEdit) clearTimeout(afterEdit)
+    afterEdit = setTimeout(run, AFTER_EDIT_MS)
+    const seconds = Number(editorSettings.get('general.autoSaveInterval')) || 60
+    latest ??= setTimeout(run, seconds * 1000)
+  })
+  return () => {
+    unsubscribe()
+    clear()
+  }
+}
