@@ -1,0 +1,55 @@
+import type { Transition } from './effects'
+import type { TimelineTrack } from './track'
+import { clipEnd } from './tracks'
+
+/** Largest distance between a clip's end and the next one's start that still counts as a cut. */
+export const CUT_TOLERANCE_S = 0.05
+
+/** The place where one clip ends and the next one of its track begins. */
+export interface CutPoint {
+  id: string
+  time: number
+  trackId: string
+  fromClipId: string
+  toClipId: string
+  fromTitle: string
+  toTitle: string
+}
+
+const titleOf = (clip: { title?: string; name?: string }) => clip.title || clip.name || 'Clip'
+
+export function findCutPoints(tracks: readonly TimelineTrack[]): CutPoint[] {
+  const cuts: CutPoint[] = []
+  for (const track of tracks) {
+    const clips = track.clips.filter((clip) => Number.isFinite(clip.start)).sort((a, b) => a.start - b.start)
+    for (let i = 1; i < clips.length; i++) {
+      const from = clips[i - 1]!
+      const to = clips[i]!
+      if (Math.abs(to.start - clipEnd(from)) > CUT_TOLERANCE_S) continue
+      cuts.push({
+        id: `${from.id}->${to.id}`,
+        time: clipEnd(from),
+        trackId: track.id,
+        fromClipId: from.id,
+        toClipId: to.id,
+        fromTitle: titleOf(from),
+        toTitle: titleOf(to),
+      })
+    }
+  }
+  return cuts.sort((a, b) => a.time - b.time)
+}
+
+/** The transition that either clip of a cut carries there. */
+export function transitionAtCut(
+  tracks: readonly TimelineTrack[],
+  { fromClipId, toClipId }: Pick<CutPoint, 'fromClipId' | 'toClipId'>,
+): Transition | null {
+  for (const track of tracks) {
+    for (const clip of track.clips) {
+      if (clip.id === fromClipId && clip.transitionOut) return clip.transitionOut
+      if (clip.id === toClipId && clip.transitionIn) return clip.transitionIn
+    }
+  }
+  return null
+}
