@@ -1,4 +1,5 @@
 export { codeOf, failed, messageOf } from './failures'
+export { type DownloadOptions, openDownload } from './httpDownload'
 export { changeJsonFile, jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile'
 export { createKeyedQueue, type KeyedQueue } from './keyedQueue'
 export { isEqualOrUnder, isPlainFileName, pathExists } from './paths'

@@ -1,0 +1,60 @@
+import { randomBytes } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { openDownload } from '@/host/utils'
+
+export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
+export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
+export const DOWNLOAD_IDLE_MS = 30_000
+
+export interface Limits {
+  maxBytes?: number
+  idleMs?: number
+}
+
+const ask = (url: string, idleMs = DOWNLOAD_IDLE_MS) =>
+  openDownload(url, { headers: { 'User-Agent': 'Zerquillworks/1.0' }, idleMs })
+
+/** A wrong or hostile address must not fill the memory. */
+export async function downloadToBuffer(
+  url: string,
+  { maxBytes = MAX_DOWNLOAD_SIZE, idleMs }: Limits = {},
+): Promise<{ buffer: Buffer; contentType: string }> {
+  const answer = await ask(url, idleMs)
+  const pieces: Buffer[] = []
+  let size = 0
+  for await (const piece of answer) {
+    size += piece.length
+    // Leaving the loop ends the transfer.
+    if (size > maxBytes) throw new Error(`Download exceeds ${maxBytes / 1024 ** 2}MB limit`)
+    pieces.push(piece)
+  }
+  return { buffer: Buffer.concat(pieces, size), contentType: answer.headers['content-type'] ?? '' }
+}
+
+/** Loads beside the destination: what stands there is replaced by a whole file or not at all. */
+export async function downloadToFile(
+  url: string,
+  destPath: string,
+  { maxBytes = MAX_STREAM_SIZE, idleMs }: Limits = {},
+): Promise<{ path: string; size: number }> {
+  const part = `${destPath}.part-${randomBytes(6).toString('hex')}`
+  let size = 0
+  const count = new Transform({
+    transform(piece: Buffer, _, next) {
+      size += piece.length
+      if (size > maxBytes) next(new Error(`Download exceeds ${maxBytes / 1024 ** 3}GB limit`))
+      else next(null, piece)
+    },
+  })
+  try {
+    await pipeline(await ask(url, idleMs), count, createWriteStream(part))
+    await rename(part, destPath)
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {})
+    throw error
+  }
+  return { path: destPath, size }
+}

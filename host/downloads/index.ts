@@ -1,0 +1,54 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { handleAnswering } from '@/host/handlers'
+import { validatePath } from '@/host/paths'
+import { getCurrentProjectPath, refusalToWrite, resolveAssetDest } from '@/host/projects'
+import { codeOf, failed, messageOf } from '@/host/utils'
+import { downloadToBuffer, downloadToFile } from './download'
+
+export { downloadToBuffer, downloadToFile } from './download'
+
+const isWebAddress = (url: unknown): url is string => typeof url === 'string' && /^https?:\/\//.test(url)
+const NOT_WEB = 'Only HTTP/HTTPS URLs are allowed'
+
+export function registerDownloadHandlers() {
+  handleAnswering('download:url', async (_, url) => {
+    if (!isWebAddress(url)) return failed(NOT_WEB)
+    const started = performance.now()
+    try {
+      const { buffer, contentType } = await downloadToBuffer(url)
+      return { success: true as const, data: buffer, size: buffer.length, contentType }
+    } catch (error) {
+      const seconds = ((performance.now() - started) / 1000).toFixed(1)
+      const text = `${reasonOf(error)} (${URL.canParse(url) ? new URL(url).host : ''}, ${seconds} s)`
+      console.error('[download:url]', text)
+      return failed(text)
+    }
+  })
+
+  handleAnswering('download:urlToFile', async (_, url, destPath, projectPath) => {
+    if (!isWebAddress(url)) return failed(NOT_WEB)
+    if (typeof destPath !== 'string' || !destPath.trim()) return failed('destPath required')
+    const dest = resolveAssetDest(destPath, projectPath, getCurrentProjectPath())
+    if (dest.error !== undefined) {
+      if (dest.outside) console.error('[download:urlToFile] Refused destination:', dest.outside)
+      return failed(dest.error)
+    }
+    if (projectPath?.trim()) validatePath(dest.target)
+    const refusal = await refusalToWrite(projectPath?.trim() ? projectPath : getCurrentProjectPath()!)
+    if (refusal) return failed(refusal)
+    await mkdir(dirname(dest.target), { recursive: true })
+    return { success: true as const, ...(await downloadToFile(url, dest.target)) }
+  })
+}
+
+/** A connection that failed for every address of a host says so only in its inner failures. */
+function reasonOf(error: unknown): string {
+  const inner = error instanceof AggregateError ? error.errors : []
+  return (
+    (error instanceof Error && error.message) ||
+    codeOf(error) ||
+    inner.map((one) => codeOf(one) ?? messageOf(one)).join(', ') ||
+    String(error)
+  )
+}
