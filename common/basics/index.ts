@@ -1,0 +1,14 @@
+export const clamp = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value))
+
+const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
+
+/** A size for people: 1.5 KB. */
+export function formatBytes(bytes?: number | null): string {
+  if (!bytes) return '0 B'
+  const index = clamp(Math.floor(Math.log2(bytes) / 10), 0, UNITS.length - 1)
+  return `${Number((bytes / 1024 ** index).toFixed(1))} ${UNITS[index]}`
+}
+
+export function generateId(prefix = 'id'): string {
+  return `${prefix}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
+}

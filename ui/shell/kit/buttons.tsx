@@ -1,0 +1,133 @@
+import type { ButtonHTMLAttributes, ReactNode, Ref } from 'react'
+import {
+  BUTTON_SIZES,
+  BUTTON_VARIANTS,
+  type ButtonSize,
+  type ButtonVariant,
+  cx,
+  ICON_BUTTON_SIZES,
+  type IconButtonSize,
+} from './classes'
+import { Icon } from './icons/Icon'
+
+type NativeButton = ButtonHTMLAttributes<HTMLButtonElement> & { ref?: Ref<HTMLButtonElement> }
+
+export interface ButtonProps extends NativeButton {
+  variant?: ButtonVariant
+  size?: ButtonSize
+  loading?: boolean
+}
+
+export function Button({
+  variant = 'primary',
+  size = 'sm',
+  loading = false,
+  disabled = false,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...rest}
+      disabled={disabled || loading}
+      aria-busy={loading || undefined}
+      className={cx(
+        'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-full text-[13px] font-semibold whitespace-nowrap',
+        'transition-[background-color,color,opacity] disabled:cursor-not-allowed disabled:opacity-50',
+        BUTTON_SIZES[size] ?? BUTTON_SIZES.sm,
+        BUTTON_VARIANTS[variant] ?? BUTTON_VARIANTS.primary,
+        className,
+      )}
+    >
+      {loading && <Icon name="progress_activity" size={14} className="animate-spin" />}
+      {children}
+    </button>
+  )
+}
+
+export interface IconButtonProps extends NativeButton {
+  icon?: string
+  size?: IconButtonSize
+  active?: boolean
+  danger?: boolean
+  iconSize?: number
+  filled?: boolean
+}
+
+function iconButtonTone(active: boolean, danger: boolean, disabled: boolean): string {
+  if (disabled) return 'text-muted opacity-30'
+  if (active) return danger ? 'bg-error-container/40 text-error' : 'bg-accent/15 text-accent'
+  return 'text-muted hover:bg-text/8 hover:text-text'
+}
+
+/** Its `title` is the tooltip and, without an `aria-label`, the accessible name. */
+export function IconButton({
+  icon,
+  size = 'sm',
+  active = false,
+  danger = false,
+  disabled = false,
+  iconSize = 18,
+  filled = false,
+  className,
+  children,
+  title,
+  ...rest
+}: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      title={title ?? rest['aria-label']}
+      aria-label={title}
+      {...rest}
+      disabled={disabled}
+      className={cx(
+        'inline-flex shrink-0 items-center justify-center rounded-full transition-colors disabled:cursor-not-allowed',
+        ICON_BUTTON_SIZES[size] ?? ICON_BUTTON_SIZES.sm,
+        iconButtonTone(active, danger, disabled),
+        className,
+      )}
+    >
+      {icon ? <Icon name={icon} size={iconSize} filled={filled} /> : children}
+    </button>
+  )
+}
+
+export interface MenuRowProps extends NativeButton {
+  icon?: string
+  active?: boolean
+  danger?: boolean
+  children?: ReactNode
+}
+
+export function MenuRow({
+  icon,
+  active = false,
+  danger = false,
+  className,
+  children,
+  ...rest
+}: MenuRowProps) {
+  const tone = danger
+    ? 'text-error not-disabled:hover:bg-error-container/50'
+    : active
+      ? 'bg-accent/15 text-accent'
+      : 'text-text not-disabled:hover:bg-text/8'
+  return (
+    <button
+      type="button"
+      {...rest}
+      className={cx(
+        'flex h-9 w-full shrink-0 items-center gap-3 rounded-md px-3 text-left text-[13px] transition-colors',
+        'disabled:cursor-not-allowed disabled:opacity-40',
+        tone,
+        className,
+      )}
+    >
+      {icon && <Icon name={icon} size={18} />}
+      {typeof children === 'string' ? <span className="min-w-0 truncate">{children}</span> : children}
+    </button>
+  )
+}

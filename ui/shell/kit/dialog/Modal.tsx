@@ -1,0 +1,160 @@
+import { type ReactNode, type SyntheticEvent, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { cx } from '../classes'
+import { PanelHeader } from '../headers'
+import { useDialogFocus } from './focus'
+import { modalOrder, useLayer } from './layers'
+
+export const MODAL_SIZES = {
+  sm: '300px',
+  md: '380px',
+  'md-wide': '420px',
+  lg: '520px',
+  xl: '720px',
+  full: 'calc(100vw - 64px)',
+} as const
+
+export interface ModalProps {
+  onClose?: () => void
+  title?: string
+  subtitle?: ReactNode
+  /** A glyph name of the icon font. */
+  icon?: string
+  iconClassName?: string
+  variant?: 'panel' | 'plain' | 'bare'
+  size?: keyof typeof MODAL_SIZES
+  /** The card's largest width in place of `size`. */
+  width?: number | string
+  footer?: ReactNode
+  dismissible?: boolean
+  busy?: boolean
+  position?: 'fixed' | 'absolute'
+  align?: 'center' | 'top'
+  /** A background of the style sheet for what lies behind. */
+  scrim?: string
+  headerActions?: ReactNode
+  className?: string
+  bodyClassName?: string
+  children?: ReactNode
+}
+
+export function modalTitleId(title: string): string {
+  return `modal-${title
+    .toLowerCase()
+    .replace(/[^a-z0-9_]+/g, '-')
+    .slice(0, 40)}`
+}
+
+// A portal's events still bubble through the component tree, to the screen that opened the dialog.
+const stopHere = (event: SyntheticEvent) => event.stopPropagation()
+const KEEP_INSIDE = {
+  onMouseDown: stopHere,
+  onMouseUp: stopHere,
+  onPointerDown: stopHere,
+  onDoubleClick: stopHere,
+  onContextMenu: stopHere,
+  onWheel: stopHere,
+  onDragOver: stopHere,
+  onDrop: stopHere,
+}
+
+export function Modal(props: ModalProps) {
+  const {
+    onClose,
+    variant = 'panel',
+    dismissible = true,
+    busy = false,
+    position = 'fixed',
+    align = 'center',
+    scrim = 'var(--color-scrim)',
+  } = props
+  const closable = dismissible && !busy
+  const overlay = useRef<HTMLDivElement>(null)
+  const pressedOutside = useRef(false)
+  const level = useLayer('modal', true, overlay, closable ? () => onClose?.() : null)
+  useDialogFocus(overlay)
+
+  const backdrop = (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the card closes it, as Escape does
+    <div
+      ref={overlay}
+      role="presentation"
+      tabIndex={-1}
+      className={cx(
+        'inset-0 flex justify-center px-4 outline-none animate-fade-in',
+        position === 'fixed' ? 'fixed' : 'absolute',
+        align === 'top' ? 'items-start pt-20' : 'items-center',
+      )}
+      style={{ zIndex: modalOrder(level), background: scrim }}
+      {...KEEP_INSIDE}
+      onPointerDown={(event) => {
+        event.stopPropagation()
+        // A selection dragged out of a field ends over the backdrop and is no wish to close.
+        pressedOutside.current = event.target === event.currentTarget
+      }}
+      onClick={(event) => {
+        event.stopPropagation()
+        if (event.target === event.currentTarget && pressedOutside.current && closable) onClose?.()
+      }}
+    >
+      {variant === 'bare' ? (
+        <div className={cx('animate-pop-in', props.className)}>{props.children}</div>
+      ) : (
+        <Card {...props} variant={variant} closable={closable} />
+      )}
+    </div>
+  )
+  return position === 'fixed' ? createPortal(backdrop, document.body) : backdrop
+}
+
+function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolean }) {
+  const { title, subtitle, variant, size = 'md', width, footer, className, bodyClassName, children } = props
+  const titleId = title ? modalTitleId(title) : undefined
+  const isPanel = variant === 'panel'
+  return (
+    <div
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={titleId}
+      className={cx(
+        'w-full animate-pop-in rounded-2xl border border-line bg-surface-1 shadow-dialog',
+        isPanel
+          ? 'flex max-h-[calc(100vh-64px)] flex-col overflow-hidden'
+          : 'max-h-[80vh] overflow-y-auto p-5',
+        className,
+      )}
+      style={{ maxWidth: width ?? MODAL_SIZES[size] ?? MODAL_SIZES.md }}
+    >
+      {title && isPanel && (
+        <div data-dialog-header="" className="contents">
+          <PanelHeader
+            large
+            title={title}
+            subtitle={subtitle}
+            icon={props.icon}
+            iconClassName={props.iconClassName}
+            titleId={titleId}
+            actions={props.headerActions}
+            onClose={props.closable ? props.onClose : undefined}
+          />
+        </div>
+      )}
+      {title && !isPanel && (
+        <h2 id={titleId} className="text-[18px] leading-6 font-bold">
+          {title}
+        </h2>
+      )}
+      {title && !isPanel && subtitle && <p className="mt-1 text-[13px] text-muted">{subtitle}</p>}
+      <div
+        className={
+          isPanel
+            ? cx('min-h-0 flex-1 overflow-y-auto px-5', bodyClassName ?? 'flex flex-col gap-4 pb-5')
+            : bodyClassName
+        }
+      >
+        {children}
+      </div>
+      {footer}
+    </div>
+  )
+}

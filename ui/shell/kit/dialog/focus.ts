@@ -1,0 +1,38 @@
+import { type RefObject, useLayoutEffect, useState } from 'react'
+
+const FOCUSABLE =
+  'a[href],button:not(:disabled),input:not(:disabled):not([type=hidden]),select:not(:disabled),textarea:not(:disabled),video[controls],[contenteditable=true],[tabindex]:not([tabindex="-1"])'
+
+const focusablesIn = (element: HTMLElement) =>
+  [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (entry) => entry.tabIndex >= 0 && entry.checkVisibility({ visibilityProperty: true }),
+  )
+
+export function keepTabInside(element: HTMLElement | null, event: KeyboardEvent): void {
+  if (!element) return
+  const entries = focusablesIn(element)
+  const active = document.activeElement
+  const edge = event.shiftKey ? entries[0] : entries.at(-1)
+  if (entries.length > 0 && active !== edge && active !== element && element.contains(active)) return
+  event.preventDefault()
+  const next = event.shiftKey ? entries.at(-1) : entries[0]
+  ;(next ?? element).focus()
+}
+
+/** Takes the focus into a dialog and gives it back when the dialog goes. */
+export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
+  const [before] = useState(() => document.activeElement)
+  useLayoutEffect(() => {
+    const card = element.current
+    if (card && !card.contains(document.activeElement)) {
+      const entries = focusablesIn(card)
+      const wanted =
+        entries.find((entry) => entry.dataset.autofocus !== undefined) ??
+        entries.find((entry) => !entry.closest('[data-dialog-header]'))
+      ;(wanted ?? card).focus({ preventScroll: true })
+    }
+    return () => {
+      if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    }
+  }, [element, before])
+}

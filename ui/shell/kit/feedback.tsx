@@ -1,0 +1,117 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { IconButton } from './buttons'
+import { cx } from './classes'
+import { copyToClipboard } from './clipboard'
+import { Icon } from './icons/Icon'
+
+export interface ErrorBannerProps {
+  error?: string | null
+  onDismiss?: () => void
+  className?: string
+}
+
+export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
+  if (!error) return null
+  return (
+    <div
+      role="alert"
+      className={cx(
+        'flex items-start gap-2 rounded-lg bg-error-container/40 py-1.5 pr-1.5 pl-3 text-[13px] text-error',
+        className,
+      )}
+    >
+      <span className="min-w-0 flex-1 py-0.5 select-text wrap-anywhere">{error}</span>
+      <button
+        type="button"
+        className="h-6 shrink-0 rounded-full px-2 text-xs font-medium hover:bg-error/15"
+        onClick={() => void copyToClipboard(error)}
+      >
+        Kopieren
+      </button>
+      {onDismiss && (
+        <IconButton
+          icon="close"
+          iconSize={14}
+          title="Ausblenden"
+          className="size-6! text-error!"
+          onClick={onDismiss}
+        />
+      )}
+    </div>
+  )
+}
+
+export interface SpinnerProps {
+  size?: number
+  tone?: 'accent' | 'current'
+  inline?: boolean
+  className?: string
+}
+
+export function spinnerBorder(size: number): number {
+  if (size <= 10) return 1
+  if (size >= 48) return 4
+  return size >= 40 ? 3 : 2
+}
+
+export function Spinner({ size = 24, tone = 'accent', inline = false, className }: SpinnerProps) {
+  const ring: CSSProperties = { width: size, height: size, borderWidth: spinnerBorder(size) }
+  const ringClass = cx(
+    'inline-block shrink-0 animate-spin rounded-full',
+    tone === 'accent' ? 'border-accent/30 border-t-accent' : 'border-current border-t-transparent',
+  )
+  if (inline)
+    return <span role="status" aria-label="Lädt" className={cx(ringClass, className)} style={ring} />
+  return (
+    <div role="status" aria-label="Lädt" className={cx('flex h-32 items-center justify-center', className)}>
+      <span className={ringClass} style={ring} />
+    </div>
+  )
+}
+
+export interface EmptyStateProps {
+  icon?: string
+  message?: ReactNode
+  className?: string
+  children?: ReactNode
+}
+
+export function EmptyState({ icon, message, className, children }: EmptyStateProps) {
+  return (
+    <div className={cx('flex flex-col items-center px-6 py-8 text-center text-muted', className)}>
+      {icon && <Icon name={icon} size={32} className="mb-2 opacity-50" />}
+      {message && <p className="text-[13px]">{message}</p>}
+      {children}
+    </div>
+  )
+}
+
+export function Divider({ className }: { className?: string }) {
+  return <div className={cx('mx-1 mb-2 h-px bg-text/10', className)} />
+}
+
+export interface ProgressBarProps {
+  /** 0 to 1; without it the bar shows that work goes on. */
+  value?: number | null
+  label?: string
+  className?: string
+}
+
+export function ProgressBar({ value, label, className }: ProgressBarProps) {
+  const percent = value == null ? null : Math.round(Math.min(1, Math.max(0, value)) * 100)
+  return (
+    <div
+      role="progressbar"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={percent ?? undefined}
+      className={cx('h-1 overflow-hidden rounded-full bg-text/12', className)}
+    >
+      <div
+        className={cx('h-full rounded-full bg-accent', percent === null && 'w-2/5 animate-working')}
+        style={percent === null ? undefined : { width: `${percent}%`, transition: 'width 150ms linear' }}
+      />
+    </div>
+  )
+}

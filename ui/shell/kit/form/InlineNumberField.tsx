@@ -1,0 +1,99 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { cx } from '../classes'
+import { type NumberFormat, shownNumber, typedNumber } from './numberText'
+
+export interface InlineNumberFieldProps extends Partial<NumberFormat> {
+  value: number | null | undefined
+  unit?: string
+  onChange: (value: number) => void
+  className?: string
+  editClassName?: string
+  title?: string
+  disabled?: boolean
+  /** Stands in place of 0. */
+  zeroLabel?: string
+  /** Several targets with different values. */
+  mixed?: boolean
+  ariaLabel?: string
+}
+
+/** A number that reads as text and becomes a field on a click. */
+export function InlineNumberField(props: InlineNumberFieldProps) {
+  const {
+    value,
+    unit = '',
+    onChange,
+    title = 'Klicken zum Bearbeiten',
+    disabled = false,
+    mixed = false,
+  } = props
+  const format: NumberFormat = {
+    min: props.min ?? Number.NEGATIVE_INFINITY,
+    max: props.max ?? Number.POSITIVE_INFINITY,
+    step: props.step ?? 1,
+    decimals: props.decimals,
+    pad: props.pad,
+  }
+  const [text, setText] = useState<string | null>(null)
+  const isDone = useRef(false)
+  const returnFocus = useRef(false)
+  const shown = shownNumber(value, format)
+
+  const end = (commit: boolean) => {
+    if (isDone.current) return
+    isDone.current = true
+    setText(null)
+    const next = commit && text !== null ? typedNumber(text, format) : null
+    if (next !== null) onChange(next)
+  }
+
+  if (text === null)
+    return (
+      <button
+        type="button"
+        ref={(button) => {
+          if (returnFocus.current) button?.focus()
+          returnFocus.current = false
+        }}
+        title={disabled ? undefined : title}
+        aria-label={props.ariaLabel}
+        disabled={disabled}
+        onClick={() => {
+          isDone.current = false
+          setText(mixed ? '' : shown)
+        }}
+        className={cx(
+          'rounded px-1 text-right text-xs tabular-nums whitespace-nowrap text-text disabled:opacity-40',
+          'not-disabled:cursor-text not-disabled:hover:bg-text/8',
+          props.className,
+        )}
+      >
+        {mixed ? '—' : Number(shown) === 0 && props.zeroLabel ? props.zeroLabel : `${shown}${unit}`}
+      </button>
+    )
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // The keys belong to the field, not to the dialog or the editor around it.
+    event.stopPropagation()
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    returnFocus.current = true
+    end(event.key === 'Enter')
+  }
+  return (
+    <input
+      autoFocus
+      type="text"
+      inputMode="decimal"
+      aria-label={props.ariaLabel ?? title}
+      value={text}
+      onFocus={(event) => event.target.select()}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={() => end(true)}
+      onKeyDown={onKeyDown}
+      className={cx(
+        'w-14 rounded border border-accent bg-surface px-1 text-right text-xs tabular-nums outline-none',
+        props.editClassName,
+      )}
+    />
+  )
+}

@@ -1,0 +1,54 @@
+import { useRef } from 'react'
+import { cx } from '../classes'
+import { Icon } from '../icons/Icon'
+
+export interface SearchFieldProps {
+  value: string
+  onChange: (text: string) => void
+  placeholder?: string
+  className?: string
+  /** Stands in a padded box of its own. */
+  wrapper?: boolean
+  autoFocus?: boolean
+}
+
+export function SearchField({
+  value,
+  onChange,
+  placeholder = 'Suchen...',
+  className,
+  wrapper = true,
+  autoFocus = false,
+}: SearchFieldProps) {
+  const input = useRef<HTMLInputElement>(null)
+  const field = (
+    <div className={cx('relative flex items-center', !wrapper && className)}>
+      <Icon name="search" size={16} className="pointer-events-none absolute left-2.5 text-muted" />
+      <input
+        ref={input}
+        type="search"
+        autoFocus={autoFocus}
+        value={value}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        onChange={(event) => onChange(event.target.value)}
+        className="h-8 w-full rounded-full border border-transparent bg-text/6 pr-8 pl-8 text-[13px] outline-none transition-colors placeholder:text-muted hover:bg-text/8 focus:border-accent"
+      />
+      {value && (
+        <button
+          type="button"
+          aria-label="Suche löschen"
+          title="Suche löschen"
+          className="absolute right-1.5 grid size-5 place-items-center rounded-full text-muted hover:bg-text/10 hover:text-text"
+          onClick={() => {
+            onChange('')
+            input.current?.focus()
+          }}
+        >
+          ×
+        </button>
+      )}
+    </div>
+  )
+  return wrapper ? <div className={cx('shrink-0 px-3 py-2', className)}>{field}</div> : field
+}

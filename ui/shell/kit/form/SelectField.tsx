@@ -1,0 +1,69 @@
+import { Children, isValidElement, type ReactNode } from 'react'
+import { cx } from '../classes'
+import { Dropdown, type DropdownOption, type DropdownProps, type IconLike } from './Dropdown'
+
+type Plain = string | number | boolean
+type OptionRecord = DropdownOption<Plain | null>
+
+export interface SelectFieldProps
+  extends Omit<DropdownProps<Plain | null>, 'onChange' | 'options' | 'value' | 'icon'> {
+  value: Plain | null | undefined
+  onChange: (event: { target: { value: string } }) => void
+  options?: readonly (OptionRecord | Plain)[]
+  fullWidth?: boolean
+  icon?: IconLike
+  /** `<option>` elements in place of `options`. */
+  children?: ReactNode
+}
+
+const asText = (value: unknown) => (value == null ? '' : String(value))
+
+interface OptionChild {
+  value?: Plain
+  children?: ReactNode
+  icon?: IconLike
+  title?: string
+  disabled?: boolean
+  label?: string
+}
+
+function collectOptions(children: ReactNode): OptionRecord[] {
+  return Children.toArray(children).flatMap((child) => {
+    if (!isValidElement<OptionChild>(child)) return []
+    const { value, children: content, icon, title, disabled } = child.props
+    if (child.type !== 'option') return collectOptions(content)
+    const label = Array.isArray(content) ? content.join('') : content
+    return [{ value: value ?? asText(label), label, icon, title, disabled }]
+  })
+}
+
+/** A drop-down with the interface of a plain selection list. */
+export function SelectField({
+  value,
+  onChange,
+  options,
+  fullWidth = true,
+  className,
+  icon,
+  width,
+  children,
+  ...rest
+}: SelectFieldProps) {
+  const records: OptionRecord[] = options
+    ? options.map((option) =>
+        typeof option === 'object' ? option : { value: option, label: String(option) },
+      )
+    : collectOptions(children)
+  const withIcons = icon ? records.map((option) => ({ ...option, icon: option.icon ?? icon })) : records
+  const selected = withIcons.find((option) => asText(option.value) === asText(value))
+  return (
+    <Dropdown<Plain | null>
+      {...rest}
+      value={selected ? selected.value : undefined}
+      options={withIcons}
+      onChange={(option) => onChange({ target: { value: asText(option.value) } })}
+      className={cx(fullWidth && 'w-full', className)}
+      width={width ?? (fullWidth ? 'w-56' : 'w-44')}
+    />
+  )
+}

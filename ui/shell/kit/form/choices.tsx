@@ -1,0 +1,142 @@
+import { type KeyboardEvent, type ReactNode, useId } from 'react'
+import { cx } from '../classes'
+
+export interface ToggleProps {
+  label?: ReactNode
+  checked: boolean
+  onChange: (checked: boolean) => void
+  disabled?: boolean
+  className?: string
+  title?: string
+  ariaLabel?: string
+}
+
+export function Toggle({
+  label,
+  checked,
+  onChange,
+  disabled = false,
+  className,
+  title,
+  ariaLabel,
+}: ToggleProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      aria-label={ariaLabel}
+      title={title}
+      disabled={disabled}
+      onClick={() => onChange(!checked)}
+      className={cx(
+        'flex min-h-7 items-center gap-3 rounded text-left text-[13px] disabled:cursor-not-allowed disabled:opacity-40',
+        label != null && 'w-full justify-between',
+        className,
+      )}
+    >
+      {label != null && <span className="min-w-0">{label}</span>}
+      <span
+        className={cx(
+          'relative h-4 w-7 shrink-0 rounded-full transition-colors',
+          checked ? 'bg-accent' : 'bg-text/20',
+        )}
+      >
+        <span
+          className={cx(
+            'absolute top-0.5 left-0.5 size-3 rounded-full transition-transform',
+            checked ? 'translate-x-3 bg-on-accent' : 'bg-text',
+          )}
+        />
+      </span>
+    </button>
+  )
+}
+
+export interface LabeledRowProps {
+  label: ReactNode
+  control?: ReactNode
+  htmlFor?: string
+  className?: string
+  children?: ReactNode
+}
+
+export function LabeledRow({ label, control, htmlFor, className, children }: LabeledRowProps) {
+  return (
+    <div className={cx('flex min-h-8 items-center justify-between gap-3', className)}>
+      <label
+        htmlFor={htmlFor}
+        title={typeof label === 'string' ? label : undefined}
+        className="min-w-0 truncate text-xs text-muted"
+      >
+        {label}
+      </label>
+      <div className="flex shrink-0 items-center gap-1">{control ?? children}</div>
+    </div>
+  )
+}
+
+export interface SegmentedControlProps<Value extends string | number | boolean> {
+  value: Value
+  options: readonly { value: Value; label: ReactNode; title?: string }[]
+  onChange: (value: Value) => void
+  disabled?: boolean
+  className?: string
+  ariaLabel?: string
+}
+
+const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }
+
+export function SegmentedControl<Value extends string | number | boolean>({
+  value,
+  options,
+  onChange,
+  disabled = false,
+  className,
+  ariaLabel,
+}: SegmentedControlProps<Value>) {
+  const group = useId()
+  const current = options.findIndex((option) => option.value === value)
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    const step = STEPS[event.key]
+    if (!step || options.length === 0) return
+    event.preventDefault()
+    event.stopPropagation()
+    const next = (Math.max(current, 0) + step + options.length) % options.length
+    onChange(options[next]!.value)
+    event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')[next]?.focus()
+  }
+  return (
+    <div
+      role="radiogroup"
+      aria-label={ariaLabel}
+      aria-disabled={disabled || undefined}
+      onKeyDown={onKeyDown}
+      className={cx('inline-flex h-8 rounded-lg bg-text/6 p-0.5', disabled && 'opacity-40', className)}
+    >
+      {options.map((option, index) => (
+        // biome-ignore lint/a11y/useSemanticElements: a button takes any content and look
+        <button
+          key={`${group}${index}`}
+          type="button"
+          role="radio"
+          aria-checked={index === current}
+          tabIndex={index === Math.max(current, 0) ? 0 : -1}
+          title={option.title}
+          disabled={disabled}
+          onClick={() => {
+            if (index !== current) onChange(option.value)
+          }}
+          className={cx(
+            'inline-flex min-w-0 flex-1 items-center justify-center gap-1.5 rounded-md px-3 text-xs whitespace-nowrap transition-colors',
+            index === current
+              ? 'bg-text/14 font-medium text-text'
+              : 'text-muted not-disabled:hover:text-text',
+          )}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  )
+}

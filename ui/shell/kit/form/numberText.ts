@@ -1,0 +1,33 @@
+const MOST_DECIMALS = 3
+
+/** How many decimals a step has. */
+export function stepDecimals(step: number): number {
+  if (!(step > 0)) return 0
+  const [digits = '', exponent] = String(step).split('e')
+  if (exponent) return Math.min(MOST_DECIMALS, Math.max(0, -Number(exponent)))
+  return Math.min(MOST_DECIMALS, digits.split('.')[1]?.length ?? 0)
+}
+
+export interface NumberFormat {
+  min: number
+  max: number
+  step: number
+  decimals?: number
+  pad?: boolean
+}
+
+export function shownNumber(value: unknown, { min, step, decimals = stepDecimals(step), pad }: NumberFormat) {
+  const number = typeof value === 'number' && Number.isFinite(value) ? value : Number.isFinite(min) ? min : 0
+  const fixed = number.toFixed(decimals)
+  // No "-0" for what was rounded away.
+  const text = Number(fixed) === 0 ? fixed.replace('-', '') : fixed
+  return pad ? text : String(Number(text))
+}
+
+/** The number a typed text stands for, or null when it holds none. */
+export function typedNumber(text: string, { min, max, step }: NumberFormat): number | null {
+  const typed = Number.parseFloat(text)
+  if (!Number.isFinite(typed)) return null
+  const snapped = step > 0 ? Number((Math.round(typed / step) * step).toFixed(stepDecimals(step))) : typed
+  return Math.min(max, Math.max(min, snapped))
+}

@@ -1,0 +1,66 @@
+import { type ChangeEvent, useEffect, useRef, useState } from 'react'
+import { logSliderValue } from './sliderScale'
+import { useThrottledCallback } from './useThrottledCallback'
+
+export interface SliderValueOptions {
+  value: number
+  onChange: (value: number) => void
+  min: number
+  max: number
+  isLog?: boolean
+  throttleMs?: number
+}
+
+export interface SliderValue {
+  localValue: number
+  setLocalValue: (value: number) => void
+  handleChange: (event: ChangeEvent<HTMLInputElement>) => void
+  handleDragStart: () => void
+}
+
+/** The slider moves at once; its owner hears of it now and then, and always of the final value. */
+export function useSliderValue(options: SliderValueOptions): SliderValue {
+  const { value, min, max, isLog = false, throttleMs = 100 } = options
+  const [localValue, setShown] = useState(value)
+  const latest = useRef(value)
+  const isDragging = useRef(false)
+  const onChange = useRef(options.onChange)
+  onChange.current = options.onChange
+  const { throttled, cancel } = useThrottledCallback(options.onChange, throttleMs)
+
+  const setLocalValue = (next: number) => {
+    latest.current = next
+    setShown(next)
+  }
+
+  useEffect(() => {
+    if (isDragging.current) return
+    latest.current = value
+    setShown(value)
+  }, [value])
+
+  return {
+    localValue,
+    setLocalValue,
+    handleChange(event) {
+      const position = Number(event.target.value)
+      const next = isLog ? Math.round(logSliderValue(position, min, max)) : position
+      setLocalValue(next)
+      throttled(next)
+    },
+    handleDragStart() {
+      if (isDragging.current) return
+      isDragging.current = true
+      const end = () => {
+        for (const kind of ['mouseup', 'touchend', 'touchcancel']) removeEventListener(kind, end, true)
+        // The last change event of the input may still be on its way.
+        setTimeout(() => {
+          isDragging.current = false
+          cancel()
+          onChange.current(latest.current)
+        })
+      }
+      for (const kind of ['mouseup', 'touchend', 'touchcancel']) addEventListener(kind, end, true)
+    },
+  }
+}

@@ -1,0 +1,84 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import { IconButton } from '../buttons'
+import { Modal } from '../dialog/Modal'
+import { Icon } from '../icons/Icon'
+import { VideoPreviewBox } from './VideoPreviewBox'
+
+export interface LightboxHeaderProps {
+  icon?: string
+  title?: string
+  meta?: ReactNode
+  actions?: ReactNode
+  onClose: () => void
+}
+
+export function LightboxHeader({ icon, title, meta, actions, onClose }: LightboxHeaderProps) {
+  return (
+    <div className="flex h-12 shrink-0 items-center gap-2.5 px-3">
+      {icon && <Icon name={icon} size={18} className="text-accent" />}
+      <span className="min-w-0 flex-1 truncate text-sm font-semibold" title={title}>
+        {title}
+      </span>
+      {meta && <span className="shrink-0 font-mono text-[11px] text-muted">{meta}</span>}
+      {actions}
+      <IconButton icon="close" title="Schließen" onClick={onClose} />
+    </div>
+  )
+}
+
+export interface LightboxProps extends Omit<LightboxHeaderProps, 'icon'> {
+  src: string
+}
+
+export function LightboxFrame({ children, ...header }: LightboxHeaderProps & { children: ReactNode }) {
+  return (
+    <Modal variant="bare" scrim="rgb(0 0 0 / 0.8)" onClose={header.onClose}>
+      <div
+        role="dialog"
+        aria-modal="true"
+        aria-label={header.title}
+        className="flex w-[min(1100px,92vw)] flex-col overflow-hidden rounded-2xl border border-line bg-surface-1 shadow-dialog"
+      >
+        <LightboxHeader {...header} />
+        {children}
+      </div>
+    </Modal>
+  )
+}
+
+export function ImageLightbox({ src, ...header }: LightboxProps) {
+  return (
+    <LightboxFrame icon="image" {...header}>
+      <img src={src} alt={header.title ?? ''} className="max-h-[78vh] w-full object-contain" />
+    </LightboxFrame>
+  )
+}
+
+export function VideoLightbox({ src, poster, ...header }: LightboxProps & { poster?: string }) {
+  const frame = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    for (const video of document.querySelectorAll('video'))
+      if (video.controls && !video.paused && !frame.current?.contains(video)) video.pause()
+  }, [])
+  return (
+    <Modal variant="bare" scrim="#000" className="-mx-4 shrink-0" onClose={header.onClose}>
+      <div
+        ref={frame}
+        role="dialog"
+        aria-modal="true"
+        aria-label={header.title}
+        className="flex h-screen w-screen flex-col"
+      >
+        <LightboxHeader icon="movie" {...header} />
+        <VideoPreviewBox
+          src={src}
+          poster={poster}
+          height="100%"
+          autoPlay
+          label={header.title}
+          className="min-h-0 flex-1 rounded-none"
+        />
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,103 @@
+import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { popoverOrder, useLayer } from '../dialog/layers'
+import { type AnchorRect, type PopoverPosition, popoverPosition } from './placement'
+
+/** Opening often scrolls or resizes something itself. */
+const GRACE_MS = 150
+
+export interface PopoverOptions {
+  estimatedHeight?: number
+  align?: 'left' | 'right'
+  /** In place of a trigger, for menus that open at the pointer. */
+  anchor?: AnchorRect
+}
+
+export interface Popover<Trigger extends HTMLElement> {
+  triggerRef: RefObject<Trigger | null>
+  popoverRef: RefObject<HTMLDivElement | null>
+  /** Null while closed. */
+  pos: PopoverPosition | null
+  style: CSSProperties
+}
+
+/** Places a floating element beside its trigger and closes it when the user turns elsewhere. */
+export function usePopoverPosition<Trigger extends HTMLElement = HTMLButtonElement>(
+  open: boolean,
+  onClose: () => void,
+  { estimatedHeight = 240, align = 'right', anchor }: PopoverOptions = {},
+): Popover<Trigger> {
+  const triggerRef = useRef<Trigger>(null)
+  const popoverRef = useRef<HTMLDivElement>(null)
+  const [pos, setPos] = useState<PopoverPosition | null>(null)
+  const [order, setOrder] = useState(0)
+  const close = useRef(onClose)
+  close.current = onClose
+  const isDrawn = pos !== null
+  const anchorKey = anchor && `${anchor.left} ${anchor.top} ${anchor.right} ${anchor.bottom}`
+
+  // Runs again once the popover is drawn, with its true size in place of the estimate.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `anchorKey` stands for `anchor`
+  useLayoutEffect(() => {
+    const at = anchor ?? triggerRef.current?.getBoundingClientRect()
+    if (!open || !at) {
+      setPos(null)
+      return
+    }
+    const drawn = popoverRef.current
+    const size = drawn
+      ? { width: drawn.offsetWidth, height: Math.max(drawn.offsetHeight, drawn.scrollHeight) }
+      : { width: 0, height: estimatedHeight }
+    setPos(popoverPosition(at, size, align))
+    setOrder(popoverOrder())
+  }, [open, isDrawn, estimatedHeight, align, anchorKey])
+
+  useLayer('popover', open, popoverRef, () => close.current())
+
+  useEffect(() => {
+    if (!open) return
+    const openedAt = performance.now()
+    const before = document.activeElement
+    const isInside = (target: EventTarget | null) =>
+      target instanceof Node &&
+      (triggerRef.current?.contains(target) || popoverRef.current?.contains(target) || false)
+    const onPress = (event: MouseEvent) => {
+      if (!isInside(event.target)) close.current()
+    }
+    const onScroll = (event: Event) => {
+      if (performance.now() - openedAt < GRACE_MS) return
+      const { target } = event
+      const movesTrigger =
+        target === document ||
+        target === document.documentElement ||
+        (target instanceof Element && triggerRef.current !== null && target.contains(triggerRef.current))
+      if (movesTrigger) close.current()
+    }
+    const onResize = () => {
+      if (performance.now() - openedAt >= GRACE_MS) close.current()
+    }
+    document.addEventListener('mousedown', onPress, true)
+    document.addEventListener('scroll', onScroll, true)
+    addEventListener('resize', onResize)
+    return () => {
+      document.removeEventListener('mousedown', onPress, true)
+      document.removeEventListener('scroll', onScroll, true)
+      removeEventListener('resize', onResize)
+      // The focus was in the popover and went with it.
+      const lost = document.activeElement === null || document.activeElement === document.body
+      if (lost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    }
+  }, [open])
+
+  const style: CSSProperties = pos
+    ? {
+        position: 'fixed',
+        zIndex: order,
+        top: pos.top,
+        bottom: pos.bottom,
+        maxHeight: pos.maxHeight,
+        // No transform: it would catch the fixed positions of submenus.
+        ...(align === 'right' ? { right: window.innerWidth - pos.left } : { left: pos.left }),
+      }
+    : {}
+  return { triggerRef, popoverRef, pos, style }
+}

@@ -1,0 +1,164 @@
+import type { KeyboardEvent, ReactNode } from 'react'
+import { cx } from './classes'
+import { drawIcon, type IconLike } from './form/Dropdown'
+
+export interface CategoryTabsProps {
+  categories?: readonly { id: string; label: ReactNode }[]
+  activeId?: string
+  onSelect: (id: string) => void
+  trailing?: ReactNode
+  className?: string
+}
+
+export function CategoryTabs({
+  categories = [],
+  activeId,
+  onSelect,
+  trailing,
+  className,
+}: CategoryTabsProps) {
+  return (
+    <div className={cx('flex items-center gap-2', className)}>
+      <div className="no-scrollbar flex min-w-0 flex-1 gap-1 overflow-x-auto">
+        {categories.map(({ id, label }) => (
+          <button
+            key={id}
+            type="button"
+            aria-pressed={id === activeId}
+            onClick={() => onSelect(id)}
+            className={cx(
+              'h-8 shrink-0 rounded-lg px-3 text-xs font-medium whitespace-nowrap transition-colors',
+              id === activeId
+                ? 'bg-inverse-surface text-inverse-text'
+                : 'bg-text/6 text-muted hover:bg-text/10 hover:text-text',
+            )}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {trailing}
+    </div>
+  )
+}
+
+export interface TabEntry {
+  key: string
+  label: ReactNode
+  icon?: IconLike
+  title?: string
+}
+
+const tooltip = ({ title, label }: TabEntry) => title ?? (typeof label === 'string' ? label : undefined)
+
+/** Left and right arrow, counted from the active tab, around both ends. */
+function selectByArrow(
+  event: KeyboardEvent<HTMLElement>,
+  tabs: readonly TabEntry[],
+  activeKey: string | undefined,
+  onChange: (key: string) => void,
+) {
+  const step = event.key === 'ArrowRight' ? 1 : event.key === 'ArrowLeft' ? -1 : 0
+  if (step === 0 || tabs.length === 0) return
+  event.preventDefault()
+  event.stopPropagation()
+  const current = tabs.findIndex(({ key }) => key === activeKey)
+  const next = current < 0 ? (step > 0 ? 0 : tabs.length - 1) : (current + step + tabs.length) % tabs.length
+  onChange(tabs[next]!.key)
+  event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus()
+}
+
+export interface UnderlineTabsProps {
+  tabs?: readonly TabEntry[]
+  activeKey?: string
+  onChange: (key: string) => void
+  className?: string
+  wrap?: boolean
+  trailing?: ReactNode
+  ariaLabel?: string
+}
+
+export function UnderlineTabs(props: UnderlineTabsProps) {
+  const { tabs = [], activeKey, onChange, wrap = false, trailing } = props
+  return (
+    <div className={cx('flex shrink-0 items-stretch border-b border-line', props.className)}>
+      <div
+        role="tablist"
+        aria-label={props.ariaLabel}
+        onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
+        className={cx('flex min-w-0 flex-1', wrap ? 'min-h-9 flex-wrap' : 'no-scrollbar h-9 overflow-x-auto')}
+      >
+        {tabs.map((tab) => {
+          const isActive = tab.key === activeKey
+          return (
+            <button
+              key={tab.key}
+              type="button"
+              role="tab"
+              aria-selected={isActive}
+              tabIndex={isActive || activeKey === undefined ? 0 : -1}
+              title={tooltip(tab)}
+              onClick={() => onChange(tab.key)}
+              className={cx(
+                'relative inline-flex h-9 shrink-0 items-center gap-1.5 px-3 text-xs whitespace-nowrap transition-colors',
+                isActive ? 'font-bold text-text' : 'text-muted hover:text-text',
+              )}
+            >
+              {drawIcon(tab.icon, 16)}
+              {tab.label}
+              <span
+                className={cx(
+                  'absolute inset-x-2 bottom-0 h-0.5 rounded-full bg-accent transition-transform duration-300',
+                  isActive ? 'scale-x-100' : 'scale-x-0',
+                )}
+              />
+            </button>
+          )
+        })}
+      </div>
+      {trailing && <div className="grid w-9 shrink-0 place-items-center">{trailing}</div>}
+    </div>
+  )
+}
+
+export interface ChipTabsProps {
+  tabs?: readonly TabEntry[]
+  activeKey?: string
+  onChange: (key: string) => void
+  ariaLabel?: string
+  className?: string
+}
+
+export function ChipTabs({ tabs = [], activeKey, onChange, ariaLabel, className }: ChipTabsProps) {
+  const hasActive = tabs.some(({ key }) => key === activeKey)
+  return (
+    <div
+      role="tablist"
+      aria-label={ariaLabel}
+      onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
+      className={cx('flex flex-wrap gap-1', className)}
+    >
+      {tabs.map((tab, index) => {
+        const isActive = tab.key === activeKey
+        return (
+          <button
+            key={tab.key}
+            type="button"
+            role="tab"
+            aria-selected={isActive}
+            tabIndex={isActive || (!hasActive && index === 0) ? 0 : -1}
+            title={tooltip(tab)}
+            onClick={() => onChange(tab.key)}
+            className={cx(
+              'inline-flex h-7 items-center gap-1.5 rounded-full px-3 text-xs transition-colors',
+              isActive ? 'bg-accent/18 text-accent' : 'bg-text/6 text-muted hover:bg-text/10 hover:text-text',
+            )}
+          >
+            {drawIcon(tab.icon, 14)}
+            {tab.label}
+          </button>
+        )
+      })}
+    </div>
+  )
+}

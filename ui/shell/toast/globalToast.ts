@@ -1,0 +1,13 @@
+import { injectToastStyles, showToast } from './showToast'
+
+/** Short messages at the bottom right, for any module of the page. */
+export const globalToast = {
+  error: (message: string, duration = 8000) => showToast(message, 'error', duration),
+  /** Stays until the user closes it. */
+  persistentError: (message: string) => showToast(message, 'error', 0),
+  warning: (message: string, duration = 6000) => showToast(message, 'warning', duration),
+  success: (message: string, duration = 3000) => showToast(message, 'success', duration),
+  info: (message: string, duration = 5000) => showToast(message, 'info', duration),
+}
+
+injectToastStyles()

@@ -1,0 +1,42 @@
+export type ToastKind = 'error' | 'warning' | 'success' | 'info'
+
+export interface ToastLook {
+  /** Lies over the surface colour. */
+  tint: string
+  edge: string
+  iconColor: string
+  /** Lines of a 24 × 24 drawing. */
+  icon: string
+  copies: boolean
+}
+
+export const TOAST_STYLES: Record<ToastKind, ToastLook> = {
+  error: {
+    tint: 'rgb(220 38 38 / 0.12)',
+    edge: 'rgb(220 38 38 / 0.25)',
+    iconColor: 'var(--color-error)',
+    icon: 'M6 6l12 12M18 6L6 18',
+    copies: true,
+  },
+  warning: {
+    tint: 'rgb(234 179 8 / 0.12)',
+    edge: 'rgb(234 179 8 / 0.25)',
+    iconColor: 'var(--color-warning)',
+    icon: 'M12 3.5L2.5 20h19zM12 10v4M12 17h.01',
+    copies: true,
+  },
+  success: {
+    tint: 'rgb(34 197 94 / 0.12)',
+    edge: 'rgb(34 197 94 / 0.25)',
+    iconColor: 'var(--color-success)',
+    icon: 'M5 12.5l4.5 4.5L19 7.5',
+    copies: false,
+  },
+  info: {
+    tint: 'transparent',
+    edge: 'rgb(42 42 42 / 0.8)',
+    iconColor: 'var(--color-accent)',
+    icon: 'M12 3a9 9 0 100 18 9 9 0 000-18zM12 11v5M12 8h.01',
+    copies: false,
+  },
+}

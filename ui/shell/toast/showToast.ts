@@ -1,0 +1,115 @@
+import { copyToClipboard } from '@/ui/shell/kit'
+import { TOAST_STYLES, type ToastKind } from './looks'
+
+export type { ToastKind }
+
+const CONTAINER_ID = 'global-toast-container'
+const STYLES_ID = 'global-toast-styles'
+const LEAVE_MS = 150
+const COPIED_MS = 1500
+
+const STYLES = `
+@keyframes gt-slideIn { from { opacity: 0; transform: translateX(40px) } to { opacity: 1; transform: none } }
+@keyframes gt-slideOut { from { opacity: 1; transform: none } to { opacity: 0; transform: translateX(40px) } }
+#${CONTAINER_ID} { position: fixed; right: 24px; bottom: 24px; z-index: 99999; display: flex; flex-direction: column;
+  align-items: flex-end; gap: 8px; max-width: min(480px, calc(100vw - 48px)); pointer-events: none }
+.gt-toast { display: flex; align-items: center; gap: 12px; padding: 12px 12px 12px 16px; border: 1px solid;
+  border-radius: 16px; color: var(--color-text); font: 500 14px/20px var(--font-sans); pointer-events: auto;
+  backdrop-filter: blur(12px); box-shadow: var(--shadow-float);
+  animation: gt-slideIn 520ms cubic-bezier(0.2, 0.8, 0.2, 1) }
+.gt-toast.gt-leaving { animation: gt-slideOut ${LEAVE_MS}ms ease-in forwards }
+.gt-toast svg { flex: none; width: 18px; height: 18px }
+.gt-text { min-width: 0; flex: 1; overflow-wrap: anywhere; white-space: pre-line; user-select: text }
+.gt-toast button { flex: none; height: 24px; padding: 0 8px; border: 0; border-radius: 12px; background: none;
+  color: var(--color-muted); font: 500 12px/24px var(--font-sans) }
+.gt-toast button:hover { background: color-mix(in srgb, var(--color-text) 10%, transparent); color: var(--color-text) }
+.gt-toast .gt-close { width: 24px; padding: 0; font-size: 18px }
+.gt-toast .gt-copied { color: var(--color-success) }
+`
+
+export function injectToastStyles(): void {
+  if (typeof document === 'undefined' || document.getElementById(STYLES_ID)) return
+  const style = document.createElement('style')
+  style.id = STYLES_ID
+  style.textContent = STYLES
+  document.head.append(style)
+}
+
+function toastContainer(): HTMLElement {
+  const existing = document.getElementById(CONTAINER_ID)
+  if (existing) return existing
+  const container = document.createElement('div')
+  container.id = CONTAINER_ID
+  container.setAttribute('aria-live', 'polite')
+  document.body.append(container)
+  return container
+}
+
+/** Plays the way out once, however often and by whom it is asked for. */
+export function removeToast(toast: HTMLElement): void {
+  if (!toast.isConnected || toast.classList.contains('gt-leaving')) return
+  toast.classList.add('gt-leaving')
+  setTimeout(() => toast.remove(), LEAVE_MS)
+}
+
+function button(className: string, text: string, onClick: (self: HTMLButtonElement) => void) {
+  const element = document.createElement('button')
+  element.type = 'button'
+  element.className = className
+  element.textContent = text
+  element.addEventListener('click', (event) => {
+    event.stopPropagation()
+    onClick(element)
+  })
+  return element
+}
+
+function copyButton(message: string): HTMLButtonElement {
+  return button('gt-copy', 'Kopieren', (self) => {
+    void copyToClipboard(message)
+    self.textContent = 'Kopiert!'
+    self.classList.add('gt-copied')
+    setTimeout(() => {
+      self.textContent = 'Kopieren'
+      self.classList.remove('gt-copied')
+    }, COPIED_MS)
+  })
+}
+
+export function showToast(message: string, kind: ToastKind, duration: number): void {
+  console.warn(`[GlobalToast] Showing ${kind}:`, message)
+  if (typeof document === 'undefined') return
+  injectToastStyles()
+  const look = TOAST_STYLES[kind] ?? TOAST_STYLES.info
+  const toast = document.createElement('div')
+  toast.className = 'gt-toast'
+  toast.dataset.kind = kind
+  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status')
+  toast.style.background = `linear-gradient(${look.tint}, ${look.tint}), color-mix(in srgb, var(--color-surface-2) 94%, transparent)`
+  toast.style.borderColor = look.edge
+
+  const icon = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
+  const attributes = {
+    viewBox: '0 0 24 24',
+    fill: 'none',
+    stroke: look.iconColor,
+    'stroke-width': '2',
+    'stroke-linecap': 'round',
+    'stroke-linejoin': 'round',
+    'aria-hidden': 'true',
+  }
+  for (const [name, value] of Object.entries(attributes)) icon.setAttribute(name, value)
+  const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
+  path.setAttribute('d', look.icon)
+  icon.append(path)
+
+  const text = document.createElement('span')
+  text.className = 'gt-text'
+  text.textContent = message
+  const close = button('gt-close', '×', () => removeToast(toast))
+  close.setAttribute('aria-label', 'Schließen')
+  close.title = 'Schließen'
+  toast.append(icon, text, ...(look.copies ? [copyButton(message)] : []), close)
+  toastContainer().append(toast)
+  if (duration > 0) setTimeout(() => removeToast(toast), duration)
+}
