@@ -1,0 +1,100 @@
+import type { ClipType } from '@/common/project'
+
+export interface InspectorTab {
+  id: string
+  name: string
+  icon?: string
+  /** Only for clips that take colour grading. */
+  colorTab?: boolean
+}
+
+export const INSPECTOR_CATEGORIES: readonly InspectorTab[] = [
+  { id: 'video', name: 'Video', icon: 'video' },
+  { id: 'audio', name: 'Audio', icon: 'audio' },
+  { id: 'speed', name: 'Geschwindigkeit', icon: 'play' },
+  { id: 'animation', name: 'Animation', icon: 'transitions' },
+]
+
+/** Text clips have tabs of their own, shape clips an inspector of their own. */
+export const TEXT_SUBCATEGORIES = '__text_subcategories__'
+export const SHAPE_INSPECTOR = '__shape_inspector__'
+
+export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Partial<Record<ClipType, readonly string[]>>> = {
+  video: ['video', 'audio', 'speed', 'animation'],
+  image: ['video', 'animation'],
+  audio: ['audio', 'speed'],
+  text: [TEXT_SUBCATEGORIES],
+  shape: [SHAPE_INSPECTOR],
+  sticker: ['video', 'animation'],
+  solid: ['video'],
+  precomp: ['video', 'animation'],
+  graphic: ['video', 'animation'],
+}
+
+export const VIDEO_SUBTABS: readonly InspectorTab[] = [
+  { id: 'simple', name: 'Einfach', icon: 'image' },
+  { id: 'effekte', name: 'Effekte', icon: 'effects', colorTab: true },
+  { id: 'layer', name: 'Layer', icon: 'adjustment' },
+  { id: 'quality', name: 'Qualität', icon: 'star' },
+  { id: 'frame', name: 'Frame', icon: 'crop' },
+  { id: 'styles', name: 'Styles', icon: 'sparkles', colorTab: true },
+]
+
+export const AUDIO_SUBTABS: readonly InspectorTab[] = [
+  { id: 'einfach', name: 'Einfach', icon: 'volume' },
+  { id: 'optimierung', name: 'Optimierung', icon: 'sparkles' },
+]
+
+export const TEXT_SUBTABS: readonly InspectorTab[] = [
+  { id: 'inhalt', name: 'Inhalt' },
+  { id: 'stil', name: 'Stil' },
+  { id: 'animation', name: 'Animation' },
+  { id: 'animator', name: 'Animator' },
+]
+
+export const COLORABLE_CLIP_TYPES: ReadonlySet<string> = new Set([
+  'video',
+  'image',
+  'sticker',
+  'shape',
+  'solid',
+  'precomp',
+  'graphic',
+])
+
+export const ANIMATION_CATEGORIES: readonly InspectorTab[] = [
+  { id: 'einblenden', name: 'Einblenden', icon: 'transitions' },
+  { id: 'ausblenden', name: 'Ausblenden', icon: 'transitions' },
+  { id: 'kombo', name: 'Kombo', icon: 'effects' },
+  { id: 'schleife', name: 'Schleife', icon: 'effects' },
+  { id: 'uebergang', name: 'Übergang', icon: 'transitions' },
+]
+
+export const FONT_CATEGORY_LABELS: Readonly<Record<string, string>> = {
+  sansSerif: 'Sans-Serif',
+  serif: 'Serif',
+  display: 'Display',
+  handwritten: 'Handschrift',
+  monospace: 'Monospace',
+}
+
+export interface HslRange {
+  id: string
+  name?: string
+  color?: string
+  /** Degrees; the custom range takes the user's hue. */
+  center: number
+  width: number
+}
+
+export const HSL_RANGES: readonly HslRange[] = [
+  { id: 'rot', name: 'Rot', color: '#ef4444', center: 0, width: 30 },
+  { id: 'orange', name: 'Orange', color: '#f97316', center: 30, width: 15 },
+  { id: 'gelb', name: 'Gelb', color: '#eab308', center: 60, width: 30 },
+  { id: 'gruen', name: 'Grün', color: '#22c55e', center: 120, width: 60 },
+  { id: 'cyan', name: 'Cyan', color: '#06b6d4', center: 180, width: 30 },
+  { id: 'blau', name: 'Blau', color: '#3b82f6', center: 240, width: 30 },
+  { id: 'violett', name: 'Violett', color: '#8b5cf6', center: 285, width: 30 },
+  { id: 'magenta', name: 'Magenta', color: '#ec4899', center: 330, width: 30 },
+  { id: 'custom', center: 0, width: 20 },
+]
