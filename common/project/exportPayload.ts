@@ -1,0 +1,71 @@
+import type { CanvasSettings } from './canvas'
+import type { MediaItem } from './media'
+import type { EditorState } from './state'
+import type { TimelineTrack } from './track'
+
+/** What the preview on an export page gets to see of the editor's state. */
+export interface ExportEditorState
+  extends Partial<
+    Pick<
+      EditorState,
+      | 'trackControls'
+      | 'backgroundLayers'
+      | 'compositions'
+      | 'submixBuses'
+      | 'linearLightWorkflow'
+      | 'markers'
+      | 'gpuCompositor'
+      | 'masterVolume'
+      | 'graphicDocument'
+    >
+  > {
+  canvasWidth: number
+  canvasHeight: number
+  fps: number
+  proxyMode: 'full'
+  duration: number
+}
+
+export type ExportMedia = Pick<
+  MediaItem,
+  | 'id'
+  | 'name'
+  | 'type'
+  | 'duration'
+  | 'width'
+  | 'height'
+  | 'path'
+  | 'assetUUID'
+  | 'hdrInfo'
+  | 'fps'
+  | 'hasAudio'
+> & {
+  url: string | null
+  localPath?: string | null
+  original_path?: string | null
+  sampleRate?: number
+  channels?: number
+}
+
+/** One range of a project as plain data: what an export renders, in whatever process. Times in seconds. */
+export interface ExportTimelinePayload {
+  version: 2
+  tracks: TimelineTrack[]
+  media: ExportMedia[]
+  /** Media for which no address was found. */
+  unresolvedMedia: string[]
+  canvasSettings: Partial<CanvasSettings> & {
+    width: number
+    height: number
+    fps: number
+    aspectRatio: string
+    backgroundColor: string
+  }
+  editorState: ExportEditorState
+  startSec: number
+  endSec: number
+  durationSec: number
+  /** Size of the film when it differs from the canvas; set by the host. */
+  targetWidth?: number
+  targetHeight?: number
+}

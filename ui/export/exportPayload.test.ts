@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { TimelineTrack } from '@/common/project'
+import { buildExportTimelinePayload, type ExportSource, renderRangeOf } from './exportPayload'
+
+const tracks: TimelineTrack[] = [
+  {
+    id: 't1',
+    name: 'Main Track',
+    type: 'video',
+    clips: [{ id: 'c', type: 'video', start: 2, duration: 8, url: 'blob:x' }],
+  },
+]
+
+test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
+  ['the whole timeline', { tracks }, { startSec: 0, endSec: 10 }],
+  [
+    'in and out marks, 0 counting as unset',
+    { tracks, timelineInPoint: 0, timelineOutPoint: 4 },
+    { startSec: 0, endSec: 4 },
+  ],
+  [
+    'the work area before the marks',
+    { tracks, workAreaEnabled: true, workAreaIn: -1, workAreaOut: 99, timelineOutPoint: 4 },
+    { startSec: 0, endSec: 10 },
+  ],
+])('an export covers %s', (_name, state, range) => {
+  expect(renderRangeOf(state)).toEqual(range)
+})
+
+test.each([
+  [
+    'nothing on the timeline',
+    { tracks: [{ ...tracks[0]!, clips: [] }] },
+    'Die Timeline ist leer — es gibt nichts zu rendern.',
+  ],
+  ['a start behind the end', { tracks, timelineInPoint: 10 }, 'Der Renderbereich ist leer.'],
+])('%s is refused', (_name, state, message) => {
+  expect(() => buildExportTimelinePayload(state)).toThrow(message)
+})
+
+test('media get an address that works in another process, or are named', () => {
+  const media = [
+    { id: 'a', name: 'a', type: 'video', url: 'blob:a', path: '/home/u/clip one.mp4' },
+    { id: 'b', name: 'b', type: 'video', url: 'blob:b', file: {} },
+    { id: 'c', name: 'c', type: 'image', url: 'blob:c', path: 'blob:c', localPath: '/real.png' },
+  ] as ExportSource['media']
+  const payload = buildExportTimelinePayload({ tracks, media, fps: 25 }, { pathForFile: () => '/picked.mp4' })
+  expect(payload.media.map(({ url }) => url)).toEqual([
+    'local-media://%2Fhome%2Fu%2Fclip%20one.mp4',
+    'local-media://%2Fpicked.mp4',
+    null,
+  ])
+  expect(payload.unresolvedMedia).toEqual(['c'])
+  expect(payload.tracks[0]!.clips[0]!.url).toBeNull()
+  expect(payload.canvasSettings).toMatchObject({
+    width: 1920,
+    height: 1080,
+    fps: 25,
+    aspectRatio: '1920:1080',
+  })
+})
