@@ -21,6 +21,8 @@ export interface AssetRecord {
   /** As 1920x1080. */
   resolution: string | null
   codec: string | null
+  /** As FFmpeg names it; older indexes lack it. */
+  pixelFormat?: string | null
   bitrate: number | null
   fps: number | null
   audio_codec: string | null

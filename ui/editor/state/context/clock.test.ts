@@ -79,7 +79,11 @@ test('ends exactly at the play range, and plays on to the project end the next t
 
 test('shuttles faster with each press and starts backwards from the very end', () => {
   const { clock, frameAt } = drivenClock()
-  const rates = (press: () => void) => [1, 2, 3, 4].map(() => (press(), clock.playbackRate))
+  const rates = (press: () => void) =>
+    [1, 2, 3, 4].map(() => {
+      press()
+      return clock.playbackRate
+    })
   expect(rates(clock.shuttleForward)).toEqual([2, 4, 8, 8])
   clock.shuttleStop()
   expect(rates(clock.shuttleReverse)).toEqual([-1, -2, -4, -8])

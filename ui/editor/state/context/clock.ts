@@ -240,8 +240,6 @@ export class PlayheadClock {
   dispose = () => {
     this.ramRun++
     this.setPlaying(false)
-    this.timeListeners.clear()
-    this.statusListeners.clear()
   }
 
   private shuttle(rate: number) {

@@ -1,0 +1,157 @@
+import { sharedKeyframeEngine } from '@/common/keyframes'
+import { clipEnd, type EditorState, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
+import { cutClip, pieceOf } from '../ops/cut'
+import { coverClips, findClip, freeClipId, updateTrack, withClips } from '../ops/find'
+import { isThroughEdit, joinClips } from '../ops/join'
+import { partnersOf } from '../ops/links'
+import { insertClip } from '../ops/place'
+import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
+import { replaceClips } from '../ops/replace'
+import { rippleTrack } from '../ops/ripple'
+import { step } from '../reducer/definition'
+
+const spans = (clip: TimelineClip, time: number) => clip.start < time && time < clipEnd(clip)
+
+const splitAt = (state: EditorState, time: number, isMeant: (clip: TimelineClip) => boolean) =>
+  replaceClips(state, (clip) => (isMeant(clip) && spans(clip, time) ? cutClip(clip, time) : undefined))
+
+interface DeleteClip {
+  clipId: string
+  trackId?: string | null
+  /** Closes the gap, or keeps it whatever the ripple switch says. */
+  forceRipple?: boolean
+}
+
+function deleteClip(state: EditorState, { clipId, trackId, forceRipple }: DeleteClip): EditorState {
+  const found = findClip(state.tracks, clipId, trackId)
+  if (!found) return state
+  const rest = replaceClips(state, (clip) => (clip === found.clip ? [] : undefined))
+  const closesGap = forceRipple ?? state.rippleMode
+  return closesGap ? rippleTrack(rest, found.track.id, clipEnd(found.clip), -found.clip.duration) : rest
+}
+
+function extractRange(state: EditorState, payload?: RangePayload): EditorState {
+  const range = resolveRange(state, payload)
+  if (!range) return state
+  const lifted = liftRange(state, payload)
+  const length = range.outTime - range.inTime
+  const scope = new Set(
+    lifted.tracks.filter((track) => isInScope(track, payload?.trackIds)).map(({ id }) => id),
+  )
+  let next = lifted
+  for (const id of scope)
+    next = updateTrack(next, id, (track) =>
+      withClips(
+        track,
+        track.clips.some((clip) => clip.start >= range.outTime - RANGE_EPSILON)
+          ? track.clips.map((clip) =>
+              clip.start >= range.outTime - RANGE_EPSILON ? { ...clip, start: clip.start - length } : clip,
+            )
+          : track.clips,
+      ),
+    )
+  return next
+}
+
+/** Shows one frame for a while: the clip is cut there and the rest moves on. */
+function freezeFrame(
+  state: EditorState,
+  payload: { clipId: string; trackId?: string; freezeTime: number; duration: number },
+): EditorState {
+  const { clipId, trackId, freezeTime } = payload
+  const found = findClip(state.tracks, clipId, trackId)
+  if (!found || freezeTime < found.clip.start || freezeTime > clipEnd(found.clip)) return state
+  const { clip, track } = found
+  const duration = payload.duration || 2
+  const at = freezeTime - clip.start
+  const frame = pieceOf(clip, at, clip.duration, clip.id)
+  const still: TimelineClip = {
+    ...clip,
+    ...sourceRange(0, duration),
+    id: freeClipId(state, `${clip.id}_freeze`),
+    type: 'image',
+    start: freezeTime,
+    duration,
+    isFreezeFrame: true,
+    freezeSourceTime: sourceRangeOf(frame).in,
+    props: { ...clip.props, ...stillProps(clip, at), volume: 0 },
+    keyframes: {},
+  }
+  for (const key of FREEZE_DROPS) delete still[key]
+  const linked = new Set([clipId, ...partnersOf(state, clipId)])
+  const cut = splitAt(state, freezeTime, (other) => linked.has(other.id))
+  const opened = rippleTrack(cut, track.id, freezeTime, duration)
+  return coverClips(updateTrack(opened, track.id, (old) => insertClip(old, still)))
+}
+
+const FREEZE_DROPS = [
+  'speed',
+  'timeRemap',
+  'audio',
+  'linkedClipId',
+  'transitionIn',
+  'transitionOut',
+  'transition',
+  'crossfadeIn',
+  'crossfadeOut',
+  'markers',
+  'animation',
+  'originalDuration',
+  'stabilizationKeyframes',
+] as const
+
+/** The clip's animated values as they stand at the frozen frame. */
+function stillProps(clip: TimelineClip, time: number): Record<string, unknown> {
+  const keyed = Object.entries(clip.keyframes ?? {}).filter(([, list]) => list.length)
+  return Object.fromEntries(keyed.map(([key, list]) => [key, sharedKeyframeEngine.interpolate(list, time)]))
+}
+
+function heal(
+  state: EditorState,
+  { leftClipId, rightClipId, trackId }: { leftClipId: string; rightClipId: string; trackId?: string },
+): EditorState {
+  const left = findClip(state.tracks, leftClipId, trackId)?.clip
+  const right = findClip(state.tracks, rightClipId, trackId)?.clip
+  if (!left || !right || !isThroughEdit(left, right)) return state
+  const joined = joinClips(left, right)
+  return replaceClips(state, (clip) => (clip === left ? [joined] : clip === right ? [] : undefined))
+}
+
+const cutLabel = ({ clipId, splitTime }: SplitClip, after?: EditorState, before?: EditorState) =>
+  labelled('Cut', clipTitle(clipId, before, after), `at ${formatMinSec(splitTime)}`)
+
+interface SplitClip {
+  clipId: string
+  splitTime: number
+}
+
+export const cutActions = {
+  SPLIT_CLIP: step(
+    (state, { clipId, splitTime }: SplitClip) => splitAt(state, splitTime, (clip) => clip.id === clipId),
+    cutLabel,
+  ),
+  SPLIT_ALL_AT_TIME: step((state, { time }: { time: number }) => {
+    const open = new Set(state.tracks.filter((track) => !track.locked).flatMap((track) => track.clips))
+    return splitAt(state, time, (clip) => open.has(clip))
+  }),
+  DELETE_CLIP: step(deleteClip, ({ clipId }, after, before) =>
+    labelled('Delete', clipTitle(clipId, before, after)),
+  ),
+  DELETE_SELECTED_CLIPS: step(
+    (state, payload: { clipIds?: string[]; forceRipple?: boolean } | undefined) =>
+      (payload?.clipIds ?? state.selectedClipIds).reduce(
+        (next, clipId) => deleteClip(next, { clipId, forceRipple: payload?.forceRipple }),
+        state,
+      ),
+    (payload, after, before) => {
+      const ids = payload?.clipIds ?? before?.selectedClipIds ?? []
+      const targets = ids.map((id) => clipTitle(id, before, after)).filter(Boolean)
+      return composeHistoryLabel('Delete', { targets: targets.slice(0, 3) })
+    },
+  ),
+  LIFT_RANGE: step(liftRange),
+  EXTRACT_RANGE: step(extractRange),
+  HEAL_THROUGH_EDIT: step(heal),
+  FREEZE_FRAME: step(freezeFrame),
+}

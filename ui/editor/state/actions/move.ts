@@ -1,0 +1,142 @@
+import {
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  packClips,
+  packInOrder,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { clipTitle, formatMinSec, labelled } from '../history/names'
+import { coverClips, findClip, findTrack, setClips } from '../ops/find'
+import { followMoves, partnersOf } from '../ops/links'
+import { freeStart } from '../ops/place'
+import { rearrange } from '../ops/ripple'
+import { merging, step } from '../reducer/definition'
+
+/** The order of the main track after a clip was dropped somewhere in it. */
+function reorderMain(clips: TimelineClip[], clip: TimelineClip, newStart: number): TimelineClip[] {
+  const centre = newStart + clip.duration / 2
+  const ordered = inTimeOrder(clips)
+  const from = ordered.indexOf(clip)
+  const under = clips.find(
+    (other) => other !== clip && other.start <= centre && centre < other.start + other.duration,
+  )
+  if (under) {
+    const to = ordered.indexOf(under)
+    return ordered.with(from, under).with(to, clip)
+  }
+  const later = ordered.findIndex((other) => other !== clip && other.start > newStart)
+  let to = later < 0 ? ordered.length : later
+  if (to > from) to--
+  return to === from ? clips : ordered.toSpliced(from, 1).toSpliced(to, 0, clip)
+}
+
+interface MoveClip {
+  clipId: string
+  trackId?: string | null
+  newStart: number
+}
+
+function moveClip(state: EditorState, { clipId, trackId, newStart }: MoveClip): EditorState {
+  const found = findClip(state.tracks, clipId, trackId)
+  if (!found || !Number.isFinite(newStart)) return state
+  const { clip, track } = found
+  if (isMainTrack(track)) {
+    const clips = reorderMain(track.clips, clip, newStart)
+    return clips === track.clips ? state : rearrange(state, track.id, packInOrder(clips))
+  }
+  // The main track decides where its clips lie, so a sound that is linked to one moves as that one does.
+  const picture = partnersOf(state, clipId)
+    .map((id) => findClip(state.tracks, id))
+    .find((partner) => partner && isMainTrack(partner.track))
+  if (picture)
+    return moveClip(state, {
+      clipId: picture.clip.id,
+      trackId: picture.track.id,
+      newStart: picture.clip.start + newStart - clip.start,
+    })
+  const start = freeStart(
+    track.clips.filter((other) => other !== clip),
+    clip.duration,
+    newStart,
+  )
+  if (start === clip.start) return state
+  return rearrange(
+    state,
+    track.id,
+    track.clips.map((other) => (other === clip ? { ...clip, start } : other)),
+  )
+}
+
+interface MoveBetweenTracks {
+  clipId: string
+  sourceTrackId?: string
+  targetTrackId: string
+  newStart: number
+}
+
+function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): EditorState {
+  const { clipId, sourceTrackId, targetTrackId, newStart } = payload
+  const found = findClip(state.tracks, clipId, sourceTrackId)
+  const target = findTrack(state, targetTrackId)
+  if (!found || !target) return state
+  if (found.track === target) return moveClip(state, { clipId, trackId: targetTrackId, newStart })
+
+  const { clip, track } = found
+  const left = track.clips.filter((other) => other !== clip)
+  const taken = rearrange(state, track.id, isMainTrack(track) ? packClips(left) : left)
+  if (!isMainTrack(target)) {
+    const there = setClips(taken, target.id, [...target.clips, clip])
+    return coverClips(moveClip(there, { clipId, trackId: target.id, newStart }))
+  }
+  const clips = packClips([...target.clips, { ...clip, start: Math.max(0, newStart) }])
+  const placed = rearrange(taken, target.id, clips)
+  const delta = clips.find((other) => other.id === clipId)!.start - clip.start
+  return coverClips(delta ? followMoves(placed, new Map([[clipId, delta]])) : placed)
+}
+
+export const moveActions = {
+  MOVE_CLIP: merging(moveClip, ({ clipId, newStart }, after, before) =>
+    labelled('Verschieben', clipTitle(clipId, after, before), `auf ${formatMinSec(newStart)}`),
+  ),
+  MOVE_CLIP_BETWEEN_TRACKS: step(moveBetweenTracks),
+  INSERT_TRACK_AND_MOVE_CLIP: step(
+    (
+      state,
+      payload: {
+        newTrack: TimelineTrack
+        insertIndex: number
+        clipId: string
+        sourceTrackId?: string
+        newStart: number
+      },
+    ) => {
+      if (!findClip(state.tracks, payload.clipId, payload.sourceTrackId)) return state
+      const tracks = state.tracks.toSpliced(payload.insertIndex, 0, payload.newTrack)
+      return moveBetweenTracks({ ...state, tracks }, { ...payload, targetTrackId: payload.newTrack.id })
+    },
+  ),
+  CLEANUP_TRACK_OVERLAPS: {
+    undo: 'none' as const,
+    reduce: (state: EditorState, payload: { trackId?: string } | undefined) =>
+      state.tracks
+        .filter((track) => !payload?.trackId || track.id === payload.trackId)
+        .reduce((next, track) => setClips(next, track.id, pushApart(track.clips)), state),
+  },
+}
+
+const EPSILON = 0.000001
+
+function pushApart(clips: TimelineClip[]): TimelineClip[] {
+  let end = Number.NEGATIVE_INFINITY
+  let moved = false
+  const apart = inTimeOrder(clips).map((clip) => {
+    const overlapped = clip.start < end - EPSILON
+    const next = overlapped ? { ...clip, start: end } : clip
+    moved ||= overlapped
+    end = next.start + next.duration
+    return next
+  })
+  return moved ? apart : clips
+}

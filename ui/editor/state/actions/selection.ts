@@ -1,0 +1,68 @@
+import { generateId } from '@/common/basics'
+import type { EditorState, SelectedKeyframe } from '@/common/project'
+import { allClips, findClip, mapAllClips } from '../ops/find'
+import { linkPair, withoutLinksOf } from '../ops/links'
+import { silent, step } from '../reducer/definition'
+
+export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ?? null): EditorState => ({
+  ...state,
+  selectedClipIds: ids,
+  selectedClipId: primary,
+})
+
+/** A picture takes its linked sound along, so that deleting or cutting keeps both together. */
+function selectClip(state: EditorState, clipId: string | null | undefined): EditorState {
+  if (!clipId) return selectIds(state, [])
+  const sounds = state.linkedSelectionEnabled
+    ? state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)
+    : []
+  return selectIds(state, [clipId, ...sounds])
+}
+
+const groupOf = (state: EditorState, clipId: string) => {
+  const groupId = findClip(state.tracks, clipId)?.clip.groupId
+  return groupId ? allClips(state.tracks).filter((clip) => clip.groupId === groupId) : []
+}
+
+const setGroup = (state: EditorState, clipIds: string[], groupId: string | undefined) => {
+  const ids = new Set(clipIds)
+  return mapAllClips(state, (clip) => {
+    if (!ids.has(clip.id) || clip.groupId === groupId) return clip
+    const { groupId: _, ...rest } = clip
+    return groupId ? { ...rest, groupId } : rest
+  })
+}
+
+export const selectionActions = {
+  SELECT_CLIP: silent(selectClip),
+  SELECT_CLIPS: silent((state, clipIds: string[]) => selectIds(state, clipIds ?? [])),
+  SET_SELECTED_CLIPS: silent((state, clipIds: string[]) => selectIds(state, clipIds ?? [])),
+  DESELECT_ALL: silent((state) => selectIds(state, [])),
+  SELECT_GROUP: silent((state, { clipId }: { clipId: string }) => {
+    const ids = groupOf(state, clipId).map((clip) => clip.id)
+    return ids.length ? selectIds(state, ids, clipId) : state
+  }),
+  SET_SOLO_EDIT: silent((state, clipId: string | null) => ({ ...state, soloEditClipId: clipId ?? null })),
+  SELECT_KEYFRAME: silent((state, keyframe: SelectedKeyframe | null) => ({
+    ...state,
+    selectedKeyframe: keyframe ?? null,
+  })),
+
+  GROUP_CLIPS: step((state, { clipIds }: { clipIds: string[] }) =>
+    clipIds.length > 1 ? setGroup(state, clipIds, generateId('group')) : state,
+  ),
+  UNGROUP_CLIPS: step((state, { clipIds }: { clipIds: string[] }) => setGroup(state, clipIds, undefined)),
+  LINK_CLIPS: step((state, { clipId1, clipId2 }: { clipId1: string; clipId2: string }) => {
+    const first = findClip(state.tracks, clipId1)
+    const second = findClip(state.tracks, clipId2)
+    if (!first || !second || first.clip === second.clip) return state
+    const isAudio =
+      first.clip.type === 'audio' || (first.track.type === 'audio' && second.clip.type !== 'audio')
+    const pair = isAudio ? linkPair(clipId2, clipId1) : linkPair(clipId1, clipId2)
+    return { ...state, linkedPairs: [...state.linkedPairs, { ...pair, id1: clipId1, id2: clipId2 }] }
+  }, 'Clips verknüpfen'),
+  UNLINK_CLIPS: step((state, { clipId }: { clipId: string }) => {
+    const linkedPairs = withoutLinksOf(state.linkedPairs, clipId)
+    return linkedPairs === state.linkedPairs ? state : { ...state, linkedPairs }
+  }, 'Clips trennen'),
+}

@@ -1,0 +1,97 @@
+import type { AudioTrackType, EditorState, TimelineTrack, TrackControl } from '@/common/project'
+import { composeHistoryLabel, trackName } from '../history/names'
+import { findTrack, mapKeeping, updateTrack } from '../ops/find'
+import { replaceClips } from '../ops/replace'
+import { step } from '../reducer/definition'
+
+type AddTrack = { track: TimelineTrack; position?: number } | TimelineTrack
+
+const trackOf = (payload: AddTrack) => ('track' in payload ? payload.track : payload)
+
+function addTrack(state: EditorState, payload: AddTrack): EditorState {
+  const track = trackOf(payload)
+  const wanted = 'track' in payload ? payload.position : undefined
+  // Sounds go to the bottom, pictures on top, but below the tracks that want to stay there.
+  const pinned = state.tracks.findIndex((other) => !other.onTop)
+  const usual = track.type === 'audio' ? state.tracks.length : pinned < 0 ? state.tracks.length : pinned
+  const tracks = state.tracks.toSpliced(wanted ?? usual, 0, { ...track, clips: track.clips ?? [] })
+  return { ...state, tracks }
+}
+
+function deleteTrack(state: EditorState, { trackId }: { trackId: string }): EditorState {
+  if (!findTrack(state, trackId)) return state
+  const emptied = replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined))
+  const { [trackId]: _, ...trackControls } = state.trackControls
+  const trackTargets = Object.fromEntries(
+    Object.entries(state.trackTargets).map(([lane, id]) => [lane, id === trackId ? null : id]),
+  )
+  const tracks = emptied.tracks.filter((track) => track.id !== trackId)
+  return { ...emptied, tracks, trackControls, trackTargets }
+}
+
+export const setControl = (state: EditorState, trackId: string, control: TrackControl): EditorState =>
+  findTrack(state, trackId)
+    ? {
+        ...state,
+        trackControls: {
+          ...state.trackControls,
+          [trackId]: { ...state.trackControls[trackId], ...control },
+        },
+      }
+    : state
+
+/** Flips what the mixer shows: the track's own flag and the mixer's count together. */
+const toggleInMixer =
+  (flag: 'muted' | 'solo') =>
+  (state: EditorState, { trackId }: { trackId: string }): EditorState => {
+    const track = findTrack(state, trackId)
+    if (!track) return state
+    const isOn = Boolean(track[flag] || state.trackControls[trackId]?.[flag])
+    const next = track[flag] ? updateTrack(state, trackId, (old) => ({ ...old, [flag]: false })) : state
+    return setControl(next, trackId, { [flag]: !isOn })
+  }
+
+const merge = (state: EditorState, trackId: string, updates: Partial<TimelineTrack>) =>
+  updateTrack(state, trackId, (track) => ({ ...track, ...updates }))
+
+export const trackActions = {
+  ADD_TRACK: step(addTrack, (payload) => {
+    const track = trackOf(payload)
+    const kind = track.type === 'audio' || track.type === 'text' ? track.type : 'video'
+    return composeHistoryLabel(`Create ${kind} track`, { value: track.name || track.id })
+  }),
+  DELETE_TRACK: step(deleteTrack, (payload, after, before) =>
+    composeHistoryLabel('Track löschen', { targets: trackName(payload.trackId, after, before) }),
+  ),
+  CLEAR_TRACK: step((state, { trackId }: { trackId: string }) =>
+    replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined)),
+  ),
+  UPDATE_TRACK: step((state, { trackId, updates }: { trackId: string; updates: Partial<TimelineTrack> }) =>
+    merge(state, trackId, updates),
+  ),
+  BATCH_UPDATE_TRACKS: step((state, { updates }: { updates: Record<string, Partial<TimelineTrack>> }) => {
+    const tracks = mapKeeping(state.tracks, (track) =>
+      Object.hasOwn(updates, track.id) ? { ...track, ...updates[track.id] } : track,
+    )
+    return tracks === state.tracks ? state : { ...state, tracks }
+  }),
+  REORDER_TRACKS: step((state, { fromIndex, toIndex }: { fromIndex: number; toIndex: number }) => {
+    const track = state.tracks[fromIndex]
+    if (!track || fromIndex === toIndex) return state
+    return { ...state, tracks: state.tracks.toSpliced(fromIndex, 1).toSpliced(toIndex, 0, track) }
+  }, 'Tracks sortieren'),
+  SET_AUDIO_TRACK_TYPE: step(
+    (state, { trackId, audioTrackType }: { trackId: string; audioTrackType: AudioTrackType }) =>
+      merge(state, trackId, { audioTrackType }),
+  ),
+  SET_TRACK_ARMED: step(
+    (state, { trackId, armed }: { trackId: string; armed: boolean }) => merge(state, trackId, { armed }),
+    'Aufnahmebereitschaft',
+  ),
+  TOGGLE_MUTE: step(toggleInMixer('muted')),
+  TOGGLE_SOLO: step(toggleInMixer('solo')),
+  SET_TRACK_TARGET: step((state, { type, trackId }: { type: string; trackId: string | null }) => ({
+    ...state,
+    trackTargets: { ...state.trackTargets, [type]: trackId ?? null },
+  })),
+}

@@ -1,0 +1,224 @@
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+} from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
+import { findClip, mapTrackClips } from '../ops/find'
+import { headroom, MIN_CLIP_S, sourceLengthOf } from '../ops/limits'
+import { rippleTrack } from '../ops/ripple'
+import { keepAnimations, nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
+import { merging, step } from '../reducer/definition'
+
+interface ClipTarget {
+  clipId: string
+  trackId?: string | null
+}
+
+const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+interface TrimClip extends ClipTarget {
+  newDuration?: number | null
+  newStart?: number
+  delta?: number
+  /** What the time-stretch dialog calls the new length. */
+  duration?: number
+}
+
+function trimClip(state: EditorState, payload: TrimClip): EditorState {
+  const found = findClip(state.tracks, payload.clipId, payload.trackId)
+  if (!found) return state
+  const duration = payload.newDuration ?? payload.duration
+  if (!isNumber(duration))
+    return isNumber(payload.delta) ? nudgeEdge(state, found, 'end', payload.delta) : state
+  const { clip, track } = found
+  const start = isNumber(payload.newStart) ? payload.newStart : clip.start
+  return replaceClip(state, track.id, clip, { ...withEnd(clip, duration), start })
+}
+
+interface TrimLeft extends ClipTarget {
+  newStart?: number
+  newDuration?: number
+  newInPoint?: number
+  delta?: number
+}
+
+function trimLeft(state: EditorState, payload: TrimLeft): EditorState {
+  const found = findClip(state.tracks, payload.clipId, payload.trackId)
+  if (!found) return state
+  const { clip, track } = found
+  if (!isNumber(payload.newStart))
+    return isNumber(payload.delta) ? nudgeEdge(state, found, 'start', payload.delta) : state
+  const trimmed = withStart(clip, payload.newStart)
+  const range = sourceRangeOf(trimmed)
+  return replaceClip(state, track.id, clip, {
+    ...trimmed,
+    ...sourceRange(payload.newInPoint ?? range.in, range.out),
+    duration: payload.newDuration ?? trimmed.duration,
+  })
+}
+
+interface TrimFull extends ClipTarget {
+  newStart: number
+  newDuration: number
+  newInPoint: number
+  newOutPoint: number
+}
+
+function trimFull(state: EditorState, payload: TrimFull): EditorState {
+  const { newStart, newDuration, newInPoint, newOutPoint } = payload
+  const found = findClip(state.tracks, payload.clipId, payload.trackId)
+  if (!found || ![newStart, newDuration, newInPoint, newOutPoint].every(isNumber)) return state
+  const { clip, track } = found
+  const keepsEnd = Math.abs(newStart + newDuration - clipEnd(clip)) < 0.001
+  return replaceClip(state, track.id, clip, {
+    ...keepAnimations(clip, keepsEnd ? newStart - clip.start : 0),
+    ...sourceRange(newInPoint, newOutPoint),
+    start: newStart,
+    duration: newDuration,
+  })
+}
+
+interface RippleTrim extends ClipTarget {
+  newDuration: number
+  newInPoint: number
+  newOutPoint?: number
+  outPoint?: number
+}
+
+const rippleTrim = (edge: 'start' | 'end') =>
+  function trim(state: EditorState, payload: RippleTrim): EditorState {
+    const found = findClip(state.tracks, payload.clipId, payload.trackId)
+    if (!found || !isNumber(payload.newDuration)) return state
+    const { clip, track } = found
+    const range = sourceRangeOf(clip)
+    const delta = payload.newDuration - clip.duration
+    const trimmed = {
+      ...keepAnimations(clip, edge === 'start' ? -delta : 0),
+      ...sourceRange(payload.newInPoint ?? range.in, payload.newOutPoint ?? payload.outPoint ?? range.out),
+      duration: payload.newDuration,
+    }
+    return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
+  }
+
+interface Roll {
+  leftClipId?: string
+  rightClipId?: string
+  trackId?: string
+  editPoint?: number
+  delta?: number
+}
+
+function roll(state: EditorState, payload: Roll): EditorState {
+  const { trimMonitor } = state
+  const left = findClip(state.tracks, payload.leftClipId ?? trimMonitor?.clipA?.id)
+  const right = findClip(state.tracks, payload.rightClipId ?? trimMonitor?.clipB?.id)
+  if (!left || !right || left.track !== right.track) return state
+  const [a, b] = [left.clip, right.clip]
+  const wanted = payload.editPoint ?? b.start + (payload.delta ?? 0)
+  const cut = Math.max(a.start + MIN_CLIP_S, Math.min(clipEnd(b) - MIN_CLIP_S, wanted))
+  if (!Number.isFinite(cut) || (cut === b.start && cut === clipEnd(a))) return state
+  const before = sourceRangeOf(a)
+  const after = sourceRangeOf(b)
+  const by = cut - b.start
+  const rolled = new Map<TimelineClip, TimelineClip>([
+    [a, { ...a, ...sourceRange(before.in, clipTimeToSourceTime(a, cut - a.start)), duration: cut - a.start }],
+    [
+      b,
+      {
+        ...keepAnimations(b, by),
+        ...sourceRange(Math.max(0, clipTimeToSourceTime(b, by)), after.out),
+        start: cut,
+        duration: clipEnd(b) - cut,
+      },
+    ],
+  ])
+  return mapTrackClips(state, left.track.id, (clip) => rolled.get(clip) ?? clip)
+}
+
+function slip(
+  state: EditorState,
+  { clipId, slipAmount }: { clipId: string; slipAmount: number },
+): EditorState {
+  const found = findClip(state.tracks, clipId)
+  if (!found || !isNumber(slipAmount)) return state
+  const range = sourceRangeOf(found.clip)
+  const length = sourceLengthOf(state, found.clip)
+  let start = range.in + slipAmount
+  let end = range.out + slipAmount
+  if (start < 0) {
+    end -= start
+    start = 0
+  }
+  if (end > length) {
+    start -= end - length
+    end = length
+  }
+  start = Math.max(0, start)
+  if (start === range.in && end === range.out) return state
+  return replaceClip(state, found.track.id, found.clip, { ...found.clip, ...sourceRange(start, end) })
+}
+
+/** Moves a clip between its neighbours, which give and take length. */
+function slide(state: EditorState, { clipId, trackId, slideAmount }: ClipTarget & { slideAmount: number }) {
+  const found = findClip(state.tracks, clipId, trackId)
+  if (!found || !isNumber(slideAmount)) return state
+  const { clip, track } = found
+  const ordered = inTimeOrder(track.clips)
+  const index = ordered.indexOf(clip)
+  const [before, after] = [ordered[index - 1], ordered[index + 1]]
+  const touches = (end: number, start: number) => Math.abs(end - start) <= 0.05
+  const previous = before && touches(clipEnd(before), clip.start) ? before : undefined
+  const next = after && touches(clipEnd(clip), after.start) ? after : undefined
+
+  // Left: as short as the one before may get, or as long as the one after may grow; right the other way.
+  const left = Math.min(
+    previous ? previous.duration - MIN_CLIP_S : clip.start - (before ? clipEnd(before) : 0),
+    next ? headroom(state, next).start : Number.POSITIVE_INFINITY,
+  )
+  const right = Math.min(
+    next ? next.duration - MIN_CLIP_S : (after?.start ?? Number.POSITIVE_INFINITY) - clipEnd(clip),
+    previous ? headroom(state, previous).end : Number.POSITIVE_INFINITY,
+  )
+  const by = Math.max(-Math.max(0, left), Math.min(Math.max(0, right), slideAmount))
+  if (!by) return state
+  return mapTrackClips(state, track.id, (other) => {
+    if (other === clip) return { ...clip, start: clip.start + by }
+    if (other === previous) return withEnd(other, other.duration + by)
+    return other === next ? withStart(other, other.start + by) : other
+  })
+}
+
+function extendEdit(
+  state: EditorState,
+  { clipId, direction }: { clipId: string; direction: 'left' | 'right' },
+) {
+  const found = findClip(state.tracks, clipId)
+  if (!found) return state
+  const edge = direction === 'right' ? 'end' : 'start'
+  const from = edge === 'end' ? clipEnd(found.clip) : found.clip.start
+  return nudgeEdge(state, found, edge, state.playheadPosition - from)
+}
+
+export const trimActions = {
+  TRIM_CLIP: merging(trimClip, (payload, after, before) => {
+    const title = clipTitle(payload.clipId, after, before)
+    const old = findClipById(payload.clipId, before)
+    if (old && isNumber(payload.newStart) && Math.abs(payload.newStart - (old.start ?? 0)) > 0.0001)
+      return labelled('Trim Left', title, formatMinSec(payload.newStart))
+    const end = (payload.newStart || 0) + (payload.newDuration || 0)
+    return labelled('Trim Right', title, formatMinSec(end))
+  }),
+  TRIM_CLIP_LEFT: step(trimLeft),
+  TRIM_CLIP_FULL: step(trimFull),
+  RIPPLE_TRIM_CLIP: step(rippleTrim('end'), 'Ripple-Trim'),
+  RIPPLE_TRIM_START: step(rippleTrim('start'), 'Ripple-Trim links'),
+  ROLL_EDIT: merging(roll, 'Roll-Schnitt'),
+  SLIP_CLIP: merging(slip, 'Clip-Inhalt verschieben'),
+  SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),
+  EXTEND_EDIT: step(extendEdit),
+}

@@ -1,0 +1,72 @@
+import type { EditorState, TimelineClip } from '@/common/project'
+import { findClip } from '../ops/find'
+
+type MaybeState = EditorState | null | undefined
+
+/** The clip in the first of the states that has it. */
+export function findClipById(
+  id: string | null | undefined,
+  ...states: MaybeState[]
+): TimelineClip | undefined {
+  for (const state of states) {
+    const found = state && findClip(state.tracks, id)
+    if (found) return found.clip
+  }
+  return undefined
+}
+
+export function clipTitle(id: string | null | undefined, ...states: MaybeState[]): string | undefined {
+  const clip = findClipById(id, ...states)
+  return clip && (clip.title || clip.name || clip.id)
+}
+
+export function trackName(id: string | null | undefined, ...states: MaybeState[]): string | undefined {
+  for (const state of states) {
+    const track = id ? state?.tracks.find((candidate) => candidate.id === id) : undefined
+    if (track) return track.name || track.id
+  }
+  return undefined
+}
+
+/** 75.25 → 1:15.3 */
+export function formatMinSec(seconds: unknown): string {
+  const time = Math.round(Math.max(0, Number(seconds) || 0) * 10) / 10
+  const minutes = Math.floor(time / 60)
+  return `${minutes}:${(time - minutes * 60).toFixed(1).padStart(4, '0')}`
+}
+
+/** A finite number as short text, none for anything else. */
+export const formatNumberShort = (value: unknown): string | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? String(Math.round(value * 10) / 10) : undefined
+
+export function normalizeColorText(value: unknown): string | undefined {
+  if (typeof value !== 'string') return undefined
+  const text = value.trim()
+  return /^#[\da-f]{3,8}$/i.test(text) ? text.toUpperCase() : text
+}
+
+interface LabelParts {
+  targets?: (string | null | undefined) | (string | null | undefined)[]
+  value?: string | null
+  trailing?: string | null
+}
+
+/** Base [target] … : value (trailing) */
+export function composeHistoryLabel(base: string, { targets, value, trailing }: LabelParts): string {
+  const named = [targets].flat().filter(Boolean)
+  return [
+    base,
+    ...named.map((target) => ` [${target}]`),
+    value == null || value === '' ? '' : `: ${value}`,
+    trailing ? ` (${trailing})` : '',
+  ].join('')
+}
+
+export const labelled = (base: string, target?: string | null, value?: string | null) =>
+  composeHistoryLabel(base, { targets: target, value })
+
+/** ADD_PAINT_STROKE → Add paint stroke */
+export function actionTypeWords(type: string): string {
+  const words = type.toLowerCase().split('_').filter(Boolean).join(' ')
+  return words ? words[0]!.toUpperCase() + words.slice(1) : 'Änderung'
+}

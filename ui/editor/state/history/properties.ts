@@ -1,0 +1,85 @@
+import { formatNumberShort, normalizeColorText } from './names'
+
+type Format = (value: unknown) => string | undefined
+
+const withUnit =
+  (unit: string): Format =>
+  (value) => {
+    const text = formatNumberShort(value)
+    return text === undefined ? undefined : text + unit
+  }
+const fixed =
+  (unit: string): Format =>
+  (value) =>
+    formatNumberShort(value) === undefined ? undefined : (value as number).toFixed(1) + unit
+
+const percent = withUnit('%')
+const positionPixels: Format = (value) =>
+  formatNumberShort(value) === undefined ? undefined : `${Math.round(value as number)} px`
+const sizePixels = withUnit(' px')
+const onOff: Format = (value) => (value ? 'on' : 'off')
+const text: Format = (value) => (value == null || value === '' ? undefined : String(value))
+const numberOrText: Format = (value) => (Number.isFinite(value) ? String(value) : text(value))
+const quoted: Format = (value) => (text(value) ? `"${value}"` : undefined)
+
+const PROPERTY_LABELS: Record<string, [label: string, format: Format]> = {
+  scale: ['Skalierung', percent],
+  posX: ['Position X', positionPixels],
+  posY: ['Position Y', positionPixels],
+  speed: ['Tempo', withUnit('x')],
+  rotation: ['Rotation', withUnit('°')],
+  opacity: ['Deckkraft', percent],
+  volume: ['Lautstärke', percent],
+  blendMode: ['Mischmodus', text],
+  flipH: ['Spiegelung horizontal', onOff],
+  flipV: ['Spiegelung vertikal', onOff],
+  text: ['Text', quoted],
+  color: ['Color', normalizeColorText],
+  fontFamily: ['Schriftart', text],
+  fontSize: ['Größe', sizePixels],
+  fontWeight: ['Schriftschnitt', numberOrText],
+  outlineColor: ['Outline', normalizeColorText],
+  outlineWidth: ['Outline-Stärke', sizePixels],
+  bgBoxColor: ['Hintergrund', normalizeColorText],
+  textAlign: ['Ausrichtung', text],
+}
+
+/** Searched in this order. */
+const PROPERTY_PATH_LABELS: [path: string, label: string, format: Format][] = [
+  ['bgBlur.enabled', 'Unscharfer Hintergrund', onOff],
+  ['bgBlur.intensity', 'Hintergrund-Unschärfe', percent],
+  ['simpleColor.adjust.effects.vignette', 'Vignette', formatNumberShort],
+  ['simpleColor.adjust.effects.particles', 'Pixelierung', formatNumberShort],
+  ['simpleColor.adjust.effects.fade', 'Verblassen', formatNumberShort],
+  ['simpleColor.adjust.light.contrast', 'Kontrast', formatNumberShort],
+  ['simpleColor.adjust.light.brightness', 'Helligkeit', formatNumberShort],
+  ['simpleColor.adjust.color.saturation', 'Sättigung', formatNumberShort],
+  ['responsiveTime.outroDuration', 'Outro', fixed('s')],
+  ['audio.fadeIn', 'Einblenden', fixed(' s')],
+  ['audio.fadeOut', 'Ausblenden', fixed(' s')],
+  ['audio.effects.autoLevel.targetLUFS', 'Ziel LUFS', withUnit(' LUFS')],
+  ['animation.out.presetId', 'Ausblend-Animation', text],
+  ['animation.in.presetId', 'Einblend-Animation', text],
+]
+
+const valueAt = (record: object, path: string[]) =>
+  path.reduce<unknown>((value, key) => (value as Record<string, unknown> | null | undefined)?.[key], record)
+
+/** Names a changed property and its new value. */
+export function propertyChangeLabel(
+  key: string,
+  value: unknown,
+): { label: string; value: string | undefined } | undefined {
+  if (Object.hasOwn(PROPERTY_LABELS, key)) {
+    const [label, format] = PROPERTY_LABELS[key]!
+    return { label, value: format(value) }
+  }
+  if (typeof value !== 'object' || value === null) return undefined
+  for (const [path, label, format] of PROPERTY_PATH_LABELS) {
+    const [first, ...rest] = path.split('.')
+    const inner = first === key ? valueAt(value, rest) : undefined
+    const shown = inner == null ? undefined : format(inner)
+    if (shown !== undefined) return { label, value: shown }
+  }
+  return undefined
+}

@@ -1,0 +1,106 @@
+import { type KeyframeMap, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime, splitSpeedAt } from '@/common/speed'
+
+type Timed = { time: number }
+
+/** Times count from the clip's start, so they move when the start does. */
+export const shiftTimes = <T extends Timed>(list: T[], by: number): T[] =>
+  by ? list.map((entry) => ({ ...entry, time: entry.time + by })) : list
+
+/**
+ * The entries of a stretch, counted from its start. The next ones outside stay too, so that an animation that
+ * runs across the cut looks the same on both sides.
+ */
+function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
+  const first = Math.max(
+    0,
+    list.findLastIndex((entry) => entry.time <= from),
+  )
+  const next = list.findIndex((entry) => entry.time >= to)
+  return shiftTimes(list.slice(first, next < 0 ? undefined : next + 1), -from)
+}
+
+type ListChange = <T extends Timed>(list: T[]) => T[]
+
+const changeMap = (map: KeyframeMap, change: ListChange): KeyframeMap =>
+  Object.fromEntries(Object.entries(map).map(([property, list]) => [property, change(list)]))
+
+/** Applies one change to everything in a clip that is keyed over time. */
+export function changeAnimations(clip: TimelineClip, change: ListChange): TimelineClip {
+  const next = { ...clip }
+  if (clip.keyframes) next.keyframes = changeMap(clip.keyframes, change)
+  if (clip.stabilizationKeyframes)
+    next.stabilizationKeyframes = changeMap(clip.stabilizationKeyframes, change)
+  if (clip.sourceTextKeyframes) next.sourceTextKeyframes = change(clip.sourceTextKeyframes)
+  if (clip.timeRemap) next.timeRemap = { ...clip.timeRemap, keyframes: change(clip.timeRemap.keyframes) }
+  if (clip.effectInstances)
+    next.effectInstances = clip.effectInstances.map((effect) =>
+      effect.keyframes
+        ? { ...effect, keyframes: changeMap(effect.keyframes as KeyframeMap, change) }
+        : effect,
+    )
+  if (clip.bezierMasks)
+    next.bezierMasks = clip.bezierMasks.map((mask) =>
+      mask.keyframes?.vertices
+        ? { ...mask, keyframes: { ...mask.keyframes, vertices: change(mask.keyframes.vertices) } }
+        : mask,
+    )
+  return next
+}
+
+/** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
+function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
+  const keys =
+    edge === 'start'
+      ? (['transitionIn', 'transition', 'crossfadeIn'] as const)
+      : (['transitionOut', 'crossfadeOut'] as const)
+  for (const key of keys) delete clip[key]
+  const fade = edge === 'start' ? 'fadeIn' : 'fadeOut'
+  if (clip.audio?.[fade]) clip.audio = { ...clip.audio, [fade]: 0 }
+  const part = edge === 'start' ? 'in' : 'out'
+  if (clip.animation?.[part]) clip.animation = { ...clip.animation, [part]: null }
+}
+
+/**
+ * The piece of a clip between two times inside it, at its place on the timeline and with the same pictures,
+ * sound and animation that the whole clip shows there. Every cut of the editor goes through here.
+ */
+export function pieceOf(clip: TimelineClip, from: number, to: number, id: string): TimelineClip {
+  const range = sourceRangeOf(clip)
+  const whole = { ...clip, ...sourceRange(range.in, range.out) }
+  const atStart = from <= 0
+  const atEnd = to >= clip.duration
+  const slice: ListChange = (list) => sliceTimes(list, from, to)
+  const piece: TimelineClip = {
+    ...changeAnimations(whole, slice),
+    ...sourceRange(
+      atStart ? range.in : clipTimeToSourceTime(whole, from),
+      atEnd ? range.out : clipTimeToSourceTime(whole, to),
+    ),
+    id,
+    start: clip.start + from,
+    duration: to - from,
+  }
+  if (clip.speed) {
+    const tail = atStart ? clip.speed : splitSpeedAt(clip.speed, from / clip.duration)[1]
+    piece.speed = atEnd ? tail : splitSpeedAt(tail, (to - from) / (clip.duration - from))[0]
+  }
+  if (clip.markers)
+    piece.markers = shiftTimes(
+      clip.markers.filter(({ time }) => (atStart || time >= from) && (atEnd || time < to)),
+      -from,
+    )
+  if (!atStart) dropEdge(piece, 'start')
+  if (!atEnd) dropEdge(piece, 'end')
+  return piece
+}
+
+/** Cuts a clip at a timeline time inside it. */
+export function cutClip(
+  clip: TimelineClip,
+  time: number,
+  [leftSuffix, rightSuffix]: [string, string] = ['_a', '_b'],
+): [TimelineClip, TimelineClip] {
+  const at = time - clip.start
+  return [pieceOf(clip, 0, at, clip.id + leftSuffix), pieceOf(clip, at, clip.duration, clip.id + rightSuffix)]
+}

@@ -1,0 +1,97 @@
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+
+export interface FoundClip {
+  clip: TimelineClip
+  track: TimelineTrack
+}
+
+export function findClip(
+  tracks: TimelineTrack[],
+  clipId: string | null | undefined,
+  trackId?: string | null,
+): FoundClip | undefined {
+  if (!clipId) return undefined
+  for (const track of tracks) {
+    if (trackId && track.id !== trackId) continue
+    const clip = track.clips?.find((candidate) => candidate.id === clipId)
+    if (clip) return { clip, track }
+  }
+  return undefined
+}
+
+export const findTrack = (state: EditorState, trackId: string | null | undefined) =>
+  state.tracks.find((track) => track.id === trackId)
+
+export const allClips = (tracks: TimelineTrack[]) => tracks.flatMap((track) => track.clips ?? [])
+
+/** Maps a list and gives the same list back when no entry changed. */
+export function mapKeeping<T>(list: T[], change: (entry: T, index: number) => T): T[] {
+  let changed = false
+  const mapped = list.map((entry, index) => {
+    const next = change(entry, index)
+    if (next !== entry) changed = true
+    return next
+  })
+  return changed ? mapped : list
+}
+
+export function updateTrack(
+  state: EditorState,
+  trackId: string,
+  change: (track: TimelineTrack) => TimelineTrack,
+): EditorState {
+  const tracks = mapKeeping(state.tracks, (track) => (track.id === trackId ? change(track) : track))
+  return tracks === state.tracks ? state : { ...state, tracks }
+}
+
+export const withClips = (track: TimelineTrack, clips: TimelineClip[]): TimelineTrack =>
+  clips === track.clips ? track : { ...track, clips }
+
+export const setClips = (state: EditorState, trackId: string, clips: TimelineClip[]) =>
+  updateTrack(state, trackId, (track) => withClips(track, clips))
+
+export const mapTrackClips = (
+  state: EditorState,
+  trackId: string,
+  change: (clip: TimelineClip) => TimelineClip,
+) => updateTrack(state, trackId, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
+
+/** Changes clips of all tracks; tracks without a changed clip stay the same records. */
+export function mapAllClips(state: EditorState, change: (clip: TimelineClip) => TimelineClip): EditorState {
+  const tracks = mapKeeping(state.tracks, (track) => withClips(track, mapKeeping(track.clips ?? [], change)))
+  return tracks === state.tracks ? state : { ...state, tracks }
+}
+
+export type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)
+
+export function updateClipById(
+  state: EditorState,
+  clipId: string | null | undefined,
+  change: ClipChange,
+): EditorState {
+  const found = findClip(state.tracks, clipId)
+  if (!found) return state
+  const next = typeof change === 'function' ? change(found.clip) : { ...found.clip, ...change }
+  if (next === found.clip) return state
+  return mapTrackClips(state, found.track.id, (clip) => (clip === found.clip ? next : clip))
+}
+
+/** Raises the project's length to cover its clips; it never shrinks by itself. */
+export function coverClips(state: EditorState): EditorState {
+  let end = state.projectDuration
+  for (const track of state.tracks)
+    for (const clip of track.clips ?? []) end = Math.max(end, clip.start + clip.duration)
+  return end > state.projectDuration ? { ...state, projectDuration: end } : state
+}
+
+/** An id that no clip of the project has, as near to the wanted one as possible. */
+export function freeClipId(state: EditorState, wanted: string): string {
+  const taken = new Set(
+    [state.tracks, ...state.compositions.map((composition) => composition.tracks)].flatMap((tracks) =>
+      allClips(tracks).map((clip) => clip.id),
+    ),
+  )
+  let id = wanted
+  for (let n = 2; taken.has(id); n++) id = `${wanted}${n}`
+  return id
+}

@@ -1,0 +1,74 @@
+import {
+  clipEnd,
+  type KeyframeMap,
+  type SpeedSettings,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+} from '@/common/project'
+import { speedCurveOf } from '@/common/speed'
+import { shiftTimes } from './cut'
+
+const SEAM = 0.02
+
+/** Whether a cut changes nothing: the second clip goes on exactly where the first one ends. */
+export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean {
+  return (
+    left.type === right.type &&
+    (left.mediaId ?? left.url) != null &&
+    (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
+    Math.abs(clipEnd(left) - right.start) <= SEAM &&
+    Math.abs(sourceRangeOf(left).out - sourceRangeOf(right).in) <= SEAM
+  )
+}
+
+/** One curve over both clips, each half at its share of the length. */
+function joinSpeeds(left: TimelineClip, right: TimelineClip): SpeedSettings | undefined {
+  const [a, b] = [speedCurveOf(left.speed), speedCurveOf(right.speed)]
+  if (!a || !b) return left.speed
+  const share = left.duration / (left.duration + right.duration)
+  const points = [
+    ...a.points.map((point) => ({ ...point, t: point.t * share })),
+    ...b.points.map((point) => ({ ...point, t: share + point.t * (1 - share) })),
+  ]
+  return { ...left.speed, mode: 'curve', curve: { points, easing: a.easing } }
+}
+
+/** Keyframes of both; those that a cut had left on both sides meet again as one. */
+function joinLists<T extends { time: number }>(left: T[] = [], right: T[] = [], offset: number): T[] {
+  const later = shiftTimes(right, offset)
+  const known = (time: number) => left.some((entry) => Math.abs(entry.time - time) < 0.001)
+  return [...left, ...later.filter((entry) => !known(entry.time))].sort((a, b) => a.time - b.time)
+}
+
+function joinKeyframes(left: KeyframeMap = {}, right: KeyframeMap = {}, offset: number): KeyframeMap {
+  const properties = new Set([...Object.keys(left), ...Object.keys(right)])
+  return Object.fromEntries([...properties].map((key) => [key, joinLists(left[key], right[key], offset)]))
+}
+
+/** Joins two adjacent clips of one source; the first one lives on and ends as the second did. */
+export function joinClips(left: TimelineClip, right: TimelineClip): TimelineClip {
+  const joined: TimelineClip = {
+    ...left,
+    ...sourceRange(sourceRangeOf(left).in, sourceRangeOf(right).out),
+    duration: left.duration + right.duration,
+    keyframes: joinKeyframes(left.keyframes, right.keyframes, left.duration),
+    speed: joinSpeeds(left, right),
+    transitionOut: right.transitionOut,
+    crossfadeOut: right.crossfadeOut,
+  }
+  if (left.effectInstances)
+    joined.effectInstances = left.effectInstances.map((effect) => {
+      const twin = right.effectInstances?.find((other) => other.instanceId === effect.instanceId)
+      const keyframes = joinKeyframes(
+        effect.keyframes as KeyframeMap,
+        twin?.keyframes as KeyframeMap,
+        left.duration,
+      )
+      return { ...effect, keyframes }
+    })
+  if (left.markers || right.markers) joined.markers = joinLists(left.markers, right.markers, left.duration)
+  if (left.audio) joined.audio = { ...left.audio, fadeOut: right.audio?.fadeOut ?? 0 }
+  if (left.animation) joined.animation = { ...left.animation, out: right.animation?.out ?? null }
+  return joined
+}

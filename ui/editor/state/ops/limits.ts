@@ -1,0 +1,30 @@
+import { type EditorState, isFreeDurationClip, sourceRangeOf, type TimelineClip } from '@/common/project'
+
+/** Shorter clips can't be taken hold of any more. */
+export const MIN_CLIP_S = 0.1
+
+/** How much source the clip's medium has; no end for pictures, texts and the like. */
+export function sourceLengthOf(state: EditorState, clip: TimelineClip): number {
+  if (isFreeDurationClip(clip) || clip.isFreezeFrame) return Number.POSITIVE_INFINITY
+  const medium = clip.mediaId ? state.media.find((item) => item.id === clip.mediaId) : undefined
+  return medium?.duration || clip.originalDuration || Math.max(clip.duration, sourceRangeOf(clip).out)
+}
+
+/** Source seconds per timeline second, on average over the clip. */
+export function meanRate(clip: TimelineClip): number {
+  const { speed } = clip
+  if (!speed?.mode || speed.mode === 'standard') return speed?.rate || 1
+  const range = sourceRangeOf(clip)
+  return clip.duration > 0 && range.out > range.in ? (range.out - range.in) / clip.duration : 1
+}
+
+/** By how many timeline seconds each edge could still be pulled outwards. */
+export function headroom(state: EditorState, clip: TimelineClip) {
+  const rate = meanRate(clip)
+  const range = sourceRangeOf(clip)
+  const free = isFreeDurationClip(clip) || clip.isFreezeFrame
+  return {
+    start: free ? Number.POSITIVE_INFINITY : Math.max(0, range.in / rate),
+    end: Math.max(0, (sourceLengthOf(state, clip) - range.out) / rate),
+  }
+}

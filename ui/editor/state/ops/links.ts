@@ -1,0 +1,117 @@
+import { clipEnd, type EditorState, type LinkedPair, type TimelineClip } from '@/common/project'
+import { allClips, mapAllClips } from './find'
+
+const overlap = (a: TimelineClip, b: TimelineClip) =>
+  Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
+
+/** The candidate that shares most time with the clip; none when they share nothing. */
+function nearest(clip: TimelineClip, candidates: TimelineClip[]): TimelineClip | undefined {
+  let best: TimelineClip | undefined
+  for (const candidate of candidates)
+    if (overlap(clip, candidate) > (best ? overlap(clip, best) : 0)) best = candidate
+  return best
+}
+
+export const linkPair = (video: string, audio: string): LinkedPair => ({
+  id1: video,
+  id2: audio,
+  videoClipId: video,
+  audioClipId: audio,
+})
+
+/** Old clip id → the pieces that took its place; an empty list when it is gone. */
+export type Replacements = Map<string, TimelineClip[]>
+
+function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
+  const isTouched = (pair: LinkedPair) => pieces.has(pair.videoClipId) || pieces.has(pair.audioClipId)
+  if (!state.linkedPairs.some(isTouched)) return state.linkedPairs
+  const clips = new Map(allClips(state.tracks).map((clip) => [clip.id, clip]))
+  const now = (id: string) => pieces.get(id) ?? (clips.has(id) ? [clips.get(id)!] : [])
+  return state.linkedPairs.flatMap((pair) => {
+    if (!isTouched(pair)) return [pair]
+    const videos = now(pair.videoClipId)
+    const audios = now(pair.audioClipId)
+    const matches = new Map<string, LinkedPair>()
+    const match = (video?: TimelineClip, audio?: TimelineClip) => {
+      if (video && audio) matches.set(`${video.id} ${audio.id}`, linkPair(video.id, audio.id))
+    }
+    for (const video of videos) match(video, nearest(video, audios))
+    for (const audio of audios) match(nearest(audio, videos), audio)
+    return [...matches.values()]
+  })
+}
+
+/** Lets everything that named a clip name the piece that took its place. */
+function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
+  let next = clip
+  const change = (patch: Partial<TimelineClip>) => {
+    next = { ...next, ...patch }
+  }
+  for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const) {
+    const list = clip[key] ? pieces.get(clip[key]) : undefined
+    if (list) change({ [key]: (nearest(clip, list) ?? list[0])?.id })
+  }
+  const before = clip.crossfadeIn && pieces.get(clip.crossfadeIn.linkedClipId)
+  if (before)
+    change({ crossfadeIn: before.length ? { ...clip.crossfadeIn!, linkedClipId: before.at(-1)!.id } : null })
+  const after = clip.crossfadeOut && pieces.get(clip.crossfadeOut.linkedClipId)
+  if (after) change({ crossfadeOut: after[0] ? { ...clip.crossfadeOut!, linkedClipId: after[0].id } : null })
+  return next
+}
+
+/** Carries links, parents, crossfades and the selection from replaced clips over to their pieces. */
+export function carryOver(state: EditorState, pieces: Replacements): EditorState {
+  if (!pieces.size) return state
+  const linkedPairs = replacePairs(state, pieces)
+  // After a cut the later piece stays selected: that is where the editing goes on.
+  const later = (id: string) => (pieces.has(id) ? pieces.get(id)!.at(-1)?.id : id)
+  const isSelected = state.selectedClipIds.some((id) => pieces.has(id))
+  const selectedClipIds = isSelected
+    ? [...new Set(state.selectedClipIds.map(later).filter((id) => id !== undefined))]
+    : state.selectedClipIds
+  const selectedClipId = (state.selectedClipId && later(state.selectedClipId)) ?? selectedClipIds[0] ?? null
+  const soloClipId = (state.soloClipId && later(state.soloClipId)) ?? null
+  const next = mapAllClips(state, (clip) => replaceReferences(clip, pieces))
+  return { ...next, linkedPairs, selectedClipIds, selectedClipId, soloClipId }
+}
+
+export function partnersOf(state: EditorState, clipId: string): string[] {
+  return state.linkedPairs.flatMap((pair) => {
+    if (pair.videoClipId === clipId || pair.id1 === clipId)
+      return [pair.videoClipId === clipId ? pair.audioClipId : pair.id2]
+    if (pair.audioClipId === clipId || pair.id2 === clipId)
+      return [pair.audioClipId === clipId ? pair.videoClipId : pair.id1]
+    return []
+  })
+}
+
+/** Moves the linked partners of moved clips by the same amount; partners that moved themselves stay. */
+export function followMoves(state: EditorState, moves: Map<string, number>): EditorState {
+  if (!moves.size || !state.linkedPairs.length) return state
+  const following = new Map<string, number>()
+  for (const [id, delta] of moves)
+    for (const partner of partnersOf(state, id)) if (!moves.has(partner)) following.set(partner, delta)
+  if (!following.size) return state
+  return mapAllClips(state, (clip) => {
+    const delta = following.get(clip.id)
+    return delta ? { ...clip, start: Math.max(0, clip.start + delta) } : clip
+  })
+}
+
+/** Which clips start elsewhere in the new list, and by how much. */
+export function movesBetween(before: TimelineClip[], after: TimelineClip[]): Map<string, number> {
+  const starts = new Map(before.map((clip) => [clip.id, clip.start]))
+  const moves = new Map<string, number>()
+  for (const clip of after) {
+    const delta = clip.start - (starts.get(clip.id) ?? clip.start)
+    if (delta) moves.set(clip.id, delta)
+  }
+  return moves
+}
+
+export function withoutLinksOf(pairs: LinkedPair[], clipId: string): LinkedPair[] {
+  const rest = pairs.filter(({ id1, id2, videoClipId, audioClipId }) =>
+    [id1, id2, videoClipId, audioClipId].every((id) => id !== clipId),
+  )
+  return rest.length === pairs.length ? pairs : rest
+}

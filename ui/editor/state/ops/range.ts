@@ -1,0 +1,52 @@
+import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { pieceOf } from './cut'
+import { replaceClips } from './replace'
+
+export const RANGE_EPSILON = 0.000001
+
+export interface TimeRange {
+  inTime: number
+  outTime: number
+}
+
+/** What of a clip lies outside of a range; nothing when the range misses the clip. */
+export function outsideRange(
+  clip: TimelineClip,
+  { inTime, outTime }: TimeRange,
+  [leftSuffix, rightSuffix]: [string, string],
+): TimelineClip[] | undefined {
+  const end = clipEnd(clip)
+  if (end <= inTime + RANGE_EPSILON || clip.start >= outTime - RANGE_EPSILON) return undefined
+  const pieces: TimelineClip[] = []
+  if (clip.start < inTime - RANGE_EPSILON)
+    pieces.push(pieceOf(clip, 0, inTime - clip.start, clip.id + leftSuffix))
+  if (end > outTime + RANGE_EPSILON)
+    pieces.push(pieceOf(clip, outTime - clip.start, clip.duration, clip.id + rightSuffix))
+  return pieces
+}
+
+export interface RangePayload {
+  inTime?: number
+  outTime?: number
+  trackIds?: string[]
+}
+
+/** The range of the payload, else between the in and out points, else the work area; none when it is empty. */
+export function resolveRange(state: EditorState, payload?: RangePayload | null): TimeRange | undefined {
+  const inTime = payload?.inTime ?? state.timelineInPoint ?? state.workAreaIn ?? 0
+  const outTime = payload?.outTime ?? state.timelineOutPoint ?? state.workAreaOut
+  return outTime != null && outTime > inTime ? { inTime, outTime } : undefined
+}
+
+export const isInScope = (track: TimelineTrack, trackIds?: string[] | null) =>
+  !track.locked && (!trackIds || trackIds.includes(track.id))
+
+/** Takes a range out of the unlocked tracks and leaves the gap. */
+export function liftRange(state: EditorState, payload?: RangePayload | null): EditorState {
+  const range = resolveRange(state, payload)
+  if (!range) return state
+  const lifted = replaceClips(state, (clip, track) =>
+    isInScope(track, payload?.trackIds) ? outsideRange(clip, range, ['_liftL', '_liftR']) : undefined,
+  )
+  return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
+}

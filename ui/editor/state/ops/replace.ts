@@ -1,0 +1,23 @@
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { mapKeeping, withClips } from './find'
+import { carryOver, type Replacements } from './links'
+
+/** Puts other clips in the place of some, and lets whatever named the old ones name the new. */
+export function replaceClips(
+  state: EditorState,
+  piecesOf: (clip: TimelineClip, track: TimelineTrack) => TimelineClip[] | undefined,
+): EditorState {
+  const replaced: Replacements = new Map()
+  const tracks = mapKeeping(state.tracks, (track) => {
+    let changed = false
+    const clips = (track.clips ?? []).flatMap((clip) => {
+      const pieces = piecesOf(clip, track)
+      if (!pieces) return [clip]
+      changed = true
+      replaced.set(clip.id, pieces)
+      return pieces
+    })
+    return changed ? withClips(track, clips) : track
+  })
+  return replaced.size ? carryOver({ ...state, tracks }, replaced) : state
+}

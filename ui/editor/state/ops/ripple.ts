@@ -1,0 +1,52 @@
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { findClip, setClips } from './find'
+import { followMoves, movesBetween } from './links'
+
+/** Rounding and hair gaps between clips that a person sees as adjacent. */
+export const ADJACENT = 0.001
+
+/** Sounds of this track whose picture lies on another one. */
+function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string> {
+  const here = new Set(clips.map((clip) => clip.id))
+  const led = state.linkedPairs.filter(
+    (pair) =>
+      here.has(pair.audioClipId) && !here.has(pair.videoClipId) && findClip(state.tracks, pair.videoClipId),
+  )
+  return new Set(led.map((pair) => pair.audioClipId))
+}
+
+/**
+ * Moves the clips of a track that start at or after a time, and with them their linked partners. The picture
+ * leads: a sound that belongs to a picture elsewhere moves with that picture only, or it would move twice when
+ * both tracks ripple.
+ */
+export function rippleTrack(state: EditorState, trackId: string, from: number, delta: number): EditorState {
+  const track = state.tracks.find((candidate) => candidate.id === trackId)
+  if (!track || !delta) return state
+  const led = state.linkedPairs.length ? ledFromElsewhere(state, track.clips) : new Set<string>()
+  const clips = inTimeOrder(track.clips)
+  let end = 0
+  const shifted = clips.map((clip) => {
+    const moves = clip.start >= from - ADJACENT && !led.has(clip.id)
+    const wanted = Math.max(0, clip.start + delta)
+    // A sound that stays can stand in the way of those behind it.
+    const start = !moves
+      ? clip.start
+      : delta < 0 && led.size
+        ? Math.min(clip.start, Math.max(wanted, end))
+        : wanted
+    end = Math.max(end, start + clip.duration)
+    return start === clip.start ? clip : { ...clip, start }
+  })
+  const moves = movesBetween(clips, shifted)
+  return moves.size ? followMoves(setClips(state, trackId, shifted), moves) : state
+}
+
+/** Gives a track a new list of clips and lets the linked partners of those that moved follow. */
+export function rearrange(state: EditorState, trackId: string, clips: TimelineClip[]): EditorState {
+  const before = state.tracks.find((track) => track.id === trackId)?.clips ?? []
+  return followMoves(setClips(state, trackId, clips), movesBetween(before, clips))
+}
+
+export const overlaps = (clip: TimelineClip, start: number, duration: number) =>
+  start < clipEnd(clip) && start + duration > clip.start

@@ -1,0 +1,81 @@
+import {
+  type EditorState,
+  isMainTrack,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+} from '@/common/project'
+import { changeAnimations, shiftTimes } from './cut'
+import { type FoundClip, mapTrackClips } from './find'
+import { headroom, MIN_CLIP_S, meanRate } from './limits'
+import { ADJACENT, rippleTrack } from './ripple'
+
+/** Animations stay with their pictures when the clip's head moves. */
+export const keepAnimations = (clip: TimelineClip, headMovedBy: number): TimelineClip =>
+  Math.abs(headMovedBy) < 1e-9 ? clip : changeAnimations(clip, (list) => shiftTimes(list, -headMovedBy))
+
+/** The clip with another end; its source follows. */
+export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
+  const range = sourceRangeOf(clip)
+  return { ...clip, ...sourceRange(range.in, range.in + duration * meanRate(clip)), duration }
+}
+
+/** The clip with another beginning and the same end. */
+export function withStart(clip: TimelineClip, start: number): TimelineClip {
+  const range = sourceRangeOf(clip)
+  const by = start - clip.start
+  return {
+    ...keepAnimations(clip, by),
+    ...sourceRange(Math.max(0, range.in + by * meanRate(clip)), range.out),
+    start,
+    duration: clip.duration - by,
+  }
+}
+
+const between = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
+
+/**
+ * Moves one edge of a clip by hand, as far as its source and its neighbours let it. On the main track later
+ * clips make room or close up.
+ */
+export function nudgeEdge(
+  state: EditorState,
+  { clip, track }: FoundClip,
+  edge: 'start' | 'end',
+  by: number,
+): EditorState {
+  const room = headroom(state, clip)
+  const main = isMainTrack(track)
+  const end = clip.start + clip.duration
+  const others = track.clips.filter((other) => other !== clip)
+  if (edge === 'end') {
+    const next = Math.min(
+      ...others.filter((other) => other.start >= end - ADJACENT).map((other) => other.start),
+    )
+    const limit = main ? room.end : Math.min(room.end, Math.max(0, next - end))
+    const delta = between(by, Math.min(0, MIN_CLIP_S - clip.duration), limit)
+    if (!delta) return state
+    const trimmed = replaceClip(state, track.id, clip, withEnd(clip, clip.duration + delta))
+    return main ? rippleTrack(trimmed, track.id, end, delta) : trimmed
+  }
+  const previous = Math.max(
+    0,
+    ...others
+      .filter((other) => other.start + other.duration <= clip.start + ADJACENT)
+      .map((other) => other.start + other.duration),
+  )
+  const limit = main ? room.start : Math.min(room.start, Math.max(0, clip.start - previous))
+  const delta = between(by, -limit, Math.max(0, clip.duration - MIN_CLIP_S))
+  if (!delta) return state
+  const trimmed = withStart(clip, clip.start + delta)
+  if (!main) return replaceClip(state, track.id, clip, trimmed)
+  return rippleTrack(
+    replaceClip(state, track.id, clip, { ...trimmed, start: clip.start }),
+    track.id,
+    end,
+    -delta,
+  )
+}
+
+export const replaceClip = (state: EditorState, trackId: string, old: TimelineClip, next: TimelineClip) =>
+  mapTrackClips(state, trackId, (clip) => (clip === old ? next : clip))

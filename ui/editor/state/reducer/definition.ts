@@ -1,0 +1,40 @@
+import type { EditorState } from '@/common/project'
+
+/** 'merge' joins a quick run of the same change into one step; 'none' changes the view or reports a status. */
+export type UndoRule = 'step' | 'merge' | 'none'
+
+export type Reduce<Payload> = (state: EditorState, payload: Payload) => EditorState
+
+/** Text of the step in the history, fixed or made from the action and the states around it. */
+export type StepLabel<Payload> =
+  | string
+  | ((
+      payload: Payload,
+      after: EditorState | undefined,
+      before: EditorState | undefined,
+    ) => string | null | undefined)
+
+export interface ActionDefinition<Payload = unknown> {
+  /** Gives the very same state when there is nothing to do. */
+  reduce: Reduce<Payload>
+  undo: UndoRule
+  /** Without one the step is named by the type's own words. */
+  label?: StepLabel<Payload>
+  /** Leaves no step when the state stayed the same. */
+  onlyWhenChanged?: boolean
+}
+
+export const step = <Payload = void>(
+  reduce: Reduce<Payload>,
+  label?: StepLabel<Payload>,
+): ActionDefinition<Payload> => ({ reduce, undo: 'step', label })
+
+export const merging = <Payload = void>(
+  reduce: Reduce<Payload>,
+  label?: StepLabel<Payload>,
+): ActionDefinition<Payload> => ({ reduce, undo: 'merge', label })
+
+export const silent = <Payload = void>(reduce: Reduce<Payload>): ActionDefinition<Payload> => ({
+  reduce,
+  undo: 'none',
+})

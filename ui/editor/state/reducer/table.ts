@@ -1,0 +1,40 @@
+import { cutActions } from '../actions/cuts'
+import { fieldActions } from '../actions/fields'
+import { moveActions } from '../actions/move'
+import { selectionActions } from '../actions/selection'
+import { speedActions } from '../actions/speed'
+import { trackActions } from '../actions/tracks'
+import { trimActions } from '../actions/trim'
+import type { ActionDefinition } from './definition'
+
+/** Every change of the open project: how it works, what undo makes of it, and its name in the history. */
+export const editorActions = {
+  ...fieldActions,
+  ...selectionActions,
+  ...trackActions,
+  ...moveActions,
+  ...trimActions,
+  ...cutActions,
+  ...speedActions,
+}
+
+export type ActionType = keyof typeof editorActions
+
+export type ActionPayload<Type extends ActionType> =
+  (typeof editorActions)[Type] extends ActionDefinition<infer Payload> ? Payload : never
+
+/** An action whose payload the compiler checks. */
+export type TypedAction = {
+  [Type in ActionType]: { type: Type; payload: ActionPayload<Type> }
+}[ActionType]
+
+export const definitionOf = (type: string): ActionDefinition | undefined =>
+  Object.hasOwn(editorActions, type) ? (editorActions[type as ActionType] as ActionDefinition) : undefined
+
+/** Writes an action with its payload checked: `action('DELETE_CLIP', { clipId })`. */
+export function action<Type extends ActionType>(
+  type: Type,
+  ...payload: undefined extends ActionPayload<Type> ? [ActionPayload<Type>?] : [ActionPayload<Type>]
+): { type: Type; payload?: ActionPayload<Type> } {
+  return payload.length ? { type, payload: payload[0] } : { type }
+}
