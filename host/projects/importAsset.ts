@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
-import * as media from '@/host/media'
+import { ffmpegHandler, generateDisplayVersion } from '@/host/media'
 import { failed, messageOf } from '@/host/utils'
 import { calculateChecksum, determineAssetType, placeFile } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -82,7 +82,7 @@ async function sizeOf(path: string): Promise<number | null> {
 }
 
 async function probe(path: string): Promise<MediaFacts | null> {
-  const answer = await media.ffmpegHandler.getVideoMetadata(path).catch(failed)
+  const answer = await ffmpegHandler.getVideoMetadata(path).catch(failed)
   if (answer.success) return answer
   console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
   return null
@@ -90,7 +90,7 @@ async function probe(path: string): Promise<MediaFacts | null> {
 
 async function makeDisplayVersion(file: string, projectPath: string, uuid: string) {
   try {
-    return await (media as any).generateDisplayVersion(file, projectPath, uuid)
+    return await generateDisplayVersion(file, projectPath, uuid)
   } catch (error) {
     console.warn('[AssetRegistry] Display-version generation failed (using original):', messageOf(error))
     return NO_DISPLAY

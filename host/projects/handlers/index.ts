@@ -1,3 +1,5 @@
+import { connectAssetIndex } from '@/host/media'
+import * as assetRegistry from '../assetRegistry'
 import { registerAssetHandlers } from './assets'
 import { registerFolderHandlers } from './folders'
 import { registerOlderListing } from './olderListing'
@@ -6,6 +8,7 @@ import { registerTimelineHandlers } from './timeline'
 
 /** Answers the pages' requests about projects, their folders, media and timelines. */
 export function registerProjectHandlers() {
+  connectAssetIndex(assetRegistry)
   registerOpenProjectHandlers()
   registerFolderHandlers()
   registerAssetHandlers()

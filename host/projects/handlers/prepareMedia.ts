@@ -1,8 +1,38 @@
+import { assetNeedsProxy } from '@/common/media'
 import type { AssetRecord } from '@/common/project'
+import { assetSourcePath, proxyGenerator } from '@/host/media'
+import { messageOf } from '@/host/utils'
+import { updateAsset } from '../assetRegistry'
 
-/** After an open: brings back the proxies that were being made, and makes those that are missing. */
-export async function prepareMedia(_projectPath: string) {}
+/** After an open: brings back the proxies that were being made, then adds those that are missing. */
+export async function prepareMedia(projectPath: string): Promise<void> {
+  try {
+    const { restored } = await proxyGenerator.hydrateQueueFromDisk(projectPath)
+    if (restored > 0) console.log(`[AutoProxy] restored ${restored} pending proxy job(s)`)
+  } catch (error) {
+    console.warn('[AutoProxy] hydrate failed:', messageOf(error))
+  }
+  try {
+    await proxyGenerator.queueMissingProxies(projectPath)
+  } catch (error) {
+    console.warn('[AutoProxy] missing-proxy sweep failed:', messageOf(error))
+  }
+}
 
-export async function queueProxyFor(_projectPath: string, record: AssetRecord): Promise<AssetRecord> {
-  return record
+/** Gives a heavy video a light copy for the preview; the page learns of it before the copy is ready. */
+export async function queueProxyFor(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
+  if (!assetNeedsProxy(record)) return record
+  try {
+    const flags = { needs_proxy: true, proxy_status: 'pending' }
+    const updated = await updateAsset(projectPath, record.uuid, flags)
+    if (!updated.success) throw new Error(updated.error)
+    const source = assetSourcePath(projectPath, record)
+    const queued = proxyGenerator.addToQueue(projectPath, record.uuid, source, '720p')
+    if (queued.success) console.log(`[AutoProxy] queued 720p for ${record.uuid}: job ${queued.jobId}`)
+    else console.warn('[AutoProxy] enqueue failed:', queued.error)
+    return { ...record, ...flags }
+  } catch (error) {
+    console.warn('[AutoProxy] evaluation failed:', messageOf(error))
+    return record
+  }
 }
