@@ -1,0 +1,6 @@
+export * from './filters'
+export * from './light'
+export * from './overlay'
+export * from './params'
+export * from './phase'
+export * from './styles'

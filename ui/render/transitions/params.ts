@@ -1,0 +1,63 @@
+import type { Transition } from '@/common/project'
+import { transitionKind } from '@/common/timeline'
+
+export const TRANSITION_DIRECTIONS = ['left', 'right', 'up', 'down'] as const
+export type TransitionDirection = (typeof TRANSITION_DIRECTIONS)[number]
+
+export interface TransitionFlicker {
+  color: string
+  count: number
+}
+
+export interface TransitionParams {
+  /** One to three. */
+  colors: string[]
+  direction: TransitionDirection
+  intensity: number
+  flicker: TransitionFlicker | null
+}
+
+export const TRANSITION_PARAM_DEFAULTS: Readonly<Record<string, Partial<TransitionParams>>> = {
+  'light-leak': { colors: ['#FF7A00', '#FFD200', '#FFFFFF'], direction: 'left' },
+  'film-burn': { colors: ['#FF3D00', '#FF9100', '#FFE082'], direction: 'left' },
+  'color-flash': { colors: ['#FFFFFF'] },
+  'flash-flicker': { colors: ['#FFFFFF'], flicker: { color: '#E0162B', count: 2 } },
+  'whip-pan': { direction: 'left' },
+  'rgb-split': { direction: 'left' },
+}
+
+export function normalizeHexColor(colour: unknown): string | null {
+  const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(String(colour ?? '').trim())?.[1]
+  return digits ? `#${digits.toUpperCase()}` : null
+}
+
+export function hexToRgba(colour: string, alpha: number): string {
+  const digits = (normalizeHexColor(colour) ?? '#FFFFFF').slice(1)
+  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
+  const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16))
+  return `rgba(${r}, ${g}, ${b}, ${Number(Math.min(1, Math.max(0, alpha)).toFixed(3))})`
+}
+
+const finite = (value: unknown) =>
+  value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
+
+export function normalizeTransitionParams(transition: Transition | null | undefined): TransitionParams {
+  const defaults = TRANSITION_PARAM_DEFAULTS[transitionKind(transition)] ?? {}
+  const given = (transition?.params ?? {}) as Record<string, unknown>
+  const colors = (Array.isArray(given.colors) ? given.colors : [])
+    .map(normalizeHexColor)
+    .filter((colour) => colour !== null)
+    .slice(0, 3)
+  const wanted = String(given.direction ?? '').toLowerCase()
+  const flicker = given.flicker as Record<string, unknown> | null | undefined
+  const color = normalizeHexColor(flicker?.color) ?? defaults.flicker?.color
+  const count = Number.isFinite(Number(flicker?.count))
+    ? Math.max(0, Math.round(Number(flicker?.count)))
+    : (defaults.flicker?.count ?? (flicker ? 2 : 0))
+  return {
+    colors: colors.length ? colors : [...(defaults.colors ?? ['#FFFFFF'])],
+    direction: TRANSITION_DIRECTIONS.find((name) => name === wanted) ?? defaults.direction ?? 'left',
+    intensity: Math.max(0, finite(given.intensity) ?? 1),
+    flicker: color && count > 0 ? { color, count } : null,
+  }
+}

@@ -1,0 +1,44 @@
+import type { Transition } from '@/common/project'
+
+/** What a transition needs to know of a clip at a time. */
+export interface TransitionClip {
+  id?: string
+  layerKey?: string
+  transitionIn?: Transition | null
+  transitionOut?: Transition | null
+  transitionProgress?: number
+  /** Where they are missing, `transitionProgress` holds for both sides. */
+  transitionInProgress?: number
+  transitionOutProgress?: number
+}
+
+export interface TransitionPhase {
+  transition: Transition | null
+  side: 'in' | 'out'
+  /** Progress of this side, 0 to 1. */
+  tp: number
+  /** Progress over both clips: 0.5 is the cut. */
+  u: number
+}
+
+/** Frames a second at which shaking and flickering step. */
+export const TRANSITION_BEAT_FPS = 30
+
+export const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
+
+function phaseOf(clip: TransitionClip, side: 'in' | 'out'): TransitionPhase {
+  const own = side === 'in' ? clip.transitionInProgress : clip.transitionOutProgress
+  const tp = clamp01(own ?? clip.transitionProgress ?? 0)
+  const transition = (side === 'in' ? clip.transitionIn : clip.transitionOut) ?? null
+  return { transition, side, tp, u: side === 'in' ? 0.5 + tp / 2 : tp / 2 }
+}
+
+/** The transition that counts where only one can: the incoming one. */
+export const transitionPhase = (clip: TransitionClip) => phaseOf(clip, clip.transitionIn ? 'in' : 'out')
+
+/** Every running side. A short clip is inside both at once and has to show both, or it jumps. */
+export const runningPhases = (clip: TransitionClip): TransitionPhase[] =>
+  (['in', 'out'] as const).map((side) => phaseOf(clip, side)).filter(({ transition }) => transition)
+
+/** 1 at the cut, 0 from a phase of 0.3 away from it. */
+export const transitionPeak = (u: number) => Math.max(0, 1 - Math.abs(u - 0.5) / 0.3) ** 1.2

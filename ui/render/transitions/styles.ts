@@ -1,0 +1,223 @@
+import { transitionKind } from '@/common/timeline'
+import { transitionFilterId } from './filters'
+import { normalizeTransitionParams, type TransitionParams } from './params'
+import {
+  clamp01,
+  runningPhases,
+  TRANSITION_BEAT_FPS,
+  type TransitionClip,
+  type TransitionPhase,
+  transitionPeak,
+} from './phase'
+
+/** Style texts for a clip's layer; the compositor reads the same texts back. */
+export interface TransitionStyle {
+  opacity?: number
+  transform?: string
+  clipPath?: string
+  filter?: string
+}
+
+interface Moment extends TransitionPhase, TransitionParams {
+  /** How much of the clip is there: 0 hidden, 1 whole. */
+  presence: number
+  eased: number
+  /** Strength of effects that are strongest at the cut. */
+  peak: number
+  filterId: string
+}
+
+const fixed = (value: number, digits: number) => Number(value.toFixed(digits))
+const easeInOutCubic = (a: number) => (a < 0.5 ? 4 * a ** 3 : 1 - (-2 * a + 2) ** 3 / 2)
+
+/** 0 leaves the picture, 1 turns it white. */
+const whiteWash = (amount: number) => `contrast(${fixed(1 - amount, 3)}) brightness(${fixed(1 + amount, 3)})`
+
+const inset = (top: number, right: number, bottom: number, left: number) =>
+  `inset(${[top, right, bottom, left].map((share) => (share ? `${share}%` : '0')).join(' ')})`
+const polygon = (...points: [number, number][]) =>
+  `polygon(${points.map(([x, y]) => `${x}% ${y}%`).join(', ')})`
+
+function clockSweep(eased: number): TransitionStyle {
+  const angle = 360 * eased
+  if (angle >= 360) return {}
+  if (angle <= 0) return { clipPath: polygon([50, 50], [50, 50], [50, 50]) }
+  const corners: [number, number, number][] = [
+    [90, 100, 0],
+    [180, 100, 100],
+    [270, 0, 100],
+    [315, 0, 0],
+  ]
+  const radians = ((angle - 90) * Math.PI) / 180
+  return {
+    clipPath: polygon(
+      [50, 50],
+      [50, 0],
+      ...corners.filter(([from]) => angle > from).map(([, x, y]): [number, number] => [x, y]),
+      [50 + 60 * Math.cos(radians), 50 + 60 * Math.sin(radians)],
+    ),
+  }
+}
+
+function whip({ presence, intensity, direction, side, peak, filterId }: Moment): TransitionStyle {
+  const way = direction === 'right' || direction === 'down' ? 1 : -1
+  const travel = (side === 'out' ? way : -way) * (1 - presence) ** 2 * Math.max(0.2, intensity) * 60
+  const axis = direction === 'up' || direction === 'down' ? 'translateY' : 'translateX'
+  return {
+    transform: `${axis}(${fixed(travel, 2)}%)`,
+    ...(peak > 0.001 && { filter: `url(#${filterId})` }),
+  }
+}
+
+function zoomPunch({ presence, intensity, side }: Moment): TransitionStyle {
+  const force = (1 - presence) ** (side === 'in' ? 3 : 2)
+  const scale = 1 + (side === 'in' ? 0.3 : 0.18) * intensity * force
+  return {
+    transform: `scale(${fixed(scale, 4)})`,
+    ...(force > 0.05 && { filter: `blur(${fixed(2.5 * intensity * force, 2)}px)` }),
+  }
+}
+
+function shake({ u, peak, transition }: Moment): TransitionStyle {
+  const beat = Math.floor(u * 2 * (Number(transition?.duration) || 0.3) * TRANSITION_BEAT_FPS)
+  const x = fixed(Math.sin(12.9898 * beat) * 3.2 * peak, 2)
+  const y = fixed(Math.cos(78.233 * beat) * 2.4 * peak, 2)
+  const turn = fixed(Math.sin(4.1414 * beat) * 1.2 * peak, 2)
+  return {
+    transform: `translate(${x}%, ${y}%) rotate(${turn}deg) scale(${fixed(1 + 0.06 * peak, 4)})`,
+  }
+}
+
+function burn({ transition, peak }: Moment): TransitionStyle {
+  const f = Math.min(1.5, peak)
+  if (f <= 0.001) return {}
+  const by = (amount: number) => fixed(1 + amount * f, 3)
+  return transitionKind(transition) === 'film-burn'
+    ? {
+        filter: `contrast(${by(0.25)}) saturate(${by(0.9)}) sepia(${fixed(0.35 * f, 3)}) brightness(${by(0.45)})`,
+      }
+    : { filter: `brightness(${by(0.6)}) saturate(${by(0.4)})` }
+}
+
+function flashGlow({ presence, intensity }: Moment): TransitionStyle {
+  const light = (1 - presence) ** 1.5 * intensity
+  return light > 0.001 ? { filter: `brightness(${fixed(1 + 0.5 * light, 3)})` } : {}
+}
+
+type StyleOf = (moment: Moment) => TransitionStyle
+
+const fade: StyleOf = ({ eased }) => ({ opacity: eased })
+const moveX =
+  (way: number): StyleOf =>
+  ({ eased }) => ({ transform: `translateX(${way * (1 - eased) * 100}%)` })
+const moveY =
+  (way: number): StyleOf =>
+  ({ eased }) => ({ transform: `translateY(${way * (1 - eased) * 100}%)` })
+const iris: StyleOf = ({ eased }) => ({ clipPath: `circle(${75 * eased}% at 50% 50%)` })
+const blur: StyleOf = ({ eased }) => ({ opacity: eased, filter: `blur(${(1 - eased) * 15}px)` })
+const crossfade: StyleOf = ({ side, eased }) => (side === 'in' ? { opacity: eased } : {})
+const dipBlack: StyleOf = ({ eased }) => ({ filter: `brightness(${fixed(eased, 3)})` })
+const whiteFlash: StyleOf = ({ presence }) => ({ filter: whiteWash((1 - presence) ** 1.5) })
+const glitch: StyleOf = ({ eased }) => ({
+  opacity: eased,
+  ...(eased < 0.8 && { filter: `hue-rotate(${(1 - eased) * 90}deg)` }),
+})
+
+const STYLES: Readonly<Record<string, StyleOf>> = {
+  'wipe-left': ({ eased }) => ({ clipPath: inset(0, (1 - eased) * 100, 0, 0) }),
+  'wipe-right': ({ eased }) => ({ clipPath: inset(0, 0, 0, (1 - eased) * 100) }),
+  'wipe-up': ({ eased }) => ({ clipPath: inset(0, 0, (1 - eased) * 100, 0) }),
+  'wipe-down': ({ eased }) => ({ clipPath: inset((1 - eased) * 100, 0, 0, 0) }),
+  'zoom-in': ({ eased }) => ({ transform: `scale(${0.5 + 0.5 * eased})`, opacity: eased }),
+  'zoom-out': ({ eased }) => ({ transform: `scale(${1.5 - 0.5 * eased})`, opacity: eased }),
+  'slide-left': moveX(1),
+  'push-left': moveX(1),
+  'slide-right': moveX(-1),
+  'push-right': moveX(-1),
+  'slide-up': moveY(-1),
+  'slide-down': moveY(1),
+  rotate: ({ eased }) => ({ transform: `rotate(${(1 - eased) * 90}deg)`, opacity: eased }),
+  flip: ({ eased }) => ({
+    transform: `perspective(1000px) rotateY(${(1 - eased) * 90}deg)`,
+    opacity: eased,
+  }),
+  iris,
+  'iris-wipe': iris,
+  'iris-diamond': ({ eased }) => {
+    const reach = 50 * eased
+    return { clipPath: polygon([50, 50 - reach], [50 + reach, 50], [50, 50 + reach], [50 - reach, 50]) }
+  },
+  clock: ({ eased }) => clockSweep(eased),
+  'clock-wipe': ({ eased }) => clockSweep(eased),
+  'zoom-blur': ({ eased }) => ({
+    transform: `scale(${0.5 + 0.5 * eased})`,
+    opacity: eased,
+    filter: `blur(${(1 - eased) * 10}px)`,
+  }),
+  'zoom-rotate': ({ eased }) => ({
+    transform: `scale(${0.5 + 0.5 * eased}) rotate(${(1 - eased) * 180}deg)`,
+    opacity: eased,
+  }),
+  'blur-in': blur,
+  'blur-out': blur,
+  crossfade,
+  dissolve: crossfade,
+  'dip-black': dipBlack,
+  fadeblack: dipBlack,
+  'dip-white': ({ eased }) => ({ filter: whiteWash(1 - eased) }),
+  'flash-white': whiteFlash,
+  'white-flash': whiteFlash,
+  strobe: ({ presence }) => (Math.min(3, Math.floor(4 * presence)) % 2 === 0 ? { filter: whiteWash(1) } : {}),
+  'zoom-white': ({ eased }) => ({
+    filter: whiteWash(1 - eased),
+    transform: `scale(${fixed(1 - 0.15 * (1 - eased), 4)})`,
+  }),
+  flash: ({ eased }) => ({
+    opacity: eased,
+    ...(eased < 0.3 && { filter: `brightness(${1 + (1 - eased / 0.3) * 3})` }),
+  }),
+  'glitch-1': glitch,
+  'glitch-2': glitch,
+  digital: glitch,
+  'light-leak': burn,
+  'film-burn': burn,
+  'color-flash': flashGlow,
+  'flash-flicker': flashGlow,
+  'whip-pan': whip,
+  'motion-blur': whip,
+  'zoom-punch': zoomPunch,
+  'rgb-split': ({ u, peak, filterId }) =>
+    peak > 0.001
+      ? {
+          filter: `url(#${filterId})`,
+          transform: `translateX(${fixed(Math.sin(40 * u) * 1.2 * peak, 2)}%)`,
+        }
+      : {},
+  shake,
+}
+
+function styleOf(clip: TransitionClip, phase: TransitionPhase): TransitionStyle {
+  const params = normalizeTransitionParams(phase.transition)
+  const presence = clamp01(phase.side === 'in' ? phase.tp : 1 - phase.tp)
+  const kind = transitionKind(phase.transition)
+  return (Object.hasOwn(STYLES, kind) ? STYLES[kind]! : fade)({
+    ...phase,
+    ...params,
+    presence,
+    eased: easeInOutCubic(presence),
+    peak: transitionPeak(phase.u) * params.intensity,
+    filterId: transitionFilterId(clip),
+  })
+}
+
+/** How the running transitions change a clip's own layer; empty outside of them. */
+export function transitionStyle(clip: TransitionClip): TransitionStyle {
+  const [first = {}, second] = runningPhases(clip).map((phase) => styleOf(clip, phase))
+  if (!second) return first
+  const both = { ...second, ...first }
+  if (first.opacity !== undefined && second.opacity !== undefined)
+    both.opacity = first.opacity * second.opacity
+  if (first.transform && second.transform) both.transform = `${first.transform} ${second.transform}`
+  if (first.filter && second.filter) both.filter = `${first.filter} ${second.filter}`
+  return both
+}

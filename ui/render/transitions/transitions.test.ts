@@ -1,0 +1,107 @@
+import { describe, expect, test } from 'vitest'
+import {
+  flickerOnAt,
+  lightOverlayLayers,
+  lightOverlaySpec,
+  normalizeTransitionParams,
+  transitionFilterId,
+  transitionFilterSpec,
+  transitionStyle,
+} from '.'
+
+const incoming = (type: string, transitionProgress: number, params?: Record<string, unknown>) => ({
+  id: 'c',
+  transitionIn: { type, params, duration: 0.3 },
+  transitionProgress,
+})
+const outgoing = (type: string, transitionProgress: number, params?: Record<string, unknown>) => ({
+  id: 'c',
+  transitionOut: { type, params, duration: 0.3 },
+  transitionProgress,
+})
+
+describe('a clip inside a transition', () => {
+  test.each([
+    ['fades', incoming('fade', 0.5), { opacity: 0.5 }],
+    ['fades for a kind that nobody knows', incoming('nobody', 1), { opacity: 1 }],
+    ['slides in from the right', incoming('slide-left', 0), { transform: 'translateX(100%)' }],
+    ['is wiped open', incoming('wipe-left', 0.5), { clipPath: 'inset(0 50% 0 0)' }],
+    ['stays whole under the clip that is mixed over it', outgoing('crossfade', 0.5), {}],
+    [
+      'is hidden where a clock starts',
+      incoming('clock', 0),
+      { clipPath: 'polygon(50% 50%, 50% 50%, 50% 50%)' },
+    ],
+    ['is free where a clock ends', incoming('clock', 1), {}],
+    ['turns white', outgoing('dip-white', 1), { filter: 'contrast(0) brightness(2)' }],
+    [
+      'flies on without blur at intensity 0',
+      outgoing('whip-pan', 1, { intensity: 0 }),
+      { transform: 'translateX(-12%)' },
+    ],
+    [
+      'is pulled in by a punch',
+      incoming('zoom-punch', 0),
+      { transform: 'scale(1.3)', filter: 'blur(2.5px)' },
+    ],
+    ['is left alone outside of it', { id: 'c' }, {}],
+  ])('%s', (_, clip, style) => {
+    expect(transitionStyle(clip)).toEqual(style)
+  })
+
+  test('both clips of a whip travel the same way', () => {
+    const travel = (style: { transform?: string }) => Number.parseFloat(style.transform!.split('(')[1]!)
+    expect(travel(transitionStyle(outgoing('whip-pan', 0.9)))).toBeLessThan(0)
+    expect(travel(transitionStyle(incoming('whip-pan', 0.1)))).toBeGreaterThan(0)
+  })
+
+  test('a short clip shows both sides and never jumps', () => {
+    const fade = { type: 'fade', duration: 0.8 }
+    const opacityAt = (time: number) =>
+      transitionStyle({
+        transitionIn: time < 0.8 ? fade : null,
+        transitionOut: time > 0.2 ? fade : null,
+        transitionInProgress: time / 0.8,
+        transitionOutProgress: (time - 0.2) / 0.8,
+      }).opacity ?? 1
+    for (let time = 0; time < 0.99; time += 0.01)
+      expect(Math.abs(opacityAt(time + 0.01) - opacityAt(time))).toBeLessThan(0.05)
+  })
+})
+
+test('parameters fall back one by one', () => {
+  const params = (given: Record<string, unknown>, type = 'light-leak') =>
+    normalizeTransitionParams({ type, params: given })
+  expect(params({ colors: ['nonsense'] }).colors).toEqual(['#FF7A00', '#FFD200', '#FFFFFF'])
+  expect(params({ colors: ['abc', ' #010203 '] }).colors).toEqual(['#ABC', '#010203'])
+  expect(params({ direction: 'UP' }).direction).toBe('up')
+  expect(params({ direction: 'sideways', intensity: -2 })).toMatchObject({ direction: 'left', intensity: 0 })
+  expect(params({ flicker: { color: '#f00' } }).flicker).toEqual({ color: '#F00', count: 2 })
+  expect(params({ flicker: { count: 0 } }, 'flash-flicker').flicker).toBeNull()
+})
+
+describe('light over a cut', () => {
+  test('flickers every second frame, only behind the cut', () => {
+    const on = Array.from({ length: 9 }, (_, frame) => flickerOnAt((frame + 0.5) / 9, 0.3, 2))
+    expect(on.flatMap((isOn, frame) => (isOn ? [frame] : []))).toEqual([3, 5])
+    expect(lightOverlaySpec(outgoing('flash-flicker', 0.4))?.flicker).toBeNull()
+    expect(lightOverlaySpec(incoming('flash-flicker', 0.4))?.flicker).toMatchObject({ color: '#E0162B' })
+  })
+
+  test('a leak is there from its start, its wash only near the cut', () => {
+    expect(lightOverlaySpec(outgoing('light-leak', 0))).toMatchObject({ bandOpacity: 0.55, wash: 0 })
+    expect(lightOverlayLayers(incoming('light-leak', 0))!.map(({ key }) => key)).toEqual(['leak', 'wash'])
+    expect(lightOverlayLayers(incoming('fade', 0))).toBeNull()
+  })
+})
+
+test('the pixel filter has a name of its own for each use of a clip', () => {
+  expect(transitionFilterId({ id: 'a/b c' })).toBe('zq-tr-a_b_c')
+  expect(transitionFilterId({})).toBe('zq-tr-clip')
+  expect(transitionFilterSpec(outgoing('motion-blur', 1, { direction: 'up' }))).toEqual({
+    id: 'zq-tr-c',
+    kind: 'blur',
+    stdDeviation: [0, 60],
+  })
+  expect(transitionFilterSpec(incoming('rgb-split', 0, { intensity: 0 }))).toBeNull()
+})
