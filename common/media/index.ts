@@ -1,2 +1,4 @@
+export * from './address'
 export * from './metadata'
+export * from './needsProxy'
 export * from './types'

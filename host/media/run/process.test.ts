@@ -8,27 +8,33 @@ import { failureOf, runProgram } from './process'
 const node = (script: string, options = {}) => runProgram(process.execPath, ['-e', script], options)
 
 test.each([
-  ['a failure', "console.error('broken pipe'); process.exit(3)", {}, { code: 3 }, 'tool 3: broken pipe'],
+  [
+    'a failure',
+    "console.error('broken pipe'); process.exit(3)",
+    {},
+    { code: 3 },
+    'tool exited with code 3: broken pipe',
+  ],
   [
     'a time-out',
     'setTimeout(() => {}, 1e5)',
     { timeoutMs: 300 },
-    { killedBy: 'SIGKILL', timedOut: true },
-    /timed out/,
+    { killedBy: 'SIGKILL', timedOutMs: 300 },
+    /timed out after 300ms/,
   ],
   [
     'too much output',
     "setInterval(() => process.stdout.write('x'.repeat(1e5)))",
     { maxOutput: 1e6 },
     { killedBy: 'SIGKILL' },
-    /tool null/,
+    /SIGKILL/,
   ],
   [
     'a cancelled run',
     'setTimeout(() => {}, 1e5)',
     { signal: AbortSignal.timeout(300) },
     { cancelled: true },
-    /tool null/,
+    /cancelled|SIGKILL/,
   ],
 ])('%s ends the program and says so', async (_, script, options, result, failure) => {
   const answer = await node(script, options)

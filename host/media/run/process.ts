@@ -11,6 +11,8 @@ export interface RunOptions {
   env?: NodeJS.ProcessEnv
   /** Gets what the program prints instead of collecting it. */
   onOutput?: (chunk: Buffer) => void
+  /** Hears the error text as it comes, besides its being collected. */
+  onError?: (text: string) => void
   /** Kills the program once its collected output grows past this many bytes. */
   maxOutput?: number
   /** Error text beyond this many characters keeps only its end. */
@@ -26,7 +28,8 @@ export interface RunResult {
   stdout: Buffer
   stderr: string
   spawnError?: string
-  timedOut: boolean
+  /** The time limit that ended it. */
+  timedOutMs?: number
   cancelled: boolean
 }
 
@@ -45,7 +48,7 @@ export function runProgram(program: string, args: readonly string[], options: Ru
     const output: Buffer[] = []
     let outputBytes = 0
     let stderr = ''
-    let timedOut = false
+    let timedOutMs: number | undefined
     let timer: NodeJS.Timeout | undefined
     let child: ChildProcess
 
@@ -59,7 +62,7 @@ export function runProgram(program: string, args: readonly string[], options: Ru
         killedBy: null,
         stdout: Buffer.concat(output),
         stderr,
-        timedOut,
+        timedOutMs,
         cancelled: options.signal?.aborted ?? false,
         ...end,
       })
@@ -87,12 +90,13 @@ export function runProgram(program: string, args: readonly string[], options: Ru
     })
     child.stderr!.setEncoding('utf8').on('data', (text: string) => {
       stderr += text
+      options.onError?.(text)
       if (stderr.length > errorTail * 2) stderr = stderr.slice(-errorTail)
     })
     options.signal?.addEventListener('abort', cancel)
     if (options.timeoutMs)
       timer = setTimeout(() => {
-        timedOut = true
+        timedOutMs = options.timeoutMs
         child.kill('SIGKILL')
       }, options.timeoutMs)
     if (options.background && child.pid) {
@@ -106,9 +110,12 @@ export function runProgram(program: string, args: readonly string[], options: Ru
   })
 }
 
-/** Why a program failed, in one line; null when it ended well. */
+/** Why a run failed, in one text; null when it ended well. */
 export function failureOf(name: string, result: RunResult): string | null {
   if (result.spawnError) return result.spawnError
   if (result.code === 0) return null
-  return `${name} ${result.timedOut ? 'timed out' : result.code}: ${result.stderr.trim().slice(-200)}`
+  if (result.timedOutMs) return `${name} timed out after ${result.timedOutMs}ms`
+  if (result.killedBy) return `${name} was killed with signal ${result.killedBy}`
+  if (result.cancelled) return `${name} was cancelled`
+  return `${name} exited with code ${result.code}: ${result.stderr.trim().slice(-500)}`
 }

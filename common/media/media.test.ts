@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { assetNeedsProxy, contentTypeOf, isPlayed, mediaKindOf } from '.'
+
+const film = { type: 'video', width: 1920, height: 1080, fps: 30, size: 150 * 2 ** 20, codec: 'h264' }
+
+test.each([
+  [{}, false],
+  [{ width: 2560, height: 1440 }, true],
+  [{ fps: 120 }, true],
+  [{ size: 201 * 2 ** 20 }, true],
+  [{ codec: 'prores' }, true],
+  [{ codec: 'HEVC' }, true],
+  [{ codec: 'mpeg2video' }, true],
+  [{ filename: 'old.AVI' }, true],
+  [{ pixelFormat: 'yuv420p10le' }, true],
+  [{ pix_fmt: 'p010' }, true],
+  [{ pixelFormat: 'yuv420p', codec: 'vp9' }, false],
+  [{ type: 'image', width: 9000 }, false],
+])('a full-HD film with %o needs a light copy: %s', (facts, expected) => {
+  expect(assetNeedsProxy({ ...film, ...facts })).toBe(expected)
+})
+
+test('types go by the last extension, in any case', () => {
+  expect(mediaKindOf('/a.b/Clip.MP4')).toBe('video')
+  expect(mediaKindOf('C:\\Fotos.png\\foto.tif')).toBeNull()
+  expect(mediaKindOf('constructor')).toBeNull()
+  expect(contentTypeOf('a.tar.webm')).toBe('video/webm')
+  expect(contentTypeOf('a')).toBe('application/octet-stream')
+  expect([isPlayed('a.mp3'), isPlayed('a.flv'), isPlayed('a.png')]).toEqual([true, false, false])
+})

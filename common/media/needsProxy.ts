@@ -1,0 +1,44 @@
+import { extensionOf } from './types'
+
+/** What decides whether a video plays smoothly by itself; records of the asset index and media items have it. */
+export interface ProxyFacts {
+  type?: string | null
+  width?: number | null
+  height?: number | null
+  size?: number | null
+  fps?: number | null
+  codec?: string | null
+  pixelFormat?: string | null
+  pix_fmt?: string | null
+  filename?: string | null
+}
+
+const MAX_PIXELS = 1920 * 1080
+const MAX_BYTES = 200 * 1024 * 1024
+const MAX_FPS = 60
+const TEN_BIT = /10le|10be|p010|yuv.*10/i
+const HEAVY_CODECS = /hevc|h265|prores|dnxhd|dnxhr|av1/
+
+/** What pages decode; every other codec is black in the preview until it has a copy. */
+const PLAYED_CODECS = /h\.?264|avc|vp8|vp9|vp09/
+const UNPLAYED_CONTAINERS = new Set(['.avi', '.flv'])
+
+/** Whether the preview needs a light copy of a video. */
+export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
+  if (asset?.type !== 'video') return false
+  return (
+    (asset.width ?? 0) * (asset.height ?? 0) > MAX_PIXELS ||
+    (asset.size ?? 0) > MAX_BYTES ||
+    (asset.fps ?? 0) > MAX_FPS ||
+    TEN_BIT.test(asset.pixelFormat || asset.pix_fmt || '') ||
+    HEAVY_CODECS.test(asset.codec?.toLowerCase() ?? '') ||
+    !canPlay(asset)
+  )
+}
+
+/** Whether pages can show the file itself. HEVC, ProRes and old formats they can't. */
+export function canPlay({ codec, filename }: ProxyFacts): boolean {
+  const name = codec?.toLowerCase()
+  const isDecoded = !name || PLAYED_CODECS.test(name) || name.includes('av1')
+  return isDecoded && !UNPLAYED_CONTAINERS.has(extensionOf(filename ?? ''))
+}

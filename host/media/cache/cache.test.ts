@@ -1,0 +1,101 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { prepareTestMedia } from '../testMedia'
+import { cacheManager } from '.'
+import { createLevelMeter } from './levels'
+
+const media = prepareTestMedia()
+
+test('the waveform lies where the sound is', async () => {
+  const source = await media.make(
+    'burst.m4a',
+    ...['-f', 'lavfi', '-i', "aevalsrc='if(between(t,2,4),0.5*sin(880*t),0)':s=44100:d=6"],
+  )
+  const waveform = await cacheManager.generateWaveform(media.folder, 'burst', source)
+  if (!waveform.success) throw new Error(waveform.error)
+  const loudest = (from: number, to: number) =>
+    Math.max(...waveform.peaks.slice((from * 2000) / 6, (to * 2000) / 6))
+  expect(waveform.duration).toBeCloseTo(6, 1)
+  expect(loudest(0, 1.9)).toBeLessThan(0.01)
+  expect(loudest(2.1, 3.9)).toBeCloseTo(0.5, 1)
+  expect(loudest(4.2, 6)).toBeLessThan(0.01)
+
+  const again = await cacheManager.generateWaveform(media.folder, 'burst', '/gone')
+  expect(again).toMatchObject({ success: true, cached: true, peaks: waveform.peaks })
+  expect(await readdir(media.path('cache/waveforms'))).toEqual(['burst.json'])
+})
+
+test('levels are the same however long the sound is and however it arrives in pieces', () => {
+  // A ramp over a million samples: cells are merged several times on the way.
+  const length = 1_000_000
+  const sound = Buffer.alloc(length * 2)
+  for (let i = 0; i < length; i++)
+    sound.writeInt16LE(Math.floor((i / length) * 32_000) * (i % 2 ? 1 : -1), i * 2)
+  const meter = createLevelMeter()
+  for (let at = 0; at < sound.length; at += 4097) meter.push(sound.subarray(at, at + 4097))
+  const { peaks, rms, samples } = meter.read(100)
+  expect(samples).toBe(length)
+  for (const [bucket, peak] of peaks.entries()) {
+    expect(peak).toBeCloseTo((((bucket + 1) / 100) * 32_000) / 32_768, 2)
+    expect(rms[bucket]).toBeCloseTo((((bucket + 0.5) / 100) * 32_000) / 32_768, 2)
+  }
+})
+
+test('a filmstrip shows the seconds it names', async () => {
+  // Every second is as bright as it is late.
+  const source = await media.make(
+    'clock.mp4',
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=20:d=7', '-vf', "geq=lum='16+30*T':cb=128:cr=128"],
+  )
+  const strip = await cacheManager.generateFilmstrip(media.folder, 'clock', source, 7)
+  if (!strip.success) throw new Error(strip.error)
+  expect(strip.frames.map((frame) => frame.time)).toEqual([0, 1.75, 3.5, 5.25])
+  for (const { time, path } of strip.frames) {
+    const [grey] = await media.decode(path, '-vf', 'scale=1:1,format=gray', '-f', 'rawvideo')
+    expect(grey).toBeGreaterThan((30 * time * 255) / 219 - 6)
+    expect(grey).toBeLessThan((30 * time * 255) / 219 + 6)
+  }
+})
+
+test('a thumbnail past the end is a failure and leaves no file', async () => {
+  const source = await media.make('short.mp4', '-f', 'lavfi', '-i', 'testsrc=s=160x90:d=1')
+  expect(await cacheManager.generateThumbnail(media.folder, 'short', source, 0.5)).toMatchObject({
+    success: true,
+    path: media.path('cache/thumbnails/short/frame_0005.jpg'),
+  })
+  expect(await cacheManager.generateThumbnail(media.folder, 'short', source, 60)).toMatchObject({
+    success: false,
+  })
+  expect(await readdir(media.path('cache/thumbnails/short'))).toEqual(['frame_0005.jpg'])
+})
+
+test.each(['../../outside', 'a/b', '..'])('the identifier %s reaches no other folder', async (uuid) => {
+  expect(await cacheManager.generateThumbnail(media.folder, uuid, 'x', 0)).toMatchObject({ success: false })
+  expect(await cacheManager.generateFilmstrip(media.folder, uuid, 'x', 1)).toMatchObject({ success: false })
+  await expect(cacheManager.generateWaveform(media.folder, uuid, 'x')).rejects.toThrow('Invalid asset')
+})
+
+test('cleaning by age spares pending work and reversed clips', async () => {
+  const cache = media.path('old/cache')
+  const files = ['proxy-queue.json', 'reversed/a_reversed.mp4', 'thumbnails/a/frame_0000.jpg']
+  for (const file of files) {
+    await mkdir(join(cache, file, '..'), { recursive: true })
+    await writeFile(join(cache, file), 'x')
+    await utimes(join(cache, file), 0, 0)
+  }
+  expect(await cacheManager.cleanupOldCache(media.path('old'))).toEqual({ success: true, deletedCount: 1 })
+  expect(files.map((file) => existsSync(join(cache, file)))).toEqual([true, true, false])
+})
+
+test('an older waveform file is made anew', async () => {
+  await mkdir(media.path('cache/waveforms'), { recursive: true })
+  await writeFile(media.path('cache/waveforms/old.json'), JSON.stringify({ v: 2, peaks: [1] }))
+  const source = await media.make('tone.wav', '-f', 'lavfi', '-i', 'sine=d=1')
+  expect(await cacheManager.generateWaveform(media.folder, 'old', source)).toMatchObject({ cached: false })
+  expect(JSON.parse(await readFile(media.path('cache/waveforms/old.json'), 'utf8'))).toMatchObject({
+    ...{ v: 3, uuid: 'old', sampleRate: 8000 },
+    duration: 1,
+  })
+})

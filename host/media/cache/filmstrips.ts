@@ -1,0 +1,96 @@
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { messageOf } from '@/host/utils'
+import { runJob } from '../run/job'
+import { hasContent, makeFile } from '../run/makeFile'
+import { createSerialQueue } from '../serialQueue'
+import { cachePath } from './folders'
+import { stampPhase } from './phase'
+import { stillArgs } from './thumbnails'
+
+const MAX_SOURCE_BYTES = 2 * 1024 * 1024 * 1024
+const FRAME_LIMIT_MS = 10_000
+const MAX_FAILURES_IN_A_ROW = 2
+
+export interface FilmstripFrame {
+  index: number
+  /** Seconds in the source. */
+  time: number
+  path: string
+}
+
+export type FilmstripResult =
+  | { success: true; frames: FilmstripFrame[]; assetUuid: string; duration: number; frameCount: number }
+  | { success: false; error: string; frames: []; tooLarge?: true }
+
+/** One strip at a time: a drop of many clips must not start many decoders. */
+const strips = createSerialQueue(1)
+
+export function generateFilmstrip(
+  projectPath: string,
+  assetUuid: string,
+  assetPath: string,
+  duration: number,
+  count?: number,
+): Promise<FilmstripResult> {
+  return strips.enqueue(async (): Promise<FilmstripResult> => {
+    stampPhase('filmstrip:enter', assetUuid)
+    try {
+      const folder = cachePath(projectPath, 'filmstrips', assetUuid)
+      stampPhase('filmstrip:input-stat', assetUuid)
+      const bytes = await stat(assetPath).then(
+        (info) => info.size,
+        () => 0,
+      )
+      if (bytes > MAX_SOURCE_BYTES) {
+        stampPhase('filmstrip:too-large', assetUuid)
+        console.warn(`[CacheManager] Filmstrip source too large (${bytes} bytes) for ${assetUuid}, skipping`)
+        return { success: false, tooLarge: true, error: 'Source too large for filmstrip', frames: [] }
+      }
+      const frames = await extractFrames(folder, assetUuid, assetPath, frameTimes(duration, count))
+      stampPhase('filmstrip:done', assetUuid)
+      return { success: true, frames, assetUuid, duration, frameCount: frames.length }
+    } catch (error) {
+      stampPhase('filmstrip:error', assetUuid)
+      console.error('[CacheManager] Filmstrip failed:', messageOf(error))
+      return { success: false, error: messageOf(error), frames: [] }
+    }
+  })
+}
+
+/** A frame for every two seconds, within limits, spread evenly from the start. */
+export function frameTimes(duration: number, count?: number): number[] {
+  const frames = count || Math.min(20, Math.max(3, Math.ceil(duration / 2)))
+  return Array.from({ length: frames }, (_, i) =>
+    Math.max(0, Math.min((i * duration) / frames, duration - 0.1)),
+  )
+}
+
+async function extractFrames(folder: string, assetUuid: string, assetPath: string, times: number[]) {
+  const frames: FilmstripFrame[] = []
+  let failures = 0
+  for (const [index, time] of times.entries()) {
+    const path = join(folder, `strip_${String(index).padStart(3, '0')}.jpg`)
+    try {
+      if (!(await hasContent(path))) {
+        stampPhase(`filmstrip:frame-${index}`, assetUuid)
+        await makeFile(path, (partial) =>
+          runJob(['-ss', time.toFixed(2), '-i', assetPath, ...stillArgs('scale=-1:80', 3), partial], {
+            timeoutMs: FRAME_LIMIT_MS,
+          }),
+        )
+      }
+      failures = 0
+      frames.push({ index, time, path })
+    } catch (error) {
+      console.warn(`[CacheManager] Failed to extract frame ${index} at ${time}s:`, messageOf(error))
+      if (++failures === MAX_FAILURES_IN_A_ROW) {
+        console.warn(
+          `[CacheManager] Aborting filmstrip for ${assetUuid} after ${failures} consecutive frame failures`,
+        )
+        break
+      }
+    }
+  }
+  return frames
+}

@@ -1,0 +1,9 @@
+import { join } from 'node:path'
+import { isPlainFileName } from '@/host/utils'
+
+/** A place in a project's cache. Identifiers become names of files there, so they may hold no path. */
+export function cachePath(projectPath: string, folder: string, assetUuid: string, ending = ''): string {
+  if (!projectPath) throw new Error('No project path provided')
+  if (!isPlainFileName(assetUuid)) throw new Error(`Invalid asset identifier: ${assetUuid}`)
+  return join(projectPath, 'cache', folder, assetUuid + ending)
+}

@@ -1,0 +1,19 @@
+import { cleanupOldCache, clearCache } from './clear'
+import { generateFilmstrip } from './filmstrips'
+import { generateThumbnail, getCachedThumbnail } from './thumbnails'
+import { generateWaveform, getCachedWaveform } from './waveforms'
+
+/** Thumbnails, waveforms and filmstrips of a project's media. */
+export const cacheManager = {
+  generateThumbnail,
+  getCachedThumbnail,
+  generateWaveform,
+  getCachedWaveform,
+  generateFilmstrip,
+  clearCache,
+  cleanupOldCache,
+}
+
+export type { CacheKind } from './clear'
+export type { FilmstripFrame, FilmstripResult } from './filmstrips'
+export type { Waveform, WaveformPeaksFile } from './waveforms'

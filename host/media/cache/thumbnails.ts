@@ -1,0 +1,60 @@
+import { join } from 'node:path'
+import type { HandlerResult } from '@/common/results'
+import { messageOf } from '@/host/utils'
+import { runJob } from '../run/job'
+import { hasContent, makeFile } from '../run/makeFile'
+import { cachePath } from './folders'
+
+/** Times within the same tenth of a second share one file. */
+const fileOf = (projectPath: string, assetUuid: string, time: number) =>
+  join(
+    cachePath(projectPath, 'thumbnails', assetUuid),
+    `frame_${String(Math.floor(time * 10)).padStart(4, '0')}.jpg`,
+  )
+
+export async function generateThumbnail(
+  projectPath: string,
+  assetUuid: string,
+  assetPath: string,
+  time = 0,
+): Promise<HandlerResult<{ path: string; cached: boolean }>> {
+  try {
+    const path = fileOf(projectPath, assetUuid, time)
+    if (await hasContent(path)) return { success: true, path, cached: true }
+    console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
+    await makeFile(path, (partial) =>
+      runJob(['-ss', `${time}`, '-i', assetPath, ...stillArgs('scale=320:-1', 2), partial]),
+    )
+    return { success: true, path, cached: false }
+  } catch (error) {
+    console.error('[CacheManager] Thumbnail failed:', messageOf(error))
+    return { success: false, error: messageOf(error) }
+  }
+}
+
+export async function getCachedThumbnail(
+  projectPath: string,
+  assetUuid: string,
+  time = 0,
+): Promise<{ success: true; path: string; exists: true } | { success: false; exists: false }> {
+  try {
+    const path = fileOf(projectPath, assetUuid, time)
+    if (await hasContent(path)) return { success: true, path, exists: true }
+  } catch {
+    // An identifier that is none has no thumbnail.
+  }
+  return { success: false, exists: false }
+}
+
+/** One JPEG. `-update` keeps FFmpeg from reading a % in the path as a frame number. */
+export const stillArgs = (filter: string, quality: number) => [
+  '-frames:v',
+  '1',
+  '-update',
+  '1',
+  '-vf',
+  filter,
+  '-q:v',
+  `${quality}`,
+  '-y',
+]

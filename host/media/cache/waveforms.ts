@@ -1,0 +1,164 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { HandlerResult } from '@/common/results'
+import { messageOf, readJsonFile, writeFileWithRetry } from '@/host/utils'
+import { failureOf } from '../run/process'
+import { runFfmpeg } from '../run/programs'
+import { cachePath } from './folders'
+import { createLevelMeter } from './levels'
+import { stampPhase } from './phase'
+
+const VERSION = 3
+const LEVELS = 2000
+const SAMPLE_RATE = 8000
+const MAX_DECODED_BYTES = 300 * 1024 * 1024
+const DECODE_LIMIT_MS = 120_000
+
+/** `cache/waveforms/<uuid>.json` */
+export interface WaveformPeaksFile {
+  v: number
+  uuid: string
+  peaks: number[]
+  rms: number[]
+  /** Seconds. */
+  duration: number
+  sampleRate: number
+  /** The sound was too long to read; the levels are all zero. */
+  tooLarge?: true
+  generatedAt: string
+}
+
+export interface Waveform {
+  peaks: number[]
+  rms: number[]
+  duration: number
+  sampleRate: number
+  v: number
+  tooLarge?: boolean
+  exists?: boolean
+  cached?: boolean
+}
+
+const fileOf = (projectPath: string, assetUuid: string) =>
+  cachePath(projectPath, 'waveforms', assetUuid, '.json')
+
+export async function getCachedWaveform(
+  projectPath: string,
+  assetUuid: string,
+): Promise<({ success: true; exists: true; cached: true } & Waveform) | { success: false; exists: false }> {
+  try {
+    const file = await readJsonFile<Partial<WaveformPeaksFile>>(fileOf(projectPath, assetUuid))
+    if (file.v === VERSION && Array.isArray(file.peaks))
+      return {
+        success: true,
+        exists: true,
+        cached: true,
+        peaks: file.peaks,
+        rms: Array.isArray(file.rms) ? file.rms : file.peaks,
+        duration: file.duration ?? 0,
+        sampleRate: file.sampleRate ?? SAMPLE_RATE,
+        tooLarge: file.tooLarge === true,
+        v: VERSION,
+      }
+  } catch {
+    // Missing, damaged or of an older make: it is made anew.
+  }
+  return { success: false, exists: false }
+}
+
+/** Callers run one job for an identifier at a time. */
+export async function generateWaveform(
+  projectPath: string,
+  assetUuid: string,
+  assetPath: string,
+): Promise<HandlerResult<Waveform, Waveform>> {
+  stampPhase('waveform:enter', assetUuid)
+  const path = fileOf(projectPath, assetUuid)
+  try {
+    const cached = await getCachedWaveform(projectPath, assetUuid)
+    if (cached.success) {
+      stampPhase('waveform:cache-hit', assetUuid)
+      return cached
+    }
+
+    stampPhase('waveform:ffmpeg-spawn', assetUuid)
+    const meter = createLevelMeter()
+    const tooLong = new AbortController()
+    let bytes = 0
+    const result = await runFfmpeg(
+      [
+        '-nostdin',
+        '-v',
+        'error',
+        '-i',
+        assetPath,
+        '-vn',
+        '-ac',
+        '1',
+        '-ar',
+        `${SAMPLE_RATE}`,
+        '-f',
+        's16le',
+        '-',
+      ],
+      {
+        timeoutMs: DECODE_LIMIT_MS,
+        signal: tooLong.signal,
+        onOutput: (chunk) => {
+          bytes += chunk.length
+          if (bytes > MAX_DECODED_BYTES) tooLong.abort()
+          else meter.push(chunk)
+        },
+      },
+    )
+    stampPhase('waveform:ffmpeg-exit', assetUuid)
+
+    if (tooLong.signal.aborted) {
+      console.warn(
+        `[CacheManager] Waveform too large (over ${MAX_DECODED_BYTES} bytes) for ${assetUuid}, skipping`,
+      )
+      const nothing = { peaks: Array(LEVELS).fill(0), rms: Array(LEVELS).fill(0), duration: 0 }
+      await save(path, assetUuid, nothing, true).catch(() => {})
+      return {
+        success: false,
+        error: 'WAV too large',
+        tooLarge: true,
+        ...nothing,
+        sampleRate: SAMPLE_RATE,
+        v: VERSION,
+      }
+    }
+    const failure = failureOf('FFmpeg', result)
+    if (failure) throw new Error(failure)
+
+    stampPhase('waveform:peaks-downsample', assetUuid)
+    const { peaks, rms, samples } = meter.read(LEVELS)
+    const waveform = { peaks, rms, duration: samples / SAMPLE_RATE }
+    stampPhase('waveform:cache-write', assetUuid)
+    await save(path, assetUuid, waveform)
+    stampPhase('waveform:done', assetUuid)
+    return { success: true, cached: false, ...waveform, sampleRate: SAMPLE_RATE, v: VERSION }
+  } catch (error) {
+    stampPhase('waveform:error', assetUuid)
+    console.error('[CacheManager] Waveform failed:', messageOf(error))
+    return { success: false, error: messageOf(error) }
+  }
+}
+
+async function save(
+  path: string,
+  uuid: string,
+  levels: Pick<WaveformPeaksFile, 'peaks' | 'rms' | 'duration'>,
+  tooLarge?: true,
+) {
+  const file: WaveformPeaksFile = {
+    v: VERSION,
+    uuid,
+    ...levels,
+    sampleRate: SAMPLE_RATE,
+    ...(tooLarge && { tooLarge }),
+    generatedAt: new Date().toISOString(),
+  }
+  await mkdir(dirname(path), { recursive: true })
+  await writeFileWithRetry(path, JSON.stringify(file), undefined, { writeBackup: false })
+}

@@ -1,0 +1,55 @@
+import { appendFile, copyFile } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { generateDisplayVersion } from './imageScaler'
+import { prepareTestMedia } from './testMedia'
+
+const media = prepareTestMedia()
+const MIB = 1024 * 1024
+
+const picture = async (name: string, size: string, { bytes = 0, format = 'rgb24' } = {}) => {
+  const path = await media.make(
+    name,
+    '-f',
+    'lavfi',
+    '-i',
+    `color=red@0.5:s=${size},format=${format}`,
+    '-frames:v',
+    '1',
+  )
+  if (bytes) await appendFile(path, Buffer.alloc(bytes))
+  return path
+}
+
+test.each([
+  [
+    'wide.jpg',
+    '6000x4000',
+    {},
+    { display_path: 'assets/media/display/a_display.jpg', display_width: 1920, display_height: 1280 },
+  ],
+  ['heavy.jpg', '1000x800', { bytes: 5 * MIB }, { display_width: 1000, display_height: 800 }],
+  ['fine.jpg', '4096x3000', {}, { display_path: null, display_width: 4096, skipped_reason: 'small_enough' }],
+  ['clear.png', '5000x100', { format: 'rgba' }, { display_path: 'assets/media/display/a_display.png' }],
+  ['print.tiff', '300x200', {}, { display_path: 'assets/media/display/a_display.jpg', display_width: 300 }],
+])('%s of %s', async (name, size, options, expected) => {
+  expect(await generateDisplayVersion(await picture(name, size, options), media.folder, 'a')).toMatchObject(
+    expected,
+  )
+})
+
+test('the copy of a transparent picture is as transparent', async () => {
+  const { display_path } = await generateDisplayVersion(
+    await picture('glass.png', '5000x100', { format: 'rgba' }),
+    ...([media.folder, 'glass'] as const),
+  )
+  const [, , , alpha] = await media.decode(media.path(display_path!), '-vf', 'format=rgba', '-f', 'rawvideo')
+  expect(alpha).toBeCloseTo(127, -1)
+})
+
+test('what is no picture gets no copy, and says why', async () => {
+  await copyFile(import.meta.filename, media.path('text.jpg'))
+  const reason = async (name: string) =>
+    (await generateDisplayVersion(media.path(name), media.folder, 'b')).skipped_reason
+  expect(await reason('text.jpg')).toBe('unsupported_format')
+  expect(await reason('gone.jpg')).toBe('stat_failed')
+})

@@ -1,0 +1,91 @@
+import { mkdir, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { contentTypeOf } from '@/common/media'
+import { isPlainFileName } from '@/host/utils'
+import { runJob } from './run/job'
+import { makeFile } from './run/makeFile'
+import { runFfprobe } from './run/programs'
+
+export const MAX_DISPLAY_DIM = 1920
+export const MIN_BYTES_TO_SCALE = 5 * 1024 * 1024
+export const MIN_DIM_TO_SCALE = 4096
+
+/** The copy of a large picture that the editor draws; paths are relative to the project folder. */
+export interface DisplayVersion {
+  display_path: string | null
+  display_width: number | null
+  display_height: number | null
+  skipped_reason?: 'stat_failed' | 'unsupported_format' | 'small_enough' | 'resize_failed'
+}
+
+const none = (
+  skipped_reason: DisplayVersion['skipped_reason'],
+  size?: { width: number; height: number },
+) => ({
+  display_path: null,
+  display_width: size?.width ?? null,
+  display_height: size?.height ?? null,
+  skipped_reason,
+})
+
+/** Stored size of a picture. */
+export async function probeSize(path: string): Promise<{ width: number; height: number; pix_fmt?: string }> {
+  const { streams } = await runFfprobe<{
+    streams?: { width?: number; height?: number; pix_fmt?: string }[]
+  }>(['-select_streams', 'v:0', '-show_entries', 'stream=width,height,pix_fmt', path])
+  const { width, height, pix_fmt } = streams?.[0] ?? {}
+  if (!width || !height) throw new Error('no picture stream')
+  return { width, height, pix_fmt }
+}
+
+/** Decoding a photo of 50 megapixels costs the editor 200 MB, so it gets a smaller one to draw. */
+export async function generateDisplayVersion(
+  source: string,
+  projectPath: string,
+  assetUuid: string,
+): Promise<DisplayVersion> {
+  const name = basename(source)
+  if (!isPlainFileName(assetUuid)) throw new Error(`Invalid asset identifier: ${assetUuid}`)
+
+  let bytes: number
+  try {
+    bytes = (await stat(source)).size
+  } catch (error) {
+    console.warn('[ImageScaler] Source not stat-able:', (error as Error).message)
+    return none('stat_failed')
+  }
+
+  let size: Awaited<ReturnType<typeof probeSize>>
+  try {
+    size = await probeSize(source)
+  } catch (error) {
+    console.warn(`[ImageScaler] ffprobe failed for ${name}:`, (error as Error).message)
+    return none('unsupported_format')
+  }
+  // Pages can't draw every format that projects take.
+  const isShown = contentTypeOf(source).startsWith('image/')
+  if (isShown && bytes < MIN_BYTES_TO_SCALE && Math.max(size.width, size.height) <= MIN_DIM_TO_SCALE)
+    return none('small_enough', size)
+
+  const hasAlpha = /^(rgba|bgra|argb|abgr|ya|yuva|gbrap|pal8)/.test(size.pix_fmt ?? '')
+  const display_path = `assets/media/display/${assetUuid}_display.${hasAlpha ? 'png' : 'jpg'}`
+  const path = join(projectPath, display_path)
+  await mkdir(join(projectPath, 'assets/media/display'), { recursive: true })
+
+  const max = MAX_DISPLAY_DIM
+  const fit = `scale=w='min(iw,${max})':h='min(ih,${max})':force_original_aspect_ratio=decrease:flags=lanczos`
+  const format = hasAlpha ? 'format=rgba' : 'format=yuvj420p'
+  try {
+    await makeFile(path, (partial) =>
+      runJob([
+        ...['-v', 'error', '-y', '-i', source, '-frames:v', '1', '-update', '1'],
+        ...['-vf', `${fit},${format}`, '-q:v', '2', partial],
+      ]),
+    )
+  } catch (error) {
+    console.warn(`[ImageScaler] ffmpeg resize failed for ${name}:`, (error as Error).message)
+    return none('resize_failed')
+  }
+  const copy = await probeSize(path).catch(() => null)
+  return { display_path, display_width: copy?.width ?? null, display_height: copy?.height ?? null }
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { ffmpegHandler } from '.'
+import { factsOf } from './probe'
+import { prepareTestMedia } from './testMedia'
+
+const media = prepareTestMedia()
+
+test('the facts of a film with sound', async () => {
+  const path = await media.make(
+    'film.mp4',
+    ...['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=30000/1001:d=2', '-f', 'lavfi', '-i', 'sine=r=44100:d=2'],
+    ...['-pix_fmt', 'yuv420p', '-ac', '2'],
+  )
+  const facts = await ffmpegHandler.getVideoMetadata(path)
+  expect(facts).toMatchObject({
+    success: true,
+    ...{ width: 320, height: 180, codec: 'h264', pixelFormat: 'yuv420p', isVFR: false },
+    ...{ audioCodec: 'aac', audioChannels: 2, audioSampleRate: 44100 },
+  })
+  expect(facts.success && facts.fps).toBeCloseTo(29.97, 3)
+  expect(facts.success && facts.duration).toBeCloseTo(2, 1)
+})
+
+test('a file that is no medium is a failure with a reason', async () => {
+  const answer = await ffmpegHandler.getVideoMetadata(media.path('nothing.mp4'))
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('No such file') })
+})
+
+test.each([
+  ['30/1', '30/1', { fps: 30, isVFR: false }],
+  ['30/1', '15/1', { fps: 30, avgFps: 15, isVFR: true }],
+  ['30/1', '27/1', { isVFR: false }],
+  ['0/0', '0/0', { fps: 30, avgFps: 30, isVFR: false }],
+])('rates %s and %s', (r_frame_rate, avg_frame_rate, facts) => {
+  const stream = { index: 0, codec_type: 'video', r_frame_rate, avg_frame_rate }
+  expect(factsOf({ streams: [stream] })).toMatchObject(facts)
+})
+
+test('an upright phone film is upright, and the cover of a song is no film', () => {
+  const film = {
+    index: 0,
+    codec_type: 'video',
+    width: 1920,
+    height: 1080,
+    side_data_list: [{ rotation: -90 }],
+  }
+  expect(factsOf({ streams: [film] })).toMatchObject({ width: 1080, height: 1920 })
+  const cover = { index: 0, codec_type: 'video', width: 600, height: 600, disposition: { attached_pic: 1 } }
+  expect(factsOf({ streams: [cover] })).not.toHaveProperty('width')
+})

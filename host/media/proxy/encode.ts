@@ -1,0 +1,113 @@
+import { join } from 'node:path'
+import { type JobProgress, runJob } from '../run/job'
+import { hasContent, makeFile } from '../run/makeFile'
+import { runProgram } from '../run/process'
+import { resolveFfprobePath } from '../run/programs'
+import { assetStore } from './assetStore'
+import {
+  buildDecoderArgs,
+  buildEncoderArgs,
+  buildScaleFilter,
+  detectHwDecoder,
+  detectHwEncoder,
+  type HwDecoder,
+  SOFTWARE_ENCODER,
+  staysOnCard,
+} from './hardware'
+import { PREVIEW_ARGS, PROXY_PROFILES, type ProxyProfile } from './profiles'
+
+export const PROXY_FOLDER = 'assets/proxies'
+
+export interface ProxySource {
+  projectPath: string
+  assetUuid: string
+  assetPath: string
+  profile: string
+}
+
+export interface MadeProxy {
+  success: true
+  /** Relative to the project folder. */
+  proxyPath: string
+  alreadyExists?: true
+}
+
+/** Seconds of a file, 0 when it can't be read to its end: a cut-off MP4 has no index. */
+export async function probeDuration(path: string): Promise<number> {
+  const { stdout } = await runProgram(resolveFfprobePath(), [
+    ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'default=noprint_wrappers=1:nokey=1', path],
+  ])
+  const duration = Number.parseFloat(stdout.toString('utf8'))
+  return duration > 0 && Number.isFinite(duration) ? duration : 0
+}
+
+export async function isCompleteCopy(copyPath: string, sourcePath: string): Promise<boolean> {
+  const [copy, source] = await Promise.all([probeDuration(copyPath), probeDuration(sourcePath)])
+  return copy > 0 && (source <= 0 || Math.abs(copy - source) <= Math.max(1, source * 0.02))
+}
+
+export function proxyArgs(
+  source: string,
+  profile: ProxyProfile,
+  decoder: HwDecoder | null,
+  encoder: string,
+): string[] {
+  return [
+    ...buildDecoderArgs(decoder),
+    ...['-i', source, '-sn', '-dn'],
+    ...['-vf', buildScaleFilter(profile, decoder, encoder)],
+    ...buildEncoderArgs(encoder, profile),
+    // Pages play neither 10-bit nor 4:2:2 pictures smoothly.
+    ...(staysOnCard(decoder, encoder) ? [] : ['-pix_fmt', 'yuv420p']),
+    ...PREVIEW_ARGS,
+    ...['-c:a', 'aac', '-b:a', '128k', '-movflags', '+faststart'],
+  ]
+}
+
+/** Makes the light copy of a video, or finds it whole, and enters it in the asset index. */
+export async function generateProxy(
+  { projectPath, assetUuid, assetPath, profile: name }: ProxySource,
+  signal: AbortSignal,
+  onProgress: (progress: number) => void,
+): Promise<MadeProxy> {
+  console.log(`[ProxyGenerator] Generating ${name} proxy for ${assetUuid}`)
+  const profile = Object.hasOwn(PROXY_PROFILES, name) ? PROXY_PROFILES[name] : undefined
+  if (!profile) throw new Error(`Unknown proxy profile: ${name}`)
+
+  const proxyPath = `${PROXY_FOLDER}/${assetUuid}${profile.suffix}.mp4`
+  const path = join(projectPath, proxyPath)
+  const { updateAsset } = assetStore()
+  const ready = { proxy_available: true, proxy_path: proxyPath, proxy_status: 'ready' }
+
+  if (await hasContent(path)) {
+    if (await isCompleteCopy(path, assetPath)) {
+      await updateAsset(projectPath, assetUuid, ready)
+      return { success: true, proxyPath, alreadyExists: true }
+    }
+    console.log('[ProxyGenerator] Proxy is incomplete, remaking it:', path)
+    await updateAsset(projectPath, assetUuid, { proxy_available: false, proxy_status: 'pending' })
+  }
+
+  const [encoder, decoder] = await Promise.all([detectHwEncoder(), detectHwDecoder()])
+  const duration = await probeDuration(assetPath)
+  const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
+  const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
+    const args = [...proxyArgs(assetPath, profile, decoder, encoder), partial, '-y']
+    console.log('[ProxyGenerator] FFmpeg args:', args.join(' '))
+    return runJob(args, { background: true, signal, durationS: duration || 60, onProgress: report })
+  }
+  await makeFile(path, async (partial) => {
+    try {
+      await encode(partial, decoder, encoder)
+    } catch (error) {
+      // A card that works may still not know this source's codec.
+      if (signal.aborted || (!decoder && encoder === SOFTWARE_ENCODER)) throw error
+      console.warn('[ProxyGenerator] Hardware failed, encoding in software:', (error as Error).message)
+      await encode(partial, null, SOFTWARE_ENCODER)
+    }
+  })
+  onProgress(100)
+  await updateAsset(projectPath, assetUuid, ready)
+  console.log('[ProxyGenerator] Proxy generated successfully:', path)
+  return { success: true, proxyPath }
+}

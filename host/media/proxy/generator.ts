@@ -1,0 +1,217 @@
+import { EventEmitter } from 'node:events'
+import { mkdir, readdir, rm, unlink } from 'node:fs/promises'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
+import { assetNeedsProxy } from '@/common/media'
+import type { HandlerResult } from '@/common/results'
+import {
+  isEqualOrUnder,
+  isPlainFileName,
+  pathExists,
+  readJsonFile,
+  withFileAlone,
+  writeJsonFile,
+} from '@/host/utils'
+import { assetSourcePath, assetStore, usedMediaIds } from './assetStore'
+import { generateProxy, isCompleteCopy, type MadeProxy, PROXY_FOLDER, type ProxySource } from './encode'
+
+export interface ProxyJob extends ProxySource {
+  id: string
+  status: 'queued' | 'processing' | 'completed' | 'failed'
+  /** Percent. */
+  progress: number
+  result?: MadeProxy
+  error?: string
+}
+
+export interface ProxyProgressEvent {
+  jobId: string
+  progress: number
+}
+
+interface ProxyEvents {
+  'queue-updated': [ProxyJob[]]
+  'job-started': [ProxyJob]
+  progress: [ProxyProgressEvent]
+  'job-completed': [ProxyJob]
+  'job-failed': [ProxyJob]
+}
+
+type Queued = HandlerResult<{ jobId: string; alreadyQueued?: true }>
+
+const queueFile = (projectPath: string) => join(projectPath, 'cache', 'proxy-queue.json')
+
+/** Makes light copies one at a time. Pending ones are kept in their project and outlive a crash. */
+export class ProxyGenerator extends EventEmitter<ProxyEvents> {
+  queue: ProxyJob[] = []
+  currentJob: ProxyJob | null = null
+  private running: AbortController | null = null
+  private isStopped = false
+
+  addToQueue(projectPath: string, assetUuid: string, assetPath: string, profile = '720p'): Queued {
+    if (!projectPath || !isAbsolute(projectPath))
+      return { success: false, error: 'proxy needs an absolute project path' }
+    if (!assetUuid || !assetPath) return { success: false, error: 'proxy needs an asset id and source path' }
+    if (!isPlainFileName(assetUuid)) return { success: false, error: 'proxy needs a plain asset id' }
+
+    const known = this.pendingJobs().find(
+      (job) => job.projectPath === projectPath && job.assetUuid === assetUuid,
+    )
+    if (known) return { success: true, jobId: known.id, alreadyQueued: true }
+
+    this.isStopped = false
+    const id = `${assetUuid}_${Date.now()}`
+    this.queue.push({ id, projectPath, assetUuid, assetPath, profile, status: 'queued', progress: 0 })
+    this.emit('queue-updated', this.queue)
+    void this.persistQueue(projectPath)
+    void this.processQueue()
+    return { success: true, jobId: id }
+  }
+
+  /** Ends the running encode; what was pending stays stored and goes on when its project is opened again. */
+  stopAll(): void {
+    this.isStopped = true
+    this.queue = []
+    this.currentJob = null
+    this.running?.abort()
+    this.running = null
+  }
+
+  /** Queues again what was pending when the editor ended. */
+  async hydrateQueueFromDisk(projectPath: string): Promise<{ success: true; restored: number }> {
+    const stored = projectPath
+      ? await readJsonFile<Partial<ProxyJob>[]>(queueFile(projectPath)).catch(() => null)
+      : null
+    if (!Array.isArray(stored) || stored.length === 0) return { success: true, restored: 0 }
+
+    const { assets } = await assetStore().loadIndex(projectPath)
+    const used = await usedMediaIds(projectPath)
+    let restored = 0
+    for (const job of stored) {
+      if (!job?.assetUuid || !job.assetPath || (used && !used.has(job.assetUuid))) continue
+      if (assets[job.assetUuid]?.proxy_available || !(await pathExists(job.assetPath))) continue
+      if (this.addToQueue(projectPath, job.assetUuid, job.assetPath, job.profile || '720p').success)
+        restored++
+    }
+    console.log(`[ProxyGenerator] Hydrated ${restored} pending proxy job(s) from previous session`)
+    return { success: true, restored }
+  }
+
+  /** Looks through a project that is being opened for videos that need a light copy and have none. */
+  async queueMissingProxies(projectPath: string): Promise<{ success: true; queued: number }> {
+    if (!projectPath) return { success: true, queued: 0 }
+    const { loadIndex, updateAsset } = assetStore()
+    const { assets } = await loadIndex(projectPath)
+    const used = await usedMediaIds(projectPath)
+    await this.removeStalePartials(projectPath)
+
+    let queued = 0
+    for (const [uuid, asset] of Object.entries(assets)) {
+      if (!assetNeedsProxy(asset) || (used && !used.has(uuid))) continue
+      const source = assetSourcePath(projectPath, asset)
+      const proxy = asset.proxy_available ? proxyFileOf(projectPath, asset.proxy_path) : null
+      if (proxy && (await pathExists(proxy))) {
+        if (!source || (await isCompleteCopy(proxy, source))) continue
+        console.log('[ProxyGenerator] Proxy is incomplete, rebuilding:', proxy)
+        await rm(proxy, { force: true }).catch(() => {})
+      }
+      if (!source || !(await pathExists(source))) continue
+      await updateAsset(projectPath, uuid, {
+        needs_proxy: true,
+        proxy_available: false,
+        proxy_status: 'pending',
+      })
+      const answer = this.addToQueue(projectPath, uuid, source)
+      if (answer.success && !answer.alreadyQueued) queued++
+    }
+    if (queued > 0) console.log(`[ProxyGenerator] Queued ${queued} missing proxy job(s) for ${projectPath}`)
+    return { success: true, queued }
+  }
+
+  async deleteProxy(projectPath: string, assetUuid: string): Promise<HandlerResult> {
+    console.log(`[ProxyGenerator] Deleting proxy for ${assetUuid}`)
+    try {
+      const { loadIndex, updateAsset } = assetStore()
+      const asset = (await loadIndex(projectPath)).assets[assetUuid]
+      if (!asset?.proxy_available) return { success: false, error: 'Kein Proxy vorhanden' }
+      const path = proxyFileOf(projectPath, asset.proxy_path)
+      if (!path) return { success: false, error: `Proxy lies outside of ${PROXY_FOLDER}` }
+      await unlink(path)
+      await updateAsset(projectPath, assetUuid, { proxy_available: false, proxy_path: null })
+      return { success: true }
+    } catch (error) {
+      return { success: false, error: (error as Error).message }
+    }
+  }
+
+  private pendingJobs = () => (this.currentJob ? [...this.queue, this.currentJob] : this.queue)
+
+  private async processQueue() {
+    if (this.running) return
+    const run = new AbortController()
+    this.running = run
+    // Whoever queued the job hears its identifier before the first event.
+    await Promise.resolve()
+    while (this.running === run && this.queue.length > 0) {
+      const job = this.queue.shift()!
+      this.currentJob = job
+      job.status = 'processing'
+      this.emit('job-started', job)
+      try {
+        job.result = await generateProxy(job, run.signal, (progress) => {
+          job.progress = progress
+          this.emit('progress', { jobId: job.id, progress })
+        })
+        job.status = 'completed'
+        this.emit('job-completed', job)
+      } catch (error) {
+        job.status = 'failed'
+        job.error = (error as Error).message
+        console.error(`[ProxyGenerator] Proxy for ${job.assetUuid} failed:`, job.error)
+        this.emit('job-failed', job)
+      }
+      if (this.running === run) {
+        this.currentJob = null
+        void this.persistQueue(job.projectPath)
+      }
+    }
+    if (this.running === run) this.running = null
+  }
+
+  private async persistQueue(projectPath: string) {
+    const path = queueFile(projectPath)
+    try {
+      await withFileAlone(path, async () => {
+        await mkdir(dirname(path), { recursive: true })
+        if (this.isStopped) return
+        const jobs = this.pendingJobs()
+          .filter((job) => job.projectPath === projectPath)
+          .map(({ id, assetUuid, assetPath, profile }) => ({
+            ...{ id, projectPath, assetUuid, assetPath, profile },
+            status: 'queued',
+          }))
+        if (jobs.length === 0) await rm(path, { force: true })
+        else await writeJsonFile(path, jobs, { writeBackup: false })
+      })
+    } catch (error) {
+      console.error('[ProxyGenerator] Failed to persist queue:', (error as Error).message)
+    }
+  }
+
+  /** Halves of copies that a crash left behind. */
+  private async removeStalePartials(projectPath: string) {
+    const folder = join(projectPath, PROXY_FOLDER)
+    const own = this.currentJob?.projectPath === projectPath ? this.currentJob.assetUuid : null
+    for (const name of await readdir(folder).catch(() => [])) {
+      if (!name.endsWith('.partial.mp4') || (own && name.startsWith(own))) continue
+      await rm(join(folder, name), { force: true }).catch(() => {})
+    }
+  }
+}
+
+/** The index of a project from elsewhere may name any file; only copies in the proxy folder are ours. */
+function proxyFileOf(projectPath: string, proxyPath: string | null): string | null {
+  if (!proxyPath) return null
+  const folder = resolve(projectPath, PROXY_FOLDER)
+  const path = resolve(projectPath, proxyPath)
+  return path !== folder && isEqualOrUnder(path, folder) ? path : null
+}

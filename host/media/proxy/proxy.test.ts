@@ -1,0 +1,161 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import type { AssetIndex, AssetRecord } from '@/common/project'
+import { prepareTestMedia } from '../testMedia'
+import { connectAssetIndex } from './assetStore'
+import { isCompleteCopy } from './encode'
+import { ProxyGenerator } from './generator'
+
+const media = prepareTestMedia()
+let index: AssetIndex
+let project: string
+let count = 0
+
+beforeEach(async () => {
+  index = { version: '1.0.0', assets: {} }
+  connectAssetIndex({
+    loadIndex: async () => index,
+    updateAsset: async (_, uuid, updates) => Object.assign(index.assets[uuid]!, updates),
+  })
+  project = media.path(`project-${++count}`)
+  await mkdir(join(project, 'assets/proxies'), { recursive: true })
+})
+
+const addAsset = (uuid: string, facts: Partial<AssetRecord>) => {
+  index.assets[uuid] = {
+    uuid,
+    type: 'video',
+    proxy_available: false,
+    proxy_path: null,
+    ...facts,
+  } as AssetRecord
+}
+const settled = (generator: ProxyGenerator) =>
+  new Promise<string>((resolve) => {
+    generator.once('job-completed', () => resolve('completed'))
+    generator.once('job-failed', (job) => resolve(job.error!))
+  })
+const bigFilm = () =>
+  media.make(
+    'big.mkv',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=s=2560x1440:r=30:d=2',
+    '-preset',
+    'ultrafast',
+    '-pix_fmt',
+    'yuv420p10le',
+  )
+
+test('a heavy film gets a copy that is light to seek in', async () => {
+  const source = await bigFilm()
+  addAsset('film', {})
+  const generator = new ProxyGenerator()
+  const progress: number[] = []
+  generator.on('progress', (event) => progress.push(event.progress))
+
+  const answer = generator.addToQueue(project, 'film', source)
+  expect(generator.addToQueue(project, 'film', source)).toEqual({ ...answer, alreadyQueued: true })
+  expect(await settled(generator)).toBe('completed')
+
+  const copy = join(project, 'assets/proxies/film_720p30.mp4')
+  expect(
+    await media.ask(
+      copy,
+      '-count_frames',
+      '-show_entries',
+      'stream=codec_name,width,height,pix_fmt,has_b_frames,r_frame_rate,nb_read_frames',
+    ),
+  ).toBe('h264,1280,720,0,yuv420p,30/1,60')
+  const packets = await media.ask(copy, '-show_entries', 'packet=flags')
+  expect(packets.match(/K/g)).toHaveLength(4)
+  expect(progress.at(-1)).toBe(100)
+  expect(index.assets.film).toMatchObject({
+    ...{ proxy_available: true, proxy_path: 'assets/proxies/film_720p30.mp4', proxy_status: 'ready' },
+  })
+
+  // The record got lost, the copy did not: it is found again.
+  index.assets.film!.proxy_available = false
+  generator.addToQueue(project, 'film', source)
+  await settled(generator)
+  expect(index.assets.film!.proxy_available).toBe(true)
+  await expect.poll(() => existsSync(join(project, 'cache/proxy-queue.json'))).toBe(false)
+})
+
+test('a copy that was cut off goes on after the next start', async () => {
+  const source = await bigFilm()
+  addAsset('film', { width: 2560, height: 1440, original_path: source })
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'film', source)
+  const queue = join(project, 'cache/proxy-queue.json')
+  await expect.poll(() => readFile(queue, 'utf8').catch(() => '')).toContain('"status": "queued"')
+  generator.stopAll()
+  await writeFile(join(project, 'assets/proxies/film_720p30.partial.mp4'), 'half')
+
+  const next = new ProxyGenerator()
+  expect(await next.hydrateQueueFromDisk(project)).toEqual({ success: true, restored: 1 })
+  expect(await next.queueMissingProxies(project)).toEqual({ success: true, queued: 0 })
+  expect(await settled(next)).toBe('completed')
+  expect(await readdir(join(project, 'assets/proxies'))).toEqual(['film_720p30.mp4'])
+})
+
+test('opening a project makes what its timeline needs, and touches no file elsewhere', async () => {
+  const source = await bigFilm()
+  const private_ = join(media.folder, 'private.txt')
+  await writeFile(private_, 'no video')
+  const heavy = { width: 3840, height: 2160, original_path: source }
+  addAsset('used', { ...heavy, proxy_available: true, proxy_path: '../../private.txt' })
+  addAsset('unused', heavy)
+  addAsset('light', { width: 640, height: 360, original_path: source })
+  await mkdir(join(project, 'timeline'))
+  const timeline = { tracks: [{ clips: [{ mediaId: 'used' }, { mediaId: 'light' }] }] }
+  await writeFile(join(project, 'timeline/timeline_v1.json'), JSON.stringify(timeline))
+  await writeFile(join(project, 'assets/proxies/old_720p30.partial.mp4'), 'half')
+
+  const generator = new ProxyGenerator()
+  expect(await generator.queueMissingProxies(project)).toEqual({ success: true, queued: 1 })
+  expect(index.assets.used).toMatchObject({
+    needs_proxy: true,
+    proxy_available: false,
+    proxy_status: 'pending',
+  })
+  generator.stopAll()
+  expect(existsSync(join(project, 'assets/proxies/old_720p30.partial.mp4'))).toBe(false)
+
+  Object.assign(index.assets.used!, { proxy_available: true })
+  expect(await generator.deleteProxy(project, 'used')).toMatchObject({ success: false })
+  expect(await readFile(private_, 'utf8')).toBe('no video')
+})
+
+test.each([
+  ['', 'a', '/x', 'proxy needs an absolute project path'],
+  ['relative', 'a', '/x', 'proxy needs an absolute project path'],
+  ['/p', '', '/x', 'proxy needs an asset id and source path'],
+  ['/p', '../a', '/x', 'proxy needs a plain asset id'],
+])('a job for project "%s" and asset "%s" is refused', (projectPath, uuid, source, error) => {
+  expect(new ProxyGenerator().addToQueue(projectPath, uuid, source)).toEqual({ success: false, error })
+})
+
+test('an unknown profile fails its job, and the queue goes on', async () => {
+  addAsset('a', {})
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'a', '/gone', '2160p')
+  generator.addToQueue(project, 'b', '/gone')
+  expect(await settled(generator)).toBe('Unknown proxy profile: 2160p')
+  expect(await settled(generator)).toContain('No such file')
+})
+
+test('a copy counts as whole when it is about as long as its source', async () => {
+  const make = (name: string, seconds: number) =>
+    media.make(name, '-f', 'lavfi', '-i', `color=s=16x16:r=10:d=${seconds}`)
+  const source = await make('10s.mp4', 10)
+  const cut = media.path('cut.mp4')
+  await writeFile(cut, (await readFile(source)).subarray(0, 600))
+  expect(await isCompleteCopy(await make('9.1s.mp4', 9.1), source)).toBe(true)
+  expect(await isCompleteCopy(await make('8.9s.mp4', 8.9), source)).toBe(false)
+  expect(await isCompleteCopy(cut, source)).toBe(false)
+  await rm(cut)
+})

@@ -1,0 +1,46 @@
+import {
+  EncodedPacket,
+  EncodedPacketSink,
+  EncodedVideoPacketSource,
+  FilePathSource,
+  FilePathTarget,
+  Input,
+  MP4,
+  Mp4OutputFormat,
+  Output,
+} from 'mediabunny'
+
+/**
+ * Writes the frames of a video last to first, without decoding one. Every frame has to be a key frame.
+ */
+export async function reverseFrames(source: string, target: string, signal: AbortSignal): Promise<void> {
+  const input = new Input({ source: new FilePathSource(source), formats: [MP4] })
+  try {
+    const track = await input.getPrimaryVideoTrack()
+    if (!track?.codec) throw new Error('No frames in this range')
+    const sink = new EncodedPacketSink(track)
+    const output = new Output({
+      format: new Mp4OutputFormat({ fastStart: false }),
+      target: new FilePathTarget(target),
+    })
+    const frames = new EncodedVideoPacketSource(track.codec)
+    output.addVideoTrack(frames)
+    await output.start()
+
+    const meta = { decoderConfig: (await track.getDecoderConfig()) ?? undefined }
+    let packet = await sink.getPacket(Number.POSITIVE_INFINITY)
+    const end = packet ? packet.timestamp + packet.duration : 0
+    while (packet) {
+      if (signal.aborted) {
+        await output.cancel()
+        throw new Error('cancelled')
+      }
+      const { data, duration, timestamp } = packet
+      await frames.add(new EncodedPacket(data, 'key', end - timestamp - duration, duration), meta)
+      packet = timestamp > 0 ? await sink.getPacket(timestamp - duration / 2) : null
+    }
+    await output.finalize()
+  } finally {
+    input.dispose()
+  }
+}

@@ -1,0 +1,31 @@
+import { cancelJob, type ReverseOptions, reverseClip } from './service'
+
+/** The part of the host's request handling that this service registers itself with. */
+export interface ReverseClipHost {
+  // biome-ignore lint/suspicious/noExplicitAny: what pages send is checked by whoever reads it
+  handle(message: string, handler: (sender: unknown, ...args: any[]) => unknown): void
+  /** Tells the main window. */
+  notify(message: string, payload: unknown): void
+}
+
+export function setupReverseClipHandlers({ handle, notify }: ReverseClipHost) {
+  handle(
+    'reverseClip:process',
+    async (_, jobId: string, sourcePath: string, options: ReverseOptions, projectPath: string | null) => {
+      try {
+        const result = await reverseClip(jobId, sourcePath, options ?? {}, projectPath, (progress) =>
+          notify('reverseClip:progress', { jobId, progress }),
+        )
+        notify('reverseClip:complete', { jobId, ...result })
+        return result
+      } catch (error) {
+        notify('reverseClip:error', { jobId, error: (error as Error).message })
+        throw error
+      }
+    },
+  )
+  handle('reverseClip:cancel', (_, jobId: string) => ({ success: cancelJob(jobId) }))
+}
+
+export type { ReverseClipResult, ReverseOptions } from './service'
+export { cancelJob, reverseClip }

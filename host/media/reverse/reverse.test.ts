@@ -1,0 +1,78 @@
+import { readdir } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { greyOf, prepareTestMedia } from '../testMedia'
+import { cancelJob, reverseClip } from '.'
+
+const media = prepareTestMedia()
+const BRIGHTER = "geq=lum='16+40*T':cb=128:cr=128"
+/** Silent in its first second, loud in its second. */
+const LATE_SOUND = "aevalsrc='if(gt(t,1),0.5*sin(880*t),0)':s=44100:d=4"
+
+test('picture and sound play backwards, every frame once', async () => {
+  const source = await media.make(
+    'ramp.mov',
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=4', '-f', 'lavfi', '-i', LATE_SOUND],
+    ...['-vf', BRIGHTER, '-pix_fmt', 'yuv420p'],
+  )
+  const progress: number[] = []
+  const copy = await reverseClip('a', source, { inSec: 0, outSec: 2 }, media.folder, (p) => progress.push(p))
+  expect(copy).toMatchObject({ success: true, cached: false, duration: 2 })
+  expect(copy.relativePath).toMatch(/^cache\/reversed\/[0-9a-f]{12}_reversed\.mp4$/)
+  expect(progress.at(-1)).toBe(100)
+
+  const forward = (await greyOf(media, source)).slice(0, 50)
+  const backward = await greyOf(media, copy.outputPath)
+  expect(backward).toHaveLength(50)
+  for (const [i, grey] of backward.entries()) expect(Math.abs(grey - forward[49 - i]!)).toBeLessThan(4)
+  expect(
+    await media.ask(copy.outputPath, '-select_streams', 'v', '-show_entries', 'stream=r_frame_rate'),
+  ).toBe('25/1')
+
+  const sound = await media.decode(copy.outputPath, '-ac', '1', '-ar', '8000', '-f', 's16le')
+  const loudest = (from: number, to: number) => {
+    let peak = 0
+    for (let at = from * 16_000; at < to * 16_000; at += 2) peak = Math.max(peak, sound.readInt16LE(at))
+    return peak
+  }
+  expect(loudest(0.1, 0.9)).toBeGreaterThan(10_000)
+  expect(loudest(1.1, 1.9)).toBeLessThan(500)
+
+  expect(await reverseClip('b', source, { inSec: 0, outSec: 2 }, media.folder)).toEqual({
+    ...{ success: true, cached: true, outputPath: copy.outputPath, relativePath: copy.relativePath },
+  })
+  const soundAlone = await reverseClip('c', source, { outSec: 2, hasVideo: false }, media.folder)
+  expect(soundAlone.outputPath).toMatch(/\.m4a$/)
+})
+
+test('a silent film of an odd size in a container that takes no H.264', async () => {
+  const source = await media.make(
+    'silent.webm',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc=s=161x91:r=30:d=2',
+    '-c:v',
+    'libvpx',
+  )
+  const copy = await reverseClip('d', source, { inSec: 0.5, outSec: 1.5 }, media.folder)
+  expect(
+    await media.ask(copy.outputPath, '-count_frames', '-show_entries', 'stream=width,height,nb_read_frames'),
+  ).toBe('160,90,30')
+})
+
+test('a cancelled clip leaves nothing behind', async () => {
+  const source = await media.make(
+    'long.mp4',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=s=1280x720:r=30:d=30',
+    '-preset',
+    'ultrafast',
+  )
+  const before = await readdir(media.path('cache/reversed'))
+  const render = reverseClip('e', source, { outSec: 30 }, media.folder, () => cancelJob('e'))
+  await expect(render).rejects.toThrow()
+  expect(await readdir(media.path('cache/reversed'))).toEqual(before)
+  expect(cancelJob('e')).toBe(false)
+})

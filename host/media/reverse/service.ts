@@ -1,0 +1,174 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { dirname, extname, join, relative, resolve } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { type Probed, probe } from '../probe'
+import { runJob } from '../run/job'
+import { hasContent, makeFile } from '../run/makeFile'
+import { createSerialQueue } from '../serialQueue'
+import { reverseFrames } from './frames'
+import { reversedSamples } from './samples'
+
+export interface ReverseOptions {
+  /** Seconds in the source. */
+  inSec?: number
+  outSec?: number
+  hasAudio?: boolean
+  hasVideo?: boolean
+}
+
+export interface ReverseClipResult {
+  success: true
+  cached: boolean
+  outputPath: string
+  relativePath: string
+  /** Seconds; only of a copy that was made now. */
+  duration?: number
+}
+
+/** Every frame is a key frame: it can be shown, and moved, without its neighbours. */
+const INTRA = [
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-crf', '23', '-pix_fmt', 'yuv420p'],
+  ...['-profile:v', 'baseline', '-g', '1', '-bf', '0'],
+]
+const RAW_SOUND = ['-f', 's16le', '-ar', '48000', '-ac', '2']
+
+/** Reversing needs disk and every core, so clips wait for each other. */
+const renders = createSerialQueue(1)
+const jobs = new Map<string, AbortController>()
+
+/** Stops a waiting or running job; false when there is none. */
+export function cancelJob(jobId: string): boolean {
+  const job = jobs.get(jobId)
+  job?.abort()
+  return jobs.delete(jobId)
+}
+
+/** Makes a copy of a stretch of a medium that plays backwards, or finds it. */
+export async function reverseClip(
+  jobId: string,
+  sourcePath: string,
+  { inSec = 0, outSec, hasAudio = true, hasVideo = true }: ReverseOptions,
+  projectPath: string | null | undefined,
+  onProgress: (progress: number) => void = () => {},
+): Promise<ReverseClipResult> {
+  const duration = outSec ? outSec - inSec : 0
+  if (!(duration > 0)) throw new Error('Invalid clip duration')
+
+  const { size, mtimeMs } = await stat(sourcePath)
+  const identity = [sourcePath, inSec, outSec, hasVideo, hasAudio, size, mtimeMs].join(':')
+  const key = createHash('md5').update(identity).digest('hex').slice(0, 12)
+  const base = resolve(projectPath || '.')
+  const outputPath = join(base, 'cache', 'reversed', `${key}_reversed${hasVideo ? '.mp4' : '.m4a'}`)
+  const result = { success: true, outputPath, relativePath: relative(base, outputPath) } as const
+  if (await hasContent(outputPath)) return { ...result, cached: true }
+
+  const stop = new AbortController()
+  jobs.set(jobId, stop)
+  try {
+    await renders.enqueue(() =>
+      makeFile(outputPath, (partial) =>
+        render({ sourcePath, inSec, duration, hasAudio, hasVideo, partial, signal: stop.signal, onProgress }),
+      ),
+    )
+    onProgress(100)
+    return { ...result, cached: false, duration }
+  } finally {
+    if (jobs.get(jobId) === stop) jobs.delete(jobId)
+  }
+}
+
+interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'hasVideo'>> {
+  sourcePath: string
+  duration: number
+  partial: string
+  signal: AbortSignal
+  onProgress: (progress: number) => void
+}
+
+async function render({ partial, signal, ...job }: Render) {
+  const { streams = [] } = await probe(job.sourcePath)
+  const picture = job.hasVideo ? streams.find(isPicture) : undefined
+  const hasSound = job.hasAudio && streams.some((stream) => stream.codec_type === 'audio')
+  if (!picture && !hasSound) throw new Error('The clip has neither picture nor sound')
+
+  const work = `${partial.slice(0, -extname(partial).length)}.work`
+  await removeLeftovers(dirname(partial))
+  await mkdir(work)
+  const [forward, backward, sound] = ['forward.mp4', 'backward.mp4', 'sound.pcm'].map((name) =>
+    join(work, name),
+  )
+  try {
+    await runJob(
+      [
+        ...(job.inSec > 0 ? ['-ss', job.inSec.toFixed(3)] : []),
+        ...['-t', job.duration.toFixed(3), '-i', job.sourcePath],
+        ...(picture
+          ? [
+              ...['-map', `0:${picture.index}`, '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
+              ...['-r', steadyRate(picture), ...INTRA, '-y', forward!],
+            ]
+          : []),
+        // Padded to the full length, or sound that ends early would start early.
+        ...(hasSound
+          ? [
+              ...[
+                '-map',
+                '0:a:0',
+                '-af',
+                `aresample=48000:async=1:first_pts=0,apad=whole_dur=${job.duration.toFixed(3)}`,
+              ],
+              ...[...RAW_SOUND, '-y', sound!],
+            ]
+          : []),
+      ],
+      {
+        signal,
+        durationS: job.duration,
+        onProgress: ({ percent = 0 }) => job.onProgress(Math.min(99, Math.round(percent))),
+      },
+    )
+    if (picture) await reverseFrames(forward!, backward!, signal)
+    await rm(forward!, { force: true })
+    await runJob(
+      [
+        ...(picture ? ['-i', backward!] : []),
+        ...(hasSound ? [...RAW_SOUND, '-i', 'pipe:0', '-c:a', 'aac', '-b:a', '128k'] : []),
+        ...(picture ? ['-c:v', 'copy'] : []),
+        ...['-movflags', '+faststart', '-y', partial],
+      ],
+      {
+        signal,
+        // A program that ends early closes the pipe; its own failure tells why.
+        onStart: (child) =>
+          void pipeline(
+            hasSound ? Readable.from(reversedSamples(sound!)) : Readable.from([]),
+            child.stdin!,
+          ).catch(() => {}),
+      },
+    )
+  } finally {
+    await rm(work, { recursive: true, force: true })
+  }
+}
+
+const isPicture = (stream: NonNullable<Probed['streams']>[number]) =>
+  stream.codec_type === 'video' && !stream.disposition?.attached_pic
+
+/** Phones write rates like 90000 for films of varying speed; the average is what they show. */
+function steadyRate({ r_frame_rate = '', avg_frame_rate = '' }: NonNullable<Probed['streams']>[number]) {
+  const [real, average] = [r_frame_rate, avg_frame_rate].map((rate) => {
+    const [over, under = '1'] = rate.split('/')
+    return Number(over) / Number(under) || 0
+  }) as [number, number]
+  if (!average) return real ? r_frame_rate : '30'
+  return Math.abs(real - average) / Math.max(real, average) > 0.1 ? avg_frame_rate : r_frame_rate
+}
+
+/** Work of a render that the end of the editor cut off. */
+async function removeLeftovers(folder: string) {
+  for (const name of await readdir(folder)) {
+    if (name.endsWith('.work')) await rm(join(folder, name), { recursive: true, force: true })
+  }
+}

@@ -1,0 +1,75 @@
+import { failureOf, type RunOptions } from './process'
+import { runFfmpeg } from './programs'
+
+export interface JobProgress {
+  currentFps: number
+  /** kbit/s of the output, 0 while FFmpeg tells none. */
+  currentKbps: number
+  /** 00:00:05.00 */
+  timemark: string
+  /** Absent while the length is unknown. */
+  percent?: number
+}
+
+export interface JobOptions extends RunOptions {
+  /** Seconds that the job will write; else the length of its first input counts. */
+  durationS?: number
+  onProgress?: (progress: JobProgress) => void
+}
+
+/** Runs FFmpeg to its end; fails with what went wrong. */
+export async function runJob(args: readonly string[], options: JobOptions = {}): Promise<void> {
+  const { onProgress, durationS, ...run } = options
+  if (!onProgress) return check(await runFfmpeg(['-hide_banner', '-nostats', ...args], run))
+
+  let head = ''
+  let length = durationS
+  const report = createProgressReader((record) => {
+    if (!length) length = secondsOf(/Duration: (\S+),/.exec(head)?.[1])
+    const done = secondsOf(record.timemark)
+    onProgress(length ? { ...record, percent: Math.min(100, (done / length) * 100) } : record)
+  })
+  check(
+    await runFfmpeg(['-hide_banner', '-nostats', '-progress', 'pipe:1', ...args], {
+      ...run,
+      onOutput: report,
+      onError: (text) => {
+        if (!length && head.length < 16_384) head += text
+      },
+    }),
+  )
+}
+
+function check(result: Awaited<ReturnType<typeof runFfmpeg>>) {
+  const failure = failureOf('FFmpeg', result)
+  if (failure) throw new Error(failure)
+}
+
+/** Seconds of 01:02:03.45; 0 when it is no time. */
+export function secondsOf(mark: string | undefined): number {
+  const [, h, m, s] = /^(\d+):(\d\d):(\d\d(?:\.\d+)?)$/.exec(mark ?? '') ?? []
+  return h === undefined ? 0 : Number(h) * 3600 + Number(m) * 60 + Number(s)
+}
+
+/** Collects FFmpeg's `key=value` lines into one record for each report. */
+export function createProgressReader(report: (progress: JobProgress) => void) {
+  let rest = ''
+  let values: Record<string, string> = {}
+  return (chunk: Buffer) => {
+    const lines = (rest + chunk.toString('latin1')).split('\n')
+    rest = lines.pop()!
+    for (const line of lines) {
+      const [key = '', value = ''] = line.split('=', 2)
+      values[key] = value.trim()
+      if (key !== 'progress') continue
+      // Before the first frame the time is N/A or far below zero.
+      const time = /^\d+:\d\d:\d\d\.\d\d/.exec(values.out_time ?? '')?.[0]
+      report({
+        currentFps: Math.round(Number.parseFloat(values.fps ?? '')) || 0,
+        currentKbps: Number.parseFloat(values.bitrate ?? '') || 0,
+        timemark: time ?? '00:00:00.00',
+      })
+      values = {}
+    }
+  }
+}
