@@ -1,5 +1,5 @@
 import type { AudioTrackType, EditorState, TimelineTrack, TrackControl } from '@/common/project'
-import { composeHistoryLabel, trackName } from '../history/names'
+import { composeHistoryLabel } from '../history/names'
 import { findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { step } from '../reducer/definition'
@@ -60,9 +60,7 @@ export const trackActions = {
     const kind = track.type === 'audio' || track.type === 'text' ? track.type : 'video'
     return composeHistoryLabel(`Create ${kind} track`, { value: track.name || track.id })
   }),
-  DELETE_TRACK: step(deleteTrack, (payload, after, before) =>
-    composeHistoryLabel('Track löschen', { targets: trackName(payload.trackId, after, before) }),
-  ),
+  DELETE_TRACK: step(deleteTrack, 'Track löschen'),
   CLEAR_TRACK: step((state, { trackId }: { trackId: string }) =>
     replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined)),
   ),

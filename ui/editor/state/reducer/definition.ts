@@ -20,6 +20,8 @@ export interface ActionDefinition<Payload = unknown> {
   undo: UndoRule
   /** Without one the step is named by the type's own words. */
   label?: StepLabel<Payload>
+  /** Joins only actions with the same key, and none without one. */
+  mergeKey?: (payload: Payload) => string | undefined
   /** Leaves no step when the state stayed the same. */
   onlyWhenChanged?: boolean
 }

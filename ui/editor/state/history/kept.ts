@@ -1,0 +1,81 @@
+import type { EditorState, MediaItem } from '@/common/project'
+
+/**
+ * Reports, tools and clipboards: they change without a step, so going back in the history must not bring
+ * their old values back.
+ */
+const KEPT_FIELDS = [
+  'clipboard',
+  'colorClipboard',
+  'seekRequest',
+  'toolMode',
+  'trimMonitor',
+  'trimMode',
+  'highlightedMediaId',
+  'growingFiles',
+  'ingestSettings',
+  'backgroundExportStatus',
+  'ramPreviewRange',
+  'ramPreviewBuilding',
+  'renderPreviewSegments',
+  'trackingPoints',
+  'trackingResults',
+  'isTracking',
+  'trackingProgress',
+  'trackPhase',
+  'trackTargetClipId',
+  'planarTrackingActive',
+  'sourceMediaId',
+  'previewZoom',
+  'previewPan',
+  'collaborators',
+  'collaborationConnected',
+  'clipLocks',
+  'conflictInfo',
+  'streaming',
+  'effectFavorites',
+  'effectRecent',
+  'showFindReplace',
+  'showGraphEditor',
+  'showSpeedRampEditor',
+  'multicamRecording',
+  'graphicMigrationWarnings',
+] as const satisfies readonly (keyof EditorState)[]
+
+const kept = new Set<string>(KEPT_FIELDS)
+
+/** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
+const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'subclipIn', 'subclipOut'] as const
+
+function restoreMedium(stored: MediaItem, present: MediaItem | undefined): MediaItem {
+  if (!present || present === stored) return stored
+  const restored = { ...present }
+  for (const field of UNDOABLE_MEDIA_FIELDS) {
+    if (field in stored) Object.assign(restored, { [field]: stored[field] })
+    else delete restored[field]
+  }
+  return restored
+}
+
+function restoreMedia(stored: MediaItem[], present: MediaItem[]): MediaItem[] {
+  if (stored === present) return stored
+  const now = new Map(present.map((item) => [item.id, item]))
+  return stored.map((item) => restoreMedium(item, now.get(item.id)))
+}
+
+/** A state of the history as it comes back: the old work with what is known today. */
+export function restoreState(stored: EditorState, present: EditorState): EditorState {
+  const restored: EditorState = { ...stored, media: restoreMedia(stored.media, present.media) }
+  for (const field of KEPT_FIELDS) {
+    if (field in present) Object.assign(restored, { [field]: present[field] })
+    else delete (restored as Partial<EditorState>)[field]
+  }
+  return restored
+}
+
+/** Whether nothing changed that a step could bring back. */
+export function isSameWork(a: EditorState, b: EditorState): boolean {
+  if (a === b) return true
+  const keys = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof EditorState>
+  return [...keys].every((key) => a[key] === b[key] || kept.has(key))
+}

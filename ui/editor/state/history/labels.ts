@@ -1,0 +1,48 @@
+import type { EditorAction, EditorState } from '@/common/project'
+import { definitionOf } from '../reducer/table'
+import { actionTypeWords, clipTitle, composeHistoryLabel, trackName } from './names'
+import { UNHANDLED_LABELS } from './unhandled'
+
+export const INITIAL_HISTORY_LABEL = 'Projekt geöffnet'
+
+/** The name of a step in the history. Never fails: what can't be named falls back to the action's words. */
+export function historyActionLabel(
+  action: Partial<EditorAction> | null | undefined,
+  after?: EditorState,
+  before?: EditorState,
+): string {
+  if (!action?.type) return 'Änderung'
+  const { type, payload } = action
+  const label = definitionOf(type)?.label
+  if (typeof label === 'function') {
+    try {
+      const built = label(payload, after, before)
+      if (built) return built
+    } catch {
+      // A payload that a label can't read still gets a name below.
+    }
+  }
+  const base = typeof label === 'string' ? label : (UNHANDLED_LABELS[type] ?? actionTypeWords(type))
+  const target = clipTitle(payload?.clipId, after, before) ?? trackName(payload?.trackId, after, before)
+  return composeHistoryLabel(base, { targets: target })
+}
+
+const KEY_PARTS = [
+  ['clip', 'clipId'],
+  ['media', 'mediaId'],
+  ['id', 'id'],
+  ['instance', 'instanceId'],
+  ['prop', 'property'],
+  ['key', 'key'],
+] as const
+
+/** Actions with the same key in quick succession make one step; none for an action that stands alone. */
+export function historyCoalesceKey({ type, payload }: EditorAction): string | undefined {
+  const definition = definitionOf(type)
+  if (definition?.mergeKey) return definition.mergeKey(payload)
+  if (definition?.undo !== 'merge') return undefined
+  const named = KEY_PARTS.filter(([, field]) => payload?.[field]).map(
+    ([name, field]) => `${name}:${payload[field]}`,
+  )
+  return [type, ...named].join('|')
+}

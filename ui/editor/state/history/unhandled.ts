@@ -1,0 +1,1 @@
+export const UNHANDLED_LABELS: Record<string, string> = {}
