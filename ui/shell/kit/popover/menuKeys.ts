@@ -45,7 +45,7 @@ export function useMenuKeys(root: RefObject<HTMLElement | null>, open: boolean, 
       }
       if (event.key === 'ArrowLeft' && menu !== outer) {
         done()
-        menu.parentElement?.querySelector<HTMLElement>('[aria-haspopup]')?.focus()
+        menu.parentElement?.parentElement?.querySelector<HTMLElement>(':scope > [aria-haspopup]')?.focus()
         return
       }
       const items = itemsOf(menu)
