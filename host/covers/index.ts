@@ -1,0 +1,57 @@
+import { randomBytes } from 'node:crypto'
+import { readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { handleAnswering } from '@/host/handlers'
+import { cacheManager } from '@/host/media'
+import { validatePath } from '@/host/paths'
+import { refusalToWrite } from '@/host/projects'
+import { failed } from '@/host/utils'
+import { findFirstVideo } from './firstVideo'
+
+const coverPath = (projectPath: string) => join(projectPath, 'draft_cover.jpg')
+
+async function readPicture(path: string): Promise<string | null> {
+  const bytes = await readFile(path)
+  return bytes.length > 0 ? `data:image/jpeg;base64,${bytes.toString('base64')}` : null
+}
+
+/** The pictures on the project cards. */
+export function registerCoverHandlers() {
+  handleAnswering('project:setThumbnail', async (_, projectPath, imageDataUrl) => {
+    const path = coverPath(validatePath(projectPath))
+    const [, data] = /^data:image\/\w+;base64,(.+)$/.exec(String(imageDataUrl)) ?? []
+    if (!data) return failed('Invalid image data URL')
+    const refusal = await refusalToWrite(projectPath)
+    if (refusal) return failed(refusal)
+
+    const part = `${path}.${randomBytes(6).toString('hex')}`
+    try {
+      await writeFile(part, Buffer.from(data, 'base64'))
+      await rename(part, path)
+    } catch (error) {
+      await rm(part, { force: true })
+      throw error
+    }
+    console.log('[IPC] Thumbnail saved to:', path)
+    return { success: true as const, path }
+  })
+
+  handleAnswering('project:getThumbnail', async (_, projectPath) => {
+    try {
+      const dataUrl = await readPicture(coverPath(projectPath))
+      return dataUrl ? { success: true as const, dataUrl } : failed('Thumbnail is empty')
+    } catch (error) {
+      // Most new projects have none: nothing to report.
+      return failed(error)
+    }
+  })
+
+  handleAnswering('project:generateFirstFrameThumbnail', async (_, projectPath) => {
+    const video = await findFirstVideo(projectPath)
+    if (!video) return failed('No video found in project')
+    const frame = await cacheManager.generateThumbnail(projectPath, 'project_cover', video, 0)
+    if (!frame.success) return frame
+    const dataUrl = await readPicture(frame.path)
+    return dataUrl ? { success: true as const, dataUrl } : failed('Thumbnail is empty')
+  })
+}

@@ -1,0 +1,42 @@
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { handleAnswering, stampAction } from '@/host/handlers'
+import { cacheManager } from '@/host/media'
+import { systemFolder } from '@/host/paths'
+import { getFilmstrip, getWaveform } from './assetDecodes'
+
+export function registerCacheHandlers() {
+  handleAnswering('cache:getThumbnail', async (_, projectPath, assetUuid, assetPath, time) => {
+    stampAction(`cache:getThumbnail ${String(assetUuid).slice(0, 12)}@${(time ?? 0).toFixed(2)}`)
+    const cached = await cacheManager.getCachedThumbnail(projectPath, assetUuid, time ?? 0)
+    if (cached.success) return cached
+    return cacheManager.generateThumbnail(projectPath, assetUuid, assetPath, time ?? 0)
+  })
+
+  handleAnswering('cache:getWaveform', (_, projectPath, assetUuid, assetPath) => {
+    stampAction(`cache:getWaveform ${String(assetUuid).slice(0, 12)}`)
+    return getWaveform(projectPath, assetUuid, assetPath)
+  })
+
+  handleAnswering(
+    'cache:getFilmstrip',
+    (_, projectPath, assetUuid, assetPath, duration) => {
+      stampAction(`cache:getFilmstrip ${String(assetUuid).slice(0, 12)}`)
+      return getFilmstrip(projectPath, assetUuid, assetPath, duration)
+    },
+    { frames: [] },
+  )
+
+  // The frame cache belongs to no project: whoever names none means that one.
+  handleAnswering('cache:clear', (_, ...[projectPath, type]: [projectPath?: string, type?: string]) =>
+    projectPath ? cacheManager.clearCache(projectPath, type) : clearFrameCache(),
+  )
+}
+
+async function clearFrameCache() {
+  const folder = join(systemFolder('userData'), 'cache', 'frames')
+  await mkdir(folder, { recursive: true })
+  const names = await readdir(folder)
+  for (const name of names) await rm(join(folder, name), { recursive: true, force: true })
+  return { success: true as const, deletedCount: names.length }
+}

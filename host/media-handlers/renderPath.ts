@@ -1,0 +1,34 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { handleAnswering } from '@/host/handlers'
+import { systemFolder, validatePath } from '@/host/paths'
+import { messageOf } from '@/host/utils'
+
+const UNNAMED = 'ki_schnitt'
+
+/** The name of a render that nobody chose: its time keeps a second one from replacing the first. */
+export function renderName(name: unknown, now = new Date()): string {
+  const base = String(name || UNNAMED)
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
+    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
+    .slice(0, 120)
+    .trim()
+  const time = now.toISOString().slice(0, 19).replace('T', '_').replaceAll(':', '-')
+  return `${time}_${/^\.{0,2}$/.test(base) ? UNNAMED : base}.mp4`
+}
+
+export function registerRenderPathHandler() {
+  handleAnswering('export:renderPath', async (_, name, projectPath) => {
+    let folder = systemFolder('downloads')
+    if (projectPath) {
+      try {
+        folder = join(validatePath(projectPath), 'Renders')
+      } catch (error) {
+        // A render in the wrong folder beats no render.
+        console.warn('[IPC] Render goes to the downloads folder:', projectPath, messageOf(error))
+      }
+    }
+    await mkdir(folder, { recursive: true })
+    return { success: true as const, path: join(folder, renderName(name)) }
+  })
+}
