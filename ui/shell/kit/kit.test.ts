@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { formatBytes } from '@/common/basics'
+import { formatElapsed } from './elapsed'
+import { stepDecimals, typedNumber } from './form/numberText'
+import { logSliderPosition, logSliderValue } from './form/sliderScale'
+import { throttle } from './form/useThrottledCallback'
+import { iconGlyphName } from './icons/names'
+import { placePopover, popoverPosition } from './popover/placement'
+
+describe('a number field', () => {
+  const format = { min: 0, max: 10_000, step: 0.5 }
+  it.each([
+    ['12,75', 12],
+    ['12.75', 13],
+    ['20000', 10_000],
+    ['-3', 0],
+    ['abc', null],
+  ])('reads "%s" as %s', (text, value) => expect(typedNumber(text, format)).toBe(value))
+
+  it.each([
+    [1, 0],
+    [0.5, 1],
+    [0.0001, 3],
+    [1e-7, 3],
+    [0, 0],
+  ])('shows a step of %s with %s decimals', (step, decimals) => expect(stepDecimals(step)).toBe(decimals))
+})
+
+it.each([
+  [0, 0],
+  [50, 250],
+  [100, 500],
+  [550, 750],
+  [1000, 1000],
+])('gives the first 100 of 1000 half of the slider (%s at %s)', (value, position) => {
+  expect(logSliderPosition(value, 0, 1000)).toBe(position)
+  expect(logSliderValue(position, 0, 1000)).toBe(value)
+})
+
+describe('a popover', () => {
+  const page = { width: 1000, height: 700 }
+  const trigger = (top: number, left = 500) => ({ top, bottom: top + 30, left, right: left + 100 })
+
+  it('opens above a trigger near the lower edge and keeps a useful height', () => {
+    const low = popoverPosition(trigger(650), { width: 0, height: 240 }, 'left', page)
+    expect(low).toMatchObject({ bottom: 54, maxHeight: 638 })
+    const squeezed = popoverPosition(trigger(60), { width: 0, height: 240 }, 'left', {
+      width: 1000,
+      height: 130,
+    })
+    expect(squeezed.maxHeight).toBe(120)
+  })
+
+  it('stays inside of the window with its whole width', () => {
+    expect(popoverPosition(trigger(10, 0), { width: 300, height: 100 }, 'right', page).left).toBe(308)
+    expect(popoverPosition(trigger(10, 900), { width: 300, height: 100 }, 'left', page).left).toBe(692)
+    expect(placePopover(trigger(10, 1200), 300, 100)).toMatchObject({ align: 'right', placement: 'below' })
+  })
+})
+
+describe('a throttled call', () => {
+  beforeEach(() => void vi.useFakeTimers())
+  afterEach(() => void vi.useRealTimers())
+
+  it('runs at once, then once a period with the newest arguments', () => {
+    const seen: number[] = []
+    const { throttled } = throttle((value: number) => void seen.push(value), 100)
+    for (let value = 0; value < 50; value++) {
+      throttled(value)
+      vi.advanceTimersByTime(20)
+    }
+    vi.advanceTimersByTime(200)
+    expect(seen.length).toBeGreaterThanOrEqual(10)
+    expect(seen.length).toBeLessThanOrEqual(12)
+    expect([seen[0], seen.at(-1)]).toEqual([0, 49])
+  })
+})
+
+it.each([
+  [59_499, '0:59'],
+  [59_500, '1:00'],
+  [3_725_000, '1:02:05'],
+  [-1, ''],
+  [Number.NaN, ''],
+])('writes %s ms as "%s"', (milliseconds, text) => expect(formatElapsed(milliseconds)).toBe(text))
+
+it.each([
+  [0, '0 B'],
+  [1536, '1.5 KB'],
+  [1048576, '1 MB'],
+  [3 * 1024 ** 5, '3072 TB'],
+])('writes %s bytes as "%s"', (bytes, text) => expect(formatBytes(bytes)).toBe(text))
+
+it.each([
+  ['', 'help_outline'],
+  ['rotate-ccw', 'rotate_left'],
+  ['movie', 'movie'],
+  ['constructor', 'constructor'],
+])('draws the icon "%s" as %s', (id, glyph) => expect(iconGlyphName(id)).toBe(glyph))
