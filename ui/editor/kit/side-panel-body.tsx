@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react'
-import { DialogFooter, SearchField } from '@/ui/shell/kit'
-import { type TabEntry, UnderlineTabs } from './tabs'
+import { DialogFooter, SearchField, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
 
-export interface SidePanelBodyProps<Key extends string> {
-  tabs?: readonly TabEntry<Key>[]
-  activeKey?: Key | null
-  onChange?: (key: Key) => void
+export interface SidePanelBodyProps {
+  tabs?: readonly TabEntry[]
+  activeKey?: string
+  onChange?: (key: string) => void
   tabsWrap?: boolean
   search?: { value: string; onChange: (text: string) => void; placeholder?: string }
   toolbar?: ReactNode
@@ -19,7 +18,7 @@ export interface SidePanelBodyProps<Key extends string> {
 
 const BODY_CLASS = { stack: 'flex flex-col gap-3 p-3', plain: 'p-3', none: '' }
 
-export function SidePanelBody<Key extends string>({
+export function SidePanelBody({
   tabs,
   activeKey,
   onChange = () => {},
@@ -32,7 +31,7 @@ export function SidePanelBody<Key extends string>({
   bodyClassName = '',
   className = '',
   children,
-}: SidePanelBodyProps<Key>) {
+}: SidePanelBodyProps) {
   return (
     <div className={`flex h-full min-h-0 flex-col ${className}`}>
       {tabs && tabs.length > 0 && (

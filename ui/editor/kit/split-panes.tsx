@@ -73,7 +73,6 @@ export function SplitPanes({
               aria-label="Größe ändern"
               aria-valuenow={sizes[index] ?? undefined}
               tabIndex={0}
-              data-owns-keys={isRow ? 'ArrowLeft ArrowRight Home End' : 'ArrowUp ArrowDown Home End'}
               onPointerDown={(event) => press(event, index)}
               onPointerMove={(event) => {
                 const held = drag.current

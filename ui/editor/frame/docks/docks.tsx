@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import { type TabEntry, UnderlineTabs } from '@/ui/editor/kit'
-import { PanelHeader } from '@/ui/shell/kit'
+import { PanelHeader, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
 
 export interface MediaDockProps {
   title?: string

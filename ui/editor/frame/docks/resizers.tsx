@@ -65,7 +65,6 @@ function ResizeHandle({ axis, label, hint, target, direction = 1, min, max, onRe
       aria-valuenow={min}
       title={hint}
       tabIndex={0}
-      data-owns-keys={isX ? 'ArrowLeft ArrowRight' : 'ArrowUp ArrowDown'}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={release}

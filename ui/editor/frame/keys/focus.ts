@@ -35,14 +35,21 @@ export function isTypingTarget(element: Element | EventTarget | null | undefined
   return type === 'range' && RANGE_NAVIGATION_KEYS.has(key)
 }
 
+/** Widgets that move inside with these keys. */
+const WIDGETS = '[role=tablist], [role=radiogroup], [role=listbox], [role=separator], [role=slider]'
+
 /**
  * A part of the window that handles keys of its own names them, such as
  * `data-owns-keys="Delete Backspace Ctrl+C"`; while it has the focus no command runs for them.
  */
 export function isKeyOwnedByFocus(event: KeyPress): boolean {
-  const keys = document.activeElement?.closest('[data-owns-keys]')?.getAttribute('data-owns-keys')
+  const focused = document.activeElement
+  if (RANGE_NAVIGATION_KEYS.has(event.key) && focused?.closest(WIDGETS)) return true
+  const keys = focused?.closest('[data-owns-keys]')?.getAttribute('data-owns-keys')
   return Boolean(keys?.split(' ').some((key) => matchesShortcut(event, key)))
 }
 
+/** While a dialog or a menu is open, keys belong to it. */
 export const shortcutsBlocked = (): boolean =>
-  isModalOpen() || document.querySelector('[data-blocks-shortcuts], [aria-modal="true"]') !== null
+  isModalOpen() ||
+  document.querySelector('[data-blocks-shortcuts], [aria-modal="true"], [role="menu"]') !== null

@@ -1,0 +1,95 @@
+import { useEffect, useRef, useState } from 'react'
+import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
+import { setEditorUiBridge } from '@/ui/editor/tables'
+import { Spinner } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { installShortcuts } from './keys/shortcuts'
+import { OpenDialog } from './panels/open-dialog'
+import { PanelFrame } from './panels/panel-frame'
+import { DIALOGS } from './panels/panels'
+import { SessionContext } from './session/context'
+import { Recovery } from './session/recovery'
+import { createEditorSession, type EditorSession } from './session/session'
+import { EditorTopBar } from './topbar/top-bar'
+
+export interface EditorLayoutProps {
+  projectPath: string
+  compositionData?: null
+  onBackToDashboard: () => void
+}
+
+function useShortcuts({ editor }: EditorSession) {
+  useEffect(() => {
+    const { dispatch, playhead } = editor
+    return installShortcuts({
+      getState: editor.getState,
+      playhead,
+      dispatch(action) {
+        if (action.type === 'REQUEST_SEEK') {
+          const time = typeof action.payload === 'number' ? action.payload : action.payload?.time
+          if (Number.isFinite(time)) playhead.seek(time)
+        }
+        dispatch(action)
+      },
+      ui: {
+        undo: editor.undo,
+        redo: editor.redo,
+        zoom: editor.zoom,
+        get projectDuration() {
+          return editor.getState().projectDuration
+        },
+        saveProject: editor.saveProject,
+        saveProjectAs: editor.saveProjectAs,
+        ...(DIALOGS.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
+        ...(DIALOGS.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
+        toastError: (text: string) => globalToast.error(text),
+      },
+    })
+  }, [editor])
+}
+
+/** The editor window of one open project. */
+export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutProps) {
+  const [session] = useState(createEditorSession)
+  const { editor } = session
+  const phase = useStoreSelector(session.phase, (current) => current)
+  const leave = useRef(onBackToDashboard)
+  leave.current = onBackToDashboard
+  const [back] = useState(() => () => leave.current())
+
+  useShortcuts(session)
+  useEffect(() => session.start(projectPath, back), [session, projectPath, back])
+  useEffect(() => {
+    setEditorUiBridge(editor)
+    return () => setEditorUiBridge(null)
+  }, [editor])
+
+  if (phase.kind === 'unreadable')
+    return (
+      <Recovery
+        error={phase.error}
+        versions={phase.versions}
+        onChoose={session.chooseVersion}
+        onBack={back}
+      />
+    )
+  if (phase.kind === 'loading')
+    return (
+      <div className="flex h-full items-center justify-center bg-surface">
+        <Spinner size={40} />
+      </div>
+    )
+  return (
+    <SessionContext value={session}>
+      <EditorContext value={editor}>
+        <PlayheadContext value={editor.playhead}>
+          <div className="flex h-full flex-col bg-surface text-text">
+            <EditorTopBar onBackToDashboard={back} />
+            <PanelFrame />
+          </div>
+          <OpenDialog />
+        </PlayheadContext>
+      </EditorContext>
+    </SessionContext>
+  )
+}

@@ -1,0 +1,89 @@
+import { Component, type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react'
+import { Button, EmptyState, Spinner } from '@/ui/shell/kit'
+import type { EditorPanel } from './registry'
+
+interface BoundaryProps {
+  name: string
+  onRetry: () => void
+  children: ReactNode
+}
+
+/** A panel that fails takes no other with it. */
+class PanelBoundary extends Component<BoundaryProps, { error: Error | null }> {
+  override state = { error: null as Error | null }
+
+  static getDerivedStateFromError(error: Error) {
+    return { error }
+  }
+
+  override componentDidCatch(error: Error) {
+    console.error(`[EditorLayout] Panel ${this.props.name} failed:`, error)
+  }
+
+  override render() {
+    const { error } = this.state
+    if (!error) return this.props.children
+    return (
+      <div className="flex h-full items-center justify-center">
+        <EmptyState icon="alertTriangle" message="Dieser Bereich konnte nicht angezeigt werden.">
+          <p className="mt-1 mb-3 text-[11px] select-text">{error.message}</p>
+          <Button
+            variant="secondary"
+            size="xs"
+            onClick={() => {
+              this.setState({ error: null })
+              this.props.onRetry()
+            }}
+          >
+            Erneut versuchen
+          </Button>
+        </EmptyState>
+      </div>
+    )
+  }
+}
+
+type AnyComponent = ComponentType<object>
+const loaded = new Map<EditorPanel['load'], AnyComponent>()
+
+/** A module that was fetched once shows at once the next time; one that failed is fetched again. */
+function lazyOf(load: EditorPanel['load']): AnyComponent {
+  const known = loaded.get(load)
+  if (known) return known
+  const component = lazy(async () => {
+    try {
+      return { default: await load() }
+    } catch (error) {
+      loaded.delete(load)
+      throw error
+    }
+  })
+  loaded.set(load, component)
+  return component
+}
+
+const noProps = () => ({})
+
+function PanelContent({ definition }: { definition: EditorPanel }) {
+  const { load, useProps = noProps } = definition
+  const props = useProps()
+  const Panel = lazyOf(load)
+  return <Panel {...props} />
+}
+
+export function LazyPanel({ definition }: { definition: EditorPanel }) {
+  const [attempt, setAttempt] = useState(0)
+  return (
+    <PanelBoundary name={definition.key} onRetry={() => setAttempt(attempt + 1)}>
+      <Suspense
+        fallback={
+          <div className="flex h-full items-center justify-center">
+            <Spinner size={20} inline />
+          </div>
+        }
+      >
+        <PanelContent key={`${definition.key}${attempt}`} definition={definition} />
+      </Suspense>
+    </PanelBoundary>
+  )
+}

@@ -1,0 +1,21 @@
+import { usePreviewProps } from './preview-props'
+import { type DialogTable, type EditorPanel, panel } from './registry'
+
+/** Every panel of the window. A new one is one more entry. */
+export const PANELS: readonly EditorPanel[] = [
+  panel({
+    key: 'preview',
+    slot: 'program',
+    load: async () => (await import('@/ui/editor/preview')).PreviewPanel,
+    useProps: usePreviewProps,
+  }),
+  panel({
+    key: 'timeline',
+    slot: 'timeline',
+    load: async () => (await import('@/ui/editor/timeline')).TimelinePanel,
+  }),
+]
+
+export const DIALOGS: DialogTable = {}
+
+export const panelsIn = (slot: EditorPanel['slot']) => PANELS.filter((entry) => entry.slot === slot)

@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { Button, Icon, MenuRow } from '@/ui/shell/kit'
+import type { TimelineVersion } from '../project/open-project'
+
+export interface RecoveryProps {
+  error: string
+  versions: readonly TimelineVersion[]
+  onChoose: (id: string) => Promise<void>
+  onBack: () => void
+}
+
+/** Stands in place of the editor when a project's timeline can't be read, so that nothing overwrites it. */
+export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
+  const [busy, setBusy] = useState(false)
+  const choose = async (id: string) => {
+    setBusy(true)
+    await onChoose(id)
+    setBusy(false)
+  }
+  return (
+    <main className="flex h-full items-center justify-center bg-surface">
+      <section className="w-110 rounded-xl border border-line bg-surface-1 p-5">
+        <h1 className="flex items-center gap-2 font-semibold text-sm">
+          <Icon name="alertTriangle" className="text-warning" />
+          Die Timeline dieses Projekts ist nicht lesbar
+        </h1>
+        <p className="mt-2 text-muted text-xs">
+          {versions.length > 0
+            ? 'Ein früherer Stand kann an ihre Stelle treten. Die beschädigte Datei bleibt liegen, bis du speicherst.'
+            : 'Es gibt weder eine Sicherungskopie noch einen früheren Stand.'}
+        </p>
+        <p className="mt-2 select-text break-words font-mono text-[11px] text-muted">{error}</p>
+        <div className="my-3 max-h-64 overflow-y-auto">
+          {versions.map(({ id, label }) => (
+            <MenuRow key={id} icon="history" disabled={busy} onClick={() => void choose(id)}>
+              {label}
+            </MenuRow>
+          ))}
+        </div>
+        <Button variant="secondary" onClick={onBack}>
+          Zurück zum Dashboard
+        </Button>
+      </section>
+    </main>
+  )
+}

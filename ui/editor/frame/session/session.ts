@@ -1,0 +1,221 @@
+import {
+  buildMediaItemsFromAssets,
+  loadProjectPayload,
+  type MediaItem,
+  mediaItemsFromTimeline,
+  type ProjectManifest,
+  type TimelineFile,
+  timelineStateOf,
+} from '@/common/project'
+import { desktop } from '@/host/bridge'
+import {
+  collectExtensionFields,
+  createEditorHistory,
+  createStore,
+  EDITOR_DIALOGS,
+  type EditorContextValue,
+  type EditorDialog,
+  PlayheadClock,
+  TimelineZoom,
+} from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import { LayoutStore } from '../layout/layout-store'
+import { startAutosave } from '../project/autosave'
+import { ensureCover } from '../project/cover'
+import { hasSameContent } from '../project/dirty'
+import { makeThumbnails } from '../project/media-pictures'
+import {
+  isCloudPath,
+  loadVersion,
+  openProject,
+  type TimelineVersion,
+  takeCloudProject,
+} from '../project/open-project'
+import { ProjectSaver } from '../project/saver'
+import { createViewStore } from './view'
+
+export type SessionPhase =
+  | { kind: 'loading' }
+  | { kind: 'ready' }
+  /** Nothing is saved in this phase: it would replace the timeline that could not be read. */
+  | { kind: 'unreadable'; error: string; versions: TimelineVersion[] }
+
+export interface EditorSession {
+  editor: EditorContextValue
+  phase: ReturnType<typeof createStore<SessionPhase>>
+  dialog: ReturnType<typeof createStore<EditorDialog | null>>
+  saver: ProjectSaver<ReturnType<EditorContextValue['getState']>>
+  chooseVersion(id: string): Promise<void>
+  /** Opens the project; answers what closes it again. */
+  start(projectPath: string, leave: () => void): () => void
+}
+
+const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
+
+export function createEditorSession(): EditorSession {
+  const history = createEditorHistory()
+  const { dispatch, getState } = history
+  const playhead = new PlayheadClock()
+  const layout = new LayoutStore()
+  const { view, change } = createViewStore(history, layout)
+  const phase = createStore<SessionPhase>({ kind: 'loading' })
+  const dialog = createStore<EditorDialog | null>(null)
+
+  const saver = new ProjectSaver({
+    getState,
+    isSame: hasSameContent,
+    toTimeline: (state) => timelineStateOf(state, collectExtensionFields(state)),
+    write: (path, timeline, createHistory) => desktop().timelineAPI.save(path, timeline, createHistory),
+    findPath: async () => {
+      if (phase.get().kind !== 'ready') return null
+      return view.get().currentProjectPath ?? (await createLocalProject())
+    },
+    tellFailure: (message) => globalToast.error(message),
+    afterSave: (path) => void ensureCover(desktop(), path, getState().media),
+  })
+
+  /** A project that only the cloud has gets a folder with its first save. */
+  async function createLocalProject(): Promise<string | null> {
+    const { projectName, fps } = getState()
+    const created = await desktop().projectAPI.create(projectName, { fps })
+    if (!created.success) {
+      globalToast.error(`Speichern fehlgeschlagen: ${created.error}`)
+      return null
+    }
+    const opened = await desktop().projectAPI.open(created.projectPath)
+    if (!opened.success) {
+      globalToast.error(`Speichern fehlgeschlagen: ${opened.error}`)
+      return null
+    }
+    showProject(opened.projectPath, opened.manifest)
+    return opened.projectPath
+  }
+
+  const showProject = (path: string, manifest: ProjectManifest) =>
+    change({ currentProjectPath: path, projectManifest: manifest, projectId: manifest.project_id })
+
+  async function loadMedia(path: string, timeline: TimelineFile): Promise<MediaItem[]> {
+    const index = await desktop().assetAPI.list(path)
+    if (!index.success) return mediaItemsFromTimeline({ projectPath: path, timelineMedia: timeline.media })
+    const { mediaItems, recovered } = buildMediaItemsFromAssets({
+      projectPath: path,
+      assetsIndex: index.assets,
+      timelineMedia: timeline.media,
+    })
+    for (const { name } of recovered) log('Recovered media from timeline:', name)
+    return mediaItems
+  }
+
+  let ended = new AbortController()
+
+  async function showTimeline(path: string, timeline: TimelineFile) {
+    const { signal } = ended
+    const media = await loadMedia(path, timeline)
+    if (signal.aborted) return
+    dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(timeline) })
+    if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
+    becomeReady()
+    void makeThumbnails(media, dispatch, signal)
+    log('Project loaded successfully')
+  }
+
+  function becomeReady() {
+    history.clearHistory()
+    saver.markClean(getState())
+    phase.set({ kind: 'ready' })
+  }
+
+  async function load(projectPath: string, leave: () => void) {
+    const { signal } = ended
+    phase.set({ kind: 'loading' })
+    if (isCloudPath(projectPath)) {
+      const project = takeCloudProject()
+      if (project) {
+        dispatch({ type: 'LOAD_PROJECT', payload: project })
+        if (project.media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: project.media })
+      }
+      becomeReady()
+      return
+    }
+    const refuse = (message: string) => {
+      console.error('[EditorLayout]', message)
+      globalToast.error(message)
+      leave()
+    }
+    try {
+      const opened = await openProject(desktop(), projectPath)
+      if (signal.aborted) return
+      if (opened.kind === 'refused') return refuse(opened.message)
+      showProject(opened.path, opened.manifest)
+      if (opened.kind === 'opened') await showTimeline(opened.path, opened.timeline)
+      else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
+    } catch (error) {
+      if (!signal.aborted)
+        refuse(`Fehler beim Laden des Projekts: ${error instanceof Error ? error.message : error}`)
+    }
+  }
+
+  const dialogSetters = Object.fromEntries(
+    EDITOR_DIALOGS.map((name) => [
+      `setShow${name}`,
+      (open: boolean) => dialog.set((current) => (open ? name : current === name ? null : current)),
+    ]),
+  ) as Pick<EditorContextValue, `setShow${EditorDialog}`>
+
+  const editor: EditorContextValue = {
+    ...dialogSetters,
+    getState,
+    subscribe: history.subscribe,
+    dispatch,
+    undo: history.undo,
+    redo: history.redo,
+    jumpToHistory: history.jumpToHistory,
+    clearHistory: history.clearHistory,
+    playhead,
+    zoom: new TimelineZoom(),
+    view,
+    saveProject: saver.save,
+    saveProjectAs: () => {},
+    updateLayout: layout.updateLayout,
+    setRightPanelTab: (rightPanelTab) => change({ rightPanelTab }),
+    setInspectorRequest: (inspectorRequest) => change({ inspectorRequest }),
+    setEditingSmartBin: () => {},
+  }
+
+  const followProject = () => {
+    const { fps, projectDuration } = getState()
+    playhead.setFPS(fps || 30)
+    playhead.setDuration(projectDuration || 0)
+  }
+
+  return {
+    editor,
+    phase,
+    dialog,
+    saver,
+    async chooseVersion(id) {
+      const { currentProjectPath: path, projectManifest: manifest } = view.get()
+      if (!path || !manifest) return
+      const answer = await loadVersion(desktop(), path, manifest, id)
+      if ('error' in answer) globalToast.error(`Dieser Stand ist nicht lesbar: ${answer.error}`)
+      else await showTimeline(path, answer.timeline)
+    },
+    start(projectPath, leave) {
+      ended = new AbortController()
+      const stopFollowing = history.subscribe(followProject)
+      const stopAutosave = startAutosave({
+        subscribe: history.subscribe,
+        isDirty: saver.isDirty,
+        save: () => saver.save(false),
+      })
+      void load(projectPath, leave)
+      return () => {
+        ended.abort()
+        stopFollowing()
+        stopAutosave()
+        playhead.dispose()
+        if (saver.isDirty()) void saver.save(true)
+      }
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import {
+  createStore,
+  type EditorHistory,
+  type EditorView,
+  type ReadableStore,
+  shallowEqual,
+} from '@/ui/editor/state'
+import type { LayoutStore } from '../layout/layout-store'
+
+type OwnView = Pick<
+  EditorView,
+  'projectId' | 'currentProjectPath' | 'projectManifest' | 'rightPanelTab' | 'inspectorRequest'
+>
+
+/** One record of what the window shows beside the state; a new one only when a member changed. */
+export function createViewStore(history: EditorHistory, layout: LayoutStore) {
+  const own = createStore<OwnView>({
+    projectId: undefined,
+    currentProjectPath: null,
+    projectManifest: null,
+    rightPanelTab: 'inspector',
+    inspectorRequest: null,
+  })
+  const read = (): EditorView => ({
+    ...own.get(),
+    canUndo: history.canUndo,
+    canRedo: history.canRedo,
+    historyStack: history.historyStack,
+    currentHistoryIndex: history.currentHistoryIndex,
+    currentLayout: layout.currentLayout,
+  })
+  let current = read()
+  const view: ReadableStore<EditorView> = {
+    get() {
+      const next = read()
+      if (!shallowEqual(current, next)) current = next
+      return current
+    },
+    subscribe(listener) {
+      const ends = [own, history, layout.store].map((source) => source.subscribe(listener))
+      return () => {
+        for (const end of ends) end()
+      }
+    },
+  }
+  return { view, change: (partial: Partial<OwnView>) => own.set((last) => ({ ...last, ...partial })) }
+}

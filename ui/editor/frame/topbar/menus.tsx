@@ -1,0 +1,208 @@
+import { useState } from 'react'
+import {
+  type EditorDialog,
+  shallowEqual,
+  useDispatch,
+  useEditor,
+  useEditorSelector,
+  useEditorView,
+} from '@/ui/editor/state'
+import {
+  ASPECT_RATIOS,
+  Icon,
+  MenuButton,
+  type MenuEntry,
+  MenuPopover,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
+import { availableSidePanels } from '../panels/panel-frame'
+import { DIALOGS } from '../panels/panels'
+
+export const AspectGlyph = ({ w, h, size = 14 }: { w?: number; h?: number; size?: number }) => {
+  const ratio = (w || 1) / (h || 1)
+  return (
+    <span className="flex shrink-0 items-center justify-center" style={{ width: size, height: size }}>
+      <span
+        className="rounded-[1px] border border-current"
+        style={ratio >= 1 ? { width: size, height: size / ratio } : { width: size * ratio, height: size }}
+      />
+    </span>
+  )
+}
+
+interface LabelMenuProps {
+  title: string
+  label: string
+  leading: React.ReactNode
+  entries: MenuEntry[]
+  width: number
+}
+
+/** A menu whose button shows the current choice. */
+function LabelMenu({ title, label, leading, entries, width }: LabelMenuProps) {
+  const [open, setOpen] = useState(false)
+  const popover = usePopoverPosition(open, () => setOpen(false), {
+    align: 'left',
+    estimatedHeight: Math.min(entries.length * 36 + 8, 560),
+  })
+  return (
+    <>
+      <button
+        ref={popover.triggerRef}
+        type="button"
+        title={title}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-2.5 text-xs text-muted transition-colors hover:bg-text/8 hover:text-text"
+      >
+        {leading}
+        <span className="max-w-40 truncate">{label}</span>
+        <Icon name="expand_more" size={14} />
+      </button>
+      <MenuPopover
+        popover={popover}
+        open={open}
+        onClose={() => setOpen(false)}
+        entries={entries}
+        width={width}
+        label={title}
+      />
+    </>
+  )
+}
+
+export function AspectRatioMenu() {
+  const dispatch = useDispatch()
+  const current = useEditorSelector((state) => state.canvasSettings?.aspectRatio)
+  const known = ASPECT_RATIOS.find(({ id }) => id === current)
+  return (
+    <LabelMenu
+      title="Bildformat des Projekts"
+      label={current || 'Frame'}
+      leading={known ? <AspectGlyph w={known.w} h={known.h} /> : <Icon name="crop" size={14} />}
+      width={200}
+      entries={[
+        { heading: 'Bildformat' },
+        'divider',
+        ...ASPECT_RATIOS.map(({ id, name, w, h, width, height }) => ({
+          label: `${id} · ${name}`,
+          leading: <AspectGlyph w={w} h={h} />,
+          active: id === current,
+          onSelect: () =>
+            dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio: id, width, height } }),
+        })),
+      ]}
+    />
+  )
+}
+
+export function CompositionSwitcher() {
+  const dispatch = useDispatch()
+  const compositions = useEditorSelector(
+    (state) => state.compositions.map(({ id, name }) => `${id}\n${name}`),
+    shallowEqual,
+  ).map((entry) => entry.split('\n') as [id: string, name: string])
+  const activeId = useEditorSelector((state) => state.activeCompositionId)
+  if (compositions.length < 2) return null
+  return (
+    <LabelMenu
+      title="Composition wechseln"
+      label={compositions.find(([id]) => id === activeId)?.[1] || 'Comp'}
+      leading={<Icon name="layers" size={14} />}
+      width={220}
+      entries={compositions.map(([compositionId, name]) => ({
+        label: name,
+        icon: 'layers',
+        checked: compositionId === activeId,
+        onSelect: () => dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } }),
+      }))}
+    />
+  )
+}
+
+export function WindowMenu() {
+  const { setRightPanelTab } = useEditor()
+  const active = useEditorView((view) => view.rightPanelTab)
+  const isGraphic = useEditorView((view) => view.projectManifest?.project_type === 'graphic')
+  const panels = availableSidePanels(isGraphic)
+  if (panels.length === 0) return null
+  return (
+    <MenuButton
+      icon="grid"
+      title="Fenster"
+      menuWidth={220}
+      entries={[
+        { heading: 'Panels' },
+        'divider',
+        ...panels.map(({ key, icon, menuLabel }) => ({
+          label: menuLabel,
+          icon,
+          checked: key === active,
+          onSelect: () => setRightPanelTab(key),
+        })),
+      ]}
+    />
+  )
+}
+
+interface DialogItem {
+  label: string
+  icon: string
+  dialog: EditorDialog
+  hint?: string
+}
+
+const PROJECT_ITEMS: readonly DialogItem[] = [
+  { label: 'Canvas-Einstellungen', icon: 'settings', dialog: 'CanvasSettings' },
+  { label: 'Compositions verwalten', icon: 'layers', dialog: 'CompositionManager' },
+  { label: 'Pre-Compose', icon: 'layers', dialog: 'PreCompose' },
+  { label: 'Multicam-Sequenz', icon: 'video', dialog: 'MulticamSetup' },
+]
+
+const PUBLISH_ITEMS: readonly DialogItem[] = [
+  { label: 'Veröffentlichen', icon: 'upload', dialog: 'Publish' },
+  { label: 'Batch-Veröffentlichung', icon: 'upload', dialog: 'BatchPublish' },
+  { label: 'Medien neu verknüpfen', icon: 'link', dialog: 'RelinkMedia' },
+  { label: 'Ingest-Einstellungen', icon: 'settings', dialog: 'IngestSettings' },
+]
+
+export interface MainMenuProps {
+  onBackToDashboard: () => void
+  onExport?: () => void
+}
+
+export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
+  const editor = useEditor()
+  const transparencyGrid = useEditorSelector((state) => state.transparencyGrid)
+
+  const entries = (): MenuEntry[] => {
+    const item = ({ label, icon, dialog, hint }: DialogItem): MenuEntry =>
+      DIALOGS[dialog] ? { label, icon, hint, onSelect: () => editor[`setShow${dialog}`](true) } : null
+    /** A section without entries has no heading either. */
+    const section = (heading: string, items: MenuEntry[]): MenuEntry[] =>
+      items.some(Boolean) ? [{ heading }, ...items, 'divider'] : []
+    return [
+      ...section('Datei', [
+        { label: 'Speichern', icon: 'save', hint: 'Ctrl+S', onSelect: () => void editor.saveProject() },
+        { label: 'Speichern unter…', icon: 'save', hint: 'Ctrl+Shift+S', onSelect: editor.saveProjectAs },
+        item({ label: 'Projekt-Manager', icon: 'folder', dialog: 'ProjectManager' }),
+        onExport && { label: 'Exportieren', icon: 'export', hint: 'Ctrl+E', onSelect: onExport },
+      ]),
+      ...section('Projekt', PROJECT_ITEMS.map(item)),
+      ...section('Werkzeuge', [
+        item({ label: 'Tone-Generator', icon: 'audio', dialog: 'ToneGenerator' }),
+        {
+          label: 'Transparenz-Raster',
+          icon: 'grid',
+          checked: transparencyGrid,
+          onSelect: () => editor.dispatch({ type: 'TOGGLE_TRANSPARENCY_GRID' }),
+        },
+      ]),
+      ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
+      item({ label: 'Tastatur-Shortcuts', icon: 'info', dialog: 'KeyboardShortcuts', hint: '?' }),
+      { label: 'Zurück zum Dashboard', icon: 'home', onSelect: onBackToDashboard },
+    ]
+  }
+  return <MenuButton icon="settings" title="Einstellungen" menuWidth={260} entries={entries} />
+}
