@@ -1,0 +1,76 @@
+import type { ClipProps } from '@/common/project'
+
+/** The part of the frame that a clip shows, in percent; `r` is the corners' radius in percent of the width. */
+export interface ClipRect {
+  x: number
+  y: number
+  w: number
+  h: number
+  r?: number
+}
+
+export interface Size {
+  width?: number
+  height?: number
+}
+
+const number = (value: unknown): number =>
+  value === undefined || value === null || value === '' ? Number.NaN : Number(value)
+
+export function normalizeClipRect(value: unknown): ClipRect | null {
+  if (typeof value !== 'object' || value === null) return null
+  const { x, y, w, h, r } = value as Record<string, unknown>
+  const rect = { x: number(x), y: number(y), w: number(w), h: number(h) }
+  if (!Object.values(rect).every(Number.isFinite)) return null
+  const radius = number(r)
+  return Number.isFinite(radius) && radius > 0 ? { ...rect, r: radius } : rect
+}
+
+const percent = (value: number) => `${Number(value.toFixed(4))}%`
+
+/** The clipping text of the style sheet; only the ratio of the canvas size matters. */
+export function clipRectToCssInset(
+  props: ClipProps | null | undefined,
+  canvasWidth = 1920,
+  canvasHeight = 1080,
+): string | null {
+  const rect = normalizeClipRect(props?.clipRect)
+  if (!rect) return null
+  const { x, y, w, h, r } = rect
+  const insets = [y, 100 - x - w, 100 - y - h, x].map(percent).join(' ')
+  if (!r) return `inset(${insets})`
+  return `inset(${insets} round ${percent(r)} / ${percent((r * (canvasWidth || 1920)) / (canvasHeight || 1080))})`
+}
+
+const twoDecimals = (value: number) => Math.round(value * 100) / 100
+
+/** What a clip's picture covers of the canvas, in percent; it may reach beyond the frame. */
+export function transformToClipRect(
+  props: ClipProps | null | undefined,
+  media?: Size | null,
+  canvasWidth = 1920,
+  canvasHeight = 1080,
+): ClipRect {
+  const width = canvasWidth || 1920
+  const height = canvasHeight || 1080
+  const source = { width: media?.width || width, height: media?.height || height }
+  const choose = props?.fitMode === 'cover' ? Math.max : Math.min
+  const scale = choose(width / source.width, height / source.height) * ((props?.scale || 100) / 100)
+  const drawn = { width: source.width * scale, height: source.height * scale }
+  return {
+    x: twoDecimals(((width / 2 + (props?.posX ?? 0) - drawn.width / 2) / width) * 100),
+    y: twoDecimals(((height / 2 + (props?.posY ?? 0) - drawn.height / 2) / height) * 100),
+    w: twoDecimals((drawn.width / width) * 100),
+    h: twoDecimals((drawn.height / height) * 100),
+  }
+}
+
+/** Keeps a clip that is longer than its media on the last frame. */
+export function clampHoldLastFrame(
+  sourceTime: number,
+  clip: { props?: ClipProps } | null | undefined,
+  mediaDuration: number,
+): number {
+  if (!clip?.props?.holdLastFrame || !(mediaDuration > 0)) return sourceTime
+  return Math.min(sourceTime, Math.max(0, mediaDuration - 1 / 30))
+}

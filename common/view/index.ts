@@ -1,0 +1,44 @@
+import { clamp } from '@/common/basics'
+import type { EditorState } from '@/common/project'
+
+export const PREVIEW_ZOOM_MIN = 10
+export const PREVIEW_ZOOM_MAX = 400
+/** The stops of the zoom commands. */
+export const PREVIEW_ZOOM_STEPS = [10, 25, 50, 75, 100, 150, 200, 400] as const
+export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
+
+type Zoom = 'fit' | number
+interface Pan {
+  x: number
+  y: number
+}
+
+export function normalizePreviewZoom(value: unknown): Zoom {
+  if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return 'fit'
+  return Math.round(clamp(value, PREVIEW_ZOOM_MIN, PREVIEW_ZOOM_MAX) * 10) / 10
+}
+
+const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const normalizePan = (pan: Partial<Pan> | null | undefined): Pan => ({ x: finite(pan?.x), y: finite(pan?.y) })
+
+export type PreviewZoomPayload = Zoom | { zoom?: Zoom; pan?: Partial<Pan> } | null | undefined
+
+export function setPreviewZoom(state: EditorState, payload: PreviewZoomPayload): EditorState {
+  const wanted = typeof payload === 'object' && payload !== null ? payload : { zoom: payload ?? 'fit' }
+  const zoom = normalizePreviewZoom(wanted.zoom)
+  if (zoom === 'fit') {
+    const isFit = (state.previewZoom ?? 'fit') === 'fit'
+    const isCentred = !state.previewPan || (state.previewPan.x === 0 && state.previewPan.y === 0)
+    return isFit && isCentred ? state : { ...state, previewZoom: 'fit', previewPan: PAN_ZERO }
+  }
+  const pan = 'pan' in wanted && wanted.pan ? normalizePan(wanted.pan) : (state.previewPan ?? PAN_ZERO)
+  return { ...state, previewZoom: zoom, previewPan: pan }
+}
+
+export function setPreviewPan(state: EditorState, pan: Partial<Pan> | null | undefined): EditorState {
+  if ((state.previewZoom ?? 'fit') === 'fit') return state
+  return { ...state, previewPan: normalizePan(pan) }
+}
+
+/** The reducer's entries for the preview's own view. */
+export const VIEW_HANDLERS = { SET_PREVIEW_ZOOM: setPreviewZoom, SET_PREVIEW_PAN: setPreviewPan } as const
