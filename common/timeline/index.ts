@@ -1,3 +1,4 @@
 export * from './activeClips'
+export * from './placement'
 export * from './sourceTime'
 export * from './transitions'

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { defaultTracks, type MediaItem, type TimelineClip, type TimelineTrack } from '../project'
+import { clipOfMedium, placeMedium, placeSticker } from './placement'
+
+const clip = (start: number, duration: number) => ({ id: `${start}`, start, duration }) as TimelineClip
+const track = (id: string, type: TimelineTrack['type'], clips: TimelineClip[] = [], more = {}) =>
+  ({ id, name: id, type, clips, ...more }) as TimelineTrack
+
+test('in a new project videos start the main track and sound gets a lane that shows it', () => {
+  const tracks = defaultTracks()
+  expect(placeMedium({ tracks }, 'video', 7)).toMatchObject({ track: { id: 't1' }, start: 0, isNew: false })
+  expect(placeMedium({ tracks }, 'audio', 7)).toMatchObject({
+    track: { name: 'Audio 2', type: 'audio' },
+    isNew: true,
+    start: 7,
+  })
+})
+
+test.each([
+  ['behind the last clip', 1, 5],
+  ['at the playhead when that is later', 9, 9],
+])('a clip goes %s', (_name, time, start) => {
+  const tracks = [track('v2', 'video', [clip(0, 2), clip(3, 2)])]
+  expect(placeMedium({ tracks }, 'video', time).start).toBe(start)
+  expect(placeSticker({ tracks: [track('s', 'sticker', [clip(3, 2)])] }, time).start).toBe(start)
+})
+
+test('the last edited track wins while it exists and is open', () => {
+  const lastEditedTrackByType = { video: 'v2', audio: null }
+  const tracks = [track('v1', 'video'), track('v2', 'video')]
+  const chosen = (list: TimelineTrack[]) =>
+    placeMedium({ tracks: list, lastEditedTrackByType }, 'video', 0).track.id
+  expect(chosen(tracks)).toBe('v2')
+  expect(chosen([tracks[0]!])).toBe('v1')
+  expect(chosen([tracks[0]!, { ...tracks[1]!, locked: true }])).toBe('v1')
+})
+
+test.each([
+  [
+    { type: 'video', duration: 0 },
+    { duration: 5, props: { volume: 100 } },
+  ],
+  [{ type: 'image' }, { duration: 3, props: { volume: 0 } }],
+  [
+    { type: 'video', duration: 60, isSubclip: true, subclipIn: 10, subclipOut: 14 },
+    { duration: 4, inPoint: 10, sourceOut: 14 },
+  ],
+])('the medium %j becomes the clip %j', (medium, expected) => {
+  expect(clipOfMedium({ id: 'm', name: 'm', ...medium } as MediaItem, 2)).toMatchObject(expected)
+})

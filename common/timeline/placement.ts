@@ -1,0 +1,93 @@
+import { generateId } from '../basics'
+import { clipEnd, isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '../project'
+
+export interface Placement {
+  track: TimelineTrack
+  /** The track is not in the project yet; it comes first when `position` is 0. */
+  isNew: boolean
+  position?: number
+  start: number
+}
+
+export interface PlacementState {
+  tracks: readonly TimelineTrack[]
+  lastEditedTrackByType?: { video: string | null; audio: string | null }
+}
+
+const lastEnd = (track: TimelineTrack) => track.clips.reduce((end, clip) => Math.max(end, clipEnd(clip)), 0)
+
+/** Behind the last clip, at the earliest at the given time; the main track has no gaps. */
+const startOn = (track: TimelineTrack, time: number) =>
+  isMainTrack(track) ? lastEnd(track) : Math.max(time, lastEnd(track))
+
+const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
+  track.type === kind && !track.locked && !track.isMainAudioTrack
+
+/** Where a medium goes that is added without pointing at a place. */
+export function placeMedium(
+  { tracks, lastEditedTrackByType }: PlacementState,
+  kind: 'video' | 'audio',
+  time: number,
+): Placement {
+  const fitting = tracks.filter(takes(kind))
+  const track = fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
+  if (track) return { track, isNew: false, start: startOn(track, time) }
+  const count = tracks.filter(({ type }) => type === kind).length
+  const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
+  return {
+    track: { id: generateId('track'), name, type: kind, clips: [] },
+    isNew: true,
+    start: time,
+  }
+}
+
+/** Stickers, emoji and GIFs share one track in front of all others. */
+export function placeSticker({ tracks }: PlacementState, time: number): Placement {
+  const track = tracks.find(({ type }) => type === 'sticker')
+  if (track) return { track, isNew: false, start: startOn(track, time) }
+  return {
+    track: {
+      id: generateId('sticker_track'),
+      name: 'Sticker 1',
+      type: 'sticker',
+      clips: [],
+      locked: false,
+      hidden: false,
+      muted: false,
+      gauge: 100,
+    },
+    isNew: true,
+    position: 0,
+    start: time,
+  }
+}
+
+const PICTURE_SECONDS = 3
+const UNKNOWN_SECONDS = 5
+
+/** A clip that shows a whole medium. */
+export function clipOfMedium(item: MediaItem, start: number): TimelineClip {
+  const isSubclip = item.isSubclip && item.subclipOut !== undefined
+  const from = isSubclip ? (item.subclipIn ?? 0) : 0
+  const length = isSubclip ? item.subclipOut! - from : item.duration
+  const clip: TimelineClip = {
+    id: generateId('clip'),
+    mediaId: item.id,
+    title: item.name,
+    start,
+    duration: length || (item.type === 'image' ? PICTURE_SECONDS : UNKNOWN_SECONDS),
+    type: item.type,
+    thumbnail: item.thumbnail ?? null,
+    url: item.url ?? null,
+    path: item.path ?? null,
+    props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
+  }
+  if (isSubclip)
+    Object.assign(clip, {
+      inPoint: from,
+      sourceIn: from,
+      outPoint: item.subclipOut,
+      sourceOut: item.subclipOut,
+    })
+  return clip
+}
