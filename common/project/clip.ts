@@ -61,12 +61,20 @@ export interface ClipAnimationPart {
   presetId: string
   durationMs?: number
   delayMs?: number
+  /** Percent. */
+  intensity?: number
+}
+
+export interface ClipLoopAnimation extends ClipAnimationPart {
+  /** The stretch of the clip in which it repeats, from the clip's start. */
+  startMs?: number
+  endMs?: number
 }
 
 export interface ClipAnimation {
   in?: ClipAnimationPart | null
   out?: ClipAnimationPart | null
-  loop?: ClipAnimationPart | null
+  loop?: ClipLoopAnimation | null
   combo?: ClipAnimationPart | null
 }
 

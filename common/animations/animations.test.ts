@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest'
+import {
+  animationStateToCss,
+  COMBO_ANIMATION_PRESETS,
+  ENTRANCE_ANIMATION_PRESETS,
+  EXIT_ANIMATION_PRESETS,
+  evaluateClipAnimation,
+  LOOP_ANIMATION_PRESETS,
+  NEUTRAL_STATE,
+} from '.'
+
+test('every way in ends at rest and every way out begins there, at any strength', () => {
+  expect([
+    ENTRANCE_ANIMATION_PRESETS.length,
+    EXIT_ANIMATION_PRESETS.length,
+    LOOP_ANIMATION_PRESETS.length,
+  ]).toEqual([18, 38, 21])
+  for (const intensity of [50, 100]) {
+    for (const preset of ENTRANCE_ANIMATION_PRESETS)
+      expect(animationStateToCss(preset.evaluate(1, { intensity })), preset.id).toEqual({ opacity: 1 })
+    for (const preset of EXIT_ANIMATION_PRESETS) {
+      expect(animationStateToCss(preset.evaluate(0, { intensity })), preset.id).toEqual({ opacity: 1 })
+      const end = preset.evaluate(1, { intensity: 100 })
+      expect(end.opacity === 0 || end.scale === 0 || end.translateY > 500, preset.id).toBe(true)
+    }
+  }
+  const ids = new Set([...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS].map(({ id }) => id))
+  for (const combo of COMBO_ANIMATION_PRESETS)
+    expect(ids.has(combo.inPresetId) && ids.has(combo.outPresetId), combo.id).toBe(true)
+})
+
+test('loops come back to where they started', () => {
+  for (const { id, evaluate } of LOOP_ANIMATION_PRESETS) {
+    const [first, last] = [evaluate(0), evaluate(0.99999)]
+    if (!/strobe|blink|flash|shake|glitch|spin/.test(id))
+      for (const key of ['scale', 'translateX', 'translateY', 'rotation', 'opacity'] as const)
+        expect(last[key], id).toBeCloseTo(first[key], 1)
+  }
+})
+
+describe('the animation of a clip from 10 s to 15 s', () => {
+  const at = (animation: Parameters<typeof evaluateClipAnimation>[0], time: number) =>
+    evaluateClipAnimation(animation, time, 10, 15)
+  const fades = {
+    in: { presetId: 'fade-in', durationMs: 1000, delayMs: 500 },
+    out: { presetId: 'fade-out', durationMs: 1000 },
+  }
+
+  test('waits hidden, comes in, rests and goes out', () => {
+    expect([10.2, 11.5, 13, 15].map((time) => at(fades, time).opacity)).toEqual([0, 1, 1, 0])
+  })
+
+  test('a loop runs only inside its own range', () => {
+    const loop = { loop: { presetId: 'loop-pulse', durationMs: 1000, startMs: 500, endMs: 2000 } }
+    expect(at(loop, 10.4)).toEqual(NEUTRAL_STATE)
+    expect(at(loop, 10.75).scale).toBeCloseTo(1.12)
+    expect(at(loop, 12.75)).toEqual(NEUTRAL_STATE)
+  })
+
+  test('a combination replaces everything else', () => {
+    const all = { ...fades, combo: { presetId: 'combo-pop' }, loop: { presetId: 'loop-spin' } }
+    expect(at(all, 10)).toMatchObject({ scale: 0 })
+    expect(at(all, 12)).toEqual(NEUTRAL_STATE)
+  })
+
+  test('unknown ones change nothing', () => {
+    expect(at({ in: { presetId: 'x' }, out: { presetId: 'y' }, combo: null }, 10)).toEqual(NEUTRAL_STATE)
+  })
+})

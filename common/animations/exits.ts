@@ -1,0 +1,85 @@
+import { backOut, bounceOut, easeInOut, elasticOut } from './curves'
+import { exit } from './preset'
+
+const FAR = 300
+const shakeBy =
+  (x: number, y: number, turn = 0) =>
+  (share: number, progress: number) => ({
+    translateX: Math.sin(progress * 97) * x * share,
+    translateY: Math.sin(progress * 61) * y * share,
+    rotation: Math.sin(progress * 73) * turn * share,
+  })
+const flicker = (beats: number) => (_: number, progress: number) => ({
+  opacity: progress > 0 && Math.floor(progress * beats) % 2 ? 0.25 : 1,
+})
+
+export const EXIT_ANIMATION_PRESETS = [
+  exit('fade-out', 'Ausblenden', { opacity: 0 }, { tag: 'Beliebt' }),
+  exit('slide-out-left', 'Nach links', { translateX: -FAR, opacity: 0 }),
+  exit('slide-out-right', 'Nach rechts', { translateX: FAR, opacity: 0 }),
+  exit('slide-out-up', 'Nach oben', { translateY: -FAR, opacity: 0 }),
+  exit('slide-out-down', 'Nach unten', { translateY: FAR, opacity: 0 }, { tag: 'Beliebt' }),
+  exit('pop-out', 'Wegploppen', { scale: 0, opacity: 0 }, { curve: backOut }),
+  exit('zoom-out', 'Wegzoomen', { scale: 0.5, opacity: 0 }),
+  exit('zoom-out-big', 'In die Nähe', { scale: 2.5, opacity: 0 }),
+  exit('rotate-out', 'Ausdrehen', { rotation: 180, scale: 0.5, opacity: 0 }, { durationMs: 600 }),
+  exit('bounce-out', 'Abprallen', { translateY: -FAR, opacity: 0 }, { curve: bounceOut, durationMs: 900 }),
+  exit('shrink-out', 'Schrumpfen', { scale: 0 }),
+  exit('glitch-out', 'Störung', { opacity: 0 }, { tremble: shakeBy(18, 8) }),
+  exit('drop-out', 'Herausfallen', { translateY: FAR * 2, rotation: 12 }, { durationMs: 600 }),
+  exit('dissolve-out', 'Auflösen', { opacity: 0 }, { curve: easeInOut, durationMs: 900 }),
+  exit('blur-fade-out', 'Verschwimmen', { scale: 1.08, opacity: 0 }, { durationMs: 700 }),
+  exit('whip-out', 'Wegreißen', { translateX: FAR * 4, rotation: 6, opacity: 0 }, { durationMs: 300 }),
+  exit('spiral-out', 'Spirale', { rotation: 540, scale: 0, opacity: 0 }, { durationMs: 900 }),
+  exit('flicker-out', 'Flackern', { opacity: 0 }, { tremble: flicker(9), durationMs: 600 }),
+  exit('float-away-out', 'Wegschweben', { translateY: -160, rotation: 4, opacity: 0 }, { durationMs: 1200 }),
+  exit('crush-out', 'Zerdrücken', { scale: 0.1, translateY: 120, opacity: 0 }, { durationMs: 400 }),
+  exit('shake-out', 'Ausschütteln', { opacity: 0 }, { tremble: shakeBy(24, 6, 4), durationMs: 600 }),
+  exit('elastic-out', 'Elastisch', { scale: 0, opacity: 0 }, { curve: elasticOut, durationMs: 1000 }),
+  exit('cinematic-out', 'Filmisch', { scale: 1.2, opacity: 0 }, { curve: easeInOut, durationMs: 1500 }),
+  exit('swing-out', 'Ausschwingen', { rotation: 45, opacity: 0 }, { curve: backOut, durationMs: 700 }),
+  exit(
+    'crumble-out',
+    'Zerbröseln',
+    { translateY: 90, scale: 0.8, opacity: 0 },
+    { tremble: shakeBy(10, 10, 3), durationMs: 800 },
+  ),
+  exit('snap-out', 'Wegschnappen', { scale: 0, opacity: 0 }, { durationMs: 200 }),
+  exit(
+    'ghost-trail-out',
+    'Geisterspur',
+    { translateX: 120, opacity: 0 },
+    { curve: easeInOut, durationMs: 1000 },
+  ),
+  exit('afterglow-out', 'Nachglühen', { scale: 1.05, opacity: 0 }, { durationMs: 1200 }),
+  exit('word-fade-out', 'Sanft weg', { translateY: -20, opacity: 0 }, { durationMs: 800, tag: 'Text' }),
+  exit(
+    'side-glide-out',
+    'Seitlich gleiten',
+    { translateX: 200, opacity: 0 },
+    { curve: easeInOut, durationMs: 900 },
+  ),
+  exit('deep-zoom-out', 'In die Tiefe', { scale: 0.05, opacity: 0 }, { durationMs: 1000 }),
+  exit('gentle-tilt-out', 'Sanft kippen', { rotation: 10, translateY: 40, opacity: 0 }, { durationMs: 900 }),
+  exit(
+    'scatter-out',
+    'Zerstreuen',
+    { scale: 1.6, opacity: 0 },
+    { tremble: shakeBy(40, 30, 12), durationMs: 700 },
+  ),
+  exit(
+    'submerge-out',
+    'Versinken',
+    { translateY: 180, scale: 0.9, opacity: 0 },
+    { curve: easeInOut, durationMs: 1100 },
+  ),
+  exit('smear-out', 'Verwischen', { translateX: 420, opacity: 0 }, { durationMs: 400 }),
+  exit('decay-out', 'Verfallen', { scale: 0.9, opacity: 0 }, { tremble: flicker(14), durationMs: 1000 }),
+  exit(
+    'pulse-away-out',
+    'Wegpulsieren',
+    { opacity: 0 },
+    { tremble: (share, p) => ({ scale: 1 + 0.15 * share * Math.sin(p * 6 * Math.PI) }), durationMs: 900 },
+  ),
+  exit('fold-out', 'Zusammenfalten', { scale: 0.2, rotation: -90, opacity: 0 }, { durationMs: 600 }),
+]

@@ -1,0 +1,6 @@
+export * from './combos'
+export * from './entrances'
+export * from './evaluate'
+export * from './exits'
+export * from './loops'
+export * from './types'
