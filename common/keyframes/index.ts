@@ -1,2 +1,3 @@
+export * from './autoOrient'
 export * from './engine'
 export * from './sample'

@@ -1,0 +1,2 @@
+export * from './clipRect'
+export * from './responsive'
