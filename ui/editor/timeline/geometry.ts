@@ -1,0 +1,33 @@
+import { type TimelineTrack, trackEnd } from '@/common/project'
+
+/** Track headers stay at the left while the rows scroll sideways. */
+export const HEADER_WIDTH = 200
+export const RULER_HEIGHT = 28
+export const ROW_HEIGHT = 56
+
+/** How far beyond the visible part clips are drawn. */
+const OVERSCAN = 600
+/** Scrolling re-renders the rows once per step, not per pixel. */
+const WINDOW_STEP = 256
+const UNKNOWN_WIDTH = 1500
+
+export interface ViewWindow {
+  left: number
+  right: number
+}
+
+/** The stretch of the lanes, in pixels, whose clips are drawn. */
+export function viewWindow(scrollLeft: number, width: number): ViewWindow {
+  const right = scrollLeft + (width || UNKNOWN_WIDTH)
+  return {
+    left: Math.max(0, Math.floor(scrollLeft / WINDOW_STEP) * WINDOW_STEP - OVERSCAN),
+    right: Math.ceil(right / WINDOW_STEP) * WINDOW_STEP + OVERSCAN,
+  }
+}
+
+export const timelineEnd = (tracks: TimelineTrack[]) =>
+  tracks.reduce((end, track) => Math.max(end, trackEnd(track)), 0)
+
+/** An empty timeline offers an hour and a minute, a long one a minute past its end. */
+export const timeAxisWidth = (tracks: TimelineTrack[], pxPerSec: number) =>
+  (Math.max(3600, timelineEnd(tracks)) + 60) * pxPerSec

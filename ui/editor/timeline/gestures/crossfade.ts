@@ -1,0 +1,32 @@
+import { clipEnd, type EditorAction, type TimelineClip } from '@/common/project'
+
+const TOUCHING = 0.05
+const SHORTEST = 0.01
+
+const hundredths = (seconds: number) => Math.round(seconds * 100) / 100
+
+/** Crossfades between a dropped sound and the neighbours that it touches or overlaps. */
+export function crossfadesOnDrop(dropped: TimelineClip, clips: readonly TimelineClip[]): EditorAction[] {
+  const actions: EditorAction[] = []
+  for (const other of clips) {
+    if (other.id === dropped.id) continue
+    // Negative while there is a gap between the two.
+    const overlap = Math.min(clipEnd(dropped), clipEnd(other)) - Math.max(dropped.start, other.start)
+    if (overlap <= -TOUCHING) continue
+    const [first, second] = dropped.start <= other.start ? [dropped, other] : [other, dropped]
+    if (second.crossfadeIn?.linkedClipId === first.id) continue
+    const wanted = overlap > 0 ? Math.min(overlap / 2, 1) : 0.5
+    const duration = Math.min(first.duration, second.duration, wanted)
+    if (duration <= SHORTEST) continue
+    actions.push({
+      type: 'ADD_AUDIO_CROSSFADE',
+      payload: {
+        clipId1: first.id,
+        clipId2: second.id,
+        duration: hundredths(duration),
+        type: 'constantPower',
+      },
+    })
+  }
+  return actions
+}

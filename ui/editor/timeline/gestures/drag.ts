@@ -1,0 +1,61 @@
+import type { EditorAction, TimelineClip, TimelineTrack } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import type { DragPoint } from '../pointer-drag'
+import type { SourceStretch } from './source'
+
+export interface DragTooltip {
+  x: number
+  y: number
+  text: string
+  /** A second line for the limits of the gesture. */
+  detail?: string
+  blocked?: boolean
+}
+
+/** What the panel draws over the tracks while a clip is dragged. */
+export interface DragView {
+  snapTime: number | null
+  /** Screen position of the line where a new track would go. */
+  insertY: number | null
+  tooltip: DragTooltip | null
+}
+
+export const NO_DRAG_VIEW: DragView = { snapTime: null, insertY: null, tooltip: null }
+
+/** A clip as it was pressed, and what its gesture may use. */
+export interface ClipDrag {
+  editor: EditorContextValue
+  clip: TimelineClip
+  track: TimelineTrack
+  source: SourceStretch
+  pressed: DragPoint
+  pxPerSec(): number
+  dispatch(action: EditorAction): void
+  /** The clip as the last step left it. */
+  latest(): TimelineClip | undefined
+  /** The snap point that holds this time, if any. Both ends of a clip hold on their own. */
+  snap(edge: 'lead' | 'trail', time: number): number | null
+  show(view: Partial<DragView>): void
+  /** Shifts the drawn clips without an edit. */
+  shift(clipIds: readonly string[], x: number, y: number): void
+  /** Marks the track where the clip would land. */
+  highlightTrack(trackId: string | null): void
+  /** Takes back what this gesture did so far and goes on. */
+  restart(): void
+}
+
+export interface ClipGesture {
+  /** `travel` is the pointer's way since the press in timeline seconds. */
+  step(travel: number, point: DragPoint): void
+  /** Still inside the gesture's undo step. */
+  finish?(): void
+  /** Clean-up on release and on Escape. */
+  leave?(): void
+}
+
+export interface GestureDefinition {
+  actionType: string
+  start(drag: ClipDrag): ClipGesture
+}
+
+export const tooltipAt = ({ clientX, clientY }: DragPoint) => ({ x: clientX, y: clientY - 30 })

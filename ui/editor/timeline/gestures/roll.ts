@@ -1,0 +1,46 @@
+import { clipEnd, type TimelineClip } from '@/common/project'
+import type { SourceStretch } from './source'
+
+const MIN_LENGTH = 0.1
+/** Clips this close to each other count as neighbours whose cut can be rolled. */
+const ADJACENT = 0.05
+
+const inOrder = (clips: readonly TimelineClip[]) => [...clips].sort((a, b) => a.start - b.start)
+
+export function clipBefore(clips: readonly TimelineClip[], clip: TimelineClip): TimelineClip | undefined {
+  const sorted = inOrder(clips)
+  const previous = sorted[sorted.findIndex((other) => other.id === clip.id) - 1]
+  return previous && Math.abs(clipEnd(previous) - clip.start) <= ADJACENT ? previous : undefined
+}
+
+export function clipAfter(clips: readonly TimelineClip[], clip: TimelineClip): TimelineClip | undefined {
+  const sorted = inOrder(clips)
+  const next = sorted[sorted.findIndex((other) => other.id === clip.id) + 1]
+  return next && Math.abs(next.start - clipEnd(clip)) <= ADJACENT ? next : undefined
+}
+
+export interface RollLimits {
+  min: number
+  max: number
+}
+
+/** How far the cut between two clips may go before a source runs out or a clip vanishes. */
+export function rollLimits(
+  left: TimelineClip,
+  leftSource: SourceStretch,
+  right: TimelineClip,
+  rightSource: SourceStretch,
+): RollLimits {
+  const rightHeadroom = rightSource.free ? right.start : rightSource.in / rightSource.rate
+  return {
+    min: Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom),
+    max: Math.min(
+      left.start + (leftSource.length - leftSource.in) / leftSource.rate,
+      clipEnd(right) - MIN_LENGTH,
+    ),
+  }
+}
+
+/** The change as the tooltip shows it, with a real minus sign. */
+export const rollDelta = (seconds: number) =>
+  `${seconds >= 0 ? '+' : '\u2212'}${Math.abs(seconds).toFixed(2)}s`

@@ -1,0 +1,14 @@
+import type { SourceStretch } from './source'
+
+const NO_ROOM = 0.001
+
+export function hasSlipRoom(source: SourceStretch): boolean {
+  return source.free || source.in > NO_ROOM || source.length - source.out > NO_ROOM
+}
+
+/** The source range moved by `amount`, held inside the source. */
+export function slippedRange(source: SourceStretch, amount: number): { in: number; out: number } {
+  const width = source.out - source.in
+  const start = Math.max(0, Math.min(source.in + amount, source.length - width))
+  return { in: start, out: Math.min(source.length, start + width) }
+}

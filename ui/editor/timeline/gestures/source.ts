@@ -1,0 +1,32 @@
+import { isFreeDurationClip, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+
+/** Trim limit of clips that no source bounds. */
+const ONE_DAY = 86_400
+
+/** What a clip shows of its source, in source seconds. */
+export interface SourceStretch {
+  in: number
+  out: number
+  /** Length of the whole source. */
+  length: number
+  /** Source seconds that pass in one timeline second. */
+  rate: number
+  free: boolean
+}
+
+export function sourceStretch(clip: TimelineClip, media?: Pick<MediaItem, 'duration'>): SourceStretch {
+  if (isFreeDurationClip(clip)) {
+    return { in: 0, out: clip.duration, length: ONE_DAY, rate: 1, free: true }
+  }
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  // From the clip's length rather than its stored out point, which older edits left behind.
+  const out = clipTimeToSourceTime(clip, clip.duration, media?.duration)
+  const length = Math.max(out, media?.duration || clip.originalDuration || 0)
+  const rate = clip.duration > 0 && out > start ? (out - start) / clip.duration : 1
+  return { in: start, out, length, rate, free: false }
+}
+
+export function mediaOf(media: readonly MediaItem[], clip: TimelineClip): MediaItem | undefined {
+  return clip.mediaId ? media.find((item) => item.id === clip.mediaId) : undefined
+}

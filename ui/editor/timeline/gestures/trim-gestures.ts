@@ -1,0 +1,116 @@
+import { clipEnd, isMainTrack } from '@/common/project'
+import type { ClipDrag, GestureDefinition } from './drag'
+import { roomAround, type TrimmedClip, type TrimOrigin, trimEndTo, trimStartTo } from './trim'
+
+function trimOrigin(drag: ClipDrag, ripples: boolean): TrimOrigin {
+  const { clip, track, source } = drag
+  const room = ripples
+    ? { earliest: Number.NEGATIVE_INFINITY, latest: Number.POSITIVE_INFINITY }
+    : roomAround(track.clips, clip)
+  return { start: clip.start, duration: clip.duration, source, ...room }
+}
+
+/** Takes the snap point only where the trim can really end there. */
+function snapped(
+  drag: ClipDrag,
+  edge: 'lead' | 'trail',
+  trimmed: TrimmedClip,
+  trimTo: (time: number) => TrimmedClip,
+): TrimmedClip {
+  const edgeOf = (result: TrimmedClip) => (edge === 'lead' ? result.start : clipEnd(result))
+  const snap = drag.snap(edge, edgeOf(trimmed))
+  const atSnap = snap === null ? null : trimTo(snap)
+  const holds = atSnap !== null && Math.abs(edgeOf(atSnap) - snap!) < 1e-6
+  drag.show({ snapTime: holds ? snap : null })
+  return holds ? atSnap : trimmed
+}
+
+function rippleStart(drag: ClipDrag, { duration, inPoint, outPoint }: TrimmedClip) {
+  drag.dispatch({
+    type: 'RIPPLE_TRIM_START',
+    payload: {
+      clipId: drag.clip.id,
+      trackId: drag.track.id,
+      newDuration: duration,
+      newInPoint: inPoint,
+      outPoint,
+    },
+  })
+}
+
+function rippleEnd(drag: ClipDrag, { duration, inPoint, outPoint }: TrimmedClip) {
+  drag.dispatch({
+    type: 'RIPPLE_TRIM_CLIP',
+    payload: {
+      clipId: drag.clip.id,
+      trackId: drag.track.id,
+      newDuration: duration,
+      newInPoint: inPoint,
+      newOutPoint: outPoint,
+      // The later clips have moved with the steps before this one already.
+      durationDelta: duration - (drag.latest()?.duration ?? duration),
+    },
+  })
+}
+
+function trimFull(drag: ClipDrag, { start, duration, inPoint, outPoint }: TrimmedClip) {
+  drag.dispatch({
+    type: 'TRIM_CLIP_FULL',
+    payload: {
+      clipId: drag.clip.id,
+      newStart: start,
+      newDuration: duration,
+      newInPoint: inPoint,
+      newOutPoint: outPoint,
+    },
+  })
+}
+
+export const trimStart: GestureDefinition = {
+  actionType: 'TRIM_CLIP',
+  start(drag) {
+    const ripples = isMainTrack(drag.track)
+    const origin = trimOrigin(drag, ripples)
+    const trimTo = (start: number) => trimStartTo(origin, start)
+    return {
+      step(travel) {
+        const trimmed = trimTo(drag.clip.start + travel)
+        // On the packed track the clip's place stays, so there is nothing that its start could snap to.
+        if (ripples) rippleStart(drag, trimmed)
+        else trimFull(drag, snapped(drag, 'lead', trimmed, trimTo))
+      },
+    }
+  },
+}
+
+export const trimEnd: GestureDefinition = {
+  actionType: 'TRIM_CLIP',
+  start(drag) {
+    const ripples = isMainTrack(drag.track)
+    const origin = trimOrigin(drag, ripples)
+    const trimTo = (end: number) => trimEndTo(origin, end)
+    return {
+      step(travel) {
+        const trimmed = snapped(drag, 'trail', trimTo(clipEnd(drag.clip) + travel), trimTo)
+        if (ripples) rippleEnd(drag, trimmed)
+        else trimFull(drag, trimmed)
+      },
+    }
+  },
+}
+
+export const rippleTrimStart: GestureDefinition = {
+  actionType: 'RIPPLE_TRIM_START',
+  start(drag) {
+    const origin = trimOrigin(drag, true)
+    return { step: (travel) => rippleStart(drag, trimStartTo(origin, drag.clip.start + travel)) }
+  },
+}
+
+export const rippleTrimEnd: GestureDefinition = {
+  actionType: 'RIPPLE_TRIM_CLIP',
+  start(drag) {
+    const origin = trimOrigin(drag, true)
+    return { step: (travel) => rippleEnd(drag, trimEndTo(origin, clipEnd(drag.clip) + travel)) }
+  },
+}

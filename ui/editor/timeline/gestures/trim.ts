@@ -1,0 +1,59 @@
+import { clipEnd, type TimelineClip } from '@/common/project'
+import type { SourceStretch } from './source'
+
+const MIN_LENGTH = 0.5
+
+export interface TrimOrigin {
+  start: number
+  duration: number
+  source: SourceStretch
+  /** How far the edges may go without covering a neighbour. */
+  earliest: number
+  latest: number
+}
+
+export interface TrimmedClip {
+  start: number
+  duration: number
+  inPoint: number
+  outPoint: number
+}
+
+/** Free room around a clip on its track; a neighbour that it overlaps already does not bound it. */
+export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
+  const tolerance = 0.05
+  let earliest = 0
+  let latest = Number.POSITIVE_INFINITY
+  for (const other of clips) {
+    if (other.id === clip.id) continue
+    if (clipEnd(other) <= clip.start + tolerance) earliest = Math.max(earliest, clipEnd(other))
+    else if (other.start >= clipEnd(clip) - tolerance) latest = Math.min(latest, other.start)
+  }
+  return { earliest: Math.min(earliest, clip.start), latest: Math.max(latest, clipEnd(clip)) }
+}
+
+const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+function result({ source }: TrimOrigin, start: number, duration: number, inPoint: number): TrimmedClip {
+  const from = source.free ? 0 : inPoint
+  return { start, duration, inPoint: from, outPoint: from + duration * source.rate }
+}
+
+/** The clip with its end at `end`, as far as its source, its shortest length and its neighbour let it go. */
+export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
+  const { start, duration, source, latest } = origin
+  const shortest = Math.min(MIN_LENGTH, duration)
+  const longest = Math.min((source.length - source.in) / source.rate, latest - start)
+  const length = within(end - start, shortest, Math.max(shortest, longest))
+  return result(origin, start, length, source.in)
+}
+
+/** The clip with its start at `start`; its end stays. */
+export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
+  const { duration, source, earliest } = origin
+  const end = origin.start + duration
+  const shortest = Math.min(MIN_LENGTH, duration)
+  const lowest = source.free ? earliest : Math.max(earliest, origin.start - source.in / source.rate)
+  const from = within(start, Math.min(lowest, end - shortest), end - shortest)
+  return result(origin, from, end - from, Math.max(0, source.in + (from - origin.start) * source.rate))
+}

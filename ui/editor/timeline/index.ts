@@ -1,0 +1,1 @@
+export { TimelinePanel, type TimelinePanelProps } from './panel/timeline-panel'

@@ -1,0 +1,35 @@
+import type { EditorState, TimelineTrack, TrackType } from '@/common/project'
+
+const LABELS: Partial<Record<TrackType, string>> = {
+  video: 'Video',
+  audio: 'Audio',
+  text: 'Text',
+  sticker: 'Sticker',
+}
+
+let lastStamp = 0
+
+/** The time in milliseconds, later than every one given out before, so that quick gestures get ids of their own. */
+export function timeStamp(): number {
+  lastStamp = Math.max(Date.now(), lastStamp + 1)
+  return lastStamp
+}
+
+export function newTrack(
+  state: Pick<EditorState, 'tracks'>,
+  type: TrackType,
+  extra: Partial<TimelineTrack> = {},
+): TimelineTrack {
+  const count = state.tracks.filter((track) => track.type === type).length
+  return {
+    id: `${type}_${timeStamp()}`,
+    name: `${LABELS[type] ?? 'Track'} ${count + 1}`,
+    type,
+    clips: [],
+    locked: false,
+    hidden: false,
+    muted: false,
+    gauge: 100,
+    ...extra,
+  }
+}

@@ -1,0 +1,77 @@
+import { isMainTrack, type TimelineTrack, type TrackType, trackEnd } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { newTrack } from './new-track'
+import { type ClickModifiers, clickSelection, findClip } from './selection'
+
+const EDGE = 0.01
+
+/** What the rows and clips of a timeline ask for, as edits of the open project. */
+export function timelineOperations(editor: EditorContextValue) {
+  const { dispatch, getState } = editor
+
+  return {
+    onClipSelect(clipId: string, modifiers?: ClickModifiers) {
+      const action = clickSelection(getState(), clipId, modifiers)
+      if (action) dispatch(action)
+    },
+
+    onClipDoubleClick(clipId: string, time: number) {
+      const state = getState()
+      const clip = findClip(state.tracks, clipId)?.clip
+      if (!clip) return
+      if (clip.type === 'precomp' && clip.compositionId) {
+        dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: clip.compositionId } })
+      } else if (clip.groupId) {
+        dispatch({ type: 'SET_SOLO_EDIT', payload: clipId })
+        dispatch({ type: 'SELECT_CLIP', payload: clipId })
+      } else if (
+        state.toolMode === 'select' &&
+        time > clip.start + EDGE &&
+        time < clip.start + clip.duration - EDGE
+      ) {
+        dispatch({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: time } })
+      }
+    },
+
+    /** Clips of the main track follow one another, so a clip moved there goes to its end. */
+    onMoveToExistingTrack(clipId: string, sourceTrackId: string, targetTrackId: string, clipStart: number) {
+      const target = getState().tracks.find((track) => track.id === targetTrackId)
+      const newStart = target && isMainTrack(target) ? trackEnd(target) : clipStart
+      dispatch({
+        type: 'MOVE_CLIP_BETWEEN_TRACKS',
+        payload: { clipId, sourceTrackId, targetTrackId, newStart },
+      })
+    },
+
+    /** Answers the id of the new track. */
+    onClipMoveToNewTrackAtIndex(
+      clipId: string,
+      sourceTrackId: string,
+      insertIndex: number,
+      newStart: number,
+      trackType: TrackType,
+    ): string {
+      const track = newTrack(getState(), trackType)
+      dispatch({
+        type: 'INSERT_TRACK_AND_MOVE_CLIP',
+        payload: { newTrack: track, insertIndex, clipId, sourceTrackId, newStart },
+      })
+      return track.id
+    },
+
+    onTrackUpdate(trackId: string, updates: Partial<TimelineTrack>) {
+      dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates } })
+    },
+    onTrackDelete(trackId: string) {
+      dispatch({ type: 'DELETE_TRACK', payload: { trackId } })
+    },
+    onTrackClear(trackId: string) {
+      dispatch({ type: 'CLEAR_TRACK', payload: { trackId } })
+    },
+    onTrackReorder(fromIndex: number, toIndex: number) {
+      dispatch({ type: 'REORDER_TRACKS', payload: { fromIndex, toIndex } })
+    },
+  }
+}
+
+export type TimelineOperations = ReturnType<typeof timelineOperations>

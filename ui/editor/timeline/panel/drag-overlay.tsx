@@ -1,0 +1,78 @@
+import { createPortal } from 'react-dom'
+import { type ReadableStore, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
+import { HEADER_WIDTH } from '../geometry'
+import type { DragTooltip, DragView } from '../gestures/drag'
+import type { Rect } from '../selection'
+import { useStage } from '../stage'
+
+const snapTimeOf = (view: DragView) => view.snapTime
+const insertYOf = (view: DragView) => view.insertY
+const tooltipOf = (view: DragView) => view.tooltip
+
+/** Where a dragged edge has caught. Lies in the scrolled content. */
+export function SnapLine() {
+  const time = useStoreSelector(useStage().dragView, snapTimeOf)
+  const pxPerSec = usePxPerSec()
+  if (time === null) return null
+  return (
+    <div
+      data-testid="snap-line"
+      style={{ left: HEADER_WIDTH + time * pxPerSec }}
+      className="pointer-events-none absolute inset-y-0 z-[26] w-px bg-accent shadow-[0_0_6px_var(--color-accent)]"
+    />
+  )
+}
+
+function InsertLine({ y }: { y: number }) {
+  const left = (useStage().area?.getBoundingClientRect().left ?? 0) + HEADER_WIDTH
+  return (
+    <div
+      style={{ top: y - 2, left }}
+      className="pointer-events-none fixed right-0 z-50 h-1 rounded-full bg-success shadow-[0_0_8px_var(--color-success)]"
+    />
+  )
+}
+
+function Tooltip({ tooltip }: { tooltip: DragTooltip }) {
+  return (
+    <div
+      role="status"
+      style={{ left: tooltip.x, top: tooltip.y }}
+      className={cx(
+        'pointer-events-none fixed z-50 -translate-x-1/2 -translate-y-1/2 rounded bg-surface-3 px-2 py-0.5 text-center font-mono text-[11px] whitespace-nowrap shadow-lg',
+        tooltip.blocked && 'text-error',
+      )}
+    >
+      {tooltip.text}
+      {tooltip.detail && <div className="text-[10px] text-muted">{tooltip.detail}</div>}
+    </div>
+  )
+}
+
+/** What a drag shows over the window. */
+export function DragOverlay() {
+  const { dragView } = useStage()
+  const insertY = useStoreSelector(dragView, insertYOf)
+  const tooltip = useStoreSelector(dragView, tooltipOf)
+  return createPortal(
+    <>
+      {insertY !== null && <InsertLine y={insertY} />}
+      {tooltip && <Tooltip tooltip={tooltip} />}
+    </>,
+    document.body,
+  )
+}
+
+const itself = <T,>(value: T) => value
+
+export function Marquee({ marquee }: { marquee: ReadableStore<Rect | null> }) {
+  const rect = useStoreSelector(marquee, itself)
+  if (!rect) return null
+  return (
+    <div
+      style={{ left: rect.x1, top: rect.y1, width: rect.x2 - rect.x1, height: rect.y2 - rect.y1 }}
+      className="pointer-events-none absolute z-[27] rounded-sm border border-accent bg-accent/15"
+    />
+  )
+}

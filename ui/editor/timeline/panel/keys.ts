@@ -1,0 +1,71 @@
+import { useEffect } from 'react'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { isModalOpen } from '@/ui/shell/kit'
+import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playhead-edits'
+
+interface TimelineKey {
+  matches(event: KeyboardEvent): boolean
+  /** Answers false when the key is someone else's after all. */
+  run(editor: EditorContextValue, event: KeyboardEvent): unknown
+}
+
+const withCommand = (event: KeyboardEvent, key: string) =>
+  (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === key
+
+const KEYS: TimelineKey[] = [
+  { matches: (event) => withCommand(event, 'b') && !event.altKey, run: splitAtPlayhead },
+  { matches: (event) => event.key === '[', run: trimRightAtPlayhead },
+  { matches: (event) => event.key === ']', run: trimLeftAtPlayhead },
+  {
+    matches: (event) => withCommand(event, 'm'),
+    run({ getState, dispatch }) {
+      const { selectedClipIds: clipIds } = getState()
+      if (clipIds.length >= 2) dispatch({ type: 'MERGE_CLIPS', payload: { clipIds } })
+    },
+  },
+  {
+    matches: ({ key, shiftKey, ctrlKey, metaKey }) =>
+      /^[jl]$/i.test(key) && !shiftKey && !ctrlKey && !metaKey,
+    run: nudgeTrimmedEdge,
+  },
+  { matches: (event) => event.key === 'Escape', run: leaveInnermostMode },
+]
+
+/** In trim mode J and L move the edge by a frame; otherwise they belong to the transport. */
+function nudgeTrimmedEdge({ getState, dispatch }: EditorContextValue, event: KeyboardEvent) {
+  const { trimMode, fps } = getState()
+  if (!trimMode.active) return false
+  const { clipId, trackId, edge } = trimMode
+  const delta = (event.key.toLowerCase() === 'j' ? -1 : 1) / (fps || 30)
+  dispatch(
+    edge === 'end'
+      ? { type: 'TRIM_CLIP', payload: { clipId, trackId, newDuration: null, delta } }
+      : { type: 'TRIM_CLIP_LEFT', payload: { clipId, trackId, delta } },
+  )
+}
+
+function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
+  const { trimMode, soloEditClipId, selectedClipId, selectedClipIds } = getState()
+  if (trimMode.active) dispatch({ type: 'EXIT_TRIM_MODE' })
+  else if (soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
+  else if (selectedClipIds.length || selectedClipId) dispatch({ type: 'SELECT_CLIPS', payload: [] })
+}
+
+export function isTyping(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false
+  if (target instanceof HTMLInputElement) return target.type !== 'range'
+  return target instanceof HTMLTextAreaElement || target.isContentEditable
+}
+
+export function useTimelineKeys(editor: EditorContextValue, enabled: boolean) {
+  useEffect(() => {
+    if (!enabled) return
+    const press = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || isTyping(event.target) || isModalOpen()) return
+      const key = KEYS.find((candidate) => candidate.matches(event))
+      if (key && key.run(editor, event) !== false) event.preventDefault()
+    }
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [editor, enabled])
+}

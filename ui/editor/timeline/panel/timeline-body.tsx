@@ -1,0 +1,128 @@
+import { type PointerEvent, useMemo, useRef, useState } from 'react'
+import type { MediaItem, TimelineTrack } from '@/common/project'
+import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
+import { clipUnder, pressClip } from '../clip-press'
+import { HEADER_WIDTH, timeAxisWidth } from '../geometry'
+import { createMarquee, pressLane } from '../lane-press'
+import { TimelineRuler } from '../ruler/timeline-ruler'
+import { useStage } from '../stage'
+import { TrackRow } from '../track/track-row'
+import { Marquee, SnapLine } from './drag-overlay'
+import { PlayheadLine } from './playhead-line'
+import { useSavedScroll, useViewWindow } from './viewport'
+
+const HOVER_INTERVAL = 50
+
+function useMediaById(): ReadonlyMap<string, MediaItem> {
+  const media = useEditorSelector((state) => state.media)
+  return useMemo(() => new Map(media.map((item) => [item.id, item])), [media])
+}
+
+function useSelectedIds(): ReadonlySet<string> {
+  const ids = useEditorSelector((state) => state.selectedClipIds)
+  const single = useEditorSelector((state) => state.selectedClipId)
+  return useMemo(() => new Set(single ? [...ids, single] : ids), [ids, single])
+}
+
+interface Props {
+  /** Those that the filter leaves. */
+  rows: TimelineTrack[]
+  tracks: TimelineTrack[]
+}
+
+/** Ruler and rows in one scroll area; headers and ruler stay at its edges. */
+export function TimelineBody({ rows, tracks }: Props) {
+  const stage = useStage()
+  const { editor } = stage
+  const area = useRef<HTMLDivElement | null>(null)
+  const pxPerSec = usePxPerSec()
+  const toolMode = useEditorSelector((state) => state.toolMode)
+  const shyMode = useEditorSelector((state) => state.shyMode)
+  const savedScroll = useEditorSelector((state) => state.scrollPosition)
+  const mediaById = useMediaById()
+  const selectedIds = useSelectedIds()
+  const view = useViewWindow(area, editor)
+  const [marquee] = useState(createMarquee)
+  const lastHover = useRef(0)
+  useSavedScroll(area, savedScroll)
+  const indexOf = useMemo(() => new Map(tracks.map((track, index) => [track.id, index])), [tracks])
+
+  const press = ({ nativeEvent: event, target }: PointerEvent) => {
+    if ((target as Element).closest('[data-header], button, input')) return
+    if (!pressClip(stage, event)) pressLane(stage, marquee, event)
+  }
+  const hover = (event: PointerEvent) => {
+    if (event.buttons) return
+    const now = performance.now()
+    if (now - lastHover.current < HOVER_INTERVAL) return
+    lastHover.current = now
+    const clip = clipUnder(stage, event.target)?.clip
+    stage.hover.set(
+      clip
+        ? { clipId: clip.id, time: stage.timeAt(event.clientX), x: event.clientX, y: event.clientY }
+        : null,
+    )
+  }
+
+  return (
+    <div
+      ref={(element) => {
+        area.current = element
+        stage.area = element
+      }}
+      className="relative min-h-0 flex-1 overflow-auto bg-surface"
+    >
+      <div
+        className="relative flex min-h-full flex-col"
+        style={{ width: HEADER_WIDTH + timeAxisWidth(tracks, pxPerSec) }}
+      >
+        <div className="sticky top-0 z-40 flex h-7 shrink-0">
+          <div
+            style={{ width: HEADER_WIDTH }}
+            className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
+          />
+          <TimelineRuler view={view} tracks={tracks} />
+        </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the clips inside are what keys reach */}
+        <div
+          data-tool={toolMode}
+          className="timeline-lanes relative flex-1 select-none"
+          onPointerDown={press}
+          onDoubleClick={(event) => {
+            const clip = clipUnder(stage, event.target)?.clip
+            if (clip && !(event.target as Element).closest('button')) {
+              stage.operations.onClipDoubleClick(clip.id, stage.timeAt(event.clientX))
+            }
+          }}
+          onContextMenu={(event) => {
+            const clip = clipUnder(stage, event.target)?.clip
+            if (!clip) return
+            event.preventDefault()
+            stage.hover.set(null)
+            stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
+          }}
+          onPointerMove={hover}
+          onPointerLeave={() => stage.hover.set(null)}
+        >
+          {rows.map((track) => (
+            <TrackRow
+              key={track.id}
+              track={track}
+              trackIndex={indexOf.get(track.id) ?? 0}
+              allTracks={tracks}
+              pxPerSec={pxPerSec}
+              view={view}
+              selectedIds={selectedIds}
+              mediaById={mediaById}
+              shyMode={shyMode}
+              secondary={stage.secondary}
+            />
+          ))}
+          <SnapLine />
+          <PlayheadLine />
+        </div>
+        <Marquee marquee={marquee} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import { useMemo, useRef, useState } from 'react'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { createStage, panelTracks, StageContext } from '../stage'
+import { NO_FILTER, shownTracks } from '../track-filter'
+import '../timeline.css'
+import { CompositionTabs } from './composition-tabs'
+import { DragOverlay } from './drag-overlay'
+import { HoverCard } from './hover-card'
+import { useTimelineKeys } from './keys'
+import { TimelineBody } from './timeline-body'
+import { useWheelAndZoom } from './viewport'
+
+export interface TimelinePanelProps {
+  /** Shows this composition in place of the active one. */
+  compositionId?: string
+  /** The source view of a stacked pair: its clips are dragged into the main timeline. */
+  isPancakeSecondary?: boolean
+}
+
+export function TimelinePanel({ compositionId, isPancakeSecondary = false }: TimelinePanelProps) {
+  const editor = useEditor()
+  const stage = useMemo(
+    () => createStage(editor, { compositionId, secondary: isPancakeSecondary }),
+    [editor, compositionId, isPancakeSecondary],
+  )
+  const panel = useRef<HTMLDivElement>(null)
+  const tracks = useEditorSelector((state) => panelTracks(state, compositionId))
+  const shyMode = useEditorSelector((state) => state.shyMode)
+  const [filter] = useState(NO_FILTER)
+  const rows = useMemo(() => shownTracks(tracks, filter, shyMode), [tracks, filter, shyMode])
+  useTimelineKeys(editor, !isPancakeSecondary)
+  useWheelAndZoom(panel, stage)
+
+  return (
+    <StageContext value={stage}>
+      <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
+        {!isPancakeSecondary && <CompositionTabs />}
+        <TimelineBody rows={rows} tracks={tracks} />
+        <DragOverlay />
+        <HoverCard />
+      </div>
+    </StageContext>
+  )
+}

@@ -1,0 +1,92 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import { type EditorContextValue, shallowEqual, usePxPerSec } from '@/ui/editor/state'
+import { HEADER_WIDTH, type ViewWindow, viewWindow } from '../geometry'
+import type { Stage } from '../stage'
+import { classifyWheel } from '../wheel'
+
+const SAVE_AFTER = 500
+const WHEEL_ZOOM = 1.15
+
+/** The lanes' visible stretch, in steps, so that most scroll frames render nothing. */
+export function useViewWindow(area: RefObject<HTMLElement | null>, editor: EditorContextValue): ViewWindow {
+  const [view, setView] = useState(() => viewWindow(0, 0))
+  useEffect(() => {
+    const element = area.current
+    if (!element) return
+    let frame = 0
+    let saving: ReturnType<typeof setTimeout> | undefined
+    const measure = () => {
+      frame = 0
+      const next = viewWindow(element.scrollLeft, element.clientWidth)
+      setView((current) => (shallowEqual(current, next) ? current : next))
+    }
+    const onScroll = () => {
+      frame ||= requestAnimationFrame(measure)
+      clearTimeout(saving)
+      saving = setTimeout(
+        () => editor.dispatch({ type: 'SET_SCROLL_POSITION', payload: element.scrollLeft }),
+        SAVE_AFTER,
+      )
+    }
+    const resized = new ResizeObserver(measure)
+    resized.observe(element)
+    element.addEventListener('scroll', onScroll, { passive: true })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(saving)
+      resized.disconnect()
+      element.removeEventListener('scroll', onScroll)
+    }
+  }, [area, editor])
+  return view
+}
+
+/** Brings the saved place back when a project opens. */
+export function useSavedScroll(area: RefObject<HTMLElement | null>, saved: number) {
+  useLayoutEffect(() => {
+    const element = area.current
+    if (element && saved > 0 && element.scrollLeft === 0) element.scrollLeft = saved
+  }, [area, saved])
+}
+
+/**
+ * Wheel and zoom. The time under the pointer stays there while the wheel zooms; other zooms keep the
+ * playhead in place, or the left edge while the playhead is out of sight.
+ */
+export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Stage) {
+  const pxPerSec = usePxPerSec()
+  const [anchor] = useState(() => ({ clientX: null as number | null, pxPerSec }))
+
+  useLayoutEffect(() => {
+    const { area } = stage
+    const before = anchor.pxPerSec
+    anchor.pxPerSec = pxPerSec
+    if (!area || before === pxPerSec) return
+    const left = area.getBoundingClientRect().left + HEADER_WIDTH
+    const playhead = stage.editor.playhead.getTime() * before - area.scrollLeft
+    const visible = playhead >= 0 && playhead <= area.clientWidth - HEADER_WIDTH
+    const offset = anchor.clientX === null ? (visible ? playhead : 0) : Math.max(0, anchor.clientX - left)
+    anchor.clientX = null
+    area.scrollLeft = ((area.scrollLeft + offset) / before) * pxPerSec - offset
+  }, [anchor, pxPerSec, stage])
+
+  useEffect(() => {
+    const element = panel.current
+    if (!element) return
+    const onWheel = (event: WheelEvent) => {
+      const { area } = stage
+      if (!area || (event.target as Element).closest('[data-hscroll]')) return
+      const { kind, delta } = classifyWheel(event)
+      if (kind === 'none') return
+      event.preventDefault()
+      if (kind === 'zoom') {
+        anchor.clientX = event.clientX
+        if (delta < 0) stage.editor.zoom.zoomIn(WHEEL_ZOOM)
+        else if (delta > 0) stage.editor.zoom.zoomOut(WHEEL_ZOOM)
+      } else if (kind === 'vertical') area.scrollTop += delta
+      else area.scrollLeft += delta
+    }
+    element.addEventListener('wheel', onWheel, { passive: false })
+    return () => element.removeEventListener('wheel', onWheel)
+  }, [anchor, panel, stage])
+}

@@ -1,0 +1,18 @@
+import type { Marker, MarkerCategory } from '@/common/project'
+
+export const MARKER_CATEGORIES: { id: MarkerCategory; color: string }[] = [
+  { id: 'default', color: '#FFD700' },
+  { id: 'chapter', color: 'var(--color-accent)' },
+  { id: 'todo', color: '#ff6b6b' },
+  { id: 'beat', color: '#a855f7' },
+]
+
+const DEFAULT_COLOR = '#FFD700'
+
+export const markerColor = ({ color, category }: Marker) =>
+  color || MARKER_CATEGORIES.find(({ id }) => id === category)?.color || DEFAULT_COLOR
+
+export function markerTitle({ isChapter, label, time, category }: Marker): string {
+  const suffix = category && category !== 'default' ? ` [${category}]` : ''
+  return `${isChapter ? '📖 ' : ''}${label || 'Marker'} (${time.toFixed(2)}s)${suffix}`
+}

@@ -1,0 +1,70 @@
+import type { EditorAction, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+
+export interface ClickModifiers {
+  ctrlKey?: boolean
+  metaKey?: boolean
+  shiftKey?: boolean
+}
+
+const selectClips = (payload: string[]): EditorAction => ({ type: 'SELECT_CLIPS', payload })
+
+export function findClip(
+  tracks: readonly TimelineTrack[],
+  clipId: string | null | undefined,
+): { clip: TimelineClip; track: TimelineTrack } | null {
+  if (!clipId) return null
+  for (const track of tracks) {
+    const clip = track.clips.find((candidate) => candidate.id === clipId)
+    if (clip) return { clip, track }
+  }
+  return null
+}
+
+/** What a click on a clip selects. */
+export function clickSelection(
+  state: EditorState,
+  clipId: string,
+  { ctrlKey, metaKey, shiftKey }: ClickModifiers = {},
+): EditorAction | null {
+  const { selectedClipIds: selected, selectedClipId, tracks } = state
+  if (ctrlKey || metaKey) {
+    return selectClips(
+      selected.includes(clipId) ? selected.filter((id) => id !== clipId) : [...selected, clipId],
+    )
+  }
+  if (shiftKey && selectedClipId) {
+    const track = findClip(tracks, clipId)?.track
+    const ids = track && [...track.clips].sort((a, b) => a.start - b.start).map((clip) => clip.id)
+    const from = ids?.indexOf(selectedClipId) ?? -1
+    if (!ids || from < 0) return selected.includes(clipId) ? null : selectClips([...selected, clipId])
+    const to = ids.indexOf(clipId)
+    return selectClips(ids.slice(Math.min(from, to), Math.max(from, to) + 1))
+  }
+  return findClip(tracks, clipId)?.clip.groupId
+    ? { type: 'SELECT_GROUP', payload: { clipId } }
+    : { type: 'SELECT_CLIP', payload: clipId }
+}
+
+export interface Rect {
+  x1: number
+  y1: number
+  x2: number
+  y2: number
+}
+
+/** Ids of the clips that a time range and a run of rows catch; locked tracks are left out. */
+export function clipsInRange(rows: readonly TimelineTrack[], from: number, to: number): string[] {
+  return rows
+    .filter((track) => !track.locked)
+    .flatMap((track) => track.clips.filter((clip) => clip.start < to && clip.start + clip.duration > from))
+    .map((clip) => clip.id)
+}
+
+export function marqueeSelection(
+  selected: readonly string[],
+  caught: readonly string[],
+  extend: boolean,
+): EditorAction | null {
+  if (extend) return caught.length ? selectClips([...new Set([...selected, ...caught])]) : null
+  return selectClips([...caught])
+}

@@ -1,0 +1,57 @@
+import { clipEnd, type TimelineTrack } from '@/common/project'
+
+const CATCH_PX = 8
+const HOLD_FACTOR = 1.5
+
+/** The nearest point within `reach`; of equally near ones the first. */
+function nearestPoint(points: readonly number[], time: number, reach: number): number | null {
+  let nearest: number | null = null
+  let distance = reach
+  for (const point of points) {
+    const away = Math.abs(point - time)
+    if (away < distance) {
+      nearest = point
+      distance = away
+    }
+  }
+  return nearest
+}
+
+/** Catches a dragged time at a snap point within 8 pixels and holds it there until it is 12 pixels away. */
+export class SnapHold {
+  private held: number | null = null
+
+  release() {
+    this.held = null
+  }
+
+  snap(time: number, points: readonly number[], pxPerSec: number): number | null {
+    const reach = CATCH_PX / pxPerSec
+    if (this.held !== null && Math.abs(time - this.held) < reach * HOLD_FACTOR) return this.held
+    this.held = nearestPoint(points, time, reach)
+    return this.held
+  }
+}
+
+export function clipEdgeTimes(tracks: TimelineTrack[], except?: ReadonlySet<string>): number[] {
+  const times: number[] = []
+  for (const track of tracks) {
+    for (const clip of track.clips) {
+      if (!except?.has(clip.id)) times.push(clip.start, clipEnd(clip))
+    }
+  }
+  return times
+}
+
+export function keyframeTimes(tracks: TimelineTrack[]): number[] {
+  const times: number[] = []
+  for (const track of tracks) {
+    for (const clip of track.clips) {
+      for (const keyframes of Object.values(clip.keyframes ?? {})) {
+        if (!Array.isArray(keyframes)) continue
+        for (const { time } of keyframes) if (Number.isFinite(time)) times.push(clip.start + time)
+      }
+    }
+  }
+  return times
+}

@@ -1,0 +1,41 @@
+import type { EditorAction, EditorState, TimelineTrack } from '@/common/project'
+
+/** Where the source monitor's insert and overwrite put a clip: a kind of track and one of its numbered slots. */
+export interface SourcePatch {
+  kind: 'video' | 'audio'
+  /** "V1", "A2" … as they stand in the track headers. */
+  label: string
+  slot: string
+}
+
+const kindOf = (track: Pick<TimelineTrack, 'type'>): SourcePatch['kind'] | null =>
+  track.type === 'audio' ? 'audio' : track.type === 'video' || track.type === 'overlay' ? 'video' : null
+
+/** Null for tracks that take no source. */
+export function sourcePatchOf(track: TimelineTrack, tracks: readonly TimelineTrack[]): SourcePatch | null {
+  const kind = kindOf(track)
+  if (!kind) return null
+  const number = tracks.filter((other) => kindOf(other) === kind).findIndex(({ id }) => id === track.id) + 1
+  const label = `${kind === 'video' ? 'V' : 'A'}${number}`
+  return { kind, label, slot: label.toLowerCase() }
+}
+
+/** Patches a track, or takes it back when it is the target of its kind already. */
+export function togglePatch(
+  targets: EditorState['trackTargets'],
+  trackId: string,
+  { kind, slot }: SourcePatch,
+): EditorAction[] {
+  const set = (type: string, target: string | null): EditorAction => ({
+    type: 'SET_TRACK_TARGET',
+    payload: { type, trackId: target },
+  })
+  const patched = targets[kind] === trackId
+  const target = patched ? null : trackId
+  const actions = [set(kind, target), set(slot, target)]
+  const defaultSlot = kind === 'video' ? 'v1' : 'a1'
+  if (patched && slot !== defaultSlot && targets[defaultSlot] === trackId) {
+    actions.push(set(defaultSlot, null))
+  }
+  return actions
+}

@@ -1,0 +1,89 @@
+import { createContext, useContext } from 'react'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { createStore, type EditorContextValue, type Store } from '@/ui/editor/state'
+import { HEADER_WIDTH } from './geometry'
+import { type DragView, NO_DRAG_VIEW } from './gestures/drag'
+import { type TimelineOperations, timelineOperations } from './operations'
+
+export interface ClipHover {
+  clipId: string
+  /** Timeline seconds under the pointer. */
+  time: number
+  x: number
+  y: number
+}
+
+/** The one menu or dialog that is open over the tracks. */
+export type Overlay =
+  | { kind: 'clipMenu'; clipId: string; x: number; y: number }
+  | { kind: 'preCompose' }
+  | { kind: 'wiggler' }
+  | { kind: 'sequenceLayers' }
+  | { kind: 'timeStretch'; clipId: string }
+  | { kind: 'replaceSource'; clipId: string }
+  | { kind: 'notes'; clipId: string }
+
+export interface StageOptions {
+  compositionId?: string
+  /** A source view whose clips are dragged into the main timeline. */
+  secondary?: boolean
+}
+
+/** What one timeline panel shares with its rows, clips and gestures. Lives as long as the panel. */
+export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
+  compositionId: string | undefined
+  editor: EditorContextValue
+  operations: TimelineOperations
+  /** The scroll area; null while the panel is not on screen. */
+  area: HTMLElement | null
+  dragView: Store<DragView>
+  hover: Store<ClipHover | null>
+  overlay: Store<Overlay | null>
+  /** The tracks that the panel shows, as they are now. */
+  tracks(): TimelineTrack[]
+  /** Timeline seconds under a screen position; negative over the track headers. */
+  timeAt(clientX: number): number
+}
+
+export function panelTracks(state: EditorState, compositionId: string | undefined): TimelineTrack[] {
+  if (!compositionId || compositionId === state.activeCompositionId) return state.tracks
+  const composition = state.compositions.find(({ id }) => id === compositionId)
+  return composition ? (composition.tracks ?? NO_TRACKS) : state.tracks
+}
+
+const NO_TRACKS: TimelineTrack[] = []
+
+export function createStage(
+  editor: EditorContextValue,
+  { compositionId, secondary = false }: StageOptions,
+): Stage {
+  const stage: Stage = {
+    compositionId,
+    secondary,
+    editor,
+    operations: timelineOperations(editor),
+    area: null,
+    dragView: createStore(NO_DRAG_VIEW),
+    hover: createStore<ClipHover | null>(null),
+    overlay: createStore<Overlay | null>(null),
+    tracks: () => panelTracks(editor.getState(), compositionId),
+    timeAt(clientX) {
+      const { area } = stage
+      if (!area) return 0
+      const x = clientX - area.getBoundingClientRect().left + area.scrollLeft - HEADER_WIDTH
+      return x / editor.zoom.pxPerSec
+    },
+  }
+  return stage
+}
+
+export const StageContext = createContext<Stage | null>(null)
+
+export function useStage(): Stage {
+  const stage = useContext(StageContext)
+  if (!stage) throw new Error('useStage must be used within a timeline')
+  return stage
+}
+
+export const clipElement = (stage: Stage, clip: Pick<TimelineClip, 'id'>) =>
+  stage.area?.querySelector<HTMLElement>(`[data-clip-id="${CSS.escape(clip.id)}"]`) ?? null

@@ -1,0 +1,109 @@
+import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  createEditorHistory,
+  createStore,
+  EditorContext,
+  type EditorContextValue,
+  type EditorView,
+  PlayheadClock,
+  PlayheadContext,
+  TimelineZoom,
+} from '@/ui/editor/state'
+import { TimelinePanel } from './index'
+
+const clip = (
+  id: string,
+  start: number,
+  duration: number,
+  extra: Partial<TimelineClip> = {},
+): TimelineClip => ({
+  id,
+  title: id,
+  type: 'video',
+  start,
+  duration,
+  mediaId: `media-${id}`,
+  inPoint: 0,
+  outPoint: duration,
+  originalDuration: duration,
+  props: { opacity: 100, scale: 100, volume: 100 },
+  ...extra,
+})
+
+const track = (
+  id: string,
+  type: TimelineTrack['type'],
+  clips: TimelineClip[],
+  extra: Partial<TimelineTrack> = {},
+): TimelineTrack => ({ id, name: id, type, clips, ...extra })
+
+function smallProject(): TimelineTrack[] {
+  return [
+    track('Titel', 'text', [clip('Vorspann', 1, 3, { type: 'text', mediaId: null })]),
+    track('Video 2', 'video', [clip('Luftbild', 2, 4), clip('Hafen', 10, 3, { originalDuration: 8 })]),
+    track('t1', 'video', [clip('A', 0, 4), clip('B', 4, 2), clip('C', 6, 4)], { name: 'Main Track' }),
+    track('t2', 'audio', [], { name: 'Audio 1', isMainAudioTrack: true }),
+    track('Musik', 'audio', [
+      clip('Intro', 0, 5, { type: 'audio' }),
+      clip('Thema', 8, 12, { type: 'audio' }),
+    ]),
+  ]
+}
+
+function largeProject(tracks: number, clips: number): TimelineTrack[] {
+  return Array.from({ length: tracks }, (_, t) =>
+    track(
+      `Video ${t + 1}`,
+      'video',
+      Array.from({ length: clips / tracks }, (_, c) => clip(`c${t}-${c}`, c * 5 + (t % 4), 4)),
+    ),
+  )
+}
+
+function devEditor(): EditorContextValue {
+  const query = new URLSearchParams(location.search)
+  const size = Number(query.get('clips'))
+  const tracks = size ? largeProject(20, size) : smallProject()
+  const media = tracks.flatMap((row) =>
+    row.clips
+      .filter((item) => item.mediaId)
+      .map((item) => ({
+        id: item.mediaId!,
+        name: `${item.title}.mp4`,
+        type: item.type as 'video',
+        duration: item.originalDuration,
+      })),
+  )
+  const state: EditorState = { ...createEditorState(), tracks, media, projectDuration: 30 }
+  const history = createEditorHistory(state)
+  const zoom = new TimelineZoom()
+  const nothing = () => {}
+  const editor = {
+    ...history,
+    playhead: new PlayheadClock({ duration: 30 }),
+    zoom,
+    view: createStore({ canUndo: false, canRedo: false, currentProjectPath: null } as EditorView),
+    setRightPanelTab: nothing,
+    setInspectorRequest: nothing,
+  } as unknown as EditorContextValue
+  // For looking at the state from outside the page.
+  Object.assign(globalThis, { timelineDev: { editor, history, zoom } })
+  return editor
+}
+
+const editor = devEditor()
+
+export default function TimelineDevPage() {
+  return (
+    <EditorContext value={editor}>
+      <PlayheadContext value={editor.playhead}>
+        <div className="flex h-full flex-col">
+          <div className="h-40 shrink-0" />
+          <div className="min-h-0 flex-1">
+            <TimelinePanel />
+          </div>
+        </div>
+      </PlayheadContext>
+    </EditorContext>
+  )
+}

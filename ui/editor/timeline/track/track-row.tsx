@@ -1,0 +1,82 @@
+import { memo } from 'react'
+import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import { cx, Icon } from '@/ui/shell/kit'
+import { ClipView } from '../clip/clip-view'
+import type { ViewWindow } from '../geometry'
+import { CutMarks } from './cut-marks'
+import { TrackHeader } from './track-header'
+
+export interface TrackRowProps {
+  track: TimelineTrack
+  trackIndex: number
+  allTracks: readonly TimelineTrack[]
+  pxPerSec: number
+  view: ViewWindow
+  selectedIds: ReadonlySet<string>
+  mediaById: ReadonlyMap<string, MediaItem>
+  shyMode: boolean
+  secondary: boolean
+}
+
+function clipsInView(
+  clips: readonly TimelineClip[],
+  { pxPerSec, view, selectedIds, shyMode }: TrackRowProps,
+): TimelineClip[] {
+  return clips.filter(
+    (clip) =>
+      !(shyMode && clip.shy) &&
+      (selectedIds.has(clip.id) ||
+        ((clip.start + clip.duration) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)),
+  )
+}
+
+const NO_LANES: { param: string; height?: number }[] = []
+
+function Row(props: TrackRowProps) {
+  const { track, pxPerSec, selectedIds, mediaById } = props
+  const lanes = useEditorSelector((state) => state.trackControls[track.id]?.automationLanes ?? NO_LANES)
+  return (
+    <div className="timeline-row relative">
+      <div className="flex">
+        <TrackHeader
+          track={track}
+          trackIndex={props.trackIndex}
+          allTracks={props.allTracks}
+          hasAutomation={lanes.length > 0}
+        />
+        <div
+          data-track-id={track.id}
+          data-track-type={track.type}
+          data-locked={track.locked || undefined}
+          role="listbox"
+          aria-label={track.name}
+          aria-multiselectable
+          className={cx(
+            'track-drop-target relative h-14 flex-1 border-b border-line',
+            track.hidden && 'opacity-40',
+          )}
+        >
+          {clipsInView(track.clips, props).map((clip) => (
+            <ClipView
+              key={clip.id}
+              clip={clip}
+              pxPerSec={pxPerSec}
+              selected={selectedIds.has(clip.id)}
+              mediaName={clip.mediaId ? mediaById.get(clip.mediaId)?.name : undefined}
+              trackLocked={track.locked}
+            />
+          ))}
+          <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
+          {track.locked && (
+            <div className="pointer-events-none absolute inset-0 bg-surface/40">
+              <Icon name="lock" size={16} className="sticky left-52 top-5 ml-2 text-muted" />
+            </div>
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+export const TrackRow = memo(Row)
