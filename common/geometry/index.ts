@@ -1,2 +1,0 @@
-export * from './clipRect'
-export * from './responsive'
