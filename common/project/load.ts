@@ -1,10 +1,28 @@
 import { toLocalMediaUrl } from '../media/address'
 import type { AssetRecord } from './assets'
+import { aspectRatioOf, ratioOf } from './canvas'
+import { defaultCanvasSettings } from './defaults'
+import type { ProjectManifest } from './manifest'
 import type { MediaItem, MediaKind } from './media'
 import type { TimelineFile } from './timelineFile'
 
+type SavedTimeline = Partial<TimelineFile> | null | undefined
+
+/** Rate and picture size of a new project stand in its manifest until the timeline has been saved once. */
+function canvasOf(file: Partial<TimelineFile>, manifest?: Partial<ProjectManifest> | null) {
+  if (file.canvasSettings?.width && file.canvasSettings.height) return file.canvasSettings
+  const size = manifest?.resolution
+  if (!size?.width || !size.height) return file.canvasSettings || null
+  const saved = file.canvasSettings
+  const hasOther =
+    saved?.aspectRatio && Math.abs(ratioOf(saved.aspectRatio) - size.width / size.height) > 0.01
+  return hasOther
+    ? saved
+    : { ...defaultCanvasSettings(), aspectRatio: aspectRatioOf(size), ...saved, ...size }
+}
+
 /** What opens a saved timeline in the editor; the payload of `LOAD_PROJECT`. */
-export function loadProjectPayload(saved: Partial<TimelineFile> | null | undefined) {
+export function loadProjectPayload(saved: SavedTimeline, manifest?: Partial<ProjectManifest> | null) {
   const file = saved ?? {}
   return {
     projectName: file.projectName || undefined,
@@ -19,15 +37,18 @@ export function loadProjectPayload(saved: Partial<TimelineFile> | null | undefin
     scrollPosition: file.scrollPosition || 0,
     playheadPosition: file.playheadPosition || 0,
     markers: file.markers || [],
-    canvasSettings: file.canvasSettings || null,
+    canvasSettings: canvasOf(file, manifest),
     timelineInPoint: file.timelineInPoint ?? null,
     timelineOutPoint: file.timelineOutPoint ?? null,
     media: file.media || [],
-    fps: file.fps || null,
+    fps: file.fps || manifest?.fps || null,
     captionExportMode: file.captionExportMode ?? null,
     backgroundExportQueue: file.backgroundExportQueue || [],
     loudnessTarget: file.loudnessTarget ?? null,
     editorExtensions: file.editorExtensions || null,
+    linkedPairs: file.linkedPairs || [],
+    timelineDisplayMode: file.timelineDisplayMode || 'timecode',
+    loopPlayback: file.loopPlayback || false,
   }
 }
 

@@ -34,6 +34,9 @@ export function timelineStateOf(
     captionExportMode: state.captionExportMode ?? null,
     backgroundExportQueue: state.backgroundExportQueue || [],
     loudnessTarget: state.loudnessTarget || null,
+    linkedPairs: state.linkedPairs || [],
+    timelineDisplayMode: state.timelineDisplayMode,
+    loopPlayback: state.loopPlayback ?? false,
     editorExtensions,
   }
 }

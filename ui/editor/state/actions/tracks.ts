@@ -8,7 +8,7 @@ type AddTrack = { track: TimelineTrack; position?: number } | TimelineTrack
 
 const trackOf = (payload: AddTrack) => ('track' in payload ? payload.track : payload)
 
-function addTrack(state: EditorState, payload: AddTrack): EditorState {
+export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   const track = trackOf(payload)
   const wanted = 'track' in payload ? payload.position : undefined
   // Sounds go to the bottom, pictures on top, but below the tracks that want to stay there.

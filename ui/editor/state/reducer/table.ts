@@ -1,21 +1,38 @@
+import { clipActions } from '../actions/clips'
+import { compositionActions } from '../actions/compositions'
 import { cutActions } from '../actions/cuts'
 import { fieldActions } from '../actions/fields'
+import { markerActions } from '../actions/markers'
+import { binActions, mediaActions } from '../actions/media'
 import { moveActions } from '../actions/move'
+import { projectActions } from '../actions/project'
+import { propsActions } from '../actions/props'
+import { rangeActions } from '../actions/ranges'
 import { selectionActions } from '../actions/selection'
 import { speedActions } from '../actions/speed'
 import { trackActions } from '../actions/tracks'
 import { trimActions } from '../actions/trim'
+import { viewActions } from '../actions/view'
 import type { ActionDefinition } from './definition'
 
 /** Every change of the open project: how it works, what undo makes of it, and its name in the history. */
 export const editorActions = {
-  ...fieldActions,
-  ...selectionActions,
-  ...trackActions,
-  ...moveActions,
-  ...trimActions,
+  ...clipActions,
+  ...compositionActions,
   ...cutActions,
+  ...fieldActions,
+  ...markerActions,
+  ...binActions,
+  ...mediaActions,
+  ...moveActions,
+  ...projectActions,
+  ...propsActions,
+  ...rangeActions,
+  ...selectionActions,
   ...speedActions,
+  ...trackActions,
+  ...trimActions,
+  ...viewActions,
 }
 
 export type ActionType = keyof typeof editorActions

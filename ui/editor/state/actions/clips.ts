@@ -1,0 +1,287 @@
+import { generateId } from '@/common/basics'
+import {
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+  type ToneParams,
+  trackEnd,
+} from '@/common/project'
+import { composeHistoryLabel, trackName } from '../history/names'
+import { copyClips, selectedIds } from '../ops/copy'
+import { allClips, coverClips, findTrack, updateClipById, updateTrack } from '../ops/find'
+import { placeClip } from '../ops/place'
+import { overlaps, rippleTrack } from '../ops/ripple'
+import { extractSound, withFreeSoundTrack } from '../ops/sound'
+import { silent, step } from '../reducer/definition'
+import { selectIds } from './selection'
+import { addTrack } from './tracks'
+
+interface AddClip {
+  trackId?: string | null
+  clip: TimelineClip
+}
+
+const kindOf = (clip: TimelineClip) =>
+  clip.type === 'audio' || clip.type === 'text' || clip.type === 'sticker' ? clip.type : 'video'
+
+const newTrack = (kind: TimelineTrack['type'], name: string): TimelineTrack => ({
+  id: generateId(`track_${kind}`),
+  name,
+  type: kind,
+  clips: [],
+  locked: false,
+  hidden: false,
+  muted: false,
+  gauge: 100,
+})
+
+function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
+  if (!clip || !findTrack(state, trackId)) return state
+  const added = updateTrack(state, trackId!, (track) => placeClip(track, clip))
+  return coverClips({
+    ...added,
+    lastEditedTrackByType: { ...state.lastEditedTrackByType, [kindOf(clip)]: trackId },
+  })
+}
+
+/** A project without a fitting track gets one for the clip. */
+function addToolClip(state: EditorState, payload: AddClip): EditorState {
+  if (payload.trackId) return addClip(state, payload)
+  const kind = kindOf(payload.clip)
+  const track = newTrack(kind, kind === 'text' ? 'Text 1' : 'Video 1')
+  return addClip({ ...state, tracks: [track, ...state.tracks] }, { ...payload, trackId: track.id })
+}
+
+const isVisualTrack = (track: TimelineTrack) => track.type === 'video' && !track.locked
+
+/** Where a clip goes that names no track: behind the last clip of the main track. */
+const mainVideoTrack = (state: EditorState) =>
+  state.tracks.find((track) => isMainTrack(track) && !track.locked) ?? state.tracks.find(isVisualTrack)
+
+interface AddMedia {
+  mediaId: string
+  type?: MediaItem['type']
+  name?: string
+  duration?: number
+  thumbnail?: string | null
+}
+
+function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState {
+  const medium = state.media.find((item) => item.id === payload.mediaId)
+  const type = payload.type ?? medium?.type ?? 'video'
+  const duration = payload.duration || medium?.duration || (type === 'image' ? 3 : 5)
+  const sound = type === 'audio' ? withFreeSoundTrack(state, state.playheadPosition, duration) : undefined
+  const track = sound ? findTrack(sound.state, sound.trackId) : mainVideoTrack(state)
+  if (!track) return state
+  return addClip(sound?.state ?? state, {
+    trackId: track.id,
+    clip: {
+      id: generateId('clip'),
+      type,
+      mediaId: payload.mediaId,
+      title: payload.name ?? medium?.name,
+      thumbnail: payload.thumbnail ?? medium?.thumbnail,
+      url: medium?.url,
+      path: medium?.path,
+      start: sound ? state.playheadPosition : trackEnd(track),
+      duration,
+      originalDuration: medium?.duration || duration,
+      ...sourceRange(0, duration),
+      props: { opacity: 100, scale: 100, volume: type === 'image' ? 0 : 100 },
+      keyframes: {},
+    },
+  })
+}
+
+function addTone(
+  state: EditorState,
+  payload: { start?: number; duration?: number; toneParams?: ToneParams } | undefined,
+): EditorState {
+  const start = payload?.start ?? 0
+  const duration = payload?.duration || 2
+  const toneParams = { waveform: 'sine', frequency: 440, amplitude: 0.5, ...payload?.toneParams } as const
+  const opened = withFreeSoundTrack(state, start, duration)
+  return addClip(opened.state, {
+    trackId: opened.trackId,
+    clip: {
+      id: generateId('tone'),
+      type: 'audio',
+      title: `Ton ${toneParams.frequency} Hz`,
+      isToneGenerator: true,
+      toneParams,
+      start,
+      duration,
+      originalDuration: duration,
+      ...sourceRange(0, duration),
+      props: { volume: 100 },
+      keyframes: {},
+    },
+  })
+}
+
+const addPrecomp = (
+  state: EditorState,
+  {
+    trackId,
+    compositionId,
+    start,
+    duration,
+  }: {
+    trackId: string
+    compositionId: string
+    start: number
+    duration?: number
+  },
+) => {
+  const composition = state.compositions.find((candidate) => candidate.id === compositionId)
+  if (!composition) return state
+  const length = duration || composition.duration || 5
+  return addClip(state, {
+    trackId,
+    clip: {
+      id: generateId('precomp'),
+      type: 'precomp',
+      title: composition.name,
+      compositionId,
+      start,
+      duration: length,
+      originalDuration: length,
+      ...sourceRange(0, length),
+      props: { opacity: 100, scale: 100, volume: 100 },
+      keyframes: {},
+    },
+  })
+}
+
+/** The original's track when it is free there, else another of its kind, else a new one on top. */
+function trackForCopy(state: EditorState, original: TimelineClip, copy: TimelineClip) {
+  const home = state.tracks.find((track) => track.clips.some((clip) => clip.id === original.id))
+  const kind = home?.type ?? kindOf(copy)
+  const others = state.tracks.filter(
+    (track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track),
+  )
+  const free = [home, ...others].find(
+    (track) =>
+      track && !track.locked && !track.clips.some((clip) => overlaps(clip, copy.start, copy.duration)),
+  )
+  if (free) return { state, trackId: free.id }
+  if (kind === 'audio') return withFreeSoundTrack(state, copy.start, copy.duration)
+  const count = state.tracks.filter((track) => track.type === kind).length
+  const track = newTrack(kind, `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`)
+  return { state: addTrack(state, { track }), trackId: track.id }
+}
+
+/** Adds copies, all moved by one amount, so that they keep their places to each other. */
+function addCopies(state: EditorState, originals: TimelineClip[], by: number): EditorState {
+  if (!originals.length) return state
+  const copied = copyClips(state, originals)
+  let next = state
+  copied.clips.forEach((clip, index) => {
+    const copy = { ...clip, start: Math.max(0, clip.start + by) }
+    const target = trackForCopy(next, originals[index]!, copy)
+    next = addClip(target.state, { trackId: target.trackId, clip: copy })
+  })
+  const linkedPairs = [...next.linkedPairs, ...copied.linkedPairs]
+  return selectIds(
+    { ...next, linkedPairs },
+    copied.clips.map((clip) => clip.id),
+  )
+}
+
+/** Copies follow right behind their originals; the main track makes room for them. */
+function duplicate(
+  state: EditorState,
+  payload: { clipId?: string; trackId?: string } | undefined,
+): EditorState {
+  const ids = new Set(payload?.clipId ? [payload.clipId] : selectedIds(state))
+  const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
+  if (!clips.length) return state
+  const end = Math.max(...clips.map(clipEnd))
+  const length = end - Math.min(...clips.map((clip) => clip.start))
+  const main = state.tracks.find(
+    (track) => isMainTrack(track) && track.clips.some((clip) => ids.has(clip.id)),
+  )
+  return addCopies(main ? rippleTrack(state, main.id, end, length) : state, clips, length)
+}
+
+const copySelection = (state: EditorState): EditorState => {
+  const ids = new Set(selectedIds(state))
+  const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
+  return clips.length ? { ...state, clipboard: clips } : state
+}
+
+function paste(state: EditorState, payload: { pasteTime?: number } | undefined): EditorState {
+  const clips = state.clipboard ?? []
+  const time = payload?.pasteTime ?? state.playheadPosition
+  return addCopies(state, clips, time - Math.min(...clips.map((clip) => clip.start)))
+}
+
+interface ReplaceSource {
+  clipId: string
+  newMediaId?: string
+  newUrl?: string
+  newPath?: string
+  newThumbnail?: string
+  newInPoint?: number
+  newOutPoint?: number
+  newSourceDuration?: number
+  newDuration?: number
+}
+
+const SOURCE_FIELDS = [
+  ['newMediaId', ['mediaId']],
+  ['newUrl', ['url']],
+  ['newPath', ['path']],
+  ['newThumbnail', ['thumbnail']],
+  ['newInPoint', ['inPoint', 'sourceIn']],
+  ['newOutPoint', ['outPoint', 'sourceOut']],
+  ['newSourceDuration', ['originalDuration']],
+  ['newDuration', ['duration']],
+] as const satisfies [keyof ReplaceSource, (keyof TimelineClip)[]][]
+
+function replaceSource(state: EditorState, payload: ReplaceSource): EditorState {
+  const changes = SOURCE_FIELDS.flatMap(([from, fields]) =>
+    payload[from] === undefined ? [] : fields.map((field) => [field, payload[from]]),
+  )
+  return changes.length ? updateClipById(state, payload.clipId, Object.fromEntries(changes)) : state
+}
+
+export const clipActions = {
+  ADD_CLIP_TO_TRACK: step(addClip, ({ clip, trackId }, after, before) =>
+    composeHistoryLabel('Import', {
+      targets: clip.title || clip.name || clip.id,
+      value: trackName(trackId, after, before),
+    }),
+  ),
+  ADD_CLIP: step(addToolClip),
+  ADD_MEDIA_TO_TIMELINE: step(addMediaToTimeline),
+  ADD_PRECOMP_CLIP: step(addPrecomp),
+  ADD_TONE_CLIP: step(addTone),
+  ADD_SOLID_LAYER: step(
+    (state, layer: { name?: string; color?: string; width?: number; height?: number } | undefined) => ({
+      ...state,
+      backgroundLayers: [
+        ...state.backgroundLayers,
+        {
+          name: 'Solid Layer',
+          color: '#cc3333',
+          width: 1920,
+          height: 1080,
+          ...layer,
+          id: generateId('solid'),
+        },
+      ],
+    }),
+  ),
+  DUPLICATE_CLIP: step(duplicate, 'Clip duplizieren'),
+  COPY_CLIPS: silent(copySelection),
+  PASTE_CLIPS: step(paste, 'Clips einfügen'),
+  REPLACE_CLIP_SOURCE: step(replaceSource),
+  EXTRACT_AUDIO_FROM_CLIP: step((state, { clipId }: { clipId: string; trackId?: string }) =>
+    extractSound(state, clipId),
+  ),
+}

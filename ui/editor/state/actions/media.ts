@@ -1,0 +1,270 @@
+import { generateId } from '@/common/basics'
+import { toLocalMediaUrl } from '@/common/media'
+import {
+  type ConformStatus,
+  type EditorState,
+  type EssentialGraphic,
+  type MediaBin,
+  type MediaItem,
+  type ProxyStatus,
+  ROOT_BIN_ID,
+  type SmartBin,
+} from '@/common/project'
+import { composeHistoryLabel } from '../history/names'
+import { mapAllClips, mapKeeping } from '../ops/find'
+import { type Reduce, silent, step } from '../reducer/definition'
+
+type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
+
+export function updateMedium(
+  state: EditorState,
+  mediaId: string | undefined,
+  change: MediaChange,
+): EditorState {
+  if (!mediaId) return state
+  const media = mapKeeping(state.media, (item) =>
+    item.id === mediaId ? { ...item, ...(typeof change === 'function' ? change(item) : change) } : item,
+  )
+  return media === state.media ? state : { ...state, media }
+}
+
+const patch =
+  <Payload extends { mediaId: string }>(change: (payload: Payload, item: MediaItem) => Partial<MediaItem>) =>
+  (state: EditorState, payload: Payload) =>
+    updateMedium(state, payload?.mediaId, (item) => change(payload, item))
+
+type AddMedia = MediaItem | { media: MediaItem } | { item: MediaItem }
+
+const itemOf = (payload: AddMedia): MediaItem & { fileName?: string } =>
+  'media' in payload ? payload.media : 'item' in payload ? payload.item : payload
+
+/** Clips carry the address of their medium, so they follow it to its new file. */
+function relink(
+  state: EditorState,
+  { mediaId, newPath }: { mediaId: string; newPath: string; newUrl?: string },
+): EditorState {
+  const url = toLocalMediaUrl(newPath)
+  const relinked = updateMedium(state, mediaId, (item) => ({
+    path: newPath,
+    url,
+    status: item.status === 'offline' ? undefined : item.status,
+  }))
+  if (relinked === state) return state
+  return mapAllClips(relinked, (clip) => (clip.mediaId === mediaId ? { ...clip, path: newPath, url } : clip))
+}
+
+function removeMedia(state: EditorState, mediaId: string): EditorState {
+  const media = state.media.filter((item) => item.id !== mediaId)
+  if (media.length === state.media.length) return state
+  const mediaBins = mapKeeping(state.mediaBins, (bin) =>
+    bin.mediaIds.includes(mediaId) ? { ...bin, mediaIds: bin.mediaIds.filter((id) => id !== mediaId) } : bin,
+  )
+  const sourceMediaId = state.sourceMediaId === mediaId ? null : state.sourceMediaId
+  return { ...state, media, mediaBins, sourceMediaId }
+}
+
+const conform = (
+  field: 'conformStatus' | 'vfrConformStatus',
+  status: (
+    payload: { reason?: string; percent?: number; error?: string },
+    old?: ConformStatus | null,
+  ) => ConformStatus,
+) =>
+  silent(
+    patch<{ mediaId: string; reason?: string; percent?: number; error?: string }>((payload, item) => ({
+      [field]: status(payload, item[field]),
+    })),
+  )
+
+interface Growing {
+  mediaId: string
+  isGrowing: boolean
+  lastKnownSize?: number
+}
+
+export const mediaActions = {
+  ADD_MEDIA: step(
+    (state, payload: AddMedia) => ({ ...state, media: [...state.media, itemOf(payload)] }),
+    (payload) => {
+      const item = itemOf(payload)
+      return composeHistoryLabel('Import', { targets: item.title || item.name || item.fileName })
+    },
+  ),
+  LOAD_MEDIA: silent((state, media: MediaItem[]) => ({ ...state, media: media ?? [] })),
+  LOAD_ASSETS: silent((state, media: MediaItem[]) => ({ ...state, media: media ?? [] })),
+  REMOVE_MEDIA: step(removeMedia, 'Medium entfernen'),
+  UPDATE_MEDIA: silent(
+    patch<{ mediaId: string; updates: Partial<MediaItem> }>(({ updates }) => updates ?? {}),
+  ),
+  UPDATE_MEDIA_METADATA: silent(
+    patch<{ mediaId: string; metadata: Record<string, unknown> }>(({ metadata }, item) => ({
+      metadata: { ...item.metadata, ...metadata },
+    })),
+  ),
+  UPDATE_MEDIA_THUMBNAIL: silent(
+    patch<{ mediaId: string; thumbnail: string | null }>(({ thumbnail }) => ({ thumbnail })),
+  ),
+  SET_MEDIA_HDR_INFO: silent(patch<{ mediaId: string; hdrInfo: unknown }>(({ hdrInfo }) => ({ hdrInfo }))),
+  RELINK_MEDIA: step(relink),
+  SET_ASSET_PROXY: silent(
+    (
+      state,
+      {
+        assetId,
+        proxyPath,
+        proxyStatus,
+      }: {
+        assetId: string
+        proxyPath: string | null
+        proxyStatus: ProxyStatus
+      },
+    ) => updateMedium(state, assetId, { proxyPath, proxyStatus }),
+  ),
+  SET_MEDIA_INGEST_STATUS: silent(
+    patch<{ mediaId: string; status: string; progress: number }>(({ status, progress }) => ({
+      ingestStatus: { status, progress },
+    })),
+  ),
+  SET_INGEST_SETTINGS: silent((state, ingestSettings: NonNullable<EditorState['ingestSettings']>) => ({
+    ...state,
+    ingestSettings,
+  })),
+  SET_MEDIA_GROWING: silent((state, { mediaId, isGrowing, lastKnownSize }: Growing) => ({
+    ...updateMedium(state, mediaId, { isGrowing }),
+    growingFiles: { ...state.growingFiles, [mediaId]: { isGrowing, lastKnownSize } },
+  })),
+  UPDATE_GROWING_MEDIA: silent(
+    (state, payload: { mediaId: string; newDuration: number; newSize: number }) => {
+      const { mediaId, newDuration: duration, newSize: size } = payload
+      const growing = state.growingFiles[mediaId]
+      return {
+        ...updateMedium(state, mediaId, { duration, size }),
+        growingFiles: {
+          ...state.growingFiles,
+          [mediaId]: { isGrowing: growing?.isGrowing ?? true, lastKnownSize: size },
+        },
+      }
+    },
+  ),
+
+  AUDIO_CONFORM_START: conform('conformStatus', ({ reason }) => ({
+    status: 'conforming',
+    reason,
+    progress: 0,
+  })),
+  AUDIO_CONFORM_PROGRESS: conform('conformStatus', ({ percent }, old) => ({
+    status: 'conforming',
+    ...old,
+    progress: percent,
+  })),
+  AUDIO_CONFORM_COMPLETE: silent(
+    patch<{ mediaId: string; conformedPath: string }>(({ conformedPath }, item) => ({
+      conformStatus: { ...item.conformStatus, status: 'done', progress: 100 },
+      conformedPath,
+    })),
+  ),
+  AUDIO_CONFORM_ERROR: conform('conformStatus', ({ error }) => ({ status: 'error', error })),
+  VFR_CONFORM_START: conform('vfrConformStatus', () => ({ status: 'conforming', progress: 0 })),
+  VFR_CONFORM_PROGRESS: conform('vfrConformStatus', ({ percent }, old) => ({
+    status: 'conforming',
+    ...old,
+    progress: percent,
+  })),
+  VFR_CONFORM_COMPLETE: silent(vfrDone()),
+  VFR_CONFORM_ERROR: conform('vfrConformStatus', ({ error }) => ({ status: 'error', error })),
+
+  UPDATE_SUBCLIP: step(
+    (state, { subclipId, inPoint, outPoint }: { subclipId: string; inPoint: number; outPoint: number }) =>
+      updateMedium(state, subclipId, { subclipIn: inPoint, subclipOut: outPoint }),
+  ),
+  DELETE_SUBCLIP: step((state, { subclipId }: { subclipId: string }) => removeMedia(state, subclipId)),
+  REVEAL_IN_PROJECT: silent((state, { mediaId }: { mediaId: string }) => ({
+    ...state,
+    highlightedMediaId: mediaId,
+  })),
+  CLEAR_HIGHLIGHT_MEDIA: silent((state) => ({ ...state, highlightedMediaId: null })),
+  EXPOSE_ESSENTIAL_GRAPHIC: step((state, graphic: Omit<EssentialGraphic, 'id'>) => ({
+    ...state,
+    essentialGraphics: [...(state.essentialGraphics ?? []), { ...graphic, id: generateId('graphic') }],
+  })),
+}
+
+/** From now on the constant-rate copy is what plays, in the pool and in every clip. */
+function vfrDone(): Reduce<{ mediaId: string; conformedPath: string; targetFps: number }> {
+  return (state, { mediaId, conformedPath, targetFps }) => {
+    const url = toLocalMediaUrl(conformedPath)
+    const converted = updateMedium(state, mediaId, (item) => ({
+      isVFR: false,
+      vfrConformStatus: null,
+      originalPath: item.originalPath ?? item.path,
+      path: conformedPath,
+      url,
+      fps: targetFps,
+    }))
+    return mapAllClips(converted, (clip) =>
+      clip.mediaId === mediaId ? { ...clip, path: conformedPath, url } : clip,
+    )
+  }
+}
+
+const changeBin = (state: EditorState, binId: string, change: (bin: MediaBin) => MediaBin) => {
+  const mediaBins = mapKeeping(state.mediaBins, (bin) => (bin.id === binId ? change(bin) : bin))
+  return mediaBins === state.mediaBins ? state : { ...state, mediaBins }
+}
+
+function deleteBin(state: EditorState, { binId }: { binId: string }): EditorState {
+  if (binId === ROOT_BIN_ID || !state.mediaBins.some((bin) => bin.id === binId)) return state
+  // Folders inside move up to where the deleted one was.
+  const parentId = state.mediaBins.find((bin) => bin.id === binId)!.parentId
+  const mediaBins = state.mediaBins
+    .filter((bin) => bin.id !== binId)
+    .map((bin) => (bin.parentId === binId ? { ...bin, parentId } : bin))
+  return { ...state, mediaBins, activeBinId: state.activeBinId === binId ? ROOT_BIN_ID : state.activeBinId }
+}
+
+export const binActions = {
+  CREATE_BIN: step(
+    (state, { id, name, parentId }: { name: string; id?: string; parentId?: string | null }) => {
+      const bin: MediaBin = {
+        id: id ?? generateId('bin'),
+        name,
+        color: null,
+        parentId: parentId ?? null,
+        mediaIds: [],
+      }
+      return { ...state, mediaBins: [...state.mediaBins, bin] }
+    },
+    'Ordner erstellen',
+  ),
+  RENAME_BIN: step(
+    (state, { binId, name }: { binId: string; name: string }) =>
+      changeBin(state, binId, (bin) => ({ ...bin, name })),
+    'Ordner umbenennen',
+  ),
+  DELETE_BIN: step(deleteBin, 'Ordner löschen'),
+  /** A medium lies in one folder; the root shows all of them anyway. */
+  MOVE_MEDIA_TO_BIN: step((state, { mediaId, binId }: { mediaId: string; binId: string }) => {
+    if (!state.mediaBins.some((bin) => bin.id === binId)) return state
+    const mediaBins = mapKeeping(state.mediaBins, (bin) => {
+      const holds = bin.mediaIds.includes(mediaId)
+      if (holds === (bin.id === binId)) return bin
+      const mediaIds = holds ? bin.mediaIds.filter((id) => id !== mediaId) : [...bin.mediaIds, mediaId]
+      return { ...bin, mediaIds }
+    })
+    return mediaBins === state.mediaBins ? state : { ...state, mediaBins }
+  }, 'Medium verschieben'),
+  CREATE_SMART_BIN: step((state, bin: SmartBin | undefined) =>
+    bin ? { ...state, smartBins: [...state.smartBins, bin] } : state,
+  ),
+  UPDATE_SMART_BIN: step((state, changes: SmartBin | undefined) => {
+    const smartBins = mapKeeping(state.smartBins, (bin) =>
+      bin.id === changes?.id ? { ...bin, ...changes } : bin,
+    )
+    return smartBins === state.smartBins ? state : { ...state, smartBins }
+  }),
+  DELETE_SMART_BIN: step((state, binId: string) => {
+    const smartBins = state.smartBins.filter((bin) => bin.id !== binId)
+    if (smartBins.length === state.smartBins.length) return state
+    return { ...state, smartBins, activeBinId: state.activeBinId === binId ? ROOT_BIN_ID : state.activeBinId }
+  }),
+}

@@ -1,0 +1,140 @@
+import {
+  type CanvasSettings,
+  defaultCanvasSettings,
+  type EditorExtensions,
+  type EditorState,
+  type ExportQueueEntry,
+  type LoadProjectPayload,
+  loadExtensionFields,
+  MAIN_COMPOSITION_ID,
+  mainComposition,
+  sizeOfRatio,
+} from '@/common/project'
+import { composeHistoryLabel, normalizeColorText } from '../history/names'
+import { mapKeeping } from '../ops/find'
+import { merging, silent, step } from '../reducer/definition'
+
+/** The one canvas size; the preview's pair and the main composition follow it. */
+function withCanvas(state: EditorState, changes: Partial<CanvasSettings>): EditorState {
+  const canvasSettings = { ...defaultCanvasSettings(), ...state.canvasSettings, ...changes }
+  const { width, height, backgroundColor } = canvasSettings
+  const compositions = mapKeeping(state.compositions, (composition) =>
+    composition.id === MAIN_COMPOSITION_ID
+      ? { ...composition, resolution: { width, height }, backgroundColor }
+      : composition,
+  )
+  return { ...state, canvasSettings, canvasWidth: width, canvasHeight: height, compositions }
+}
+
+/** Projects come from files of any age: whatever is missing keeps the value of a fresh project. */
+function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): EditorState {
+  const extensions = (payload.editorExtensions ?? {}) as EditorExtensions
+  const tracks = (payload.tracks ?? []).map((track) => (track.clips ? track : { ...track, clips: [] }))
+  const main = { ...mainComposition(tracks), frameRate: payload.fps || state.fps }
+  const inPoint = payload.timelineInPoint ?? null
+  const outPoint = payload.timelineOutPoint ?? null
+  const canvas = payload.canvasSettings
+  const size = canvas?.aspectRatio && !canvas.width ? sizeOfRatio(canvas.aspectRatio) : {}
+  const loaded: EditorState = {
+    ...state,
+    ...loadExtensionFields(extensions),
+    projectName: payload.projectName || state.projectName,
+    fps: payload.fps || state.fps,
+    tracks,
+    compositions: [main, ...(extensions.compositions ?? [])],
+    activeCompositionId: MAIN_COMPOSITION_ID,
+    openCompositionIds: [MAIN_COMPOSITION_ID],
+    compositionStack: [],
+    projectDuration: payload.projectDuration || payload.duration || 0,
+    media: payload.media ?? [],
+    markers: payload.markers ?? [],
+    linkedPairs: payload.linkedPairs ?? [],
+    selectedClipId: payload.selectedClipId ?? null,
+    selectedClipIds: payload.selectedClipId ? [payload.selectedClipId] : [],
+    selectedKeyframe: null,
+    snapping: payload.snapping ?? true,
+    rippleMode: payload.rippleMode ?? false,
+    trackControls: payload.trackControls ?? {},
+    zoom: payload.zoom || state.zoom,
+    scrollPosition: payload.scrollPosition ?? 0,
+    playheadPosition: payload.playheadPosition ?? 0,
+    timelineInPoint: inPoint,
+    timelineOutPoint: outPoint,
+    timelineDisplayMode: payload.timelineDisplayMode ?? state.timelineDisplayMode,
+    loopPlayback: payload.loopPlayback ?? false,
+    captionExportMode: payload.captionExportMode ?? null,
+    backgroundExportQueue: payload.backgroundExportQueue ?? [],
+    loudnessTarget: payload.loudnessTarget ?? state.loudnessTarget,
+  }
+  return withCanvas(loaded, { ...size, ...canvas })
+}
+
+const ASPECT_RATIO_LABELS: Record<string, string> = {
+  '16:9': '16:9 Landscape',
+  '9:16': '9:16 Portrait',
+  '1:1': '1:1 Square',
+  '4:3': '4:3 Standard',
+  '4:5': '4:5 Instagram',
+  '21:9': '21:9 Cinematic',
+}
+
+type CanvasChange = Partial<CanvasSettings> & { bgColor?: string }
+
+function canvasLabel(payload: CanvasChange, after?: EditorState): string {
+  const colour = payload.backgroundColor ?? payload.bgColor
+  if (colour) return composeHistoryLabel('Hintergrundfarbe', { value: normalizeColorText(colour) })
+  const ratio = payload.aspectRatio ?? after?.canvasSettings?.aspectRatio
+  if (ratio) return composeHistoryLabel('Seitenverhältnis', { value: ASPECT_RATIO_LABELS[ratio] ?? ratio })
+  if (payload.width || payload.height) {
+    const size = `${after?.canvasSettings?.width}x${after?.canvasSettings?.height}`
+    return composeHistoryLabel('Auflösung', { value: size })
+  }
+  return 'Canvas-Einstellungen'
+}
+
+interface ExportReport {
+  progress?: number
+  phase?: string
+}
+
+export const projectActions = {
+  LOAD_PROJECT: silent(loadProject),
+  RESTORE_FULL_STATE: step((_, restored: EditorState) => restored, 'Version wiederhergestellt'),
+  SET_CANVAS_SETTINGS: {
+    ...merging((state, { fps, ...settings }: CanvasChange) => {
+      const changed = withCanvas(state, settings)
+      return fps ? { ...changed, fps } : changed
+    }, canvasLabel),
+    mergeKey: (payload: CanvasChange) => {
+      const fields = Object.keys(payload ?? {}).sort()
+      return fields.length ? `SET_CANVAS_SETTINGS|settings:${fields.join(',')}` : 'SET_CANVAS_SETTINGS'
+    },
+  },
+  REMOVE_BACKGROUND_LAYER: step((state, { id }: { id: string }) => {
+    const backgroundLayers = state.backgroundLayers.filter((layer) => layer.id !== id)
+    return backgroundLayers.length === state.backgroundLayers.length ? state : { ...state, backgroundLayers }
+  }),
+  SET_PROJECT_NOTES: step((state, notes: unknown) => ({
+    ...state,
+    projectNotes: typeof notes === 'string' ? notes : '',
+  })),
+
+  SET_COLLABORATORS: silent((state, collaborators: unknown[]) => ({ ...state, collaborators })),
+  SET_COLLABORATION_STATE: silent((state, { connected }: { connected: boolean }) => ({
+    ...state,
+    collaborationConnected: connected,
+  })),
+
+  ADD_TO_EXPORT_QUEUE: step((state, entry: ExportQueueEntry) => ({
+    ...state,
+    backgroundExportQueue: [...(state.backgroundExportQueue ?? []), entry],
+  })),
+  UPDATE_EXPORT_PROGRESS: silent((state, { progress, phase }: ExportReport) => ({
+    ...state,
+    backgroundExportStatus: { active: true, ...state.backgroundExportStatus, progress, phase },
+  })),
+  EXPORT_COMPLETE: silent((state, { outputPath, error }: { outputPath?: string; error?: string }) => ({
+    ...state,
+    backgroundExportStatus: { ...state.backgroundExportStatus, active: false, outputPath, error },
+  })),
+}

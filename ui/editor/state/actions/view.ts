@@ -1,0 +1,137 @@
+import type {
+  EditorState,
+  Point,
+  SafeArea,
+  TimelineDisplayMode,
+  ToolMode,
+  TrimEdge,
+  TrimMonitor,
+} from '@/common/project'
+import { normalizePreviewZoom, PAN_ZERO, type PreviewZoom } from '../ops/preview-zoom'
+import { silent, step } from '../reducer/definition'
+
+const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const pointOf = (value: Partial<Point> | undefined): Point => ({ x: finite(value?.x), y: finite(value?.y) })
+
+function setPreviewZoom(
+  state: EditorState,
+  payload: PreviewZoom | { zoom: PreviewZoom; pan?: Partial<Point> } | undefined,
+): EditorState {
+  const { zoom, pan } = typeof payload === 'object' ? payload : { zoom: payload, pan: undefined }
+  const previewZoom = normalizePreviewZoom(zoom)
+  if (previewZoom !== 'fit')
+    return { ...state, previewZoom, previewPan: pan ? pointOf(pan) : (state.previewPan ?? PAN_ZERO) }
+  const hasPan = Boolean(state.previewPan?.x || state.previewPan?.y)
+  return (state.previewZoom ?? 'fit') === 'fit' && !hasPan
+    ? state
+    : { ...state, previewZoom, previewPan: PAN_ZERO }
+}
+
+/** Playback follows `seekRequest`; the nonce makes a second request to the same time a new one. */
+function seek(state: EditorState, payload: number | { time: number }): EditorState {
+  const wanted = typeof payload === 'number' ? payload : payload?.time
+  if (typeof wanted !== 'number' || !Number.isFinite(wanted)) return state
+  const time = Math.max(0, wanted)
+  const nonce = Math.max((state.seekRequest?.nonce ?? 0) + 1, Date.now())
+  return { ...state, playheadPosition: time, seekRequest: { time, nonce } }
+}
+
+const clearedTrimMode = { active: false, clipId: null, edge: null, trackId: null }
+
+const SAFE_AREA_PRESETS: SafeArea[][] = [[], ['actionSafe'], ['actionSafe', 'titleSafe']]
+
+function cycleSafeAreas(state: EditorState): EditorState {
+  const isOn = (area: SafeArea) => state.safeAreas[area]
+  const at = SAFE_AREA_PRESETS.findIndex(
+    (preset) =>
+      isOn('actionSafe') === preset.includes('actionSafe') &&
+      isOn('titleSafe') === preset.includes('titleSafe'),
+  )
+  const next = SAFE_AREA_PRESETS[(at + 1) % SAFE_AREA_PRESETS.length]!
+  const safeAreas = {
+    ...state.safeAreas,
+    actionSafe: next.includes('actionSafe'),
+    titleSafe: next.includes('titleSafe'),
+  }
+  return { ...state, safeAreas }
+}
+
+export const viewActions = {
+  SET_TOOL_MODE: silent((state, { mode }: { mode: ToolMode }) =>
+    state.toolMode === mode ? state : { ...state, toolMode: mode },
+  ),
+  REQUEST_SEEK: silent(seek),
+  SET_PLAYHEAD: silent(seek),
+  SET_PREVIEW_ZOOM: silent(setPreviewZoom),
+  SET_PREVIEW_PAN: silent((state, pan: Partial<Point>) =>
+    (state.previewZoom ?? 'fit') === 'fit' ? state : { ...state, previewPan: pointOf(pan) },
+  ),
+  TOGGLE_SAFE_AREA: silent((state, area: SafeArea) => ({
+    ...state,
+    safeAreas: { ...state.safeAreas, [area]: !state.safeAreas[area] },
+  })),
+  CYCLE_SAFE_AREA_PRESET: silent(cycleSafeAreas),
+  CYCLE_OVERLAY: silent((state, { areas, pins }: { areas: EditorState['safeAreas']; pins: boolean }) => ({
+    ...state,
+    safeAreas: areas,
+    responsiveDesignMode: pins,
+    showSafeMargins: false,
+  })),
+  TOGGLE_AUDIO_SCRUB: step(
+    (state) => ({ ...state, audioScrubEnabled: !(state.audioScrubEnabled ?? true) }),
+    'Audio-Scrubbing',
+  ),
+  TOGGLE_PROXY_MODE: silent((state) => ({
+    ...state,
+    proxyMode: state.proxyMode === 'full' ? 'proxy' : 'full',
+  })),
+  SET_TIMELINE_DISPLAY_MODE: silent((state, { mode }: { mode: TimelineDisplayMode }) => ({
+    ...state,
+    timelineDisplayMode: mode,
+  })),
+  SET_TEXT_EDITING_CLIP: silent((state, payload: { clipId: string | null } | undefined) => ({
+    ...state,
+    textEditingClipId: payload?.clipId ?? null,
+  })),
+  SET_CROP_EDITING_CLIP: silent((state, { clipId }: { clipId: string }) => ({
+    ...state,
+    cropEditingClipId: clipId,
+  })),
+  CLEAR_CROP_EDITING_CLIP: silent((state) => ({ ...state, cropEditingClipId: null })),
+  SET_COMPARISON_SPLIT: silent((state, split: number) => ({ ...state, comparisonSplit: split })),
+  SET_COMPARISON_REFERENCE: silent((state, { frame }: { frame: unknown }) => ({
+    ...state,
+    comparisonReferenceFrame: frame,
+  })),
+  CLEAR_COMPARISON_REFERENCE: silent((state) => ({ ...state, comparisonReferenceFrame: null })),
+  SET_LAST_EDITED_TRACK: silent(
+    (
+      state,
+      { type, trackId }: { type: keyof EditorState['lastEditedTrackByType']; trackId: string | null },
+    ) => ({
+      ...state,
+      lastEditedTrackByType: { ...state.lastEditedTrackByType, [type]: trackId },
+    }),
+  ),
+
+  SET_TOOLBAR_CONFIG: silent((state, toolbarConfig: EditorState['toolbarConfig']) => ({
+    ...state,
+    toolbarConfig,
+  })),
+  TOGGLE_TOOLBAR_GROUP: silent((state, payload: string | { group: string }) => {
+    const group = typeof payload === 'string' ? payload : payload.group
+    const { hiddenGroups } = state.toolbarConfig
+    const isHidden = hiddenGroups.includes(group)
+    const next = isHidden ? hiddenGroups.filter((other) => other !== group) : [...hiddenGroups, group]
+    return { ...state, toolbarConfig: { ...state.toolbarConfig, hiddenGroups: next } }
+  }),
+  RESET_TOOLBAR_CONFIG: silent((state) => ({ ...state, toolbarConfig: { hiddenGroups: [] } })),
+
+  ENTER_TRIM_MODE: silent((state, payload: { clipId: string; edge: TrimEdge; trackId: string }) => ({
+    ...state,
+    trimMode: { active: true, clipId: payload.clipId, edge: payload.edge, trackId: payload.trackId },
+  })),
+  EXIT_TRIM_MODE: silent((state) => ({ ...state, trimMode: clearedTrimMode })),
+  SET_TRIM_MONITOR: silent((state, trimMonitor: TrimMonitor) => ({ ...state, trimMonitor })),
+  CLEAR_TRIM_MONITOR: silent((state) => (state.trimMonitor ? { ...state, trimMonitor: null } : state)),
+}

@@ -1,0 +1,40 @@
+import { generateId } from '@/common/basics'
+import type { EditorState, LinkedPair, TimelineClip } from '@/common/project'
+
+/** Copies of clips with ids of their own; groups and links among them are copied along. */
+export function copyClips(
+  state: EditorState,
+  clips: TimelineClip[],
+): { clips: TimelineClip[]; linkedPairs: LinkedPair[] } {
+  const ids = new Map(clips.map((clip) => [clip.id, generateId('clip')]))
+  const groups = new Map<string, string>()
+  const groupFor = (old: string) => {
+    if (!groups.has(old)) groups.set(old, generateId('group'))
+    return groups.get(old)!
+  }
+  const copies = clips.map((clip) => {
+    const copy: TimelineClip = { ...clip, id: ids.get(clip.id)! }
+    if (clip.groupId) copy.groupId = groupFor(clip.groupId)
+    for (const key of ['linkedClipId', 'linkedVideoClipId', 'parentClipId'] as const) {
+      const other = clip[key]
+      if (other && ids.has(other)) copy[key] = ids.get(other)
+      else if (key !== 'parentClipId') delete copy[key]
+    }
+    // A crossfade ties two neighbours together; a copy has others.
+    delete copy.crossfadeIn
+    delete copy.crossfadeOut
+    return copy
+  })
+  const linkedPairs = state.linkedPairs
+    .filter((pair) => ids.has(pair.videoClipId) && ids.has(pair.audioClipId))
+    .map((pair) => ({
+      id1: ids.get(pair.id1) ?? ids.get(pair.videoClipId)!,
+      id2: ids.get(pair.id2) ?? ids.get(pair.audioClipId)!,
+      videoClipId: ids.get(pair.videoClipId)!,
+      audioClipId: ids.get(pair.audioClipId)!,
+    }))
+  return { clips: copies, linkedPairs }
+}
+
+export const selectedIds = (state: EditorState): string[] =>
+  state.selectedClipIds.length ? state.selectedClipIds : state.selectedClipId ? [state.selectedClipId] : []

@@ -1,0 +1,42 @@
+import type { Keyframe, TimelineClip } from '@/common/project'
+
+/** Closer than this two keyframes are one. */
+export const SAME_TIME = 0.001
+export const isSameTime = (a: number, b: number) => Math.abs(a - b) < SAME_TIME
+
+export const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time
+
+/** Adds an entry in time order; one at the same time gives way. */
+export function setKeyframeAt<T extends { time: number }>(list: T[] | undefined, entry: T): T[] {
+  return [...(list ?? []).filter((other) => !isSameTime(other.time, entry.time)), entry].sort(byTime)
+}
+
+export const toFrame = (time: number, fps?: number) => {
+  const rate = fps && fps > 0 ? fps : 30
+  return Math.round(time * rate) / rate
+}
+
+export interface KeyframeTarget {
+  keyframeId?: string | null
+  keyframeIndex?: number | null
+  oldTime?: number
+  time?: number
+}
+
+/** Position of the meant keyframe, by its id, else its place in the list, else its time; −1 without one. */
+export function keyframeIndexOf(list: Keyframe<unknown>[], target: KeyframeTarget): number {
+  if (target.keyframeId) return list.findIndex((keyframe) => keyframe.id === target.keyframeId)
+  if (target.keyframeIndex != null) return target.keyframeIndex in list ? target.keyframeIndex : -1
+  const time = target.oldTime ?? target.time
+  return time === undefined ? -1 : list.findIndex((keyframe) => isSameTime(keyframe.time, time))
+}
+
+/** "timeRemap" is keyed beside the other properties. */
+export const keyframesOf = (clip: TimelineClip, property: string): Keyframe[] =>
+  (property === 'timeRemap' ? clip.timeRemap?.keyframes : clip.keyframes?.[property]) ?? []
+
+export function withKeyframes(clip: TimelineClip, property: string, list: Keyframe[]): TimelineClip {
+  if (property !== 'timeRemap') return { ...clip, keyframes: { ...clip.keyframes, [property]: list } }
+  const keyframes = list as Keyframe<number>[]
+  return { ...clip, timeRemap: { enabled: true, ...clip.timeRemap, keyframes } }
+}

@@ -1,0 +1,81 @@
+import { generateId } from '@/common/basics'
+import { type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { findClip, freeClipId, updateClipById, updateTrack } from './find'
+import { linkPair } from './links'
+import { insertClip } from './place'
+import { overlaps } from './ripple'
+
+/** The sound of a video clip as a clip of its own, in step with the picture. */
+export function linkedAudioClipFor(video: TimelineClip): TimelineClip {
+  const start = video.inPoint ?? 0
+  const end = video.outPoint ?? start + video.duration * (video.speed?.rate || 1)
+  return {
+    id: `${video.id}_audio`,
+    type: 'audio',
+    title: `Audio - ${video.title || 'Video'}`,
+    mediaId: video.mediaId,
+    url: video.url,
+    path: video.path,
+    start: video.start,
+    duration: video.duration,
+    originalDuration: video.originalDuration ?? video.duration,
+    inPoint: start,
+    outPoint: end,
+    ...(video.speed && { speed: structuredClone(video.speed) }),
+    audio: {
+      volume: video.props?.volume ?? 100,
+      pan: 0,
+      fadeIn: 0,
+      fadeOut: 0,
+      muted: false,
+      effects: {},
+    },
+    props: { volume: 100 },
+    keyframes: {},
+    linkedVideoClipId: video.id,
+  }
+}
+
+export const isSoundTrack = (track: TimelineTrack) =>
+  track.type === 'audio' && !track.isMainAudioTrack && !track.locked
+
+/** A track for a sound that is free at that time; a new one when there is none. */
+export function withFreeSoundTrack(
+  state: EditorState,
+  start: number,
+  duration: number,
+): { state: EditorState; trackId: string } {
+  const free = state.tracks.find(
+    (track) => isSoundTrack(track) && !track.clips.some((clip) => overlaps(clip, start, duration)),
+  )
+  if (free) return { state, trackId: free.id }
+  const count = state.tracks.filter((track) => track.type === 'audio').length
+  const track: TimelineTrack = {
+    id: generateId('track_audio'),
+    name: `Audio ${count + 1}`,
+    type: 'audio',
+    clips: [],
+    locked: false,
+    hidden: false,
+    muted: false,
+    gauge: 100,
+    waveformSize: 'medium',
+  }
+  return { state: { ...state, tracks: [...state.tracks, track] }, trackId: track.id }
+}
+
+/** Puts the sound of a video clip on a track of its own, linked to its picture, which falls silent. */
+export function extractSound(state: EditorState, clipId: string): EditorState {
+  const video = findClip(state.tracks, clipId)?.clip
+  if (video?.type !== 'video') return state
+  const made = linkedAudioClipFor(video)
+  const sound = { ...made, id: freeClipId(state, made.id) }
+  const { state: opened, trackId } = withFreeSoundTrack(state, sound.start, sound.duration)
+  const placed = updateTrack(opened, trackId, (track) => insertClip(track, sound))
+  const silenced = updateClipById(placed, clipId, (clip) => ({
+    ...clip,
+    linkedClipId: sound.id,
+    audio: { ...clip.audio, muted: true },
+  }))
+  return { ...silenced, linkedPairs: [...silenced.linkedPairs, linkPair(clipId, sound.id)] }
+}
