@@ -1,0 +1,233 @@
+import { describe, expect, test } from 'vitest'
+import type { EditorAction, EditorState } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+import { linkPair } from '../ops/links'
+import { clip, clipOf, layout, project, round, run, track } from '../testing'
+
+const move = (clipId: string, trackId: string, newStart: number): EditorAction => ({
+  type: 'MOVE_CLIP',
+  payload: { clipId, trackId, newStart },
+})
+
+describe('the main track', () => {
+  const main = () =>
+    project(
+      [
+        track('t1', [clip('A', 0, 4), clip('B', 4, 2), clip('C', 6, 4)]),
+        track('a1', [clip('sound of A', 0, 4, { type: 'audio' }), clip('sound of C', 6, 4, { type: 'audio' })]),
+      ],
+      { linkedPairs: [linkPair('A', 'sound of A'), linkPair('C', 'sound of C')] },
+    )
+
+  test.each([
+    ['C', 1, 'C 0–4, B 4–6, A 6–10', 'sound of C 0–4, sound of A 6–10'],
+    ['B', 7.5, 'A 0–4, C 4–8, B 8–10', 'sound of A 0–4, sound of C 4–8'],
+    ['A', 20, 'B 0–2, C 2–6, A 6–10', 'sound of C 2–6, sound of A 6–10'],
+    ['A', 0.5, 'A 0–4, B 4–6, C 6–10', 'sound of A 0–4, sound of C 6–10'],
+  ])('%s moved to %s gives %s', (id, to, pictures, sounds) => {
+    const moved = run(main(), move(id, 't1', to))
+    expect(layout(moved, 't1')).toBe(pictures)
+    expect(layout(moved, 'a1')).toBe(sounds)
+  })
+
+  test('dragging a linked sound moves it as its picture may move', () => {
+    expect(layout(run(main(), move('sound of C', 'a1', 1)), 't1')).toBe('C 0–4, B 4–6, A 6–10')
+    const kept = main()
+    expect(run(kept, move('sound of C', 'a1', 6.5))).toBe(kept)
+  })
+
+  test('a clip taken off it leaves no gap, and one dropped on it finds its place', () => {
+    const state = run(main(), {
+      type: 'INSERT_TRACK_AND_MOVE_CLIP',
+      payload: { newTrack: track('v2', []), insertIndex: 0, clipId: 'B', sourceTrackId: 't1', newStart: 5 },
+    })
+    expect(state.tracks[0]!.id).toBe('v2')
+    expect([layout(state, 'v2'), layout(state, 't1')]).toEqual(['B 5–7', 'A 0–4, C 4–8'])
+    const back = run(state, {
+      type: 'MOVE_CLIP_BETWEEN_TRACKS',
+      payload: { clipId: 'B', sourceTrackId: 'v2', targetTrackId: 't1', newStart: 8 },
+    })
+    expect(layout(back, 't1')).toBe('A 0–4, C 4–8, B 8–10')
+  })
+})
+
+test.each([
+  [[10, 2], 3, 4],
+  [[10, 2], 9, 7],
+  [[5, 4], 3.5, 0],
+])('on other tracks a clip lands beside the one in its way (%j, %s → %s)', ([start, length], to, at) => {
+  const state = project([track('v2', [clip('A', 0, 4), clip('B', start!, length!), clip('X', 30, 3)])])
+  expect(clipOf(run(state, move('X', 'v2', to)), 'X').start).toBe(at)
+})
+
+describe('speed', () => {
+  const fast: EditorAction = {
+    type: 'UPDATE_CLIP_SPEED',
+    payload: { clipId: 'A', speed: { mode: 'standard', rate: 2 } },
+  }
+  const keyed = { keyframes: { opacity: [2, 8].map((time) => ({ time, value: time })) } }
+
+  test.each([
+    ['t1', 5],
+    ['v2', 10],
+  ])('twice as fast on track %s: half as long, keyframes at their pictures, the next clip at %s', (id, next) => {
+    const state = run(project([track(id, [clip('A', 0, 10, keyed), clip('B', 10, 2)])]), fast)
+    const changed = clipOf(state, 'A')
+    expect(changed.duration).toBe(5)
+    expect(changed.keyframes!.opacity!.map(({ time }) => time)).toEqual([1, 4])
+    expect(clipOf(state, 'B').start).toBe(next)
+    expect(changed.originalDuration).toBe(1000)
+  })
+
+  test('a cut under a speed curve shows the same pictures on both sides', () => {
+    const speed = { mode: 'effect' as const, effect: { type: 'hero' } }
+    const state = run(project([track('v2', [clip('A', 0, 10)])]), {
+      type: 'UPDATE_CLIP_SPEED',
+      payload: { clipId: 'A', speed },
+    })
+    const whole = clipOf(state, 'A')
+    const at = whole.duration * 0.35
+    const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: at } })
+    const [left, right] = [clipOf(cut, 'A_a'), clipOf(cut, 'A_b')]
+    expect(left.duration + right.duration).toBeCloseTo(whole.duration, 9)
+    for (const share of [0.25, 0.5, 0.75, 1])
+      expect(clipTimeToSourceTime(left, at * share)).toBeCloseTo(clipTimeToSourceTime(whole, at * share), 1)
+    expect(clipTimeToSourceTime(right, 0)).toBeCloseTo(clipTimeToSourceTime(whole, at), 9)
+    expect(right.outPoint).toBe(10)
+  })
+})
+
+describe('cutting', () => {
+  const source = { inPoint: 2, outPoint: 8, audio: { fadeIn: 1, fadeOut: 2 } }
+  const state = () =>
+    project(
+      [
+        track('v2', [
+          clip('X', 10, 6, { ...source, keyframes: { opacity: [0, 2, 5].map((time) => ({ time, value: time })) } }),
+        ]),
+        track('a1', [clip('S', 10, 6, { type: 'audio', ...source })]),
+      ],
+      { linkedPairs: [linkPair('X', 'S')], selectedClipId: 'X', selectedClipIds: ['X'] },
+    )
+  const split: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'X', splitTime: 13 } }
+
+  test('divides source, keyframes and fades', () => {
+    const cut = run(state(), split)
+    expect(clipOf(cut, 'X_a')).toMatchObject({ start: 10, duration: 3, inPoint: 2, outPoint: 5, sourceOut: 5 })
+    expect(clipOf(cut, 'X_b')).toMatchObject({ start: 13, duration: 3, inPoint: 5, outPoint: 8, sourceIn: 5 })
+    expect(clipOf(cut, 'X_a').audio).toMatchObject({ fadeIn: 1, fadeOut: 0 })
+    expect(clipOf(cut, 'X_b').audio).toMatchObject({ fadeIn: 0, fadeOut: 2 })
+    expect(clipOf(cut, 'X_b').keyframes!.opacity).toEqual([
+      { time: -1, value: 2 },
+      { time: 2, value: 5 },
+    ])
+    expect(cut.selectedClipId).toBe('X_b')
+  })
+
+  test('keeps each piece of a picture with its piece of the sound', () => {
+    const cut = run(state(), split, { type: 'SPLIT_CLIP', payload: { clipId: 'S', splitTime: 13 } })
+    expect(cut.linkedPairs).toEqual([linkPair('X_a', 'S_a'), linkPair('X_b', 'S_b')])
+    expect(layout(run(cut, move('X_b', 'v2', 20)), 'a1')).toBe('S_a 10–13, S_b 20–23')
+  })
+
+  test('trims the head away and closes the gap', () => {
+    const trimmed = run(state(), split, { type: 'DELETE_CLIP', payload: { clipId: 'X_a', forceRipple: true } })
+    expect(clipOf(trimmed, 'X_b')).toMatchObject({ start: 10, duration: 3, inPoint: 5, outPoint: 8 })
+  })
+
+  test('joins a through edit back into the clip it was', () => {
+    const healed = run(state(), split, {
+      type: 'HEAL_THROUGH_EDIT',
+      payload: { trackId: 'v2', leftClipId: 'X_a', rightClipId: 'X_b' },
+    })
+    expect(clipOf(healed, 'X_a')).toMatchObject({ start: 10, duration: 6, inPoint: 2, outPoint: 8 })
+    expect(clipOf(healed, 'X_a').keyframes!.opacity!.map(({ time }) => time)).toEqual([0, 2, 5])
+    expect(healed.linkedPairs).toEqual([linkPair('X_a', 'S')])
+  })
+
+  test('lifts a range, and extracts it with the gap closed on every open track', () => {
+    const range = { inTime: 11, outTime: 14 }
+    const lifted = run(state(), { type: 'LIFT_RANGE', payload: range })
+    expect(layout(lifted, 'v2')).toBe('X_liftL 10–11, X_liftR 14–16')
+    expect(clipOf(lifted, 'X_liftR')).toMatchObject({ inPoint: 6, outPoint: 8 })
+    expect(lifted.linkedPairs).toHaveLength(2)
+    const extracted = run(state(), { type: 'EXTRACT_RANGE', payload: range })
+    expect(layout(extracted, 'v2')).toBe('X_liftL 10–11, X_liftR 11–13')
+    expect(layout(extracted, 'a1')).toBe('S_liftL 10–11, S_liftR 11–13')
+    const locked = project([track('v2', [clip('L', 0, 20)], { locked: true })])
+    expect(run(locked, { type: 'EXTRACT_RANGE', payload: range })).toBe(locked)
+  })
+
+  test('a frozen frame pushes the rest on, with its linked sound', () => {
+    const frozen = run(state(), {
+      type: 'FREEZE_FRAME',
+      payload: { clipId: 'X', trackId: 'v2', freezeTime: 13, duration: 2 },
+    })
+    expect(layout(frozen, 'v2')).toBe('X_a 10–13, X_freeze 13–15, X_b 15–18')
+    expect(layout(frozen, 'a1')).toBe('S_a 10–13, S_b 15–18')
+    expect(clipOf(frozen, 'X_freeze')).toMatchObject({ isFreezeFrame: true, freezeSourceTime: 5, type: 'image' })
+  })
+})
+
+describe('ripple deletion with linked sounds', () => {
+  const pairs = ['1', '2', '3']
+  const state = () =>
+    project(
+      [
+        track('t1', pairs.map((n, i) => clip(`V${n}`, i * 4, 4))),
+        track('a1', pairs.map((n, i) => clip(`A${n}`, i * 4, 4, { type: 'audio' }))),
+      ],
+      { linkedPairs: pairs.map((n) => linkPair(`V${n}`, `A${n}`)) },
+    )
+  const remove = (clipId: string): EditorAction => ({
+    type: 'DELETE_CLIP',
+    payload: { clipId, forceRipple: true },
+  })
+
+  test.each([[['V1', 'A1']], [['A1', 'V1']]])('%j in this order keeps the rest in step', (ids) => {
+    const rest = run(state(), ...ids.map(remove))
+    expect(layout(rest, 't1')).toBe('V2 0–4, V3 4–8')
+    expect(layout(rest, 'a1')).toBe('A2 0–4, A3 4–8')
+  })
+})
+
+describe('trims', () => {
+  const neighbours = (more = {}): EditorState =>
+    project([track('v2', [clip('A', 0, 4, more), clip('B', 4, 4, { inPoint: 2, outPoint: 6 }), clip('C', 8, 2)])], {
+      media: [{ id: 'm', name: 'm', type: 'video', duration: 9 }],
+    })
+  const times = (state: EditorState, id: string) => {
+    const { start, duration, inPoint, outPoint } = clipOf(state, id)
+    return [start, duration, inPoint!, outPoint!].map(round)
+  }
+
+  test.each([
+    ['a roll', 'ROLL_EDIT', { leftClipId: 'A', rightClipId: 'B', editPoint: 5 }, [0, 5, 0, 5], [5, 3, 3, 6]],
+    ['a slide', 'SLIDE_CLIP', { clipId: 'B', slideAmount: 1 }, [0, 5, 0, 5], [5, 4, 2, 6]],
+    ['a slip', 'SLIP_CLIP', { clipId: 'B', slipAmount: 5 }, [0, 4, 0, 4], [4, 4, 5, 9]],
+    ['a slip', 'SLIP_CLIP', { clipId: 'B', slipAmount: -7 }, [0, 4, 0, 4], [4, 4, 0, 4]],
+    ['a right trim', 'TRIM_CLIP', { clipId: 'A', newDuration: 3 }, [0, 3, 0, 3], [4, 4, 2, 6]],
+    ['a left trim by hand', 'TRIM_CLIP_LEFT', { clipId: 'B', delta: 1 }, [0, 4, 0, 4], [5, 3, 3, 6]],
+    ['an end that meets its neighbour', 'TRIM_CLIP', { clipId: 'A', delta: 1 }, [0, 4, 0, 4], [4, 4, 2, 6]],
+  ])('%s gives both clips their share of the source', (_, type, payload, a, b) => {
+    const trimmed = run(neighbours(), { type, payload })
+    expect([times(trimmed, 'A'), times(trimmed, 'B')]).toEqual([a, b])
+  })
+
+  test('a ripple trim takes the later clips along', () => {
+    const trimmed = run(neighbours(), {
+      type: 'RIPPLE_TRIM_CLIP',
+      payload: { clipId: 'A', trackId: 'v2', newDuration: 3, newInPoint: 0, newOutPoint: 3 },
+    })
+    expect(layout(trimmed, 'v2')).toBe('A 0–3, B 3–7, C 7–9')
+  })
+
+  test('a trimmed head leaves keyframes at their pictures', () => {
+    const state = neighbours({ keyframes: { scale: [{ time: 3, value: 1 }] } })
+    const trimmed = run(state, {
+      type: 'TRIM_CLIP_FULL',
+      payload: { clipId: 'A', newStart: 1, newDuration: 3, newInPoint: 1, newOutPoint: 4 },
+    })
+    expect(clipOf(trimmed, 'A').keyframes!.scale![0]!.time).toBe(2)
+  })
+})
