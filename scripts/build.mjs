@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
+import { shippedFonts } from './shipped-fonts.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -17,7 +18,7 @@ export async function buildAll(outDir, { devPages = false } = {}) {
       root: resolve(root, 'ui'),
       base: './',
       publicDir: existsSync(resolve(root, 'resources/public')) ? resolve(root, 'resources/public') : false,
-      plugins: [react(), tailwind()],
+      plugins: [react(), tailwind(), shippedFonts()],
       worker: { format: 'es' },
       build: {
         outDir: resolve(outDir, 'pages'),

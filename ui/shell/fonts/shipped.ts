@@ -1,0 +1,14 @@
+import table from './shipped-fonts.json'
+
+export interface ShippedWeights {
+  normal: readonly number[]
+  italic: readonly number[]
+}
+
+/** The families whose files come with the application, and their weights. */
+export const BUNDLED_FONT_WEIGHTS: Readonly<Record<string, ShippedWeights | undefined>> = table
+
+export function bundledWeightsOf(family: string, italic: boolean): readonly number[] {
+  const shipped = Object.hasOwn(BUNDLED_FONT_WEIGHTS, family) ? BUNDLED_FONT_WEIGHTS[family] : undefined
+  return shipped?.[italic ? 'italic' : 'normal'] ?? []
+}

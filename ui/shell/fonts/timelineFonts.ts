@@ -1,0 +1,51 @@
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { primaryFontFamily, scriptFamiliesFor } from './families'
+import { ascending, type FontWeight } from './weights'
+
+export interface FontSet {
+  families: string[]
+  weights: number[]
+  italics: number[]
+}
+
+interface WordStyle {
+  fontWeight?: FontWeight
+  fontStyle?: string
+}
+
+function normalWeight(value: unknown): number | null {
+  if (value === 'bold' || value === 'bolder') return 700
+  const number = Number(value)
+  return Number.isFinite(number) && number > 0 ? Math.round(number / 100) * 100 : null
+}
+
+/** What a page must have loaded before it draws the texts of these tracks. */
+export function collectTimelineFonts(tracks: readonly Pick<TimelineTrack, 'clips'>[]): FontSet {
+  const families = new Set<string>()
+  const weights = new Set<number>()
+  const italics = new Set<number>()
+
+  const look = (clip: TimelineClip) => {
+    const props = clip.props ?? {}
+    const { style, text } = clip as { style?: { fontFamily?: string }; text?: string }
+    const family = props.fontFamily ?? style?.fontFamily
+    if (clip.type !== 'text' && !family) return
+    families.add(primaryFontFamily(family))
+    for (const script of scriptFamiliesFor(props.text ?? text)) families.add(script)
+
+    const weight = normalWeight(props.fontWeight) ?? (props.fontWeight === 'normal' ? 400 : 700)
+    weights.add(weight)
+    if (props.fontStyle === 'italic' || props.fontStyle === 'oblique') italics.add(weight)
+    if (!Array.isArray(props.wordStyles)) return
+    for (const word of props.wordStyles as WordStyle[]) {
+      const own = normalWeight(word?.fontWeight) ?? weight
+      weights.add(own)
+      if (word?.fontStyle === 'italic' || (!word?.fontStyle && italics.has(weight))) italics.add(own)
+    }
+  }
+  for (const { clips } of tracks) for (const clip of clips ?? []) look(clip)
+
+  families.delete('')
+  if (families.size === 0) return { families: [], weights: [], italics: [] }
+  return { families: [...families], weights: ascending(weights), italics: ascending(italics) }
+}

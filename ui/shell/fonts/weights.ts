@@ -1,0 +1,30 @@
+import { primaryFontFamily } from './families'
+import { libraryEntry } from './library'
+import { bundledWeightsOf } from './shipped'
+
+export type FontWeight = number | string | null | undefined
+
+/** The weights a family really has; none when any may be asked for. */
+export function availableFontWeights(family: string): readonly number[] {
+  const name = primaryFontFamily(family)
+  const shipped = bundledWeightsOf(name, false)
+  if (shipped.length > 0) return shipped
+  const listed = libraryEntry(name)?.weights
+  return listed?.length === 1 ? listed : []
+}
+
+/** At equal distance the heavier one. */
+const nearestFontWeight = (weights: readonly number[], wanted: number): number =>
+  weights.reduce((best, weight) => (Math.abs(weight - wanted) <= Math.abs(best - wanted) ? weight : best))
+
+export function snapFontWeight(family: string, weight: FontWeight): number {
+  const wanted = Number(weight) || 400
+  const weights = availableFontWeights(family)
+  return weights.length > 0 ? nearestFontWeight(weights, wanted) : wanted
+}
+
+export const ascending = (weights: Iterable<number>): number[] =>
+  [...new Set(weights)].sort((one, other) => one - other)
+
+export const snapFontWeights = (family: string, weights: readonly FontWeight[] = [400]): number[] =>
+  ascending(weights.map((weight) => snapFontWeight(family, weight)))
