@@ -9,6 +9,7 @@ let project: string
 beforeEach(async () => {
   project = await mkdtemp(join(tmpdir(), 'zq-decode-'))
   await mkdir(join(project, 'assets/proxies'), { recursive: true })
+  await writeFile(join(project, 'assets/index.json'), '{"assets":{}}')
 })
 afterEach(async () => {
   vi.restoreAllMocks()

@@ -1,4 +1,7 @@
+export { connectEmbeddedBackend } from './editingBackend'
+
 import { registerCacheHandlers } from './cache'
+import { registerEditingBackendHandler } from './editingBackend'
 import { registerProxyHandlers } from './proxies'
 import { registerRenderPathHandler } from './renderPath'
 
@@ -7,4 +10,5 @@ export function registerMediaHandlers() {
   registerCacheHandlers()
   registerProxyHandlers()
   registerRenderPathHandler()
+  registerEditingBackendHandler()
 }

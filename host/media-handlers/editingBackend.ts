@@ -1,0 +1,88 @@
+import http from 'node:http'
+import https from 'node:https'
+import { handleAnswering } from '@/host/handlers'
+import { codeOf, messageOf } from '@/host/utils'
+
+const SILENCE_MS = 4000
+const SETTING = 'VITE_DUZ_BASE_URL'
+
+export interface BackendHealth {
+  ok: boolean
+  code: 'unconfigured' | 'http' | 'unreachable' | null
+  status: number | null
+  reason: string | null
+  base_url?: string
+  target?: 'app' | 'gateway'
+  embedded_running?: boolean
+}
+
+type BaseUrl = () => string | null | undefined | Promise<string | null | undefined>
+
+/** The backend that the editor itself runs, once there is one; its port changes with every start. */
+let embeddedBaseUrl: BaseUrl = () => null
+
+export function connectEmbeddedBackend(baseUrl: BaseUrl) {
+  embeddedBaseUrl = baseUrl
+}
+
+const trimmed = (address: string | null | undefined) => (address ?? '').trim().replace(/\/+$/, '')
+
+const FOR_GATEWAY =
+  ' DUZ läuft zwar lokal (eingebettet), aber die Pro-Pipeline braucht DUZ unter dieser Adresse — das Gateway auf dem Linux-PC erreicht die eingebettete Instanz nicht (nur 127.0.0.1, wechselnder Port). DUZ auf dem Linux-PC starten.'
+
+/** Asked by the host, which can tell a server that answers from one that is not there. */
+export async function checkEditingBackend(target: 'app' | 'gateway' = 'app'): Promise<BackendHealth> {
+  const configured = trimmed(process.env[SETTING] || process.env.DUZ_BASE_URL)
+  const embedded = trimmed(
+    await Promise.resolve()
+      .then(embeddedBaseUrl)
+      .catch(() => null),
+  )
+  const baseUrl = (target !== 'gateway' && embedded) || configured
+  const unconfigured = (reason: string): BackendHealth => ({
+    ok: false,
+    code: 'unconfigured',
+    status: null,
+    reason,
+  })
+  if (!baseUrl) return unconfigured(`${SETTING} nicht gesetzt (.env).`)
+
+  let address: URL
+  try {
+    address = new URL('/health', baseUrl)
+  } catch (error) {
+    return unconfigured(`Ungültige DUZ-URL: ${messageOf(error)}`)
+  }
+  const facts = { base_url: baseUrl, target, embedded_running: embedded !== '' }
+  try {
+    const status = await statusOf(address)
+    const ok = status >= 200 && status < 300
+    const reason = ok ? null : `DUZ antwortet mit HTTP ${status}.`
+    return { ok, code: ok ? null : 'http', status, reason, ...facts }
+  } catch (error) {
+    const code = codeOf(error)
+    const hint = target === 'gateway' && embedded ? FOR_GATEWAY : ''
+    const reason = `${code ? `${code} — ` : ''}${address.host} nicht erreichbar (${messageOf(error)}).${hint}`
+    return { ok: false, code: 'unreachable', status: null, reason, ...facts }
+  }
+}
+
+function statusOf(address: URL): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const { get } = address.protocol === 'https:' ? https : http
+    const request = get(address, { timeout: SILENCE_MS }, (response) => {
+      response.on('error', () => {}).resume()
+      resolve(response.statusCode ?? 0)
+    })
+    request.on('error', reject)
+    request.on('timeout', () =>
+      request.destroy(new Error(`Timeout (>${SILENCE_MS} ms) — ${address.host} antwortet nicht.`)),
+    )
+  })
+}
+
+export function registerEditingBackendHandler() {
+  handleAnswering('duz:health', async (_, payload) => ({
+    ...(await checkEditingBackend(payload?.target === 'gateway' ? 'gateway' : 'app')),
+  }))
+}
