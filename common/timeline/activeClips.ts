@@ -16,7 +16,7 @@ import type {
   TrackType,
   Transition,
 } from '@/common/project'
-import { clipFrameTime, mediaFrameRate, timeRemapAt } from './sourceTime'
+import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
 import { type TransitionState, transitionStateAt } from './transitions'
 
 /** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
@@ -34,6 +34,8 @@ export interface ActiveClip extends TimelineClip {
   zIndex: number
   /** Source seconds of the frame to show. */
   clipTime: number
+  /** Source seconds for each second of the timeline; 0 while a frame is held. */
+  sourceRate: number
   /** Seconds since the clip's start, after its time remap. */
   timelineClipTime: number
   transitionIn: Transition | null
@@ -164,7 +166,15 @@ function underlay(scope: Scope, place: Place, clip: TimelineClip): ActiveClip {
     mixesWithPrevious: false,
   }
   const use = activate(scope, place, clip, clip.duration, state, false)
-  return { ...use, trackMuted: true, trackVolume: 0, loudness: 0, nestedSounds: [], crossfadeUnderlay: true }
+  return {
+    ...use,
+    trackMuted: true,
+    trackVolume: 0,
+    loudness: 0,
+    sourceRate: 0,
+    nestedSounds: [],
+    crossfadeUnderlay: true,
+  }
 }
 
 function activate(
@@ -201,6 +211,7 @@ function activate(
     mediaItem,
     zIndex: tracks.length - 1 - trackIndex,
     clipTime: clipFrameTime(clip, timelineClipTime, source),
+    sourceRate: holdsEnd ? 0 : clipSourceRate(clip, elapsed, source),
     timelineClipTime,
     transitionIn: state.transitionIn,
     transitionOut: state.transitionOut,
@@ -283,6 +294,19 @@ const whole = (timeline: Timeline, time: number): Scope => ({
 
 /** What is seen at a time, the track in front first; the picture under a crossfade stands before its clip. */
 export const visibleClipsAt = (timeline: Timeline, time: number) => picturesOf(whole(timeline, time))
+
+/** Clips that start within the next seconds, as they look then: their pictures are loaded before the cut. */
+export function comingClips(timeline: Timeline, time: number, ahead: number): ActiveClip[] {
+  const starts = new Set<number>()
+  for (const track of timeline.tracks) {
+    const clips = sortedClipsOf(track)
+    const next = clips.find(({ start }) => start > time + SAME_INSTANT)
+    if (next && next.start <= time + ahead) starts.add(next.start)
+  }
+  return [...starts].flatMap((start) =>
+    visibleClipsAt(timeline, start).filter((clip) => clip.start === start && !clip.crossfadeUnderlay),
+  )
+}
 
 /** What sounds at a time through an element of its own: the clips of audible audio tracks. */
 export const soundingClipsAt = (timeline: Timeline, time: number) => soundsOf(whole(timeline, time))

@@ -43,6 +43,8 @@ export function timeRemapAt(remap: TimeRemap | null | undefined, time: number): 
   return a.value + (b.value - a.value) * ((time - a.time) / (b.time - a.time))
 }
 
+type Source = { duration?: number; fps?: number | null } | null | undefined
+
 const FALLBACK_RATE = 30
 const FALLBACK_LENGTH = 10
 
@@ -50,11 +52,7 @@ const FALLBACK_LENGTH = 10
  * The source position of the frame that a clip shows `time` seconds after its start, the time remap already
  * applied. It stops at the last frame inside the clip's range.
  */
-export function clipFrameTime(
-  clip: TimelineClip,
-  time: number,
-  source?: { duration?: number; fps?: number | null } | null,
-): number {
+export function clipFrameTime(clip: TimelineClip, time: number, source?: Source): number {
   const length = source?.duration || 0
   const start = clip.inPoint ?? clip.sourceIn ?? 0
   const end =
@@ -62,4 +60,16 @@ export function clipFrameTime(
   const wanted = clipTimeToSourceTime(clip, time, length)
   const last = lastFrameBefore(length > 0 ? Math.min(end, length) : end, source?.fps || FALLBACK_RATE)
   return Math.max(start, Math.min(wanted, last))
+}
+
+const RATE_STEP = 1 / 60
+
+/** How fast the source runs there against the timeline: 2 at double speed, 0 where a frame is held. */
+export function clipSourceRate(clip: TimelineClip, elapsed: number, source?: Source): number {
+  const at = (time: number) => timeRemapAt(clip.timeRemap, time)
+  const wanted = clipTimeToSourceTime(clip, at(elapsed), source?.duration)
+  if (wanted > clipFrameTime(clip, at(elapsed), source)) return 0
+  const { speed, timeRemap } = clip
+  if (!timeRemap?.enabled && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
+  return (clipTimeToSourceTime(clip, at(elapsed + RATE_STEP), source?.duration) - wanted) / RATE_STEP
 }

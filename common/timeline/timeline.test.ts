@@ -3,6 +3,7 @@ import type { Composition, MediaItem, TimelineClip, TimelineTrack } from '@/comm
 import {
   type ActiveClip,
   clipFrameTime,
+  comingClips,
   seekTarget,
   soundingClipsAt,
   type Timeline,
@@ -130,6 +131,34 @@ describe('the frame of the source', () => {
       expect(Math.floor(target * exact)).toBe(frame)
     }
   })
+})
+
+test('the source runs as fast as the clip says, and stands where a frame is held', () => {
+  const rateAt = (extra: Partial<TimelineClip>, time: number) =>
+    visibleClipsAt(timeline([track('t', [clip('a', 0, 10, extra)])]), time)[0]!.sourceRate
+  const curve = {
+    points: [
+      { t: 0, v: 1 },
+      { t: 1, v: 3 },
+    ],
+    easing: 'linear' as const,
+  }
+  const backwards = {
+    enabled: true,
+    keyframes: [
+      { time: 0, value: 5 },
+      { time: 5, value: 0 },
+    ],
+  }
+  expect(rateAt({ speed: { rate: 2 }, outPoint: 20 }, 3)).toBe(2)
+  expect(rateAt({ outPoint: 4 }, 6)).toBe(0)
+  expect(rateAt({ speed: { mode: 'curve', curve }, outPoint: 20 }, 5)).toBeCloseTo(2, 1)
+  expect(rateAt({ timeRemap: backwards, outPoint: 9 }, 2)).toBeCloseTo(-1, 6)
+})
+
+test('pictures behind a cut can be loaded before it', () => {
+  expect(keys(comingClips(cut, 4, 1.5))).toEqual(['b'])
+  expect(comingClips(cut, 3, 1.5)).toEqual([])
 })
 
 describe('nested compositions', () => {

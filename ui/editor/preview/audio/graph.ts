@@ -1,0 +1,70 @@
+/**
+ * The one audio graph of the page. Every sound of the preview runs
+ * source → own gain → pan → own meter → track bus → master meter → master gain → output.
+ */
+interface Master {
+  context: AudioContext
+  analyser: AnalyserNode
+  gain: GainNode
+  buses: Map<string, GainNode>
+}
+
+const FFT_SIZE = 256
+const SMOOTHING = 0.8
+/** Seconds in which a gain glides to its new value, so that nothing clicks. */
+const GLIDE = 0.02
+
+let master: Master | null = null
+let masterGain = 1
+
+export function createMeter(context: BaseAudioContext): AnalyserNode {
+  return new AnalyserNode(context, { fftSize: FFT_SIZE, smoothingTimeConstant: SMOOTHING })
+}
+
+function getMaster(): Master | null {
+  if (master && master.context.state !== 'closed') return master
+  try {
+    const context = new AudioContext({ latencyHint: 'interactive' })
+    const analyser = createMeter(context)
+    const gain = new GainNode(context, { gain: masterGain })
+    analyser.connect(gain).connect(context.destination)
+    master = { context, analyser, gain, buses: new Map() }
+    return master
+  } catch (error) {
+    console.warn('[useAudioAnalyzer] Failed to create AudioContext:', error)
+    return null
+  }
+}
+
+export const getSharedAudioContext = (): AudioContext | null => getMaster()?.context ?? null
+export const getPreviewAudioContext = getSharedAudioContext
+export const getMasterAnalyser = (): AnalyserNode | null => getMaster()?.analyser ?? null
+
+/** Where the sounds of a track meet. */
+export function getTrackBus(trackId: string): GainNode | null {
+  const current = getMaster()
+  if (!current) return null
+  let bus = current.buses.get(trackId)
+  if (!bus) {
+    bus = new GainNode(current.context)
+    bus.connect(current.analyser)
+    current.buses.set(trackId, bus)
+  }
+  return bus
+}
+
+export function glide(parameter: AudioParam, value: number, context: BaseAudioContext) {
+  parameter.setTargetAtTime(value, context.currentTime, GLIDE)
+}
+
+export function setMasterGain(value: number): void {
+  masterGain = Number.isFinite(value) ? Math.max(0, value) : 1
+  if (master && master.context.state !== 'closed') glide(master.gain.gain, masterGain, master.context)
+}
+
+/** A page may not sound before its first click; playing asks again. */
+export function resumeAudio(): void {
+  const context = getSharedAudioContext()
+  if (context?.state !== 'suspended') return
+  context.resume().catch((error: Error) => console.warn('[useAudioAnalyzer] resume failed:', error.message))
+}

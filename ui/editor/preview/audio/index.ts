@@ -1,0 +1,3 @@
+export * from './elements'
+export * from './graph'
+export * from './levels'

@@ -1,0 +1,18 @@
+import type { Composition, Marker } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+
+/** What every layer needs to know of the moment that is drawn. */
+export interface Scene {
+  /** Timeline seconds. */
+  time: number
+  playing: boolean
+  exportMode: boolean
+  width: number
+  height: number
+  fps: number
+  duration: number
+  /** The visible clips of the same timeline or nested composition; parents are looked up here. */
+  clips: readonly ActiveClip[]
+  markers: readonly Marker[]
+  compositions: readonly Composition[]
+}

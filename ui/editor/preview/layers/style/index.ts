@@ -1,0 +1,2 @@
+export * from './clip-layer-style'
+export * from './property'

@@ -1,0 +1,53 @@
+import { seededRandom } from '@/common/random'
+import { speedCurveOf, speedCurveValueAt } from '@/common/speed'
+import type { ActiveClip } from '@/common/timeline'
+import { clipTimeOf } from './property'
+
+export interface SpeedAccent {
+  x: number
+  y: number
+  rotation: number
+  scale: number
+  filter: string
+  opacity(value: number): number
+}
+
+const REST: SpeedAccent = { x: 0, y: 0, rotation: 0, scale: 1, filter: '', opacity: (value) => value }
+
+/** What an accent does at a strength; `way` is 1 while speeding up and -1 while slowing down. */
+const ACCENTS: Readonly<
+  Record<string, (force: number, way: number, random: () => number) => Partial<SpeedAccent>>
+> = {
+  'flash-zoom': (force) => ({
+    scale: 1 + 0.25 * force,
+    filter: `brightness(${1 + 3 * force})`,
+    opacity: (value) => Math.max(0.1, value * (1 - 0.5 * force)),
+  }),
+  glitch: (force, _, random) => ({
+    x: (random() < 0.5 ? -15 : 15) * force,
+    y: (random() - 0.5) * 10 * force,
+    rotation: (random() - 0.5) * 2 * force,
+    filter: `hue-rotate(${120 * force}deg) saturate(${1 + 1.5 * force})`,
+  }),
+  whip: (force, way) => ({ x: 30 * way * force, rotation: 3 * way * force, filter: `blur(${6 * force}px)` }),
+  shockwave: (force) => ({
+    scale: 1 + 0.15 * force,
+    filter: `contrast(${1 + 0.5 * force}) brightness(${1 + 0.3 * force}) hue-rotate(${30 * force}deg)`,
+  }),
+}
+
+/** How a clip stresses that its speed changes. The same frame always gives the same picture. */
+export function speedAccent(clip: ActiveClip, fps: number): SpeedAccent {
+  const { effectId = '', intensity = 50 } = clip.speed?.transition ?? {}
+  if (!Object.hasOwn(ACCENTS, effectId)) return REST
+  const time = clipTimeOf(clip)
+  const curve = clip.speed?.curve ?? speedCurveOf(clip.speed)
+  const rate =
+    curve && curve.points.length >= 2
+      ? speedCurveValueAt(curve, time / (clip.duration || 10))
+      : (clip.speed?.rate ?? 1)
+  const force = Math.min(1, Math.abs(rate - 1) / 3) * (intensity / 100)
+  if (force <= 0.005) return REST
+  const random = seededRandom(Math.round(time * fps) + 1)
+  return { ...REST, ...ACCENTS[effectId]!(force, rate >= 1 ? 1 : -1, random) }
+}

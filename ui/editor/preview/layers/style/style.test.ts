@@ -1,0 +1,57 @@
+import { describe, expect, test } from 'vitest'
+import type { ActiveClip } from '@/common/timeline'
+import type { Scene } from '../scene'
+import { clipLayerStyle } from '.'
+
+const clip = (extra: Partial<ActiveClip> = {}) =>
+  ({ id: 'c', type: 'video', duration: 4, timelineClipTime: 1, trackGauge: 100, ...extra }) as ActiveClip
+const styleOf = (subject: ActiveClip, clips: ActiveClip[] = []) =>
+  clipLayerStyle(subject, { clips: [subject, ...clips], fps: 30 } as unknown as Scene)
+const line = (from: number, to: number) => [
+  { time: 0, value: from },
+  { time: 2, value: to },
+]
+
+describe('the layer of a clip', () => {
+  test('stands where its properties put it, as visible as its track lets it be', () => {
+    const props = { posX: 10, posY: -5, scale: 50, rotation: 30, opacity: 80, flipH: true }
+    expect(styleOf(clip({ props, trackGauge: 50 }))).toEqual({
+      opacity: 0.4,
+      transform: 'translate(10px, -5px) scale(-0.5, 0.5) rotate(30deg)',
+    })
+  })
+
+  test('follows its keyframes', () => {
+    const keyframes = { posX: line(0, 100), opacity: line(100, 0) }
+    expect(styleOf(clip({ props: { posX: 999 }, keyframes }))).toEqual({
+      opacity: 0.5,
+      transform: 'translate(50px, 0px) scale(1, 1) rotate(0deg)',
+    })
+  })
+
+  test('turns along its path', () => {
+    const keyframes = { posX: line(0, 100), posY: line(0, 100) }
+    expect(styleOf(clip({ props: { autoOrient: true }, keyframes })).transform).toContain('rotate(45deg)')
+  })
+
+  test('is led by its parents, the outermost first, as long as they are in the picture', () => {
+    const a = clip({ id: 'a', props: { posX: 1, parentId: 'c' } })
+    const b = clip({ id: 'b', props: { posX: 2, parentId: 'a' } })
+    const child = clip({ props: { posX: 3, parentId: 'b' } })
+    const moves = (style: { transform: string }) =>
+      style.transform.match(/translate\(\dpx/g)?.map((t) => t.at(-3))
+    expect(moves(styleOf(child, [a, b]))).toEqual(['1', '2', '3'])
+    expect(moves(styleOf(child, [a]))).toEqual(['3'])
+  })
+
+  test('stresses a change of speed, and the same frame twice alike', () => {
+    const speed = (effectId: string, rate: number) =>
+      clip({ speed: { rate, transition: { effectId, intensity: 50 } } })
+    expect(styleOf(speed('whip', 4))).toMatchObject({
+      transform: 'translate(15px, 0px) scale(1, 1) rotate(1.5deg)',
+      filter: 'blur(3px)',
+    })
+    expect(styleOf(speed('whip', 1)).filter).toBeUndefined()
+    expect(styleOf(speed('glitch', 4))).toEqual(styleOf(speed('glitch', 4)))
+  })
+})

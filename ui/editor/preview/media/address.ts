@@ -1,0 +1,69 @@
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+
+const FULL_HD = 1920 * 1080
+const HEAVY_BYTES = 200 * 1024 * 1024
+const HEAVY_RATE = 60
+const TEN_BIT = /10le|10be|p010|yuv.*10/i
+const HEAVY_CODEC = /hevc|h265|prores|dnxhd|dnxhr|av1/i
+
+/** Whether playing the original would stutter; null while too little is known of the file. */
+export function isHeavyMedia(media: MediaItem): boolean | null {
+  const { width, height, codec, size, pixelFormat } = media
+  const fps = media.fps || media.frameRate
+  if (!width || !height || !fps || !codec) return null
+  return (
+    width * height > FULL_HD ||
+    (size ?? 0) > HEAVY_BYTES ||
+    fps > HEAVY_RATE ||
+    TEN_BIT.test(pixelFormat ?? '') ||
+    HEAVY_CODEC.test(codec)
+  )
+}
+
+export interface AddressChoice {
+  /** Exports always take originals. */
+  exportMode?: boolean
+  proxyMode?: EditorState['proxyMode']
+  /** Address of a file that lies only in this page's memory. */
+  blobOf?: (media: MediaItem) => string | null
+}
+
+const isAddress = (text: string | null | undefined): text is string =>
+  /^(http|blob:|data:|local-media:\/\/)/.test(text ?? '')
+
+type SourceClip = Pick<TimelineClip, 'url' | 'path' | 'src' | 'isReversed' | 'reversedMediaPath'>
+
+export const playsReversedCopy = (clip: Pick<TimelineClip, 'isReversed' | 'reversedMediaPath'>) =>
+  Boolean(clip.isReversed && clip.reversedMediaPath)
+
+/** Which file a clip shows and sounds from, as an address that the page can load. */
+export function mediaAddress(
+  media: MediaItem | null | undefined,
+  clip: SourceClip | null | undefined,
+  { exportMode, proxyMode = 'full', blobOf }: AddressChoice = {},
+): string | null {
+  // The reversed copy comes first: the proxy of the original would play forwards.
+  if (clip && playsReversedCopy(clip)) return toLocalMediaUrl(clip.reversedMediaPath)
+  if (media?.proxyPath && !exportMode && (proxyMode !== 'full' || isHeavyMedia(media) !== false))
+    return toLocalMediaUrl(media.proxyPath)
+  if (media) {
+    const found =
+      (media.type === 'image' && media.displayUrl) ||
+      (isAddress(media.url) && media.url) ||
+      toLocalMediaUrl(media.path) ||
+      toLocalMediaUrl(media.url) ||
+      blobOf?.(media)
+    if (found) return found
+  }
+  if (!clip) return null
+  if (isAddress(clip.url)) return clip.url
+  return toLocalMediaUrl(clip.path) ?? (isAddress(clip.src) ? clip.src : null)
+}
+
+/** Where the clip's present frame lies in the file that plays; a reversed copy begins at 0. */
+export function elementTimeOf(clip: ActiveClip): number {
+  if (!playsReversedCopy(clip)) return clip.clipTime
+  return Math.max(0, clip.clipTime - (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0))
+}

@@ -1,0 +1,68 @@
+import { frameIndexAt, seekTarget } from '@/common/timeline'
+
+/** What a media element does now. */
+export interface ElementMoment {
+  time: number
+  /** Seconds, not a number while unknown. */
+  duration: number
+  seeking: boolean
+  paused: boolean
+}
+
+/** What it should do. */
+export interface WantedMoment {
+  /** Source seconds. */
+  time: number
+  /** Source seconds a second; 0 to hold the picture, below 0 for backwards. */
+  rate: number
+  /** Of the source's pictures; null for sound alone and where nobody knows. */
+  fps: number | null
+}
+
+export interface SyncPlan {
+  play: boolean
+  rate: number
+  seekTo: number | null
+  /** The rate is bent until the element has caught up. */
+  correcting: boolean
+}
+
+const SLOWEST = 0.0625
+const FASTEST = 16
+/** Further off than this, catching up would take longer than a seek. */
+const SEEK_BEYOND = 0.5
+const CORRECT_BEYOND = 0.03
+const CORRECT_UNTIL = 0.008
+const MOST_CORRECTION = 0.1
+const SAME_WITHOUT_FRAMES = 0.02
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+function showsWanted(element: ElementMoment, { time, fps }: WantedMoment): boolean {
+  return fps
+    ? frameIndexAt(element.time, fps) === frameIndexAt(time, fps)
+    : Math.abs(element.time - time) < SAME_WITHOUT_FRAMES
+}
+
+/**
+ * How to bring an element to where its clip is. Playing ones are bent back by their rate, since every seek
+ * stutters; held ones are put on the exact frame.
+ */
+export function planSync(element: ElementMoment, wanted: WantedMoment, correcting = false): SyncPlan {
+  const inside = (time: number) =>
+    element.duration > 0 ? clamp(time, 0, Math.max(0, element.duration - 0.001)) : Math.max(0, time)
+  if (wanted.rate < SLOWEST) {
+    const isThere = element.seeking || showsWanted(element, { ...wanted, time: inside(wanted.time) })
+    const target = inside(seekTarget(wanted.time, wanted.fps))
+    return { play: false, rate: 1, seekTo: isThere ? null : target, correcting: false }
+  }
+  const rate = clamp(wanted.rate, SLOWEST, FASTEST)
+  if (element.seeking) return { play: true, rate, seekTo: null, correcting: false }
+  const drift = element.time - wanted.time
+  const off = Math.abs(drift)
+  if (off > SEEK_BEYOND) return { play: true, rate, seekTo: inside(wanted.time), correcting: false }
+  if (off <= (correcting ? CORRECT_UNTIL : CORRECT_BEYOND))
+    return { play: true, rate, seekTo: null, correcting: false }
+  const bent = rate * (1 - clamp(drift * 2, -MOST_CORRECTION, MOST_CORRECTION))
+  return { play: true, rate: clamp(bent, SLOWEST, FASTEST), seekTo: null, correcting: true }
+}

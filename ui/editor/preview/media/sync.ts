@@ -1,0 +1,65 @@
+import { clipPanAt } from '@/common/audio'
+import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
+import { setElementLevel } from '../audio'
+import { elementTimeOf } from './address'
+import { planSync } from './sync-plan'
+
+declare global {
+  /** Told with the page's heartbeat, so that a hang names what led to it. */
+  var __zrq_lastRendererAction: string | undefined
+}
+
+export interface PlaybackMoment {
+  playing: boolean
+  /** Below 0 while shuttling backwards. */
+  rate: number
+}
+
+const correcting = new WeakSet<HTMLMediaElement>()
+const RATE_STEP = 0.005
+
+function start(element: HTMLMediaElement, clip: ActiveClip) {
+  element.play().catch((error: Error) => {
+    // A pause that comes before the first picture ends the request; nothing is wrong then.
+    if (error.name !== 'AbortError')
+      console.warn(`[PreviewPanel] ${element.localName}.play() rejected:`, clip.id, error.message)
+  })
+}
+
+const isHeld = (clip: ActiveClip) => clip.standby || clip.crossfadeUnderlay
+
+/** Puts an element where its clip is: position, speed, playing or not, and how loud. */
+export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment: PlaybackMoment): void {
+  if (element.readyState < HTMLMediaElement.HAVE_METADATA || !Number.isFinite(clip.clipTime)) return
+  const plan = planSync(
+    {
+      time: element.currentTime,
+      duration: element.duration,
+      seeking: element.seeking,
+      paused: element.paused,
+    },
+    {
+      time: elementTimeOf(clip),
+      rate: moment.playing && !isHeld(clip) ? clip.sourceRate * moment.rate : 0,
+      fps: element instanceof HTMLVideoElement ? mediaFrameRate(clip.mediaItem) : null,
+    },
+    correcting.has(element),
+  )
+  if (plan.correcting) correcting.add(element)
+  else correcting.delete(element)
+  if (plan.seekTo !== null) {
+    globalThis.__zrq_lastRendererAction = `preview:seek ${clip.id} t=${clip.clipTime.toFixed(2)}`
+    element.currentTime = plan.seekTo
+  }
+  if (Math.abs(element.playbackRate - plan.rate) > RATE_STEP) element.playbackRate = plan.rate
+  const keepsPitch = clip.sourceRate === 1 || clip.speed?.audio?.keepPitch === true
+  if (element.preservesPitch !== keepsPitch) element.preservesPitch = keepsPitch
+  if (plan.play && element.paused) start(element, clip)
+  else if (!plan.play && !element.paused) element.pause()
+  if (moment.playing)
+    setElementLevel(element, {
+      trackId: clip.trackId,
+      gain: plan.play ? clip.loudness : 0,
+      pan: clipPanAt(clip, clip.timelineClipTime),
+    })
+}
