@@ -10,8 +10,10 @@ const root = resolve(import.meta.dirname, '..')
 
 export async function buildAll(outDir, { devPages = false } = {}) {
   const shared = { configFile: false, logLevel: 'warn', resolve: { alias: { '@': root } } }
-  const input = { index: resolve(root, 'ui/index.html') }
+  const input = { index: resolve(root, 'ui/index.html'), dialog: resolve(root, 'ui/dialog.html') }
   if (devPages) input.dev = resolve(root, 'ui/dev.html')
+  // What runs in a window before its page: the bridge to the host, and what the window itself needs.
+  const pageScripts = { bridge: 'host/bridge/page.ts', window: 'platform/shell/page/index.ts' }
   await Promise.all([
     build({
       ...shared,
@@ -28,22 +30,24 @@ export async function buildAll(outDir, { devPages = false } = {}) {
         rollupOptions: { input },
       },
     }),
-    build({
-      ...shared,
-      root,
-      publicDir: false,
-      build: {
-        outDir: resolve(outDir, 'bridge'),
-        emptyOutDir: true,
-        target: 'es2023',
-        lib: {
-          entry: resolve(root, 'host/bridge/page.ts'),
-          formats: ['iife'],
-          name: 'zqBridge',
-          fileName: () => 'bridge.js',
+    ...Object.entries(pageScripts).map(([name, entry]) =>
+      build({
+        ...shared,
+        root,
+        publicDir: false,
+        build: {
+          outDir: resolve(outDir, name),
+          emptyOutDir: true,
+          target: 'es2023',
+          lib: {
+            entry: resolve(root, entry),
+            formats: ['iife'],
+            name: `zq${name}`,
+            fileName: () => `${name}.js`,
+          },
         },
-      },
-    }),
+      }),
+    ),
     build({
       ...shared,
       root,

@@ -1,123 +1,73 @@
-import { randomBytes } from 'node:crypto'
+import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
-import puppeteer, { type Browser, type CDPSession, type Page } from 'puppeteer-core'
-import { BLANK_PATH, COOKIE, HOST_NAME, ORIGIN, startOrigin } from './origin'
-import type { Shell, ShellOptions, ShellWindow, WindowOptions } from './types'
+import type { Readable, Writable } from 'node:stream'
+import { DevTools } from './devtools'
+import { startSwitches } from './switches'
+import type { ShellOptions } from './types'
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+const ENDS_WITHIN = 3000
 
 export function findChromium(): string | null {
   if (process.env.ZRQ_CHROMIUM) return process.env.ZRQ_CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
-  for (const name of ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']) {
+  for (const name of NAMES) {
     for (const folder of folders) if (existsSync(join(folder, name))) return join(folder, name)
   }
   return null
 }
 
-export async function startShell(options: ShellOptions): Promise<Shell> {
-  const executablePath = findChromium()
-  if (!executablePath) throw new Error('Chromium was not found on the search path')
-  const secret = randomBytes(24).toString('base64url')
-  const origin = await startOrigin(options.pagesDir, secret)
+/** Starts the browser on its first page and connects to it. */
+export async function launchChromium(options: ShellOptions, firstPage: string, hostRule: string) {
+  const program = findChromium()
+  if (!program) throw new Error('Chromium was not found on the search path')
   await mkdir(options.profileDir, { recursive: true })
+  // The application runs once for this profile, so a lock in it was left by a crash.
+  for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
+    await rm(join(options.profileDir, name), { force: true })
+  }
+  if (options.crashDumpsDir) await mkdir(options.crashDumpsDir, { recursive: true })
 
-  const browser = await puppeteer.launch({
-    executablePath,
-    pipe: true,
-    networkEnabled: false,
-    headless: options.headless,
-    userDataDir: options.profileDir,
-    defaultViewport: null,
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
-    ignoreDefaultArgs: ['--enable-automation', '--disable-extensions'],
-    env: { ...process.env, GTK_THEME: 'Adwaita:dark', ...options.env },
-    args: [
-      `--app=${ORIGIN}${BLANK_PATH}`,
-      `--host-resolver-rules=MAP ${HOST_NAME}:80 127.0.0.1:${origin.port}`,
-      '--test-type',
-      '--disable-quic',
-      '--disable-sync',
-      '--accept-lang=de-DE',
-      '--use-angle=swiftshader',
-      '--enable-unsafe-swiftshader',
-      '--autoplay-policy=no-user-gesture-required',
-      '--js-flags=--max-old-space-size=4096',
-      ...(options.headless ? ['--screen-info={1920x1080}'] : []),
-      ...(options.debugPort ? ['--remote-debugging-port=0'] : []),
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      ...(options.extraArgs ?? []),
-    ],
-  })
-
-  await browser.setCookie({
-    name: COOKIE,
-    value: secret,
-    domain: HOST_NAME,
-    path: '/',
-    httpOnly: true,
-    sameSite: 'Strict',
-    expires: -1,
-    secure: false,
-  })
-
-  let firstPage: Page | undefined = (await browser.pages())[0]
-  return {
-    origin: ORIGIN,
-    route: origin.route,
-    onSocket: origin.onSocket,
-    async openWindow(window) {
-      const page = firstPage ?? (await openFurtherPage(browser))
-      firstPage = undefined
-      return createWindow(page, options.pageScript, window)
+  const child = spawn(program, startSwitches(options, firstPage, hostRule), {
+    // Its own group, so that Ctrl+C in a terminal reaches the host alone, which then ends it in order.
+    detached: process.platform !== 'win32',
+    stdio: ['ignore', 'ignore', options.env?.ZRQ_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      GTK_THEME: 'Adwaita:dark',
+      LANGUAGE: 'de',
+      ...(options.crashDumpsDir ? { BREAKPAD_DUMP_LOCATION: options.crashDumpsDir } : {}),
+      ...options.env,
     },
+  })
+  const failed = new Promise<never>((_, reject) => child.once('error', reject))
+  const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
+  const stopListeners: (() => void)[] = []
+  const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, () => {
+    for (const listener of stopListeners) listener()
+  })
+  const version = await Promise.race([devTools.browser.send('Browser.getVersion'), failed])
+
+  return {
+    browser: devTools.browser,
+    version: version.product,
+    session: (id: string) => devTools.session(id),
+    onStopped: (listener: () => void) => void stopListeners.push(listener),
     async stop() {
-      await browser.close().catch(() => browser.process()?.kill('SIGKILL'))
-      await origin.close()
+      void devTools.browser.trySend('Browser.close')
+      const tooLong = setTimeout(() => {
+        try {
+          if (child.pid) process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
+        } catch {
+          // has just ended
+        }
+      }, ENDS_WITHIN)
+      await ended
+      clearTimeout(tooLong)
     },
-    onStopped: (listener) => void browser.on('disconnected', listener),
   }
 }
 
-async function openFurtherPage(browser: Browser): Promise<Page> {
-  const [opener] = await browser.pages()
-  if (!opener) throw new Error('No window is open')
-  const target = browser.waitForTarget((candidate) => candidate.url().endsWith(`${BLANK_PATH}?further`))
-  await opener.evaluate(
-    (url) => void window.open(url, '_blank', 'popup,noopener,width=1366,height=768'),
-    `${BLANK_PATH}?further`,
-  )
-  const page = await (await target).page()
-  if (!page) throw new Error('The new window has no page')
-  return page
-}
-
-async function createWindow(page: Page, pageScript: string, options: WindowOptions): Promise<ShellWindow> {
-  const session: CDPSession = await page.createCDPSession()
-  await session.send('Page.enable')
-  // Only our own top frame gets the bridge, never an embedded or foreign page.
-  await session.send('Page.addScriptToEvaluateOnNewDocument', {
-    source: `if (self === top && location.origin === ${JSON.stringify(ORIGIN)} && location.pathname !== ${JSON.stringify(BLANK_PATH)}) {${pageScript}\n}`,
-  })
-  const { windowId } = await session.send('Browser.getWindowForTarget')
-  await session.send('Browser.setWindowBounds', {
-    windowId,
-    bounds: { width: options.width, height: options.height },
-  })
-  const load = async (path: string) => {
-    await session.send('Page.navigate', { url: new URL(path, ORIGIN).href })
-  }
-  await load(options.path)
-  return {
-    page,
-    get closed() {
-      return page.isClosed()
-    },
-    load,
-    focus: () => page.bringToFront(),
-    close: () => page.close({ runBeforeUnload: false }),
-    onClosed: (listener) => void page.once('close', listener),
-  }
-}
+export type Chromium = Awaited<ReturnType<typeof launchChromium>>

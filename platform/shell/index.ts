@@ -1,2 +1,3 @@
-export { findChromium, startShell } from './chromium'
-export type { RouteHandler, Shell, ShellOptions, ShellWindow, WindowOptions } from './types'
+export { findChromium } from './chromium'
+export { startShell } from './shell'
+export type * from './types'

@@ -1,10 +1,12 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, request as requestOver, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, normalize, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
-import type { RouteHandler } from './types'
+import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
+import type { RouteHandler, SchemeHandler, ShellOptions } from './types'
 
 export const HOST_NAME = 'zerquill.localhost'
 export const ORIGIN = `http://${HOST_NAME}`
@@ -30,8 +32,21 @@ const CONTENT_TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 }
 
+/** Players keep their connection while they pause, and a browser opens only six: so they get small pieces. */
+const PIECE = 1024 ** 2
+
+function pieceOf(request: IncomingMessage): string | null {
+  const range = request.headers.range ?? null
+  const isPlayer = /^(video|audio)$/.test(String(request.headers['sec-fetch-dest']))
+  const [, start, end] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? []
+  if (!isPlayer || !start) return range
+  const last = Number(start) + PIECE - 1
+  return `bytes=${start}-${end ? Math.min(last, Number(end)) : last}`
+}
+
 /** Serves our pages and whatever the host adds, to windows of this start only. */
-export async function startOrigin(pagesDir: string, secret: string) {
+export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secret: string) {
+  const schemes = new Map<string, SchemeHandler>()
   const routes: { prefix: string; handler: RouteHandler }[] = []
   const sockets = new Map<string, (socket: WebSocket, request: IncomingMessage) => void>()
   const socketServer = new WebSocketServer({
@@ -59,8 +74,34 @@ export async function startOrigin(pagesDir: string, secret: string) {
       return
     }
     const route = routes.find(({ prefix }) => url.pathname.startsWith(prefix))
+    const address = fromOriginPath(url.pathname)
     if (route) await route.handler(request, response, url)
+    else if (address) await answerScheme(address, request, response)
+    else if (pagesServer) forward(pagesServer, request, response)
     else await sendPageFile(pagesDir, url, response)
+  }
+
+  const answerScheme = async (address: string, request: IncomingMessage, response: ServerResponse) => {
+    const handler = schemes.get(address.split(':', 1)[0]!)
+    if (!handler) {
+      response.writeHead(404).end()
+      return
+    }
+    const { status, headers, body } = await handler({
+      address,
+      method: request.method ?? 'GET',
+      range: pieceOf(request),
+    })
+    const location = headers.Location && toOriginPath(headers.Location)
+    response.writeHead(status, {
+      ...headers,
+      ...(location ? { Location: location } : {}),
+      'Cache-Control': 'no-store',
+      'Cross-Origin-Resource-Policy': 'same-origin',
+    })
+    if (!body) response.end()
+    // A player that has seen enough simply leaves.
+    else await pipeline(body, response).catch(() => {})
   }
 
   const server = createServer((request, response) => {
@@ -86,6 +127,7 @@ export async function startOrigin(pagesDir: string, secret: string) {
   return {
     port: (server.address() as AddressInfo).port,
     route: (prefix: string, handler: RouteHandler) => void routes.push({ prefix, handler }),
+    handleScheme: (scheme: string, handler: SchemeHandler) => void schemes.set(scheme, handler),
     onSocket: (path: string, accept: (socket: WebSocket, request: IncomingMessage) => void) =>
       void sockets.set(path, accept),
     close() {
@@ -94,6 +136,24 @@ export async function startOrigin(pagesDir: string, secret: string) {
       return new Promise<void>((resolve) => server.close(() => resolve()))
     },
   }
+}
+
+/** During development another server builds the pages as they change. */
+function forward(pagesServer: string, request: IncomingMessage, response: ServerResponse) {
+  const target = new URL(request.url ?? '/', pagesServer)
+  const passed = requestOver(
+    target,
+    { method: request.method, headers: { ...request.headers, host: target.host, cookie: '' } },
+    (answer) => {
+      response.writeHead(answer.statusCode ?? 502, {
+        ...answer.headers,
+        'document-isolation-policy': 'isolate-and-credentialless',
+      })
+      answer.pipe(response)
+    },
+  )
+  passed.on('error', () => response.writeHead(502).end())
+  request.pipe(passed)
 }
 
 async function sendPageFile(pagesDir: string, url: URL, response: ServerResponse) {

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { Page } from 'puppeteer-core'
+import type { Readable } from 'node:stream'
 import type { WebSocket } from 'ws'
+import type { MessageOptions, OpenFileOptions, Place, SaveFileOptions } from '@/common/dialogs'
 
 export type RouteHandler = (
   request: IncomingMessage,
@@ -8,44 +9,126 @@ export type RouteHandler = (
   url: URL,
 ) => void | Promise<void>
 
+export interface SchemeRequest {
+  /** The address as the page wrote it. */
+  address: string
+  method: string
+  range: string | null
+}
+
+export interface SchemeAnswer {
+  status: number
+  headers: Record<string, string>
+  body?: Readable
+}
+
+export type SchemeHandler = (request: SchemeRequest) => Promise<SchemeAnswer>
+
 export interface ShellOptions {
-  /** The browser profile: page storage, cookies, crash dumps. */
+  /** The browser profile: page storage, cookies. */
   profileDir: string
   /** The built pages, served at the root of the application's own origin. */
   pagesDir: string
-  /** Runs in every page of our origin before its own scripts. */
-  pageScript: string
+  /** A server that answers for the pages during development, such as http://127.0.0.1:3000. */
+  pagesServer?: string | null
+  /** Runs in every frame of a window: local addresses, picked files, keys. */
+  windowScript: string
   headless: boolean
+  /** Where the browser leaves the dumps of its crashed processes. */
+  crashDumpsDir?: string
+  /** Opens a web address in the user's own browser. */
+  openExternal(address: string): void
+  /** The folders at the side of the file dialogs; they open in the first one. */
+  places(): Place[]
   /** Lets a test drive the same windows over a second connection. */
   debugPort?: boolean
-  extraArgs?: string[]
+  switches?: string[]
   env?: NodeJS.ProcessEnv
 }
 
 export interface WindowOptions {
   path: string
+  /** Runs in the pages of our own origin, before any of their scripts. */
+  pageScript?: string
   width: number
   height: number
   minWidth?: number
   minHeight?: number
+  left?: number
+  top?: number
+  centered?: boolean
+  fullScreen?: boolean
+  /** Runs at full speed without ever being shown. */
+  hidden?: boolean
+}
+
+export interface Crash {
+  /** "oom", "crashed", "killed" or another word of the browser. */
+  reason: string
+  exitCode: number
+}
+
+export interface ConsoleLine {
+  level: 'warning' | 'error'
+  text: string
+  /** The address of the script. */
+  source: string | null
+  line: number | null
+}
+
+export interface WindowEvents {
+  /** The window shows its page for the first time. */
+  ready: []
+  /** The page is left or loaded anew. */
+  navigated: []
+  crashed: [Crash]
+  unresponsive: []
+  console: [ConsoleLine]
+  closed: []
 }
 
 export interface ShellWindow {
-  readonly page: Page
   readonly closed: boolean
   load(path: string): Promise<void>
+  /** Loads the last path anew, also after its process has died. */
+  reload(): Promise<void>
+  /** Empties the window, so that nothing of a dead page stands there. */
+  clear(): Promise<void>
+  /** Shows, restores and raises the window. */
   focus(): Promise<void>
+  /** Closes it without asking the page. */
   close(): Promise<void>
-  onClosed(listener: () => void): void
+  readonly fullScreen: boolean
+  setFullScreen(on: boolean): Promise<void>
+  evaluate<T>(expression: string): Promise<T>
+  on<Event extends keyof WindowEvents>(event: Event, listener: (...args: WindowEvents[Event]) => void): void
+}
+
+export interface Graphics {
+  devices: { vendorId: number; deviceId: number }[]
+  features: Record<string, string>
 }
 
 export interface Shell {
   /** The address of our pages, the same at every start, so that page storage lasts. */
   readonly origin: string
+  /** Name and version of the browser. */
+  readonly engine: string
+  /** The graphics devices and what the browser does with them. */
+  graphics(): Promise<Graphics>
   /** Answers requests below a path of our origin; the caller has already been checked. */
   route(prefix: string, handler: RouteHandler): void
   onSocket(path: string, accept: (socket: WebSocket, request: IncomingMessage) => void): void
+  /** Answers addresses of a scheme of ours, wherever a page uses one. */
+  handleScheme(scheme: string, handler: SchemeHandler): void
   openWindow(options: WindowOptions): Promise<ShellWindow>
+  /** The dialogs stand above their window, or alone when there is none. */
+  openFileDialog(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]>
+  saveFileDialog(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null>
+  /** Answers the index of the pressed button. */
+  showMessage(window: ShellWindow | null, options: MessageOptions): Promise<number>
+  /** The next file dialog answers with these paths without showing up. */
+  answerNextDialog(paths: string[]): void
   /** Ends the browser with all its windows and the origin's server. */
   stop(): Promise<void>
   onStopped(listener: () => void): void

@@ -1,13 +1,7 @@
+import type { OpenFileOptions, SaveFileOptions } from '@/common/dialogs'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, pageNotice, request } from '../kinds'
-import type {
-  OpenFileOptions,
-  OpenRecord,
-  SaveFileOptions,
-  SystemFolder,
-  SystemInfo,
-  SystemMemory,
-} from './records'
+import type { OpenRecord, SystemFolder, SystemInfo, SystemMemory } from './records'
 
 /** Files, dialogs, downloads and facts of the system. */
 

@@ -1,29 +1,10 @@
+export type { FileFilter, OpenFileOptions, SaveFileOptions } from '@/common/dialogs'
+
 /** Records of engines and services whose inner form belongs to whoever answers. */
 export type OpenRecord = Record<string, unknown>
 
 /** Bytes cross as they are; the host also takes base64 text. */
 export type BytesOrBase64 = Uint8Array | string
-
-export interface FileFilter {
-  name: string
-  /** Without a dot; `*` stands for every file. */
-  extensions: string[]
-}
-
-export interface OpenFileOptions {
-  title?: string
-  defaultPath?: string
-  buttonLabel?: string
-  filters?: FileFilter[]
-  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory' | 'showHiddenFiles')[]
-}
-
-export interface SaveFileOptions {
-  title?: string
-  defaultPath?: string
-  buttonLabel?: string
-  filters?: FileFilter[]
-}
 
 export interface SystemInfo {
   platform: string

@@ -1,0 +1,135 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, statSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { text } from 'node:stream/consumers'
+import {
+  DIALOG_PATH,
+  type DialogContent,
+  type MessageOptions,
+  type OpenFileOptions,
+  type Place,
+  type SaveFileOptions,
+} from '@/common/dialogs'
+import { listFolder } from './fileDialogs'
+import type { RouteHandler, ShellWindow, WindowOptions } from './types'
+
+interface OpenDialog {
+  content: DialogContent
+  answer(value: unknown): void
+}
+
+const SIZES = { message: [520, 260], open: [960, 640], save: [960, 640] } as const
+
+/** The application's own dialogs: above a window, or in one of their own. */
+export class Dialogs {
+  readonly #open = new Map<string, OpenDialog>()
+  readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
+  readonly #places: () => Place[]
+  #prepared: string[][] = []
+  #lastFolder: string | null = null
+
+  constructor(openWindow: (options: WindowOptions) => Promise<ShellWindow>, places: () => Place[]) {
+    this.#openWindow = openWindow
+    this.#places = places
+  }
+
+  answerNext(paths: string[]) {
+    this.#prepared.push(paths)
+  }
+
+  async openFile(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]> {
+    const prepared = this.#prepared.shift()
+    if (prepared) return prepared
+    const start = this.#startFolder(options.defaultPath)
+    const answer = await this.#show(window, { kind: 'open', options, places: this.#places(), start })
+    const paths = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
+    if (paths[0]) this.#lastFolder = dirname(paths[0])
+    return paths
+  }
+
+  async saveFile(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null> {
+    const prepared = this.#prepared.shift()
+    if (prepared) return prepared[0] ?? null
+    const { defaultPath } = options
+    const start = this.#startFolder(defaultPath && dirname(resolve(defaultPath)))
+    const name = defaultPath ? basename(defaultPath) : ''
+    const places = this.#places()
+    const answer = await this.#show(window, { kind: 'save', options, places, start, name })
+    if (typeof answer !== 'string' || !answer) return null
+    this.#lastFolder = dirname(answer)
+    return answer
+  }
+
+  async message(window: ShellWindow | null, options: MessageOptions): Promise<number> {
+    const buttons = options.buttons?.length ? options.buttons : ['OK']
+    const cancelId = options.cancelId ?? buttons.length - 1
+    const answer = await this.#show(window, { kind: 'message', options: { ...options, buttons, cancelId } })
+    return typeof answer === 'number' ? answer : cancelId
+  }
+
+  #startFolder(wanted: string | undefined): string {
+    const home = this.#places()[0]?.path ?? '/'
+    const candidates = [wanted && isAbsolute(wanted) ? wanted : null, this.#lastFolder, home]
+    for (const candidate of candidates) {
+      if (!candidate || !existsSync(candidate)) continue
+      return statSync(candidate).isDirectory() ? candidate : dirname(candidate)
+    }
+    return home
+  }
+
+  /** Answers null when the dialog, or the window that it stands above, goes away. */
+  async #show(window: ShellWindow | null, content: DialogContent): Promise<unknown> {
+    const id = randomUUID()
+    const answered = new Promise<unknown>((resolve) => this.#open.set(id, { content, answer: resolve }))
+    const cancel = () => this.#open.get(id)?.answer(null)
+    try {
+      if (window && !window.closed) {
+        await window.evaluate(`zerquillWindow.showDialogFrame(${JSON.stringify(id)})`)
+        for (const event of ['closed', 'navigated', 'crashed'] as const) window.on(event, cancel)
+        const answer = await answered
+        await window.evaluate(`zerquillWindow.closeDialogFrame(${JSON.stringify(id)})`).catch(() => {})
+        return answer
+      }
+      const [width, height] = SIZES[content.kind]
+      const own = await this.#openWindow({ path: `/dialog.html#${id}`, width, height, centered: true })
+      own.on('closed', cancel)
+      const answer = await answered
+      await own.close()
+      return answer
+    } finally {
+      this.#open.delete(id)
+    }
+  }
+
+  /** What the dialogs ask while they are open. */
+  readonly route: RouteHandler = async (request, response, url) => {
+    const [id = '', operation] = url.pathname.slice(DIALOG_PATH.length + 1).split('/')
+    const dialog = this.#open.get(id)
+    if (!dialog) {
+      response.writeHead(404).end()
+      return
+    }
+    const argument = request.method === 'POST' ? JSON.parse(await text(request)) : null
+    const send = (value: unknown) =>
+      response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(value))
+    switch (operation) {
+      case 'content':
+        return void send(dialog.content)
+      case 'list':
+        return void send(await listFolder(String(argument.path), argument.showHidden === true))
+      case 'createFolder': {
+        const path = join(String(argument.parent), basename(String(argument.name)))
+        const error = await mkdir(path).then(
+          () => null,
+          (reason: Error) => reason.message,
+        )
+        return void send(error ? { error } : { path })
+      }
+      case 'answer':
+        dialog.answer(argument)
+        return void send(true)
+    }
+    response.writeHead(404).end()
+  }
+}

@@ -1,0 +1,61 @@
+import { readdir, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { FileFilter, FolderEntry, FolderListing } from '@/common/dialogs'
+import { extensionsOf, FILE_TYPES } from '@/common/media'
+
+const KINDS = [
+  ['video', 'Videodateien'],
+  ['audio', 'Audiodateien'],
+  ['image', 'Bilddateien'],
+] as const
+
+const READ_AT_ONCE = 64
+
+/** What a file field of a page accepts, as filters of a dialog. */
+export function filtersOfField(accept: string): FileFilter[] {
+  const everything = { name: 'Alle Dateien', extensions: ['*'] }
+  const wanted = accept
+    .split(',')
+    .map((part) => part.trim().toLowerCase())
+    .filter(Boolean)
+  if (wanted.length === 0 || wanted.includes('*') || wanted.includes('*/*')) return [everything]
+
+  const names = new Set<string>()
+  const extensions = new Set<string>()
+  for (const part of wanted) {
+    const kind = KINDS.find(([name]) => part === `${name}/*`)
+    if (kind) {
+      names.add(kind[1])
+      for (const extension of extensionsOf(kind[0])) extensions.add(extension)
+    } else if (part.startsWith('.')) {
+      extensions.add(part.slice(1))
+    } else {
+      for (const [extension, { contentType }] of Object.entries(FILE_TYPES)) {
+        if (contentType === part) extensions.add(extension.slice(1))
+      }
+    }
+  }
+  const name = names.size === 1 && wanted.length === 1 ? [...names][0]! : 'Passende Dateien'
+  return [{ name, extensions: [...extensions] }, everything]
+}
+
+/** The content of a folder, folders first. */
+export async function listFolder(path: string, showHidden: boolean): Promise<FolderListing> {
+  try {
+    const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
+    const entries: FolderEntry[] = []
+    for (let at = 0; at < names.length; at += READ_AT_ONCE) {
+      const facts = await Promise.all(
+        names.slice(at, at + READ_AT_ONCE).map(async (name) => {
+          const info = await stat(join(path, name)).catch(() => null) // a broken link
+          return info && { name, isFolder: info.isDirectory(), size: info.size, modifiedAt: info.mtimeMs }
+        }),
+      )
+      entries.push(...facts.filter((entry) => entry !== null))
+    }
+    const parent = dirname(path)
+    return { path, parent: parent === path ? null : parent, entries }
+  } catch (error) {
+    return { error: (error as Error).message }
+  }
+}

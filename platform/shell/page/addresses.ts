@@ -1,0 +1,111 @@
+import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
+import { facts } from './env'
+
+const changes = new Map<string, number>()
+
+/** From now on, addresses of this file load its new content; an open page keeps pictures otherwise. */
+export function noteChange(filePath: string) {
+  changes.set(filePath, (changes.get(filePath) ?? 0) + 1)
+}
+
+function changeOf(address: string): number | undefined {
+  if (changes.size === 0) return undefined
+  try {
+    const path = decodeURIComponent(address.replace(/^local-(media:\/\/|file:\/\/f\/)/, ''))
+    return changes.get(path)
+  } catch {
+    return undefined
+  }
+}
+
+/** An address that the browser can load; others come back as they are. */
+export function loadable(address: string): string {
+  const path = toOriginPath(address)
+  if (!path) return address
+  const change = changeOf(address)
+  return facts.origin + path + (change ? `?v=${change}` : '')
+}
+
+/** The address as the page knows it. */
+function known(address: string): string {
+  if (!address.startsWith(facts.origin)) return address
+  return fromOriginPath(address.slice(facts.origin.length)) ?? address
+}
+
+type Owner = { prototype: object }
+
+/** Pages read back what they wrote, or comparing an address would load the same file again and again. */
+function patchProperty(owner: Owner, name: string) {
+  const property = Object.getOwnPropertyDescriptor(owner.prototype, name)
+  if (!property?.get) return
+  const { get, set } = property
+  Object.defineProperty(owner.prototype, name, {
+    ...property,
+    get() {
+      const value = get.call(this)
+      return typeof value === 'string' ? known(value) : value
+    },
+    set:
+      set &&
+      function (this: unknown, value) {
+        set.call(this, typeof value === 'string' ? loadable(value) : value)
+      },
+  })
+}
+
+const ADDRESS_ATTRIBUTES = new Set(['src', 'href', 'poster', 'xlink:href'])
+
+export function resolveLocalAddresses() {
+  const properties: [Owner, string[]][] = [
+    [HTMLMediaElement, ['src', 'currentSrc']],
+    [HTMLVideoElement, ['poster']],
+    [HTMLImageElement, ['src', 'currentSrc']],
+    [HTMLSourceElement, ['src']],
+    [HTMLTrackElement, ['src']],
+    [HTMLAnchorElement, ['href']],
+    [HTMLIFrameElement, ['src']],
+  ]
+  for (const [owner, names] of properties) for (const name of names) patchProperty(owner, name)
+
+  const { setAttribute, setAttributeNS, getAttribute } = Element.prototype
+  Element.prototype.setAttribute = function (name, value) {
+    setAttribute.call(this, name, ADDRESS_ATTRIBUTES.has(name) ? loadable(String(value)) : value)
+  }
+  Element.prototype.setAttributeNS = function (namespace, name, value) {
+    setAttributeNS.call(this, namespace, name, ADDRESS_ATTRIBUTES.has(name) ? loadable(String(value)) : value)
+  }
+  Element.prototype.getAttribute = function (name) {
+    const value = getAttribute.call(this, name)
+    return value && ADDRESS_ATTRIBUTES.has(name) ? known(value) : value
+  }
+
+  const { fetch } = globalThis
+  globalThis.fetch = function (input, init) {
+    if (!(input instanceof Request)) return fetch.call(this, loadable(String(input)), init)
+    const address = loadable(input.url)
+    return fetch.call(this, address === input.url ? input : new Request(address, input), init)
+  }
+  const { open } = XMLHttpRequest.prototype
+  XMLHttpRequest.prototype.open = function (
+    this: XMLHttpRequest,
+    method: string,
+    url: string | URL,
+    ...rest
+  ) {
+    return (open as (...args: unknown[]) => void).call(this, method, loadable(String(url)), ...rest)
+  } as typeof open
+
+  globalThis.Audio = new Proxy(globalThis.Audio, {
+    construct: (target, [src]) => Object.assign(new target(), src === undefined ? {} : { src }),
+  })
+  globalThis.FontFace = new Proxy(globalThis.FontFace, {
+    construct: (target, [family, source, descriptors]) =>
+      new target(
+        family,
+        typeof source === 'string'
+          ? source.replace(/url\((['"]?)(local-[^'")]+)\1\)/g, (_, _quote, url) => `url("${loadable(url)}")`)
+          : source,
+        descriptors,
+      ),
+  })
+}

@@ -1,0 +1,29 @@
+import { askShell, facts } from './env'
+
+const isForeign = (address: string) => /^https?:/i.test(address) && !address.startsWith(`${facts.origin}/`)
+
+const openOutside = (address: string) => void askShell('openExternal', address).catch(() => {})
+
+/** Web pages open in the user's browser, never as a window with access to the computer's files. */
+export function sendLinksOutside() {
+  const onClick = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
+    if (event.defaultPrevented || !link) return
+    if (isForeign(link.href)) {
+      event.preventDefault()
+      openOutside(link.href)
+    } else if (event.type === 'auxclick' || event.ctrlKey || event.metaKey || event.shiftKey) {
+      event.preventDefault()
+    }
+  }
+  addEventListener('click', onClick)
+  addEventListener('auxclick', onClick)
+
+  const { open } = window
+  window.open = (url, target, features) => {
+    const address = url ? new URL(url, location.href).href : ''
+    if (!isForeign(address)) return open.call(window, url, target, features)
+    openOutside(address)
+    return null
+  }
+}

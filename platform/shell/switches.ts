@@ -1,0 +1,46 @@
+import type { ShellOptions } from './types'
+
+/** Start switches that make a browser a quiet ground for one application. */
+const ALWAYS = [
+  '--test-type',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-field-trial-config',
+  '--disable-infobars',
+  '--disable-popup-blocking',
+  '--disable-prompt-on-repost',
+  '--disable-quic',
+  '--disable-search-engine-choice-screen',
+  '--disable-session-crashed-bubble',
+  '--disable-sync',
+  '--hide-crash-restore-bubble',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--accept-lang=de-DE',
+  // Work goes on in a window that is minimised or covered.
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,WebUIReloadButton',
+]
+
+export function startSwitches(options: ShellOptions, firstPage: string, hostRule: string): string[] {
+  return [
+    ...ALWAYS,
+    `--app=${firstPage}`,
+    `--user-data-dir=${options.profileDir}`,
+    `--host-resolver-rules=${hostRule}`,
+    '--remote-debugging-pipe',
+    ...(options.debugPort ? ['--remote-debugging-port=0'] : []),
+    ...(options.headless ? ['--headless=new', '--screen-info={1920x1080}', '--hide-scrollbars=false'] : []),
+    ...(options.crashDumpsDir ? ['--enable-crash-reporter'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(options.switches ?? []),
+  ]
+}

@@ -1,0 +1,221 @@
+import type Protocol from 'devtools-protocol'
+import { toOriginPath } from '@/common/windowAddresses'
+import type { Session } from './devtools'
+import { BLANK_PATH, ORIGIN } from './origin'
+import type { Crash, ShellWindow, WindowEvents, WindowOptions } from './types'
+
+const ASKED_EVERY = 5000
+const ANSWERS_WITHIN = 10_000
+
+/** What windows need of the shell around them. */
+export interface WindowSurroundings {
+  browser: Session
+  windowScript: string
+  openExternal(address: string): void
+  chooseFiles(window: OwnWindow, event: Protocol.Page.FileChooserOpenedEvent): Promise<void>
+  confirmLeaving(window: OwnWindow): Promise<boolean>
+}
+
+const isOwn = (address: string) => address.startsWith(`${ORIGIN}/`) || address === 'about:blank'
+
+/** One page of the browser: guarded from its first moment, driven over its own session. */
+export class OwnWindow implements ShellWindow {
+  readonly id: string
+  session!: Session
+  closed = false
+  fullScreen = false
+  #options: Partial<WindowOptions> = {}
+  #path = BLANK_PATH
+  #surroundings: WindowSurroundings
+  #listeners: { [Event in keyof WindowEvents]?: ((...args: WindowEvents[Event]) => void)[] } = {}
+  #watch: ReturnType<typeof setInterval> | undefined
+  #isReady = false
+
+  constructor(id: string, surroundings: WindowSurroundings) {
+    this.id = id
+    this.#surroundings = surroundings
+  }
+
+  on<Event extends keyof WindowEvents>(event: Event, listener: (...args: WindowEvents[Event]) => void) {
+    const listeners = (this.#listeners[event] ??= []) as ((...args: WindowEvents[Event]) => void)[]
+    listeners.push(listener)
+  }
+
+  #emit<Event extends keyof WindowEvents>(event: Event, ...args: WindowEvents[Event]) {
+    for (const listener of this.#listeners[event] ?? []) listener(...args)
+  }
+
+  /** Guards the page and lets it run. Nothing is awaited in between: the page may stand still until the end. */
+  async guard(session: Session) {
+    this.session = session
+    session.on('Fetch.requestPaused', (event) => this.#onRequest(event))
+    session.on('Page.fileChooserOpened', (event) => void this.#surroundings.chooseFiles(this, event))
+    session.on('Page.javascriptDialogOpening', (event) => void this.#onPageDialog(event))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId && !frame.url.endsWith(BLANK_PATH)) this.#emit('navigated')
+    })
+    session.on('Page.loadEventFired', () => this.#onLoad())
+    session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+      if (type !== 'warning' && type !== 'error') return
+      const { url = null, lineNumber = null } = stackTrace?.callFrames[0] ?? {}
+      const text = args.map((arg) => arg.value ?? arg.description ?? arg.type).join(' ')
+      const line = lineNumber === null ? null : lineNumber + 1
+      this.#emit('console', { level: type, text, source: url, line })
+    })
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url, lineNumber } }) => {
+      const message = `${text} ${exception?.description ?? ''}`.trim()
+      this.#emit('console', { level: 'error', text: message, source: url ?? null, line: lineNumber + 1 })
+    })
+    await Promise.all([
+      session.trySend('Page.enable'),
+      session.trySend('Runtime.enable'),
+      session.trySend('Page.addScriptToEvaluateOnNewDocument', { source: this.#windowScript() }),
+      session.trySend('Page.setInterceptFileChooserDialog', { enabled: true }),
+      session.trySend('Fetch.enable', {
+        patterns: [
+          { urlPattern: '*', resourceType: 'Document' },
+          { urlPattern: 'local-media:*' },
+          { urlPattern: 'local-file:*' },
+        ],
+      }),
+      // Keeps minimised and covered windows drawing.
+      session.trySend('Emulation.setFocusEmulationEnabled', { enabled: true }),
+      session.trySend('Runtime.runIfWaitingForDebugger'),
+    ])
+  }
+
+  #windowScript(): string {
+    const facts = JSON.stringify({ id: this.id, origin: ORIGIN })
+    return `if (self.origin === ${JSON.stringify(ORIGIN)}) { globalThis.__zerquillWindow = ${facts}; ${this.#surroundings.windowScript}\n}`
+  }
+
+  /** Makes a page that has only been guarded so far a window of the application. */
+  async dress(options: WindowOptions) {
+    this.#options = options
+    const { session } = this
+    if (options.minWidth || options.minHeight) {
+      const sizes = JSON.stringify({ minWidth: options.minWidth ?? 0, minHeight: options.minHeight ?? 0 })
+      await session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: `if (self === top) globalThis.zerquillWindow?.keepLeastSize(${sizes})`,
+      })
+    }
+    if (options.pageScript) {
+      // Only the top frame of our own origin gets the bridge, never an embedded or foreign page.
+      await session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: `if (self === top && self.origin === ${JSON.stringify(ORIGIN)} && location.pathname !== ${JSON.stringify(BLANK_PATH)}) {${options.pageScript}\n}`,
+      })
+    }
+    if (!options.hidden) await this.#place(options)
+    await this.load(options.path)
+    this.#watch = setInterval(() => void this.#askForLife(), ASKED_EVERY)
+  }
+
+  async #place(wanted: WindowOptions) {
+    const [screenWidth, screenHeight] = await this.evaluate<[number, number]>(
+      '[screen.availWidth, screen.availHeight]',
+    )
+    const width = Math.min(wanted.width, screenWidth)
+    const height = Math.min(wanted.height, screenHeight)
+    const middle = {
+      left: Math.round((screenWidth - width) / 2),
+      top: Math.round((screenHeight - height) / 2),
+    }
+    const { left, top } = wanted.centered ? middle : wanted
+    await this.#setBounds({ left, top, width, height })
+    if (wanted.fullScreen) await this.setFullScreen(true)
+  }
+
+  async #setBounds(bounds: Protocol.Browser.Bounds) {
+    const { windowId } = await this.session.send('Browser.getWindowForTarget')
+    await this.session.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  async load(path: string) {
+    this.#path = path
+    const { errorText } = await this.session.send('Page.navigate', { url: new URL(path, ORIGIN).href })
+    if (errorText) throw new Error(`${path}: ${errorText}`)
+  }
+
+  async focus() {
+    const { windowId, bounds } = await this.session.send('Browser.getWindowForTarget')
+    if (bounds.windowState === 'minimized') {
+      await this.session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    }
+    await this.session.send('Page.bringToFront')
+  }
+
+  async close() {
+    await this.#surroundings.browser.trySend('Target.closeTarget', { targetId: this.id })
+  }
+
+  async setFullScreen(on: boolean) {
+    this.fullScreen = on
+    await this.#setBounds({ windowState: on ? 'fullscreen' : 'normal' })
+  }
+
+  resize(width: number, height: number) {
+    return this.#setBounds({ width, height })
+  }
+
+  evaluate<T>(expression: string): Promise<T> {
+    return this.session.evaluate<T>(expression)
+  }
+
+  #onRequest({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) {
+    const localPath = toOriginPath(request.url)
+    if (localPath) {
+      void this.session.trySend('Fetch.continueRequest', { requestId, url: ORIGIN + localPath })
+    } else if (resourceType !== 'Document' || frameId !== this.id || isOwn(request.url)) {
+      void this.session.trySend('Fetch.continueRequest', { requestId })
+    } else {
+      void this.session.trySend('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      if (/^https?:/i.test(request.url)) this.#surroundings.openExternal(request.url)
+      // A window that a page opened for a foreign address stays empty.
+      if (!this.#options.path) void this.close()
+    }
+  }
+
+  async #onPageDialog({ type, hasBrowserHandler }: Protocol.Page.JavascriptDialogOpeningEvent) {
+    if (type !== 'beforeunload') {
+      if (!hasBrowserHandler)
+        await this.session.trySend('Page.handleJavaScriptDialog', { accept: type === 'alert' })
+      return
+    }
+    await this.session.trySend('Page.handleJavaScriptDialog', { accept: false })
+    if (await this.#surroundings.confirmLeaving(this)) await this.close()
+  }
+
+  #onLoad() {
+    if (this.#isReady || !this.#options.path) return
+    this.#isReady = true
+    this.#emit('ready')
+  }
+
+  async #askForLife() {
+    if (this.closed) return clearInterval(this.#watch)
+    clearInterval(this.#watch)
+    const slow = setTimeout(() => this.#emit('unresponsive'), ANSWERS_WITHIN)
+    await this.session.trySend('Runtime.evaluate', { expression: '0' })
+    clearTimeout(slow)
+    if (!this.closed) this.#watch = setInterval(() => void this.#askForLife(), ASKED_EVERY)
+  }
+
+  onCrashed(crash: Crash) {
+    this.#emit('crashed', crash)
+  }
+
+  async clear() {
+    await this.session.send('Page.navigate', { url: ORIGIN + BLANK_PATH })
+  }
+
+  onClosed() {
+    if (this.closed) return
+    this.closed = true
+    clearInterval(this.#watch)
+    this.#emit('closed')
+  }
+
+  async reload() {
+    await this.load(this.#path)
+  }
+}

@@ -1,0 +1,21 @@
+import { DIALOG_PATH, type DialogContent, type FolderListing } from '@/common/dialogs'
+
+const id = location.hash.slice(1)
+
+async function ask<T>(operation: string, argument?: unknown): Promise<T> {
+  const response = await fetch(`${DIALOG_PATH}/${id}/${operation}`, {
+    method: argument === undefined ? 'GET' : 'POST',
+    body: argument === undefined ? undefined : JSON.stringify(argument),
+  })
+  if (!response.ok) throw new Error(`${operation}: ${response.status}`)
+  return response.json()
+}
+
+export const getContent = () => ask<DialogContent>('content')
+export const listFolder = (path: string, showHidden: boolean) =>
+  ask<FolderListing>('list', { path, showHidden })
+export const createFolder = (parent: string, name: string) =>
+  ask<{ path: string } | { error: string }>('createFolder', { parent, name })
+
+/** Ends the dialog; null stands for "cancelled". */
+export const answer = (value: string | string[] | number | null) => void ask('answer', value)
