@@ -6,15 +6,16 @@ import { codeOf, messageOf } from '@/host/utils'
 const SILENCE_MS = 4000
 const SETTING = 'VITE_DUZ_BASE_URL'
 
-export interface BackendHealth {
-  ok: boolean
-  code: 'unconfigured' | 'http' | 'unreachable' | null
+interface Facts {
   status: number | null
-  reason: string | null
   base_url?: string
   target?: 'app' | 'gateway'
   embedded_running?: boolean
 }
+
+export type BackendHealth =
+  | (Facts & { ok: true; code: null; reason: null })
+  | (Facts & { ok: false; code: 'unconfigured' | 'http' | 'unreachable'; reason: string })
 
 type BaseUrl = () => string | null | undefined | Promise<string | null | undefined>
 
@@ -56,9 +57,8 @@ export async function checkEditingBackend(target: 'app' | 'gateway' = 'app'): Pr
   const facts = { base_url: baseUrl, target, embedded_running: embedded !== '' }
   try {
     const status = await statusOf(address)
-    const ok = status >= 200 && status < 300
-    const reason = ok ? null : `DUZ antwortet mit HTTP ${status}.`
-    return { ok, code: ok ? null : 'http', status, reason, ...facts }
+    if (status >= 200 && status < 300) return { ok: true, code: null, status, reason: null, ...facts }
+    return { ok: false, code: 'http', status, reason: `DUZ antwortet mit HTTP ${status}.`, ...facts }
   } catch (error) {
     const code = codeOf(error)
     const hint = target === 'gateway' && embedded ? FOR_GATEWAY : ''

@@ -1,6 +1,6 @@
-import { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
+import fs, { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/utils'
 import {
   createFolder,
@@ -184,6 +184,17 @@ test('only projects can be deleted for good', async () => {
     expect(await deleteProject(path)).toMatchObject({ success: false })
     expect(await pathExists(path)).toBe(true)
   }
+})
+
+test('a project with a file that nobody can remove is gone at once, and from the disk after the next start', async () => {
+  const path = await create('Film')
+  const removal = vi.spyOn(fs, 'rm').mockRejectedValue(Object.assign(new Error('held'), { code: 'EPERM' }))
+  expect(await deleteProject(path)).toEqual({ success: true, renamed: true })
+  expect(await namesListed()).toEqual([])
+  expect(await readdir(place.root)).toEqual([expect.stringMatching(/^Film\.__pending_delete_\d+$/)])
+  removal.mockRestore()
+  await sweepPendingDeletes()
+  expect(await readdir(place.root)).toEqual([])
 })
 
 test('the next start removes what a deletion left behind, and nothing that is only called like it', async () => {

@@ -1,4 +1,4 @@
-import { chmod, lstat, readdir, rm } from 'node:fs/promises'
+import fs, { chmod, lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** Cloud clients and encoders leave read-only files, which Windows refuses to delete. */
@@ -20,7 +20,7 @@ export async function clearReadOnlyRecursive(folder: string): Promise<void> {
 /** Removes a folder with everything in it, trying again while other programs hold its files. */
 export async function removeTree(path: string, retries: number, delayMs: number): Promise<void> {
   await clearReadOnlyRecursive(path)
-  await rm(path, { recursive: true, force: true, maxRetries: retries, retryDelay: delayMs })
+  await fs.rm(path, { recursive: true, force: true, maxRetries: retries, retryDelay: delayMs })
 }
 
 /** Cuts a name to what file systems take (255 bytes), keeping its end when asked to. */
