@@ -42,6 +42,8 @@ export interface AssetRecord {
   checksum: string | null
   size: number
   needs_proxy?: boolean
+  /** Taken out of the media pool; the file goes when the project opens the next time. */
+  removed?: boolean
   proxy_status?: 'pending' | 'ready' | (string & {})
   [key: string]: unknown
 }

@@ -134,6 +134,17 @@ export function mediaItemsFromTimeline({
     })
 }
 
+/** Assets that were taken out of the pool and that nothing saved needs any more. */
+export function forgottenAssets(
+  assetsIndex: Record<string, AssetRecord>,
+  timeline: Partial<TimelineFile>,
+): string[] {
+  const removed = Object.entries(assetsIndex).filter(([, { removed }]) => removed)
+  if (removed.length === 0) return []
+  const text = JSON.stringify(timeline)
+  return removed.map(([uuid]) => uuid).filter((uuid) => !text.includes(uuid))
+}
+
 /** The media pool: every asset of the project, then what the timeline alone still knows. */
 export function buildMediaItemsFromAssets({
   projectPath,
@@ -145,9 +156,9 @@ export function buildMediaItemsFromAssets({
   timelineMedia?: readonly MediaItem[] | null
 }): { mediaItems: MediaItem[]; recovered: MediaItem[] } {
   const known = new Map((timelineMedia ?? []).map((entry) => [entry.id, entry]))
-  const items = Object.entries(assetsIndex).map(([uuid, asset]) =>
-    itemOfAsset(uuid, asset, projectPath, known.get(uuid)),
-  )
+  const items = Object.entries(assetsIndex)
+    .filter(([uuid, asset]) => known.has(uuid) || !asset.removed)
+    .map(([uuid, asset]) => itemOfAsset(uuid, asset, projectPath, known.get(uuid)))
   const skipIds = new Set(Object.keys(assetsIndex))
   const recovered = mediaItemsFromTimeline({ projectPath, timelineMedia, skipIds })
   return { mediaItems: [...items, ...recovered], recovered }

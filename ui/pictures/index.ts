@@ -1,3 +1,4 @@
 export * from './fit'
 export * from './load'
+export * from './media-thumbnail'
 export * from './thumbnails'

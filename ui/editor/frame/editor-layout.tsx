@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { QuestionHost } from '@/ui/editor/kit'
 import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
 import { Spinner } from '@/ui/shell/kit'
@@ -88,6 +89,7 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
             <PanelFrame />
           </div>
           <OpenDialog />
+          <QuestionHost />
         </PlayheadContext>
       </EditorContext>
     </SessionContext>

@@ -1,5 +1,6 @@
 export * from './color-swatch-row'
 export * from './hex-color'
+export * from './questions'
 export * from './sections'
 export * from './side-panel-body'
 export * from './split-panes'

@@ -4,6 +4,11 @@ import { type DialogTable, type EditorPanel, panel } from './registry'
 /** Every panel of the window. A new one is one more entry. */
 export const PANELS: readonly EditorPanel[] = [
   panel({
+    key: 'media',
+    slot: 'media',
+    load: async () => (await import('@/ui/editor/media')).MediaInputPanel,
+  }),
+  panel({
     key: 'preview',
     slot: 'program',
     load: async () => (await import('@/ui/editor/preview')).PreviewPanel,
@@ -16,6 +21,8 @@ export const PANELS: readonly EditorPanel[] = [
   }),
 ]
 
-export const DIALOGS: DialogTable = {}
+export const DIALOGS: DialogTable = {
+  SmartBinDialog: async () => (await import('./smart-bin-host')).SmartBinHost,
+}
 
 export const panelsIn = (slot: EditorPanel['slot']) => PANELS.filter((entry) => entry.slot === slot)

@@ -1,5 +1,6 @@
 import {
   buildMediaItemsFromAssets,
+  forgottenAssets,
   loadProjectPayload,
   type MediaItem,
   mediaItemsFromTimeline,
@@ -102,6 +103,8 @@ export function createEditorSession(): EditorSession {
       assetsIndex: index.assets,
       timelineMedia: timeline.media,
     })
+    for (const uuid of forgottenAssets(index.assets, timeline))
+      void desktop().assetAPI.remove(path, uuid, true)
     for (const { name } of recovered) log('Recovered media from timeline:', name)
     return mediaItems
   }
@@ -115,7 +118,7 @@ export function createEditorSession(): EditorSession {
     dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(timeline) })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     becomeReady()
-    void makeThumbnails(media, dispatch, signal)
+    void makeThumbnails(media, path, dispatch, signal)
     log('Project loaded successfully')
   }
 
@@ -179,7 +182,7 @@ export function createEditorSession(): EditorSession {
     updateLayout: layout.updateLayout,
     setRightPanelTab: (rightPanelTab) => change({ rightPanelTab }),
     setInspectorRequest: (inspectorRequest) => change({ inspectorRequest }),
-    setEditingSmartBin: () => {},
+    setEditingSmartBin: (bin) => change({ editingSmartBin: bin }),
   }
 
   const followProject = () => {

@@ -9,7 +9,12 @@ import type { LayoutStore } from '../layout/layout-store'
 
 type OwnView = Pick<
   EditorView,
-  'projectId' | 'currentProjectPath' | 'projectManifest' | 'rightPanelTab' | 'inspectorRequest'
+  | 'projectId'
+  | 'currentProjectPath'
+  | 'projectManifest'
+  | 'rightPanelTab'
+  | 'inspectorRequest'
+  | 'editingSmartBin'
 >
 
 /** One record of what the window shows beside the state; a new one only when a member changed. */
@@ -20,6 +25,7 @@ export function createViewStore(history: EditorHistory, layout: LayoutStore) {
     projectManifest: null,
     rightPanelTab: 'inspector',
     inspectorRequest: null,
+    editingSmartBin: null,
   })
   const read = (): EditorView => ({
     ...own.get(),

@@ -4,6 +4,7 @@ import type {
   HistoryEntry,
   MediaItem,
   ProjectManifest,
+  SmartBin,
   TimelineClip,
 } from '@/common/project'
 import type { PlayheadClock } from './clock'
@@ -40,6 +41,8 @@ export interface EditorView {
   currentLayout: LayoutRecord
   rightPanelTab: string
   inspectorRequest: InspectorRequest | null
+  /** What the smart-bin dialog edits; null makes a new one. */
+  editingSmartBin: SmartBin | null
 }
 
 export const EDITOR_DIALOGS = [
@@ -83,7 +86,7 @@ export interface EditorContextValue extends DialogSetters {
   updateLayout(partial: LayoutRecord): void
   setRightPanelTab(key: string): void
   setInspectorRequest(request: InspectorRequest | null): void
-  setEditingSmartBin(bin: unknown): void
+  setEditingSmartBin(bin: SmartBin | null): void
   openAutomateToSequence?(items: MediaItem[]): void
   openRenderReplace?(clip: TimelineClip): void
 }

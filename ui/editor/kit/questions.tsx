@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import { createStore, useStoreSelector } from '@/ui/editor/state'
+import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+
+interface Question {
+  title: string
+  text?: string
+  confirmLabel?: string
+  danger?: boolean
+}
+
+interface TextQuestion extends Question {
+  label: string
+  value?: string
+  placeholder?: string
+}
+
+interface Asked {
+  question: Question | TextQuestion
+  answer: (text: string | null) => void
+}
+
+const asked = createStore<readonly Asked[]>([])
+
+const ask = (question: Question | TextQuestion) =>
+  new Promise<string | null>((resolve) => {
+    const entry: Asked = {
+      question,
+      answer(text) {
+        asked.set((list) => list.filter((other) => other !== entry))
+        resolve(text)
+      },
+    }
+    asked.set((list) => [...list, entry])
+  })
+
+/** A yes or no question over the window; closing it means no. */
+export const askConfirm = async (question: Question) => (await ask(question)) !== null
+
+/** A line of text, or null when the question was closed. */
+export const askText = (question: TextQuestion) => ask(question)
+
+function QuestionDialog({ question, answer }: Asked) {
+  const [text, setText] = useState('value' in question ? (question.value ?? '') : '')
+  const isText = 'label' in question
+  return (
+    <Modal
+      title={question.title}
+      variant="plain"
+      onClose={() => answer(null)}
+      footer={
+        <DialogActions
+          cancelLabel="Abbrechen"
+          confirmLabel={question.confirmLabel ?? 'OK'}
+          onCancel={() => answer(null)}
+          onConfirm={() => answer(text)}
+        />
+      }
+    >
+      {question.text && <p className="whitespace-pre-line text-[13px] text-muted">{question.text}</p>}
+      {isText && (
+        <label className="mt-3 block text-muted text-xs">
+          {question.label}
+          <input
+            autoFocus
+            value={text}
+            placeholder={question.placeholder}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setText(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter') answer(text)
+            }}
+            className={`${inputClass({ size: 'sm' })} mt-1`}
+          />
+        </label>
+      )}
+    </Modal>
+  )
+}
+
+/** Shows what `askConfirm` and `askText` ask; stands once in a window. */
+export function QuestionHost() {
+  const list = useStoreSelector(asked, (current) => current)
+  return list.map((entry, index) => <QuestionDialog key={index} {...entry} />)
+}

@@ -1,0 +1,128 @@
+import { type DragEvent, useState } from 'react'
+import { cx, Icon } from '@/ui/shell/kit'
+import { hasDraggedMedium, readDraggedMedium } from '../cards/drag'
+
+export interface BinTabProps {
+  id: string
+  label: string
+  icon: string
+  active: boolean
+  count?: number
+  smart?: boolean
+  onSelect: (id: string) => void
+  onDropMedia?: (mediaId: string) => void
+  onRename?: (name: string) => void
+  onDelete?: () => void
+  onEdit?: () => void
+}
+
+function RenameField({ label, onDone }: { label: string; onDone: (name: string | null) => void }) {
+  const [text, setText] = useState(label)
+  return (
+    <input
+      autoFocus
+      aria-label="Name des Bins"
+      value={text}
+      onFocus={(event) => event.target.select()}
+      onClick={(event) => event.stopPropagation()}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={() => onDone(text.trim())}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.key === 'Enter') event.currentTarget.blur()
+        if (event.key === 'Escape') onDone(null)
+      }}
+      className="h-5 w-24 rounded border border-accent bg-surface px-1 text-xs outline-none"
+    />
+  )
+}
+
+export function BinTab({
+  id,
+  label,
+  icon,
+  active,
+  count,
+  smart = false,
+  onSelect,
+  onDropMedia,
+  onRename,
+  onDelete,
+  onEdit,
+}: BinTabProps) {
+  const [renaming, setRenaming] = useState(false)
+  const [over, setOver] = useState(false)
+  const takesDrops = Boolean(onDropMedia) && !smart
+  const title = smart
+    ? 'Smart-Bin — Doppelklick zum Bearbeiten'
+    : onRename
+      ? 'Doppelklick zum Umbenennen · Medien hierher ziehen'
+      : 'Alle Medien'
+
+  const dragOver = (event: DragEvent) => {
+    if (!takesDrops || !hasDraggedMedium(event)) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'move'
+    setOver(true)
+  }
+  const drop = (event: DragEvent) => {
+    setOver(false)
+    if (!takesDrops) return
+    const mediaId = readDraggedMedium(event)
+    if (!mediaId) return
+    event.preventDefault()
+    event.stopPropagation()
+    onDropMedia?.(mediaId)
+  }
+  const endRename = (name: string | null) => {
+    setRenaming(false)
+    if (name && name !== label) onRename?.(name)
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only takes drops
+    <div
+      className={cx(
+        'group/bin flex h-7 shrink-0 items-center rounded-full border text-xs transition-colors',
+        active ? 'border-transparent bg-accent/18 text-accent' : 'border-transparent bg-text/6 text-muted',
+        over && 'border-accent!',
+      )}
+      onDragOver={dragOver}
+      onDragLeave={() => setOver(false)}
+      onDrop={drop}
+    >
+      {renaming ? (
+        <span className="px-2">
+          <RenameField label={label} onDone={endRename} />
+        </span>
+      ) : (
+        <button
+          type="button"
+          title={title}
+          aria-pressed={active}
+          onClick={() => onSelect(id)}
+          onDoubleClick={() => (smart ? onEdit?.() : onRename && setRenaming(true))}
+          onKeyDown={(event) => {
+            if (event.key === 'F2') smart ? onEdit?.() : onRename && setRenaming(true)
+          }}
+          className="flex h-7 items-center gap-1.5 rounded-full px-2.5 hover:text-text"
+        >
+          <Icon name={icon} size={14} />
+          <span className="max-w-30 truncate">{label}</span>
+          {count !== undefined && <span className="font-mono text-[11px] opacity-70">{count}</span>}
+        </button>
+      )}
+      {onDelete && !renaming && (
+        <button
+          type="button"
+          title={smart ? 'Smart-Bin löschen' : 'Bin löschen'}
+          aria-label={`${smart ? 'Smart-Bin' : 'Bin'} ${label} löschen`}
+          onClick={onDelete}
+          className="-ml-1.5 hidden size-6 items-center justify-center rounded-full hover:text-error focus-visible:flex group-focus-within/bin:flex group-hover/bin:flex"
+        >
+          <Icon name="close" size={12} />
+        </button>
+      )}
+    </div>
+  )
+}

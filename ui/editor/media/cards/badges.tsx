@@ -1,0 +1,52 @@
+import type { MediaItem } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import { Spinner } from '@/ui/shell/kit'
+
+const Badge = ({ title, children }: { title: string; children: React.ReactNode }) => (
+  <span title={title} className="rounded bg-scrim px-1 font-medium text-[11px] text-text leading-4">
+    {children}
+  </span>
+)
+
+export const UsageBadge = ({ count }: { count: number }) =>
+  count > 0 && <Badge title={`Used ${count} time${count === 1 ? '' : 's'} in timeline`}>×{count}</Badge>
+
+function SubclipBadge({ item }: { item: MediaItem }) {
+  const parent = useEditorSelector((state) => state.media.find(({ id }) => id === item.parentMediaId)?.name)
+  const seconds = (value: number | undefined) => `${(value ?? 0).toFixed(1)}s`
+  const range = `${seconds(item.subclipIn)} - ${seconds(item.subclipOut)}`
+  return <Badge title={`Subclip of ${parent ?? 'master'} [${range}]`}>SUB</Badge>
+}
+
+/** What a person should know of a video or picture before using it. */
+export function MediaBadges({ item }: { item: MediaItem }) {
+  const isGrowing = useEditorSelector((state) => state.growingFiles[item.id]?.isGrowing) || item.isGrowing
+  const { vfrConformStatus: conforming, masterClipEffects: effects } = item
+  const percent = Math.round(conforming?.progress ?? 0)
+  return (
+    <>
+      {item.isSubclip && <SubclipBadge item={item} />}
+      {conforming?.status === 'conforming' ? (
+        <Badge title={`Konvertiere zu CFR... ${percent}%`}>{percent}%</Badge>
+      ) : (
+        item.isVFR && <Badge title="Variable Frame Rate — Rechtsklick zum Konvertieren in CFR">VFR</Badge>
+      )}
+      {isGrowing && (
+        <Badge title="Datei wird noch aufgezeichnet — die Dauer aktualisiert sich automatisch">LIVE</Badge>
+      )}
+      {effects && effects.length > 0 && <Badge title={`${effects.length} Master-Clip-Effekt(e)`}>fx</Badge>}
+    </>
+  )
+}
+
+export function ConformBadge({ item: { conformStatus } }: { item: MediaItem }) {
+  if (!conformStatus) return null
+  const { status, progress = 0, reason, error } = conformStatus
+  if (status === 'done') return <Badge title="Audio conformed to 48kHz PCM">48k</Badge>
+  if (status === 'error') return <Badge title={`Conform failed: ${error}`}>!</Badge>
+  return (
+    <span title={`Conforming audio: ${reason}`} className="flex items-center gap-1 text-[11px] text-muted">
+      <Spinner size={10} inline /> {Math.round(progress)}%
+    </span>
+  )
+}

@@ -1,0 +1,145 @@
+import { memo, useCallback, useEffect, useRef } from 'react'
+import type { MediaItem } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { mediaThumbnail } from '@/ui/pictures'
+import { cx, Icon, Spinner } from '@/ui/shell/kit'
+import { addMediaToTimeline, deleteMedium } from './actions'
+import { MediaBadges, UsageBadge } from './badges'
+import { startMediaDrag } from './drag'
+import { formatListDuration } from './texts'
+
+/** A single click waits this long for a second one. */
+const DOUBLE_CLICK_MS = 220
+
+const asked = new WeakSet<MediaItem>()
+
+/** A card that comes into view without a picture asks for one, once. */
+function useThumbnail(item: MediaItem) {
+  const { dispatch, view } = useEditor()
+  useEffect(() => {
+    if (item.thumbnail || asked.has(item)) return
+    asked.add(item)
+    void mediaThumbnail(item, view.get().currentProjectPath).then((thumbnail) => {
+      if (thumbnail) dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId: item.id, thumbnail } })
+    })
+  }, [item, dispatch, view])
+}
+
+function Picture({ item }: { item: MediaItem }) {
+  if (item.thumbnail)
+    return (
+      <img
+        src={item.thumbnail}
+        alt=""
+        draggable={false}
+        decoding="async"
+        className="size-full object-cover"
+      />
+    )
+  const isWaiting =
+    item.type === 'video' && item.needsProxy && item.proxyStatus !== 'ready' && !item.thumbnail
+  return (
+    <span
+      className="flex size-full flex-col items-center justify-center gap-1 text-muted text-[11px]"
+      style={{ background: item.color && `color-mix(in srgb, ${item.color} 25%, transparent)` }}
+    >
+      {isWaiting ? (
+        <>
+          <Spinner size={16} inline /> Proxy…
+        </>
+      ) : (
+        <Icon name={item.type === 'image' ? 'image' : 'movie'} size={24} />
+      )}
+    </span>
+  )
+}
+
+export interface MediaCardProps {
+  item: MediaItem
+  selected: boolean
+  usage: number
+  onSelect: (item: MediaItem, event: React.MouseEvent) => void
+  onActivate: (item: MediaItem, event: { shiftKey: boolean }) => void
+  onContextMenu: (item: MediaItem, event: React.MouseEvent) => void
+}
+
+export const MediaCard = memo(function MediaCard({
+  item,
+  selected,
+  usage,
+  onSelect,
+  onActivate,
+  onContextMenu,
+}: MediaCardProps) {
+  const editor = useEditor()
+  const pending = useRef<ReturnType<typeof setTimeout> | null>(null)
+  const cancel = useCallback(() => {
+    if (pending.current) clearTimeout(pending.current)
+    pending.current = null
+  }, [])
+  useEffect(() => cancel, [cancel])
+  useThumbnail(item)
+
+  const click = (event: React.MouseEvent) => {
+    if (event.ctrlKey || event.metaKey || event.shiftKey) {
+      onSelect(item, event)
+      return
+    }
+    if (event.detail > 1) return
+    cancel()
+    pending.current = setTimeout(() => addMediaToTimeline(editor, item.id), DOUBLE_CLICK_MS)
+  }
+
+  return (
+    <div
+      data-media-id={item.id}
+      className="group/card relative min-w-0 [contain-intrinsic-size:auto_120px] [content-visibility:auto]"
+    >
+      <button
+        type="button"
+        draggable
+        title={`${item.name} — Klick: zur Timeline, Doppelklick: Quelle`}
+        aria-label={`${item.name} zur Timeline hinzufügen`}
+        onDragStart={(event) => startMediaDrag(event, item)}
+        onClick={click}
+        onDoubleClick={(event) => {
+          cancel()
+          onActivate(item, event)
+        }}
+        onContextMenu={(event) => onContextMenu(item, event)}
+        className={cx(
+          'block w-full rounded-lg text-left outline-offset-2 transition-colors',
+          selected && 'ring-2 ring-accent',
+        )}
+      >
+        <span className="relative block aspect-square overflow-hidden rounded-lg bg-surface-3">
+          <Picture item={item} />
+          <span className="absolute inset-x-1 top-1 flex flex-wrap gap-1">
+            <MediaBadges item={item} />
+          </span>
+          <span className="absolute inset-x-1 bottom-1 flex items-center gap-1">
+            <span className="flex rounded bg-scrim p-0.5 text-text">
+              <Icon name={item.type === 'image' ? 'image' : 'movie'} size={12} />
+            </span>
+            <UsageBadge count={usage} />
+            {item.duration ? (
+              <span className="ml-auto rounded bg-scrim px-1 font-mono text-[11px] text-text leading-4">
+                {formatListDuration(item.duration)}
+              </span>
+            ) : null}
+          </span>
+        </span>
+        <span className="block truncate px-0.5 pt-1 text-[11px] text-muted">{item.name}</span>
+      </button>
+      <button
+        type="button"
+        title="Löschen"
+        aria-label={`${item.name} löschen`}
+        onClick={() => void deleteMedium(editor, item.id)}
+        className="absolute top-1 right-1 flex size-6 items-center justify-center rounded-full bg-scrim text-text opacity-0 transition-opacity hover:text-error focus-visible:opacity-100 group-hover/card:opacity-100"
+      >
+        <Icon name="delete" size={14} />
+      </button>
+    </div>
+  )
+})

@@ -1,0 +1,36 @@
+import type { MediaItem } from '@/common/project'
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** 1:05, or 1:02:05 from an hour on. */
+export function formatListDuration(duration: number | null | undefined): string {
+  if (!duration || !Number.isFinite(duration) || duration < 0) return '—'
+  const seconds = Math.round(duration)
+  const minutes = Math.floor(seconds / 60)
+  if (minutes < 60) return `${minutes}:${two(seconds % 60)}`
+  return `${Math.floor(minutes / 60)}:${two(minutes % 60)}:${two(seconds % 60)}`
+}
+
+type Loose = MediaItem & { codec?: string; videoCodec?: string }
+
+export function formatListResolution(item: MediaItem): string {
+  const metadata = item.metadata as { width?: number; height?: number } | undefined
+  const width = item.width || metadata?.width
+  const height = item.height || metadata?.height
+  return width && height ? `${width}×${height}` : '—'
+}
+
+/** A rate may be written as a fraction, such as 30000/1001. */
+export function formatListFps(item: MediaItem): string {
+  const rate = item.fps ?? item.frameRate ?? item.metadata?.fps
+  if (rate == null || rate === '') return '—'
+  const [numerator, denominator = 1] = String(rate).split('/').map(Number)
+  const fps = numerator! / denominator
+  return Number.isFinite(fps) && fps > 0 ? String(Number(fps.toFixed(2))) : '—'
+}
+
+export function formatListCodec(item: MediaItem): string {
+  const { codec, videoCodec } = item as Loose
+  const name = codec || videoCodec || item.metadata?.codec
+  return name ? String(name).toUpperCase() : '—'
+}

@@ -1,0 +1,66 @@
+import { toLocalMediaUrl } from '@/common/media'
+import type { MediaItem } from '@/common/project'
+import type { DesktopApi } from '@/host/bridge'
+import type { EditorContextValue } from '@/ui/editor/state'
+
+const TEST_AFTER_MS = 1500
+const CHECK_EVERY_MS = 3000
+
+const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+async function sizeOf(api: DesktopApi, path: string): Promise<number | null> {
+  const answer = await api.fs.stat(path)
+  return answer.success ? answer.size : null
+}
+
+/**
+ * Follows a file that is still being recorded. Until it is whole the project plays the file itself, since the
+ * copy lacks what came later; then it is copied again.
+ */
+export async function followGrowingFile(
+  api: DesktopApi,
+  editor: Pick<EditorContextValue, 'dispatch' | 'getState'>,
+  item: MediaItem,
+  source: string,
+) {
+  const { dispatch, getState } = editor
+  const mediaId = item.id
+  try {
+    const first = await sizeOf(api, source)
+    await sleep(TEST_AFTER_MS)
+    let known = await sizeOf(api, source)
+    if (first === null || known === null || known <= first) return
+    console.log(`[MediaInputPanel] Growing file detected: ${item.name} (${first} → ${known})`)
+    const use = (path: string | null | undefined) =>
+      dispatch({
+        type: 'UPDATE_MEDIA',
+        payload: { mediaId, updates: { path, url: toLocalMediaUrl(path) } },
+      })
+    dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: true, lastKnownSize: known } })
+    use(source)
+
+    while (getState().media.some(({ id }) => id === mediaId)) {
+      await sleep(CHECK_EVERY_MS)
+      const size = await sizeOf(api, source)
+      if (size === null || size <= known) break
+      known = size
+      const facts = await api.ffmpeg.getMetadata(source)
+      if (facts.success)
+        dispatch({
+          type: 'UPDATE_GROWING_MEDIA',
+          payload: { mediaId, newDuration: facts.duration, newSize: size },
+        })
+    }
+    if (item.path && item.path !== source) {
+      const copied = await api.fs.copyFile(source, item.path)
+      if (copied.success) use(item.path)
+      else console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
+    }
+    console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
+  } catch (error) {
+    console.warn('[MediaInputPanel] Watching a growing file failed:', error)
+  } finally {
+    if (getState().growingFiles[mediaId]?.isGrowing)
+      dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: false } })
+  }
+}

@@ -1,0 +1,8 @@
+export { SmartBinDialog } from './bins/smart-bin-dialog'
+export { filterBySmartBin, type SmartBinRecord } from './bins/smart-bins'
+export { addMediaToTimeline, removeAiMedia } from './cards/actions'
+export { mediaUsageCounts } from './cards/usage'
+export { FavoritesManager } from './favorites'
+export { type ImportSource, importMediaFiles, importSources } from './import/import-files'
+export { MediaInputPanel } from './media-panel'
+export { useInfiniteScrollSentinel } from './scroll-sentinel'

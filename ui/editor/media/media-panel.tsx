@@ -1,0 +1,52 @@
+import { type ComponentType, useState } from 'react'
+import { cx, Icon } from '@/ui/shell/kit'
+import { useHostEvents, useMenuImport } from './host-events'
+import { MediaTab, type MediaTabProps } from './media-tab'
+
+interface MediaPanelTab {
+  id: string
+  label: string
+  icon: string
+  Content: ComponentType<MediaTabProps>
+}
+
+/** What the left panel offers; more sources of media are more entries. */
+const TABS: readonly MediaPanelTab[] = [
+  { id: 'importieren', label: 'Medien', icon: 'folder_open', Content: MediaTab },
+]
+
+/** The editor's media panel. */
+export function MediaInputPanel() {
+  useHostEvents()
+  useMenuImport()
+  const [activeId, setActiveId] = useState('importieren')
+  // One text for all tabs that search.
+  const [search, setSearch] = useState('')
+  const { Content } = TABS.find(({ id }) => id === activeId) ?? TABS[0]!
+  return (
+    <div className="flex h-full min-h-0">
+      {TABS.length > 1 && (
+        <nav aria-label="Medienquellen" className="w-42 shrink-0 overflow-y-auto border-line border-r p-1">
+          {TABS.map(({ id, label, icon }) => (
+            <button
+              key={id}
+              type="button"
+              aria-current={id === activeId}
+              onClick={() => setActiveId(id)}
+              className={cx(
+                'flex h-8 w-full items-center gap-2 rounded-md px-2 text-xs',
+                id === activeId ? 'bg-accent/15 text-accent' : 'text-muted hover:bg-text/5 hover:text-text',
+              )}
+            >
+              <Icon name={icon} size={16} />
+              <span className="truncate">{label}</span>
+            </button>
+          ))}
+        </nav>
+      )}
+      <div className="min-w-0 flex-1">
+        <Content search={search} onSearch={setSearch} />
+      </div>
+    </div>
+  )
+}

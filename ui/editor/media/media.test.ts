@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { EditorState, MediaItem, SmartBin } from '@/common/project'
+import { filterBySmartBin, mediaOfBin } from './bins/smart-bins'
+import { selectMediaItems } from './cards/selection'
+import { formatListDuration, formatListFps } from './cards/texts'
+import { mediaUsageCounts } from './cards/usage'
+import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
+import { constantRatePath, suggestedRate } from './menus/frame-rate'
+
+const item = (id: string, more: Partial<MediaItem> = {}) =>
+  ({ id, name: `${id}.mp4`, type: 'video', ...more }) as MediaItem
+const MIB = 1024 ** 2
+
+test.each([
+  ['layers.psd', 'video/mp4', 'psd'],
+  ['Intro.MOGRT', '', 'template'],
+  ['a.GLB', '', '3dModel'],
+  ['clip', 'video/x-matroska', 'video'],
+  ['clip.MKV', '', 'video'],
+  ['ton.flac', '', 'audio'],
+  ['notes.txt', '', 'image'],
+] as const)('the file %s (%s) is imported as %s', (name, type, kind) => {
+  expect(importKindOf({ name, type })).toBe(kind)
+})
+
+test.each([
+  ['video', 1.9 * 1024 * MIB, 'ok'],
+  ['video', 2048 * MIB, 'warn'],
+  ['video', 16 * 1024 * MIB, 'rejected'],
+  ['image', 50 * MIB, 'warn'],
+  ['image', 500 * MIB, 'rejected'],
+  ['psd', 9e12, 'ok'],
+] as const)('a %s of %d bytes is %s', (kind, bytes, sizeClass) => {
+  expect(importSizeClass(kind, bytes)).toBe(sizeClass)
+})
+
+test('sizes and lengths read as people write them', () => {
+  expect([16 * 1024 * MIB, 500 * MIB, 2048].map(formatImportSize)).toEqual(['16.0 GB', '500 MB', '2 KB'])
+  expect([3725, 59.6, 0, undefined].map(formatListDuration)).toEqual(['1:02:05', '1:00', '—', '—'])
+  const rates = [29.97, '30000/1001', '25/0', undefined] as number[]
+  expect(rates.map((fps) => formatListFps(item('a', { fps })))).toEqual(['29.97', '29.97', '—', '—'])
+})
+
+test('a smart bin finds imports by their name, whatever their file is called', () => {
+  const media = [
+    item('a', { name: 'Interview 1.mov', path: '/p/8f3.mov', duration: 5 }),
+    item('b', { title: 'Strand', name: 'interview.mp4', duration: 10 }),
+    item('c', { type: 'audio', name: 'Interview.wav', duration: 7 }),
+    item('d', { name: 'interview lang.mp4', duration: 10.5 }),
+  ]
+  const criteria = { type: 'video', namePattern: 'INTERVIEW', durationMin: 5, durationMax: 10 } as const
+  expect(filterBySmartBin(media, criteria).map(({ id }) => id)).toEqual(['a'])
+  const smartBins = [{ id: 's', criteria }] as unknown as SmartBin[]
+  const bins = [{ id: 'x', name: 'X', color: null, parentId: null, mediaIds: ['d', 'b', 'gone'] }]
+  const shown = (bin: string) => mediaOfBin(media, bins, smartBins, bin).map(({ id }) => id)
+  expect([shown('s'), shown('x'), shown('deleted').length]).toEqual([['a'], ['b', 'd'], 4])
+})
+
+const plain = { shiftKey: false, ctrlKey: false, metaKey: false }
+
+test('clicks select one, toggle with Ctrl and extend with Shift', () => {
+  const list = ['a', 'b', 'c', 'd'].map((id) => item(id))
+  const one = selectMediaItems({ ids: ['x'], anchor: 'x' }, list, 'b', plain)
+  expect(one).toEqual({ ids: ['b'], anchor: 'b' })
+  const range = selectMediaItems(one, list, 'd', { ...plain, shiftKey: true })
+  expect(range).toEqual({ ids: ['b', 'c', 'd'], anchor: 'b' })
+  const toggled = selectMediaItems(range, list, 'c', { ...plain, ctrlKey: true })
+  expect(toggled).toEqual({ ids: ['b', 'd'], anchor: 'c' })
+  const filteredOut = selectMediaItems({ ids: [], anchor: 'x' }, list, 'd', { ...plain, shiftKey: true })
+  expect(filteredOut.ids).toEqual(['d'])
+})
+
+test('counts the uses of a medium over all compositions', () => {
+  const tracks = (...ids: string[]) => [{ clips: ids.map((mediaId) => ({ mediaId })) }]
+  const state = {
+    tracks: tracks('a', 'a', 'b'),
+    activeCompositionId: 'main',
+    compositions: [
+      { id: 'main', tracks: tracks('a') },
+      { id: 'other', tracks: tracks('a') },
+    ],
+  } as unknown as EditorState
+  const counts = mediaUsageCounts(state)
+  expect([...counts]).toEqual([
+    ['a', 3],
+    ['b', 1],
+  ])
+  // The same map keeps a thousand cards from drawing again.
+  expect(mediaUsageCounts({ ...state, tracks: tracks('a', 'b', 'a') as never })).toBe(counts)
+})
+
+test.each([
+  [29.97, 29.97],
+  [27, 25],
+  [24.5, 24],
+  [undefined, 30],
+])('a rate of %s suggests %s', (fps, rate) => {
+  expect(suggestedRate(fps)).toBe(rate)
+})
+
+test('the converted file stands beside its source', () => {
+  expect(constantRatePath('/a.mov/clip.mov', 25)).toBe('/a.mov/clip_cfr25.mp4')
+  expect(constantRatePath('/a.b/clip', 30)).toBe('/a.b/clip_cfr30.mp4')
+})

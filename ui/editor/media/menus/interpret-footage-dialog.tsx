@@ -1,0 +1,103 @@
+import { useState } from 'react'
+import type { MediaItem } from '@/common/project'
+import { useDispatch } from '@/ui/editor/state'
+import {
+  DialogActions,
+  DialogFooter,
+  FIELD_LABEL_CLASS,
+  inputClass,
+  Modal,
+  SelectField,
+} from '@/ui/shell/kit'
+
+const ALPHA_MODES = [
+  { value: 'straight', label: 'Straight (Unmatted)' },
+  { value: 'premultiplied', label: 'Premultiplied (Matted)' },
+  { value: 'ignore', label: 'Ignore Alpha' },
+]
+
+const FIELD_ORDERS = [
+  { value: 'progressive', label: 'Progressive' },
+  { value: 'upper-first', label: 'Upper Field First' },
+  { value: 'lower-first', label: 'Lower Field First' },
+]
+
+const COLOR_SPACES = [
+  { value: '', label: 'Auto-detect' },
+  { value: 'srgb', label: 'sRGB' },
+  { value: 'rec709', label: 'Rec.709' },
+  { value: 'rec2020', label: 'Rec.2020' },
+  { value: 'dci-p3', label: 'DCI-P3' },
+  { value: 'acescg', label: 'ACEScg' },
+  { value: 'linear', label: 'Linear sRGB' },
+]
+
+interface ChoiceProps {
+  label: string
+  value: string
+  options: readonly { value: string; label: string }[]
+  onChange: (value: string) => void
+}
+
+const Choice = ({ label, value, options, onChange }: ChoiceProps) => (
+  <div>
+    <span className={FIELD_LABEL_CLASS}>{label}</span>
+    <SelectField value={value} options={options} onChange={({ target }) => onChange(target.value)} />
+  </div>
+)
+
+export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onClose: () => void }) {
+  const dispatch = useDispatch()
+  const { interpretation } = item
+  const [alphaMode, setAlphaMode] = useState(interpretation?.alphaMode ?? 'straight')
+  const [rate, setRate] = useState(String(interpretation?.conformFrameRate ?? item.frameRate ?? ''))
+  const [fieldOrder, setFieldOrder] = useState(interpretation?.fieldOrder ?? 'progressive')
+  const [colorSpace, setColorSpace] = useState(interpretation?.inputColorSpace ?? '')
+
+  const apply = () => {
+    const next = {
+      alphaMode,
+      fieldOrder,
+      ...(Number(rate) > 0 && { conformFrameRate: Number(rate) }),
+      ...(colorSpace && { inputColorSpace: colorSpace }),
+    }
+    dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { interpretation: next } } })
+    onClose()
+  }
+
+  return (
+    <Modal
+      title="Interpret Footage"
+      subtitle={item.name}
+      width={340}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <DialogActions
+            cancelLabel="Abbrechen"
+            confirmLabel="Anwenden"
+            onCancel={onClose}
+            onConfirm={apply}
+          />
+        </DialogFooter>
+      }
+    >
+      <Choice label="Alpha Channel" value={alphaMode} options={ALPHA_MODES} onChange={setAlphaMode} />
+      <label>
+        <span className={FIELD_LABEL_CLASS}>Conform Frame Rate</span>
+        <input
+          type="number"
+          min={1}
+          max={240}
+          step={0.001}
+          placeholder="Use source rate"
+          value={rate}
+          onChange={(event) => setRate(event.target.value)}
+          className={inputClass({ size: 'sm' })}
+        />
+      </label>
+      <Choice label="Field Order" value={fieldOrder} options={FIELD_ORDERS} onChange={setFieldOrder} />
+      <Choice label="Eingangs-Farbraum" value={colorSpace} options={COLOR_SPACES} onChange={setColorSpace} />
+    </Modal>
+  )
+}

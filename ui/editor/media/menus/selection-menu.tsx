@@ -1,0 +1,45 @@
+import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { ContextMenu } from '@/ui/shell/kit'
+
+export interface MediaSelectionMenuProps {
+  menu: { x: number; y: number } | null
+  items: readonly MediaItem[]
+  onClose: () => void
+  onClearSelection: () => void
+}
+
+export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: MediaSelectionMenuProps) {
+  const { dispatch, getState, openAutomateToSequence } = useEditor()
+  if (!menu || items.length === 0) return null
+  const bins = getState().mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
+  const moveTo = (binId: string) => () => {
+    const isMany = items.length > 1
+    if (isMany) dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'MOVE_MEDIA_TO_BIN' } })
+    for (const { id } of items) dispatch({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: id, binId } })
+    if (isMany) dispatch({ type: 'END_TRANSACTION' })
+  }
+  return (
+    <ContextMenu
+      at={menu}
+      width={224}
+      onClose={onClose}
+      entries={[
+        { heading: `${items.length} ${items.length === 1 ? 'Element' : 'Elemente'} ausgewählt` },
+        openAutomateToSequence && {
+          label: 'Automatisch in Sequenz…',
+          icon: 'playlist_add',
+          onSelect: () => openAutomateToSequence([...items]),
+        },
+        bins.length > 0 && 'divider',
+        ...bins.map(({ id, name }) => ({
+          label: `In „${name}“ verschieben`,
+          icon: 'drive_file_move',
+          onSelect: moveTo(id),
+        })),
+        'divider',
+        { label: 'Auswahl aufheben', icon: 'deselect', onSelect: onClearSelection },
+      ]}
+    />
+  )
+}

@@ -1,0 +1,31 @@
+import { useEffect } from 'react'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+
+const FIND_AFTER_MS = 100
+const SHOWN_MS = 2000
+const HIGHLIGHT = ['ring-2', 'ring-warning', 'rounded-lg']
+
+const CATEGORY_OF = { video: 'video', image: 'bild', audio: 'audio' }
+
+/** Scrolls to a medium that another part of the editor asks to see. */
+export function useReveal(showCategory: (category: string) => void) {
+  const { dispatch, getState } = useEditor()
+  const mediaId = useEditorSelector((state) => state.highlightedMediaId)
+  useEffect(() => {
+    if (!mediaId) return
+    const type = getState().media.find(({ id }) => id === mediaId)?.type
+    if (type) showCategory(CATEGORY_OF[type])
+    let card: Element | null = null
+    const find = setTimeout(() => {
+      card = document.querySelector(`[data-media-id="${CSS.escape(mediaId)}"]`)
+      card?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+      card?.classList.add(...HIGHLIGHT)
+    }, FIND_AFTER_MS)
+    const clear = setTimeout(() => dispatch({ type: 'CLEAR_HIGHLIGHT_MEDIA' }), FIND_AFTER_MS + SHOWN_MS)
+    return () => {
+      clearTimeout(find)
+      clearTimeout(clear)
+      card?.classList.remove(...HIGHLIGHT)
+    }
+  }, [mediaId, dispatch, getState, showCategory])
+}
