@@ -76,8 +76,18 @@ export const social = {
   onProgress: notice('social:progress', of<{ jobId: string; platform: string } & OpenRecord>()),
 }
 
+interface ProxiedAnswer {
+  status: number
+  headers: Record<string, string>
+  body: unknown
+  contentType?: string
+  /** No server answered; `errorCode` is the system's. */
+  transportError?: true
+  errorCode?: string | null
+}
+
 interface ProxiedRequest {
-  service: string
+  service?: string
   url: string
   method?: string
   headers?: Record<string, string>
@@ -94,14 +104,12 @@ export const apiProxy = {
           formDataFields?: unknown
           rawBody?: unknown
         },
-      ) => { status: number; headers: Record<string, string>; body: unknown }
+      ) => ProxiedAnswer
     >(),
   ),
   requestStream: request(
     'apiProxy:requestStream',
-    of<
-      (params: ProxiedRequest & { streamId: string }) => { status: number; headers: Record<string, string> }
-    >(),
+    of<(params: ProxiedRequest & { streamId: string }) => ProxiedAnswer>(),
   ),
   streamCancel: request('apiProxy:streamCancel', of<(streamId: string) => HandlerResult>()),
   onStreamChunk: keyedNotice('apiProxy:streamChunk', of<string>()),

@@ -1,0 +1,59 @@
+import type { HandlerResult } from '@/common/results'
+import { handle } from '@/host/handlers'
+import { openSecretStore, type SecretStore } from '@/platform/secrets'
+import { resolveKey, viaPc } from './lookup'
+import { createProxy, type ProxyParams } from './proxy'
+import { SERVICE_KEY_MAP } from './services'
+import { settingFor } from './settings'
+import { createUserKeyStore } from './userKeys'
+
+export interface ApiProxyOptions {
+  userData: string
+  secrets?: SecretStore
+}
+
+/** Answers the pages' requests to outside services, and keeps the user's keys for them. */
+export function registerApiProxyHandlers({ userData, secrets = openSecretStore(userData) }: ApiProxyOptions) {
+  const keys = createUserKeyStore(userData, secrets)
+  const proxy = createProxy(keys)
+
+  const setKey = async (service: string, key: string | null | undefined): Promise<HandlerResult> => {
+    // Changed in place, so that keys saved side by side all stay.
+    const all = await keys.load()
+    if (key) all[service] = key
+    else delete all[service]
+    await keys.save(all)
+    return { success: true }
+  }
+  const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))
+
+  handle('apiProxy:request', (_sender, params) => proxy.request(params as ProxyParams))
+  handle('apiProxy:requestStream', async (sender, params) => {
+    const { streamId } = params
+    const stop = () => void proxy.cancel(streamId)
+    sender.gone.addEventListener('abort', stop)
+    try {
+      return await proxy.stream(params as ProxyParams & { streamId: string }, {
+        onText: (text) => sender.notifyKey('apiProxy:streamChunk', streamId, text),
+        onEnd: () => sender.notifyKey('apiProxy:streamEnd', streamId),
+        onError: (message) => sender.notifyKey('apiProxy:streamError', streamId, message),
+      })
+    } finally {
+      sender.gone.removeEventListener('abort', stop)
+    }
+  })
+  handle(
+    'apiProxy:streamCancel',
+    (_sender, streamId): HandlerResult =>
+      proxy.cancel(streamId) ? { success: true } : { success: false, error: 'Stream not found' },
+  )
+  handle('apiProxy:setKey', (_sender, service, key) => setKey(service, key))
+  handle('apiProxy:removeKey', (_sender, service) => setKey(service, null))
+  handle('apiProxy:hasKey', (_sender, service) => hasKey(service))
+  handle('apiProxy:getKeyStatus', async () => {
+    const services = Object.keys(SERVICE_KEY_MAP)
+    const flags = await Promise.all(services.map(hasKey))
+    return Object.fromEntries(services.map((service, index) => [service, flags[index]!]))
+  })
+  handle('apiProxy:getConfig', async (_sender, name) => settingFor(name, await keys.load()))
+}

@@ -1,0 +1,2 @@
+export { type ApiProxyOptions, registerApiProxyHandlers } from './handlers'
+export { viaPc } from './lookup'

@@ -1,0 +1,229 @@
+import { once } from 'node:events'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import http, { type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { openSecretStore } from '@/platform/secrets'
+import { injectKey, resolveKey, viaPc } from './lookup'
+import { buildMultipartBody } from './multipart'
+import { createProxy } from './proxy'
+import { createRateLimit } from './rateLimit'
+import { createUserKeyStore, type UserKeys } from './userKeys'
+
+let folder: string
+const servers: Server[] = []
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'zq-keys-'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+  for (const server of servers.splice(0)) {
+    server.closeAllConnections()
+    server.close()
+  }
+  await rm(folder, { recursive: true })
+})
+
+async function serve(answer: (request: IncomingMessage, response: ServerResponse) => void): Promise<string> {
+  const server = http.createServer(answer).listen(0, '127.0.0.1')
+  servers.push(server)
+  await once(server, 'listening')
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+const echoHeaders = () => serve((request, response) => response.end(JSON.stringify(request.headers)))
+const proxyWith = (keys: UserKeys) => createProxy({ load: async () => keys, save: async () => {} })
+const silent = { onText() {}, onEnd() {}, onError() {} }
+
+describe('the key for a service', () => {
+  it.each<[string, UserKeys, Record<string, string>, string | null]>([
+    ['openai-tts', { openai: 'shared' }, {}, 'shared'],
+    ['openai-tts', { openai: 'shared', 'openai-tts': 'own' }, {}, 'own'],
+    ['openai', { 'openai-tts': 'own' }, {}, null],
+    ['pexels', { pexels: '' }, { PEXELS_API_KEY: 'env' }, 'env'],
+    ['youtube', {}, { GOOGLE_API_KEY: 'google' }, 'google'],
+    ['youtube', {}, { GOOGLE_API_KEY: 'google', YOUTUBE_API_KEY: 'tube' }, 'tube'],
+    ['stability', {}, { GOOGLE_API_KEY: 'google' }, null],
+    ['my-service', { 'my-service': 'mine' }, {}, 'mine'],
+    ['constructor', {}, {}, null],
+  ])('of %s with %o and %o is %s', (service, keys, env, key) => {
+    for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
+    expect(resolveKey(service, keys)).toBe(key)
+  })
+
+  it.each([
+    ['openai', 'http://a/b', { Authorization: 'Bearer k+/' }, 'http://a/b'],
+    ['fal', 'http://a/b', { Authorization: 'Key k+/' }, 'http://a/b'],
+    ['pexels', 'http://a/b', { Authorization: 'k+/' }, 'http://a/b'],
+    ['pixabay', 'http://a/b?q=1', {}, 'http://a/b?q=1&key=k%2B%2F'],
+    ['comfy', 'http://a/b', {}, 'http://a/b'],
+  ])('goes into a request to %s where it looks for it', (service, url, headers, target) => {
+    expect(injectKey(service, 'k+/', { url, headers: {} })).toEqual({ url: target, headers })
+  })
+
+  it('is left to the PC for its stock services', () => {
+    expect(viaPc('pixabay')).toBeNull()
+    vi.stubEnv('ZQ_PC_STOCK_BASE', 'http://pc/stock')
+    expect(viaPc('pixabay', 'https://pixabay.com/api/?q=cat')).toBe('http://pc/stock/pixabay/api/?q=cat')
+    expect(viaPc('pixabay', 'https://elsewhere.com/api/')).toBeNull()
+    expect(viaPc('openai')).toBeNull()
+  })
+})
+
+describe('stored keys', () => {
+  const open = () => createUserKeyStore(folder, openSecretStore(folder, null))
+
+  it('are there after a restart and nowhere in plain text', async () => {
+    await open().save({ openai: 'sk-very-secret' })
+    expect(await open().load()).toEqual({ openai: 'sk-very-secret' })
+    for (const name of await readdir(folder))
+      expect(await readFile(join(folder, name), 'utf8')).not.toContain('very-secret')
+  })
+
+  it('of an unreadable file are set aside, not overwritten', async () => {
+    await writeFile(join(folder, 'api-keys.enc'), 'damaged')
+    const store = open()
+    expect(await store.load()).toEqual({})
+    await store.save({ pexels: 'p' })
+    expect(await open().load()).toEqual({ pexels: 'p' })
+    const aside = (await readdir(folder)).find((name) => name.includes('unreadable'))
+    expect(await readFile(join(folder, aside!), 'utf8')).toBe('damaged')
+  })
+
+  it('of an older plain file are still read', async () => {
+    await writeFile(join(folder, 'api-keys.enc'), '{"fal":"f"}')
+    expect(await open().load()).toEqual({ fal: 'f' })
+  })
+})
+
+describe('a relayed request', () => {
+  it('carries the key, its form and the length of its body', async () => {
+    const url = await serve(async (request, response) => {
+      const pieces: Buffer[] = []
+      for await (const piece of request) pieces.push(piece as Buffer)
+      const body = Buffer.concat(pieces)
+      response.end(JSON.stringify({ headers: request.headers, size: body.length, text: body.toString() }))
+    })
+    const fields = [{ field: 'file', value: [195, 164], filename: 'a"\r\nX: 1.txt' }]
+    const answer = await proxyWith({ openai: 'k' }).request({
+      service: 'openai-whisper',
+      url,
+      method: 'POST',
+      headers: { 'content-type': 'text/plain' },
+      formDataFields: fields,
+    })
+    const { headers, size, text } = answer.body as {
+      headers: Record<string, string>
+      size: number
+      text: string
+    }
+    expect(answer.status).toBe(200)
+    expect(headers).toMatchObject({ authorization: 'Bearer k', 'content-length': String(size) })
+    expect(headers['content-type']).toContain('multipart/form-data')
+    expect(text).toContain('filename="a%22%0D%0AX: 1.txt"')
+    expect(text).toContain('ä')
+  })
+
+  it.each([
+    ['openai', 401],
+    ['unknown', 401],
+    ['comfy', 200],
+    [undefined, 200],
+  ])('without a key for %s answers %s', async (service, status) => {
+    expect((await proxyWith({}).request({ service, url: await echoHeaders() })).status).toBe(status)
+  })
+
+  it('loses its key on the way to another host', async () => {
+    const other = await echoHeaders()
+    const same = await serve((request, response) => {
+      if (request.url === '/away') response.writeHead(302, { location: `${other}/` }).end()
+      else if (request.url === '/home')
+        response.writeHead(302, { location: `http://${request.headers.host}/end` }).end()
+      else response.end(JSON.stringify(request.headers))
+    })
+    const proxy = proxyWith({ openai: 'k' })
+    const ask = async (path: string) => {
+      const headers = { 'X-Own': 'stays' }
+      return (await proxy.request({ service: 'openai', url: same + path, headers })).body
+    }
+    expect(await ask('/home')).toMatchObject({ authorization: 'Bearer k', 'x-own': 'stays' })
+    const away = await ask('/away')
+    expect(away).toMatchObject({ 'x-own': 'stays' })
+    expect(away).not.toHaveProperty('authorization')
+  })
+
+  it('gives bytes, text or JSON, and tells when nobody answered', async () => {
+    const proxy = proxyWith({})
+    const url = await serve((_request, response) => response.end('nö'))
+    expect((await proxy.request({ url })).body).toBe('nö')
+    expect([...((await proxy.request({ url, responseType: 'arraybuffer' })).body as Uint8Array)]).toEqual([
+      110, 195, 182,
+    ])
+    const dead = await proxy.request({ url: 'http://127.0.0.1:1/' })
+    expect(dead).toMatchObject({ status: 500, transportError: true, errorCode: 'ECONNREFUSED' })
+    expect(await proxy.request({ url: 'nonsense' })).toMatchObject({ status: 500, transportError: true })
+  })
+
+  it('is refused from the 121st of a minute on, for each service alone', () => {
+    let now = 1000
+    const allows = createRateLimit(() => now)
+    for (let count = 0; count < 120; count++) expect(allows('openai')).toBe(true)
+    expect(allows('openai')).toBe(false)
+    expect(allows('openai-tts')).toBe(true)
+    now += 60_001
+    expect(allows('openai')).toBe(true)
+  })
+})
+
+describe('a streamed request', () => {
+  it('hands on whole characters in order and then its end', async () => {
+    const url = await serve(async (_request, response) => {
+      response.write(Buffer.from([97, 195]))
+      await sleep(30)
+      response.end(Buffer.from([164, 98]))
+    })
+    const heard: string[] = []
+    const events = {
+      onText: (text: string) => heard.push(text),
+      onEnd: () => heard.push('END'),
+      onError() {},
+    }
+    const answer = await proxyWith({}).stream({ url, streamId: 's' }, events as never)
+    expect(answer.status).toBe(200)
+    expect(heard).toEqual(['a', 'äb', 'END'])
+  })
+
+  it('answers an error status with its body and no events', async () => {
+    const url = await serve((_request, response) => response.writeHead(404).end('{"why":"gone"}'))
+    const events = { onText: vi.fn(), onEnd: vi.fn(), onError: vi.fn() }
+    expect(await proxyWith({}).stream({ url, streamId: 's' }, events)).toMatchObject({
+      status: 404,
+      body: { why: 'gone' },
+    })
+    for (const heard of Object.values(events)) expect(heard).not.toHaveBeenCalled()
+  })
+
+  it('can be cancelled in the middle', async () => {
+    const url = await serve((_request, response) => void response.write('first'))
+    const proxy = proxyWith({})
+    const onError = vi.fn()
+    const answer = await proxy.stream(
+      { url, streamId: 's' },
+      { ...silent, onText: () => expect(proxy.cancel('s')).toBe(true), onError },
+    )
+    expect(answer.status).toBe(500)
+    expect(onError).toHaveBeenCalledOnce()
+    expect(proxy.cancel('s')).toBe(false)
+  })
+})
+
+it('ends a form with its last boundary', () => {
+  const { body, contentType } = buildMultipartBody([{ field: 'a', value: '1' }])
+  expect(body.toString().endsWith(`--${contentType.split('boundary=')[1]}--\r\n`)).toBe(true)
+})

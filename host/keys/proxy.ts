@@ -1,0 +1,132 @@
+import type { ClientRequest } from 'node:http'
+import { messageOf } from '@/host/utils'
+import { injectKey, resolveKey, viaPc } from './lookup'
+import { buildMultipartBody, type FormDataField } from './multipart'
+import { createRateLimit } from './rateLimit'
+import { bodyAs, headersOf, type OutgoingRequest, readAll, readPieces, send } from './send'
+import { serviceEntry } from './services'
+import type { UserKeyStore } from './userKeys'
+
+export interface ProxyParams {
+  service?: string
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  body?: unknown
+  responseType?: string
+  formDataFields?: unknown
+  rawBody?: unknown
+}
+
+export interface ProxyAnswer {
+  status: number
+  headers: Record<string, string>
+  body: unknown
+  contentType?: string
+  /** No server answered. */
+  transportError?: true
+  errorCode?: string | null
+}
+
+export interface StreamEvents {
+  onText(text: string): void
+  onEnd(): void
+  onError(message: string): void
+}
+
+const refuse = (status: number, error: string): ProxyAnswer => ({ status, headers: {}, body: { error } })
+const TOO_MANY = refuse(429, 'Rate limit exceeded. Try again later.')
+
+function bodyOf({ rawBody, formDataFields, body }: ProxyParams): { body?: string | Buffer; type?: string } {
+  if (rawBody) return { body: Buffer.from(rawBody as Uint8Array) }
+  if (formDataFields) {
+    const form = buildMultipartBody(formDataFields as FormDataField[])
+    return { body: form.body, type: form.contentType }
+  }
+  return typeof body === 'string' || Buffer.isBuffer(body) ? { body } : {}
+}
+
+/** Where a value is set, other spellings of the same header give way. */
+function setHeader(headers: Record<string, string>, name: string, value: string): Record<string, string> {
+  const others = Object.entries(headers).filter(([key]) => key.toLowerCase() !== name.toLowerCase())
+  return { ...Object.fromEntries(others), [name]: value }
+}
+
+/** Sends requests of the pages to outside services with the keys that only the host knows. */
+export function createProxy(keys: UserKeyStore) {
+  const checkRateLimit = createRateLimit()
+  const activeStreams = new Map<string, ClientRequest>()
+
+  /** The request with its key, or the refusal. */
+  async function prepare(params: ProxyParams, mayUsePc: boolean): Promise<OutgoingRequest | ProxyAnswer> {
+    const { service, url, method = 'GET', headers = {} } = params
+    if (!checkRateLimit(service)) return TOO_MANY
+    const key = resolveKey(service, await keys.load())
+    const relay = !key && mayUsePc ? viaPc(service, url) : null
+    if (!key && !relay && service && serviceEntry(service)?.injection !== 'none')
+      return refuse(401, `No API key configured for service: ${service}`)
+    const given = { url: relay ?? url, headers }
+    const addressed = key ? injectKey(service, key, given) : given
+    const secretHeaders = Object.keys(addressed.headers).filter(
+      (name) => addressed.headers[name] !== headers[name],
+    )
+    const { body, type } = bodyOf(params)
+    return {
+      url: addressed.url,
+      method,
+      headers: type ? setHeader(addressed.headers, 'Content-Type', type) : addressed.headers,
+      body,
+      secretHeaders,
+    }
+  }
+
+  return {
+    async request(params: ProxyParams): Promise<ProxyAnswer> {
+      try {
+        const outgoing = await prepare(params, true)
+        if ('status' in outgoing) return outgoing
+        const response = await send(outgoing)
+        const headers = headersOf(response)
+        return {
+          status: response.statusCode ?? 0,
+          headers,
+          body: bodyAs(params.responseType, await readAll(response)),
+          contentType: headers['content-type'] ?? '',
+        }
+      } catch (error) {
+        console.error('[ApiProxy] Request error:', messageOf(error))
+        const errorCode = (error as NodeJS.ErrnoException).code ?? null
+        return { ...refuse(500, messageOf(error)), transportError: true, errorCode }
+      }
+    },
+
+    async stream(params: ProxyParams & { streamId: string }, events: StreamEvents): Promise<ProxyAnswer> {
+      const { streamId } = params
+      let isStreaming = false
+      try {
+        const outgoing = await prepare({ ...params, formDataFields: undefined, rawBody: undefined }, false)
+        if ('status' in outgoing) return outgoing
+        const response = await send(outgoing, (client) => void activeStreams.set(streamId, client))
+        const head = { status: response.statusCode ?? 0, headers: headersOf(response) }
+        if (head.status >= 400) return { ...head, body: bodyAs('json', await readAll(response)) }
+        isStreaming = true
+        await readPieces(response, events.onText)
+        events.onEnd()
+        return { ...head, body: undefined }
+      } catch (error) {
+        console.error('[ApiProxy] Stream error:', messageOf(error))
+        if (isStreaming) events.onError(messageOf(error))
+        return refuse(500, messageOf(error))
+      } finally {
+        activeStreams.delete(streamId)
+      }
+    },
+
+    cancel(streamId: string): boolean {
+      const client = activeStreams.get(streamId)
+      activeStreams.delete(streamId)
+      client?.destroy()
+      return client !== undefined
+    },
+  }
+}

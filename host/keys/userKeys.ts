@@ -1,0 +1,74 @@
+import { readFile, rename } from 'node:fs/promises'
+import { join } from 'node:path'
+import { messageOf, withFileAlone, writeFileWithRetry } from '@/host/utils'
+import type { SecretStore } from '@/platform/secrets'
+
+/** What the user entered in the settings, by service or by the name of another credential. */
+export type UserKeys = Record<string, string>
+
+const USER_KEYS_FILE = 'api-keys.enc'
+
+export interface UserKeyStore {
+  /** The one record that all lookups share. */
+  load(): Promise<UserKeys>
+  /** In use at once; a write that fails is logged and leaves the keys in memory. */
+  save(keys: UserKeys): Promise<void>
+}
+
+function parseKeys(text: string): UserKeys {
+  const value: unknown = JSON.parse(text)
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new Error('Not a record')
+  return value as UserKeys
+}
+
+export function createUserKeyStore(userData: string, secrets: SecretStore): UserKeyStore {
+  const path = join(userData, USER_KEYS_FILE)
+  let keys: Promise<UserKeys> | undefined
+  let isUnreadable = false
+
+  const read = async (): Promise<UserKeys> => {
+    let stored: string
+    try {
+      stored = await readFile(path, 'utf8')
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {}
+      isUnreadable = true
+      console.error('[ApiProxy] Failed to load user keys:', messageOf(error))
+      return {}
+    }
+    try {
+      return parseKeys(await secrets.unseal(stored))
+    } catch (error) {
+      try {
+        // Written by a run that could not seal.
+        return parseKeys(stored)
+      } catch {
+        isUnreadable = true
+        console.error('[ApiProxy] Failed to load user keys:', messageOf(error))
+        return {}
+      }
+    }
+  }
+
+  const load = () => {
+    keys ??= read()
+    return keys
+  }
+
+  return {
+    load,
+    async save(next) {
+      await load()
+      keys = Promise.resolve(next)
+      await withFileAlone(path, async () => {
+        if (!(await secrets.canSeal())) return
+        // It may only wait for a locked key ring: the user's keys must not be lost with this save.
+        if (isUnreadable) await rename(path, `${path}.unreadable-${Date.now()}`)
+        isUnreadable = false
+        await writeFileWithRetry(path, await secrets.seal(JSON.stringify(await load())), undefined, {
+          writeBackup: false,
+        })
+      }).catch((error) => console.error('[ApiProxy] Failed to save user keys:', messageOf(error)))
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { openSecretStore } from './index'
+import type { Keyring } from './keyring'
+
+let folder: string
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'zq-secrets-'))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+const memoryRing = (): Keyring & { text: string | null } => ({
+  text: null,
+  async read() {
+    return this.text
+  },
+  async write(text) {
+    this.text = text
+  },
+})
+
+it('keeps its key in a file of this user alone where no key ring answers', async () => {
+  const sealed = await openSecretStore(folder, null).seal('Schlüssel')
+  expect(sealed).not.toContain('Schl')
+  expect(await openSecretStore(folder, null).unseal(sealed)).toBe('Schlüssel')
+  if (process.platform !== 'win32') expect((await stat(join(folder, 'secret.key'))).mode & 0o77).toBe(0)
+})
+
+it('refuses a text that was changed', async () => {
+  const store = openSecretStore(folder, null)
+  const sealed = await store.seal('Schlüssel')
+  await expect(store.unseal(`${sealed.slice(0, -4)}AAAA`)).rejects.toThrow()
+})
+
+it('prefers the key ring, and reads its texts again when it is unlocked', async () => {
+  const ring = memoryRing()
+  const sealed = await openSecretStore(folder, ring).seal('geheim')
+  await expect(readFile(join(folder, 'secret.key'))).rejects.toThrow()
+
+  const locked: Keyring = {
+    read: () => Promise.reject(new Error('locked')),
+    write: () => Promise.reject(new Error('locked')),
+  }
+  const store = openSecretStore(folder, locked)
+  await expect(store.unseal(sealed)).rejects.toThrow('cannot be read')
+  expect(await store.canSeal()).toBe(true)
+  expect(await openSecretStore(folder, ring).unseal(sealed)).toBe('geheim')
+})
