@@ -12,3 +12,7 @@ export interface Composition {
   backgroundColor: string
   isMulticam?: boolean
 }
+
+/** The camera tracks of a multicam sequence, angle 1 first. */
+export const multicamAngles = (tracks: TimelineTrack[]) =>
+  tracks.filter((track) => track.type === 'video' && !track.isMulticamOutput)

@@ -18,6 +18,8 @@ export interface TimelineTrack {
   waveformSize?: string
   isMainTrack?: boolean
   isMainAudioTrack?: boolean
+  /** Takes the cuts of a multicam recording; the other video tracks of its sequence are the cameras. */
+  isMulticamOutput?: boolean
   /** Stays above tracks that are added later. */
   onTop?: boolean
   armed?: boolean

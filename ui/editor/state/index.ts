@@ -3,8 +3,15 @@ export * from './context'
 export { createEditorHistory } from './history/history'
 export { isSameWork } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
+export { simplifyPolyline } from './ops/polyline'
 export * from './ops/preview-zoom'
+export { SEAM_SNAP_S, seamSnap } from './ops/seam'
 export { linkedAudioClipFor } from './ops/sound'
+export {
+  resolveSourceEdit,
+  type SourceEdit,
+  type SourceEditOptions,
+} from './ops/source-edit'
 export { editorInitialState, editorReducer, syncedReducer } from './reducer/reducer'
 export {
   type ActionPayload,

@@ -8,7 +8,12 @@ import {
 import { syncedReducer } from './reducer/reducer'
 
 /** A clip that plays its source from the start at normal speed. */
-export const clip = (id: string, start: number, duration: number, more: Partial<TimelineClip> = {}): TimelineClip => ({
+export const clip = (
+  id: string,
+  start: number,
+  duration: number,
+  more: Partial<TimelineClip> = {},
+): TimelineClip => ({
   id,
   type: 'video',
   mediaId: 'm',
@@ -23,7 +28,11 @@ export const clip = (id: string, start: number, duration: number, more: Partial<
   ...more,
 })
 
-export const track = (id: string, clips: TimelineClip[], more: Partial<TimelineTrack> = {}): TimelineTrack => ({
+export const track = (
+  id: string,
+  clips: TimelineClip[],
+  more: Partial<TimelineTrack> = {},
+): TimelineTrack => ({
   id,
   name: id,
   type: id.startsWith('a') ? 'audio' : 'video',

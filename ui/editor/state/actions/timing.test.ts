@@ -14,7 +14,10 @@ describe('the main track', () => {
     project(
       [
         track('t1', [clip('A', 0, 4), clip('B', 4, 2), clip('C', 6, 4)]),
-        track('a1', [clip('sound of A', 0, 4, { type: 'audio' }), clip('sound of C', 6, 4, { type: 'audio' })]),
+        track('a1', [
+          clip('sound of A', 0, 4, { type: 'audio' }),
+          clip('sound of C', 6, 4, { type: 'audio' }),
+        ]),
       ],
       { linkedPairs: [linkPair('A', 'sound of A'), linkPair('C', 'sound of C')] },
     )
@@ -70,14 +73,17 @@ describe('speed', () => {
   test.each([
     ['t1', 5],
     ['v2', 10],
-  ])('twice as fast on track %s: half as long, keyframes at their pictures, the next clip at %s', (id, next) => {
-    const state = run(project([track(id, [clip('A', 0, 10, keyed), clip('B', 10, 2)])]), fast)
-    const changed = clipOf(state, 'A')
-    expect(changed.duration).toBe(5)
-    expect(changed.keyframes!.opacity!.map(({ time }) => time)).toEqual([1, 4])
-    expect(clipOf(state, 'B').start).toBe(next)
-    expect(changed.originalDuration).toBe(1000)
-  })
+  ])(
+    'twice as fast on track %s: half as long, keyframes at their pictures, the next clip at %s',
+    (id, next) => {
+      const state = run(project([track(id, [clip('A', 0, 10, keyed), clip('B', 10, 2)])]), fast)
+      const changed = clipOf(state, 'A')
+      expect(changed.duration).toBe(5)
+      expect(changed.keyframes!.opacity!.map(({ time }) => time)).toEqual([1, 4])
+      expect(clipOf(state, 'B').start).toBe(next)
+      expect(changed.originalDuration).toBe(1000)
+    },
+  )
 
   test('a cut under a speed curve shows the same pictures on both sides', () => {
     const speed = { mode: 'effect' as const, effect: { type: 'hero' } }
@@ -103,7 +109,10 @@ describe('cutting', () => {
     project(
       [
         track('v2', [
-          clip('X', 10, 6, { ...source, keyframes: { opacity: [0, 2, 5].map((time) => ({ time, value: time })) } }),
+          clip('X', 10, 6, {
+            ...source,
+            keyframes: { opacity: [0, 2, 5].map((time) => ({ time, value: time })) },
+          }),
         ]),
         track('a1', [clip('S', 10, 6, { type: 'audio', ...source })]),
       ],
@@ -113,7 +122,13 @@ describe('cutting', () => {
 
   test('divides source, keyframes and fades', () => {
     const cut = run(state(), split)
-    expect(clipOf(cut, 'X_a')).toMatchObject({ start: 10, duration: 3, inPoint: 2, outPoint: 5, sourceOut: 5 })
+    expect(clipOf(cut, 'X_a')).toMatchObject({
+      start: 10,
+      duration: 3,
+      inPoint: 2,
+      outPoint: 5,
+      sourceOut: 5,
+    })
     expect(clipOf(cut, 'X_b')).toMatchObject({ start: 13, duration: 3, inPoint: 5, outPoint: 8, sourceIn: 5 })
     expect(clipOf(cut, 'X_a').audio).toMatchObject({ fadeIn: 1, fadeOut: 0 })
     expect(clipOf(cut, 'X_b').audio).toMatchObject({ fadeIn: 0, fadeOut: 2 })
@@ -131,7 +146,10 @@ describe('cutting', () => {
   })
 
   test('trims the head away and closes the gap', () => {
-    const trimmed = run(state(), split, { type: 'DELETE_CLIP', payload: { clipId: 'X_a', forceRipple: true } })
+    const trimmed = run(state(), split, {
+      type: 'DELETE_CLIP',
+      payload: { clipId: 'X_a', forceRipple: true },
+    })
     expect(clipOf(trimmed, 'X_b')).toMatchObject({ start: 10, duration: 3, inPoint: 5, outPoint: 8 })
   })
 
@@ -165,7 +183,11 @@ describe('cutting', () => {
     })
     expect(layout(frozen, 'v2')).toBe('X_a 10–13, X_freeze 13–15, X_b 15–18')
     expect(layout(frozen, 'a1')).toBe('S_a 10–13, S_b 15–18')
-    expect(clipOf(frozen, 'X_freeze')).toMatchObject({ isFreezeFrame: true, freezeSourceTime: 5, type: 'image' })
+    expect(clipOf(frozen, 'X_freeze')).toMatchObject({
+      isFreezeFrame: true,
+      freezeSourceTime: 5,
+      type: 'image',
+    })
   })
 })
 
@@ -174,8 +196,14 @@ describe('ripple deletion with linked sounds', () => {
   const state = () =>
     project(
       [
-        track('t1', pairs.map((n, i) => clip(`V${n}`, i * 4, 4))),
-        track('a1', pairs.map((n, i) => clip(`A${n}`, i * 4, 4, { type: 'audio' }))),
+        track(
+          't1',
+          pairs.map((n, i) => clip(`V${n}`, i * 4, 4)),
+        ),
+        track(
+          'a1',
+          pairs.map((n, i) => clip(`A${n}`, i * 4, 4, { type: 'audio' })),
+        ),
       ],
       { linkedPairs: pairs.map((n) => linkPair(`V${n}`, `A${n}`)) },
     )
@@ -193,9 +221,12 @@ describe('ripple deletion with linked sounds', () => {
 
 describe('trims', () => {
   const neighbours = (more = {}): EditorState =>
-    project([track('v2', [clip('A', 0, 4, more), clip('B', 4, 4, { inPoint: 2, outPoint: 6 }), clip('C', 8, 2)])], {
-      media: [{ id: 'm', name: 'm', type: 'video', duration: 9 }],
-    })
+    project(
+      [track('v2', [clip('A', 0, 4, more), clip('B', 4, 4, { inPoint: 2, outPoint: 6 }), clip('C', 8, 2)])],
+      {
+        media: [{ id: 'm', name: 'm', type: 'video', duration: 9 }],
+      },
+    )
   const times = (state: EditorState, id: string) => {
     const { start, duration, inPoint, outPoint } = clipOf(state, id)
     return [start, duration, inPoint!, outPoint!].map(round)

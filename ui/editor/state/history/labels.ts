@@ -1,7 +1,7 @@
 import type { EditorAction, EditorState } from '@/common/project'
 import { definitionOf } from '../reducer/table'
+import { FURTHER_LABELS } from './further-labels'
 import { actionTypeWords, clipTitle, composeHistoryLabel, trackName } from './names'
-import { UNHANDLED_LABELS } from './unhandled'
 
 export const INITIAL_HISTORY_LABEL = 'Projekt geöffnet'
 
@@ -22,7 +22,7 @@ export function historyActionLabel(
       // A payload that a label can't read still gets a name below.
     }
   }
-  const base = typeof label === 'string' ? label : (UNHANDLED_LABELS[type] ?? actionTypeWords(type))
+  const base = typeof label === 'string' ? label : (FURTHER_LABELS[type] ?? actionTypeWords(type))
   const target = clipTitle(payload?.clipId, after, before) ?? trackName(payload?.trackId, after, before)
   return composeHistoryLabel(base, { targets: target })
 }

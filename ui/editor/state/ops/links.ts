@@ -85,12 +85,17 @@ export function partnersOf(state: EditorState, clipId: string): string[] {
   })
 }
 
-/** Moves the linked partners of moved clips by the same amount; partners that moved themselves stay. */
+/**
+ * Moves the linked partners of moved clips by the same amount. Those that moved themselves stay, and so does a
+ * sound under two pieces of a picture of which only one moved.
+ */
 export function followMoves(state: EditorState, moves: Map<string, number>): EditorState {
   if (!moves.size || !state.linkedPairs.length) return state
   const following = new Map<string, number>()
   for (const [id, delta] of moves)
-    for (const partner of partnersOf(state, id)) if (!moves.has(partner)) following.set(partner, delta)
+    for (const partner of partnersOf(state, id))
+      if (!moves.has(partner) && partnersOf(state, partner).every((other) => moves.get(other) === delta))
+        following.set(partner, delta)
   if (!following.size) return state
   return mapAllClips(state, (clip) => {
     const delta = following.get(clip.id)

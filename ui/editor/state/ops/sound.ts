@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair } from './links'
 import { insertClip } from './place'

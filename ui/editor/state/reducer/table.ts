@@ -1,38 +1,74 @@
+import { audioActions } from '../actions/audio'
+import { batchActions } from '../actions/batch'
 import { clipActions } from '../actions/clips'
+import { colourActions, trackingActions } from '../actions/colour'
 import { compositionActions } from '../actions/compositions'
 import { cutActions } from '../actions/cuts'
+import { effectActions } from '../actions/effects'
 import { fieldActions } from '../actions/fields'
+import { importActions } from '../actions/imports'
+import { keyframeActions } from '../actions/keyframes'
 import { markerActions } from '../actions/markers'
+import { maskActions } from '../actions/masks'
 import { binActions, mediaActions } from '../actions/media'
 import { moveActions } from '../actions/move'
+import { multicamActions } from '../actions/multicam'
 import { projectActions } from '../actions/project'
 import { propsActions } from '../actions/props'
 import { rangeActions } from '../actions/ranges'
 import { selectionActions } from '../actions/selection'
+import { sourceActions } from '../actions/source'
 import { speedActions } from '../actions/speed'
 import { trackActions } from '../actions/tracks'
 import { trimActions } from '../actions/trim'
 import { viewActions } from '../actions/view'
-import type { ActionDefinition } from './definition'
+import { type ActionDefinition, step } from './definition'
 
-/** Every change of the open project: how it works, what undo makes of it, and its name in the history. */
-export const editorActions = {
+const families = {
+  ...audioActions,
+  ...batchActions,
   ...clipActions,
+  ...colourActions,
+  ...trackingActions,
   ...compositionActions,
   ...cutActions,
+  ...effectActions,
   ...fieldActions,
+  ...importActions,
+  ...keyframeActions,
   ...markerActions,
+  ...maskActions,
   ...binActions,
   ...mediaActions,
   ...moveActions,
+  ...multicamActions,
   ...projectActions,
   ...propsActions,
   ...rangeActions,
   ...selectionActions,
+  ...sourceActions,
   ...speedActions,
   ...trackActions,
   ...trimActions,
   ...viewActions,
+}
+
+type FamilyType = keyof typeof families
+
+/** Loading and restoring replace the whole project: nobody else may do that to it. */
+const NEVER_REMOTE = new Set<string>(['LOAD_PROJECT', 'RESTORE_FULL_STATE'])
+
+/** Every change of the open project: how it works, what undo makes of it, and its name in the history. */
+export const editorActions = {
+  ...families,
+  /** An edit of someone else who works on the project; only edits, never their view. */
+  APPLY_REMOTE_OPERATION: step((state, { type, payload }: { type: string; payload?: unknown }) => {
+    const definition = Object.hasOwn(families, type)
+      ? (families[type as FamilyType] as ActionDefinition)
+      : null
+    const isEdit = definition && definition.undo !== 'none' && !NEVER_REMOTE.has(type)
+    return isEdit ? definition.reduce(state, payload) : state
+  }),
 }
 
 export type ActionType = keyof typeof editorActions

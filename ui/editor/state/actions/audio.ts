@@ -1,0 +1,202 @@
+import type {
+  AudioCrossfade,
+  AudioEffectParams,
+  ClipAudio,
+  CrossfadeType,
+  EditorState,
+  EssentialSoundType,
+  LoudnessTarget,
+  TimelineClip,
+} from '@/common/project'
+import { type DuckingParams, duckingKeyframes } from '../ops/ducking'
+import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack } from '../ops/find'
+import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
+import { merging, step } from '../reducer/definition'
+import { setControl } from './tracks'
+
+interface AudioKeyframeChange {
+  clipId: string
+  property: string
+  index?: number
+  keyframeId?: string
+  time?: number
+  value?: number
+  updates?: { time?: number; value?: number }
+}
+
+/** A point that is dragged stops at its neighbours, so that its index means the same one all the way. */
+function moveAudioKeyframe(state: EditorState, payload: AudioKeyframeChange): EditorState {
+  const { clipId, property, index: keyframeIndex, keyframeId } = payload
+  return updateClipById(state, clipId, (clip) => {
+    const list = keyframesOf(clip, property)
+    const index = keyframeIndexOf(list, { keyframeIndex, keyframeId })
+    const old = list[index]
+    if (!old) return clip
+    const wanted = payload.updates?.time ?? payload.time ?? old.time
+    const time = Math.min(
+      list[index + 1]?.time ?? clip.duration,
+      Math.max(list[index - 1]?.time ?? 0, wanted),
+    )
+    const value = payload.updates?.value ?? payload.value ?? old.value
+    return withKeyframes(clip, property, list.with(index, { ...old, time, value }))
+  })
+}
+
+interface AddCrossfade {
+  clipId1: string
+  clipId2: string
+  duration: number
+  type: CrossfadeType
+}
+
+function addCrossfade(state: EditorState, { clipId1, clipId2, duration, type }: AddCrossfade): EditorState {
+  if (!findClip(state.tracks, clipId1) || !findClip(state.tracks, clipId2)) return state
+  const out = updateClipById(state, clipId1, { crossfadeOut: { duration, type, linkedClipId: clipId2 } })
+  return updateClipById(out, clipId2, { crossfadeIn: { duration, type, linkedClipId: clipId1 } })
+}
+
+/**
+ * Takes away the crossfade that a clip shares with one neighbour. Without the neighbour's name the caller
+ * clears both clips one after the other: then the side whose partner is already free is meant.
+ */
+function removeCrossfade(
+  state: EditorState,
+  { clipId, linkedClipId }: { clipId: string; linkedClipId?: string },
+): EditorState {
+  const clip = findClip(state.tracks, clipId)?.clip
+  if (!clip) return state
+  const sides = (['crossfadeIn', 'crossfadeOut'] as const).filter((side) => clip[side])
+  const isShared = (side: 'crossfadeIn' | 'crossfadeOut') => {
+    const partner = findClip(state.tracks, clip[side]?.linkedClipId)?.clip
+    const back = side === 'crossfadeIn' ? partner?.crossfadeOut : partner?.crossfadeIn
+    return back?.linkedClipId === clipId
+  }
+  const loose = sides.filter((side) => !isShared(side))
+  const meant = linkedClipId
+    ? sides.filter((side) => clip[side]!.linkedClipId === linkedClipId)
+    : loose.length
+      ? loose
+      : sides
+  if (!meant.length) return state
+  const cleared = updateClipById(state, clipId, Object.fromEntries(meant.map((side) => [side, null])))
+  return linkedClipId ? removeCrossfade(cleared, { clipId: linkedClipId, linkedClipId: clipId }) : cleared
+}
+
+interface AutomationPoint {
+  trackId: string
+  param: string
+  index: number
+  time: number
+  value: number
+}
+
+type Points = { time: number; value: number }[]
+
+const changeAutomation = (
+  state: EditorState,
+  { trackId, param }: Pick<AutomationPoint, 'trackId' | 'param'>,
+  change: (points: Points) => Points,
+) =>
+  updateTrack(state, trackId, (track) => {
+    const points = track.automationKeyframes?.[param] ?? []
+    const next = change(points)
+    return next === points
+      ? track
+      : { ...track, automationKeyframes: { ...track.automationKeyframes, [param]: next.toSorted(byTime) } }
+  })
+
+const withAudio = (clip: TimelineClip, audio: Partial<ClipAudio>): TimelineClip => ({
+  ...clip,
+  audio: { volume: 100, pan: 0, fadeIn: 0, fadeOut: 0, muted: false, ...clip.audio, ...audio },
+})
+
+export const audioActions = {
+  UPDATE_CLIP_AUDIO: merging(
+    (state, { clipId, audio }: { clipId: string; audio: ClipAudio }) =>
+      updateClipById(state, clipId, { audio }),
+    'Audio',
+  ),
+  SET_CLIP_GAIN: step(
+    (state, { clipId, gain }: { clipId: string; gain: number }) =>
+      updateClipById(state, clipId, (clip) => withAudio(clip, { clipGain: gain })),
+    'Pegel',
+  ),
+  UPDATE_AUDIO_KEYFRAME: merging(moveAudioKeyframe, 'Audio-Keyframe'),
+  DELETE_AUDIO_KEYFRAME: step(
+    (state, { clipId, property, index }: { clipId: string; property: string; index: number }) =>
+      updateClipById(state, clipId, (clip) => {
+        const list = keyframesOf(clip, property)
+        return index in list ? withKeyframes(clip, property, list.toSpliced(index, 1)) : clip
+      }),
+    'Audio-Keyframe entfernen',
+  ),
+  SET_ESSENTIAL_SOUND_TYPE: step(
+    (
+      state,
+      payload: {
+        clipId: string
+        soundType: EssentialSoundType | null
+        effects?: Record<string, AudioEffectParams>
+      },
+    ) =>
+      updateClipById(state, payload.clipId, (clip) => ({
+        ...(payload.effects ? withAudio(clip, { effects: payload.effects }) : clip),
+        essentialSoundType: payload.soundType,
+      })),
+    'Essential Sound',
+  ),
+
+  ADD_AUDIO_CROSSFADE: step(addCrossfade, 'Audio-Blende'),
+  UPDATE_AUDIO_CROSSFADE: merging(
+    (
+      state,
+      { clipId, ...records }: { clipId: string; crossfadeIn?: AudioCrossfade; crossfadeOut?: AudioCrossfade },
+    ) => updateClipById(state, clipId, records),
+    'Audio-Blende',
+  ),
+  REMOVE_AUDIO_CROSSFADE: step(removeCrossfade),
+
+  APPLY_AUDIO_DUCKING: step(
+    (state, payload: { dialogTrackId: string; musicTrackId: string; params: DuckingParams }) => {
+      const dialogue = findTrack(state, payload.dialogTrackId)
+      if (!dialogue) return state
+      return mapTrackClips(state, payload.musicTrackId, (clip) =>
+        withKeyframes(clip, 'volume', duckingKeyframes(clip, dialogue.clips, payload.params)),
+      )
+    },
+    'Audio-Ducking',
+  ),
+  SET_TRACK_VOLUME: {
+    ...merging((state, { trackId, volume }: { trackId: string; volume: number }) =>
+      setControl(state, trackId, { volume }),
+    ),
+    mergeKey: ({ trackId }: { trackId: string }) => `SET_TRACK_VOLUME|track:${trackId}`,
+  },
+  SET_MASTER_VOLUME: merging((state, volume: unknown) =>
+    typeof volume === 'number' ? { ...state, masterVolume: volume } : state,
+  ),
+  SET_LOUDNESS_TARGET: step((state, target: Partial<LoudnessTarget>) => ({
+    ...state,
+    loudnessTarget: { ...state.loudnessTarget, ...target },
+  })),
+
+  TOGGLE_AUTOMATION_LANE: step((state, { trackId, param }: { trackId: string; param: string }) => {
+    const lanes = state.trackControls[trackId]?.automationLanes ?? []
+    const rest = lanes.filter((lane) => lane.param !== param)
+    return setControl(state, trackId, {
+      automationLanes: rest.length === lanes.length ? [...lanes, { param }] : rest,
+    })
+  }),
+  ADD_AUTOMATION_KEYFRAME: step((state, { time, value, ...target }: Omit<AutomationPoint, 'index'>) =>
+    changeAutomation(state, target, (points) => [...points, { time, value }]),
+  ),
+  MOVE_AUTOMATION_KEYFRAME: step((state, { index, time, value, ...target }: AutomationPoint) =>
+    changeAutomation(state, target, (points) =>
+      index in points ? points.with(index, { time, value }) : points,
+    ),
+  ),
+  DELETE_AUTOMATION_KEYFRAME: step(
+    (state, { index, ...target }: Pick<AutomationPoint, 'trackId' | 'param' | 'index'>) =>
+      changeAutomation(state, target, (points) => (index in points ? points.toSpliced(index, 1) : points)),
+  ),
+}

@@ -1,0 +1,253 @@
+import { generateId } from '@/common/basics'
+import {
+  type ClipProps,
+  type Composition,
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+  type Transition,
+  trackEnd,
+} from '@/common/project'
+import { selectedIds } from '../ops/copy'
+import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
+import { isThroughEdit, joinClips } from '../ops/join'
+import { replaceClips } from '../ops/replace'
+import { extractSound, isSoundTrack } from '../ops/sound'
+import { withEnd } from '../ops/trim'
+import { step } from '../reducer/definition'
+import { copyEffects } from './effects'
+import { withProps } from './props'
+import { selectIds } from './selection'
+import { changeSpeed } from './speed'
+
+const TRANSFORM_KEYS = [
+  'x',
+  'y',
+  'posX',
+  'posY',
+  'scale',
+  'scaleX',
+  'scaleY',
+  'rotation',
+  'anchorX',
+  'anchorY',
+]
+
+const pick = (props: ClipProps | undefined, keys: string[]): ClipProps =>
+  Object.fromEntries(keys.filter((key) => props?.[key] !== undefined).map((key) => [key, props![key]]))
+
+/** What each attribute group takes from the copied clip. */
+const ATTRIBUTES = {
+  opacity: (to, from) => withProps(to, pick(from.props, ['opacity'])),
+  transform: (to, from) => withProps(to, pick(from.props, TRANSFORM_KEYS)),
+  audio: (to, from) => ({
+    ...withProps(to, pick(from.props, ['volume', 'pan'])),
+    ...(from.audio && { audio: structuredClone(from.audio) }),
+  }),
+  colorGrade: (to, from) => withProps(to, structuredClone(pick(from.props, ['simpleColor']))),
+  effects: (to, from) => ({
+    ...to,
+    effects: structuredClone(from.effects ?? []),
+    effectInstances: copyEffects(from.effectInstances),
+  }),
+  keyframes: (to, from) => ({ ...to, keyframes: structuredClone(from.keyframes ?? {}) }),
+  blendMode: (to, from) => ({ ...to, blendMode: from.blendMode ?? 'normal' }),
+} satisfies Record<string, (to: TimelineClip, from: TimelineClip) => TimelineClip>
+
+type AttributeFlags = Partial<Record<keyof typeof ATTRIBUTES | 'speed', boolean>>
+
+function pasteAttributes(state: EditorState, { attributes }: { attributes: AttributeFlags }): EditorState {
+  const source = state.clipboard?.[0]
+  if (!source) return state
+  const targets = new Set(selectedIds(state).filter((id) => id && id !== source.id))
+  if (!targets.size) return state
+  const wanted = Object.entries(ATTRIBUTES).filter(([name]) => attributes[name as keyof AttributeFlags])
+  const pasted = mapAllClips(state, (clip) =>
+    targets.has(clip.id) ? wanted.reduce((next, [, copy]) => copy(next, source), clip) : clip,
+  )
+  const { speed } = source
+  if (!attributes.speed || !speed) return pasted
+  return [...targets].reduce(
+    (next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }),
+    pasted,
+  )
+}
+
+const BATCH_TRANSITIONS: Record<string, Transition> = {
+  crossDissolve: { type: 'crossfade', name: 'Kreuzblende' },
+  dip: { type: 'dip-black', name: 'Schwarzblende' },
+}
+
+interface AddBatch {
+  mediaItems: MediaItem[]
+  placement?: 'sequential' | 'atPlayhead' | 'atMarkers'
+  transition?: 'none' | 'crossDissolve' | 'dip'
+  transitionDuration?: number
+  clipOverlap?: number
+  ignoreAudio?: boolean
+}
+
+function addBatch(state: EditorState, payload: AddBatch): EditorState {
+  const { placement = 'sequential', clipOverlap = 0, transitionDuration = 0.5 } = payload
+  const items = (payload.mediaItems ?? []).filter((item) => !(payload.ignoreAudio && item.type === 'audio'))
+  const tracks = {
+    video: state.tracks.find((track) => track.type === 'video' && !track.locked),
+    audio: state.tracks.find(isSoundTrack),
+  }
+  const startOf = (kind: 'video' | 'audio') =>
+    placement === 'atPlayhead' ? (state.playheadPosition ?? 0) : tracks[kind] ? trackEnd(tracks[kind]) : 0
+  const cursor = { video: startOf('video'), audio: startOf('audio') }
+  const markers = state.markers
+    .map(({ time }) => time)
+    .filter(Number.isFinite)
+    .sort((a, b) => a - b)
+  const added: Record<'video' | 'audio', TimelineClip[]> = { video: [], audio: [] }
+  const now = Date.now()
+  items.forEach((item, n) => {
+    const kind = item.type === 'audio' ? 'audio' : 'video'
+    if (!tracks[kind]) return
+    const duration = item.duration || (item.type === 'image' ? 3 : 5)
+    const previous = added[kind].at(-1)
+    const marked = placement === 'atMarkers' ? markers[n] : undefined
+    const overlapped = previous && clipOverlap > 0
+    const start = marked ?? (overlapped ? Math.max(previous.start, cursor[kind] - clipOverlap) : cursor[kind])
+    added[kind].push({
+      id: `clip_${now}_${n}_${Math.random().toString(36).slice(2, 7)}`,
+      mediaId: item.id,
+      title: item.name || item.title,
+      type: item.type,
+      url: item.url,
+      thumbnail: item.thumbnail,
+      start,
+      duration,
+      ...sourceRange(0, duration),
+      originalDuration: item.duration || duration,
+      props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
+      keyframes: {},
+    })
+    cursor[kind] = start + duration
+  })
+  const preset = BATCH_TRANSITIONS[payload.transition ?? 'none']
+  if (preset) {
+    const transition = { ...preset, duration: transitionDuration }
+    added.video.forEach((clip, index, clips) => {
+      if (index > 0) clip.transitionIn = transition
+      if (index < clips.length - 1) clip.transitionOut = transition
+    })
+  }
+  const ids = [...added.video, ...added.audio].map((clip) => clip.id)
+  if (!ids.length) return state
+  let next = state
+  for (const kind of ['video', 'audio'] as const)
+    if (added[kind].length) next = setClips(next, tracks[kind]!.id, [...tracks[kind]!.clips, ...added[kind]])
+  return coverClips(selectIds(next, ids))
+}
+
+/** Clips of different sources become one that plays a nested composition; their sounds stay heard beside it. */
+function nest(state: EditorState, clips: TimelineClip[]): EditorState {
+  const start = clips[0]!.start
+  const duration = Math.max(...clips.map(clipEnd)) - start
+  const id = `comp-${Date.now()}`
+  const name = clips[0]!.title || 'Zusammengefügt'
+  const voiced = clips.reduce(
+    (next, clip) =>
+      clip.type === 'video' && !clip.audio?.muted && clip.props?.volume !== 0
+        ? extractSound(next, clip.id)
+        : next,
+    state,
+  )
+  const composition: Composition = {
+    id,
+    name,
+    tracks: [
+      {
+        id: `${id}-v`,
+        name: 'Video 1',
+        type: 'video',
+        clips: clips.map((clip) => {
+          const inner = findClip(voiced.tracks, clip.id)!.clip
+          return { ...inner, start: clip.start - start }
+        }),
+      },
+    ],
+    duration,
+    resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
+    frameRate: state.fps,
+    backgroundColor: 'transparent',
+  }
+  const merged: TimelineClip = {
+    id: generateId('precomp'),
+    type: 'precomp',
+    title: name,
+    compositionId: id,
+    start,
+    duration,
+    originalDuration: duration,
+    ...sourceRange(0, duration),
+    props: { opacity: 100, scale: 100, volume: 100 },
+    keyframes: {},
+  }
+  const ids = new Set(clips.map((clip) => clip.id))
+  const replaced = replaceClips(voiced, (clip) =>
+    ids.has(clip.id) ? (clip.id === clips[0]!.id ? [merged] : []) : undefined,
+  )
+  return selectIds({ ...replaced, compositions: [...replaced.compositions, composition] }, [merged.id])
+}
+
+function mergeClips(state: EditorState, { clipIds }: { clipIds: string[] }): EditorState {
+  const found = clipIds.map((id) => findClip(state.tracks, id)).filter((entry) => entry !== undefined)
+  const [first] = found
+  if (!first || found.length < 2 || found.some((entry) => entry.track !== first.track)) return state
+  const clips = inTimeOrder(found.map((entry) => entry.clip))
+  const rest = new Set(clips.slice(1))
+  const joinInto = (joined: TimelineClip) =>
+    selectIds(
+      replaceClips(state, (clip) => (clip === clips[0] ? [joined] : rest.has(clip) ? [] : undefined)),
+      [joined.id],
+    )
+  if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip)))
+    return joinInto(clips.reduce(joinClips))
+  if (clips.every((clip) => clip.type === 'text')) {
+    const text = clips.map((clip) => clip.props?.text ?? clip.text ?? '').join('\n')
+    const lasting = withEnd(clips[0]!, Math.max(...clips.map(clipEnd)) - clips[0]!.start)
+    return joinInto(withProps(lasting, { text }))
+  }
+  return clips.every((clip) => clip.type !== 'audio') ? nest(state, clips) : state
+}
+
+interface ReplaceText {
+  search: string
+  replace: string
+  caseSensitive?: boolean
+  useRegex?: boolean
+}
+
+function replaceText(state: EditorState, payload: ReplaceText): EditorState {
+  const { search, replace, caseSensitive, useRegex } = payload
+  if (!search) return state
+  let pattern: RegExp
+  try {
+    const source = useRegex ? search : search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+    pattern = new RegExp(source, caseSensitive ? 'g' : 'gi')
+  } catch {
+    return state
+  }
+  const change = (text: string) =>
+    useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
+  return mapAllClips(state, (clip) => {
+    const text = clip.props?.text ?? clip.text
+    if (clip.type !== 'text' || typeof text !== 'string') return clip
+    const next = change(text)
+    return next === text ? clip : withProps(clip, { text: next })
+  })
+}
+
+export const batchActions = {
+  PASTE_ATTRIBUTES: step(pasteAttributes),
+  ADD_CLIPS_BATCH: step(addBatch),
+  MERGE_CLIPS: step(mergeClips),
+  BATCH_REPLACE_TEXT: step(replaceText),
+}

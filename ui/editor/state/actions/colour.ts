@@ -1,0 +1,139 @@
+import { getEffectDefinition } from '@/common/effects'
+import type { EditorState, EffectInstance, Keyframe, Stabilization, TimelineClip } from '@/common/project'
+import { selectedIds } from '../ops/copy'
+import { findClip, mapAllClips, updateClipById } from '../ops/find'
+import { withKeyframes } from '../ops/keyframes'
+import { silent, step } from '../reducer/definition'
+import { copyEffects } from './effects'
+import { withProps } from './props'
+
+type Nested = Record<string, unknown>
+
+/** Merges records at a path inside the clip's basic grade and keeps everything beside it. */
+function changeGrade(clip: TimelineClip, change: (grade: Nested) => Nested): TimelineClip {
+  return withProps(clip, { simpleColor: change((clip.props?.simpleColor as Nested) ?? {}) })
+}
+
+interface ColourMatch {
+  clipId: string
+  adjustments: { exposure: number; contrast: number; saturation: number; temperature: number }
+}
+
+const applyMatch = (state: EditorState, { clipId, adjustments }: ColourMatch) =>
+  updateClipById(state, clipId, (clip) =>
+    changeGrade(clip, (grade) => {
+      const { exposure, contrast, saturation, temperature } = adjustments
+      const adjust = (grade.adjust as Nested) ?? {}
+      return {
+        ...grade,
+        adjust: {
+          ...adjust,
+          light: { ...(adjust.light as Nested), exposure, contrast },
+          color: { ...(adjust.color as Nested), saturation, temperature },
+        },
+      }
+    }),
+  )
+
+const isColourEffect = ({ effectId }: EffectInstance) =>
+  ['color', 'color-correction'].includes(getEffectDefinition(effectId)?.category ?? '')
+
+/** A grade: the basic adjustments and the colour effects of a clip. */
+interface ColourGrade {
+  simpleColor: unknown
+  effects: EffectInstance[]
+}
+
+function copyGrade(state: EditorState, { clipId }: { clipId: string }): EditorState {
+  const clip = findClip(state.tracks, clipId)?.clip
+  if (!clip) return state
+  const effects = (clip.effectInstances ?? []).filter(isColourEffect)
+  return { ...state, colorClipboard: { simpleColor: clip.props?.simpleColor, effects } satisfies ColourGrade }
+}
+
+function pasteGrade(state: EditorState): EditorState {
+  const grade = state.colorClipboard as ColourGrade | null | undefined
+  const ids = new Set(selectedIds(state))
+  if (!grade || !ids.size) return state
+  return mapAllClips(state, (clip) => {
+    if (!ids.has(clip.id) || clip.type === 'audio') return clip
+    const others = (clip.effectInstances ?? []).filter((effect) => !isColourEffect(effect))
+    const graded = withProps(clip, { simpleColor: structuredClone(grade.simpleColor) })
+    return { ...graded, effectInstances: [...others, ...copyEffects(grade.effects)] }
+  })
+}
+
+const changeQualifier = (state: EditorState, clipId: string, fields: Nested) =>
+  updateClipById(state, clipId, (clip) => {
+    const hsl = clip.simpleColor?.hsl
+    const qualifier = { ...hsl?.qualifier, ...fields }
+    return { ...clip, simpleColor: { ...clip.simpleColor, hsl: { ...hsl, qualifier } } }
+  })
+
+export const colourActions = {
+  APPLY_COLOR_MATCH: step(applyMatch, 'Farbanpassung'),
+  APPLY_LUT: step(
+    (state, payload: { clipId: string; lutFilename: string; lutIntensity: number }) =>
+      updateClipById(state, payload.clipId, (clip) =>
+        changeGrade(clip, (grade) => ({
+          ...grade,
+          lut: { filename: payload.lutFilename, intensity: payload.lutIntensity },
+        })),
+      ),
+    'LUT',
+  ),
+  COPY_COLOR_GRADE: silent(copyGrade),
+  PASTE_COLOR_GRADE: step(pasteGrade),
+  SET_HSL_QUALIFIER: step((state, { clipId, qualifier }: { clipId: string; qualifier: Nested }) =>
+    changeQualifier(state, clipId, qualifier),
+  ),
+  SAMPLE_HSL_QUALIFIER_COLOR: step(
+    (state, { clipId, h, s, l }: { clipId: string; h: number; s: number; l: number }) =>
+      changeQualifier(state, clipId, { centerHue: h, centerSat: s, centerLum: l }),
+  ),
+}
+
+export const trackingActions = {
+  SET_TRACKING_PROGRESS: silent(
+    (state, { isTracking, progress }: { isTracking?: boolean; progress?: number }) => ({
+      ...state,
+      isTracking: isTracking ?? state.isTracking,
+      trackingProgress: progress ?? state.trackingProgress,
+    }),
+  ),
+  SET_TRACK_PHASE: silent((state, { phase }: { phase: EditorState['trackPhase'] }) => ({
+    ...state,
+    trackPhase: phase,
+  })),
+  SET_TRACK_TARGET_CLIP: silent((state, { clipId }: { clipId: string }) => ({
+    ...state,
+    trackTargetClipId: clipId,
+    trackPhase: state.isTracking ? state.trackPhase : 'pickPoint',
+  })),
+  APPLY_TRACKING_DATA: step(
+    (state, payload: { targetClipId: string; keyframeData: { posX: Keyframe[]; posY: Keyframe[] } }) =>
+      updateClipById(state, payload.targetClipId, (clip) =>
+        withKeyframes(
+          withKeyframes(clip, 'posX', payload.keyframeData.posX),
+          'posY',
+          payload.keyframeData.posY,
+        ),
+      ),
+  ),
+  CLEAR_TRACKING: silent((state) => ({
+    ...state,
+    trackingPoints: [],
+    trackingResults: [],
+    isTracking: false,
+    trackingProgress: 0,
+    trackPhase: 'idle',
+    trackTargetClipId: null,
+  })),
+  SET_PLANAR_TRACKING_ACTIVE: silent((state, active: unknown) => ({
+    ...state,
+    planarTrackingActive: Boolean(active),
+  })),
+  SET_STABILIZATION: step((state, payload: { clipId: string; stabilization: Stabilization }) =>
+    updateClipById(state, payload.clipId, { stabilization: payload.stabilization }),
+  ),
+}

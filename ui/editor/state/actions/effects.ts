@@ -1,0 +1,202 @@
+import { generateId } from '@/common/basics'
+import type {
+  ClipEffect,
+  EditorState,
+  EffectInstance,
+  Keyframe,
+  TimelineClip,
+  Transition,
+} from '@/common/project'
+import { clipTitle, labelled } from '../history/names'
+import { mapKeeping, updateClipById } from '../ops/find'
+import { isSameTime, setKeyframeAt } from '../ops/keyframes'
+import { merging, silent, step } from '../reducer/definition'
+
+const RECENT_EFFECTS = 10
+
+/** Newest first, each once. */
+export const withRecentEffect = (state: EditorState, effectId: string): EditorState => ({
+  ...state,
+  effectRecent: [effectId, ...state.effectRecent.filter((id) => id !== effectId)].slice(0, RECENT_EFFECTS),
+})
+
+/** The same effects with ids of their own; the list's order is the order of drawing. */
+export const copyEffects = (effects: EffectInstance[] | undefined): EffectInstance[] =>
+  structuredClone(effects ?? []).map((effect, order) => ({
+    ...effect,
+    instanceId: generateId(effect.effectId || 'fx'),
+    ...(effect.order !== undefined && { order }),
+  }))
+
+interface InstanceTarget {
+  clipId: string
+  instanceId: string
+}
+
+const changeInstance = (
+  state: EditorState,
+  { clipId, instanceId }: InstanceTarget,
+  change: (effect: EffectInstance) => EffectInstance,
+) =>
+  updateClipById(state, clipId, (clip) => {
+    const old = clip.effectInstances ?? []
+    const effectInstances = mapKeeping(old, (effect) =>
+      effect.instanceId === instanceId ? change(effect) : effect,
+    )
+    return effectInstances === old ? clip : { ...clip, effectInstances }
+  })
+
+function reorder(clip: TimelineClip, instanceIds: string[]): TimelineClip {
+  const place = (effect: EffectInstance) => {
+    const index = instanceIds.indexOf(effect.instanceId)
+    return index < 0 ? instanceIds.length : index
+  }
+  const effectInstances = (clip.effectInstances ?? [])
+    .toSorted((a, b) => place(a) - place(b))
+    .map((effect, order) => (effect.order === undefined ? effect : { ...effect, order }))
+  return { ...clip, effectInstances }
+}
+
+type UpdateInstance = InstanceTarget & { updates: Partial<EffectInstance> }
+type EffectKeyframe = InstanceTarget & { paramName: string }
+
+const changeParamKeyframes = (
+  state: EditorState,
+  payload: EffectKeyframe,
+  change: (list: Keyframe<unknown>[]) => Keyframe<unknown>[],
+) =>
+  changeInstance(state, payload, (effect) => ({
+    ...effect,
+    keyframes: {
+      ...effect.keyframes,
+      [payload.paramName]: change(effect.keyframes?.[payload.paramName] ?? []),
+    },
+  }))
+
+const TRANSITION_PHRASES: Record<string, string> = {
+  cut: 'a straight cut',
+  hard_cut: 'a straight cut',
+  crossfade: 'a crossfade',
+  dissolve: 'a crossfade',
+  fade: 'a crossfade',
+  dip_to_black: 'a dip to black',
+  dipToBlack: 'a dip to black',
+  j_cut: 'a cut where the next audio starts early',
+  l_cut: 'a cut where this audio carries over',
+  jump_cut: 'a jump cut',
+  whip_pan: 'a whip-pan transition',
+  whipPan: 'a whip-pan transition',
+}
+
+interface AddTransition {
+  clipAId?: string | null
+  clipBId?: string | null
+  transition: Transition | null
+}
+
+export const effectActions = {
+  ADD_EFFECT_INSTANCE: step(
+    (state, { clipId, effectInstance }: { clipId: string; effectInstance: EffectInstance }) => {
+      const added = updateClipById(state, clipId, (clip) => ({
+        ...clip,
+        effectInstances: [...(clip.effectInstances ?? []), effectInstance],
+      }))
+      return added === state ? state : withRecentEffect(added, effectInstance.effectId)
+    },
+    ({ effectInstance }) =>
+      labelled('Effekt', null, effectInstance.name || effectInstance.effectId || effectInstance.instanceId),
+  ),
+  UPDATE_EFFECT_INSTANCE: merging(
+    (state, payload: UpdateInstance) =>
+      changeInstance(state, payload, (effect) => ({
+        ...effect,
+        ...payload.updates,
+        params: { ...effect.params, ...payload.updates.params },
+      })),
+    'Effekt-Parameter',
+  ),
+  REMOVE_EFFECT_INSTANCE: step(
+    (state, { clipId, instanceId }: InstanceTarget) =>
+      updateClipById(state, clipId, (clip) =>
+        clip.effectInstances?.some((effect) => effect.instanceId === instanceId)
+          ? {
+              ...clip,
+              effectInstances: clip.effectInstances.filter((effect) => effect.instanceId !== instanceId),
+            }
+          : clip,
+      ),
+    'Effekt entfernen',
+  ),
+  TOGGLE_EFFECT: step(
+    (state, payload: InstanceTarget) =>
+      changeInstance(state, payload, (effect) => ({ ...effect, enabled: !effect.enabled })),
+    'Effekt umschalten',
+  ),
+  REORDER_EFFECTS: step(
+    (state, { clipId, instanceIds }: { clipId: string; instanceIds: string[] }) =>
+      updateClipById(state, clipId, (clip) => reorder(clip, instanceIds)),
+    'Effekte umsortieren',
+  ),
+  APPLY_EFFECT_STACK: step(
+    (state, { clipId, effectInstances }: { clipId: string; effectInstances: EffectInstance[] }) =>
+      updateClipById(state, clipId, { effectInstances: copyEffects(effectInstances) }),
+  ),
+  ADD_EFFECT_TO_CLIP: step(
+    (state, { clipId, effect }: { clipId: string; effect: ClipEffect }) =>
+      updateClipById(state, clipId, (clip) => ({ ...clip, effects: [...(clip.effects ?? []), effect] })),
+    'Effekt',
+  ),
+  ADD_EFFECT_KEYFRAME: step(
+    (state, payload: EffectKeyframe & { keyframe: Keyframe<unknown> }) =>
+      changeParamKeyframes(state, payload, (list) => setKeyframeAt(list, payload.keyframe)),
+    'Effekt-Keyframe',
+  ),
+  REMOVE_EFFECT_KEYFRAME: step(
+    (state, payload: EffectKeyframe & { time: number }) =>
+      changeParamKeyframes(state, payload, (list) =>
+        list.filter((keyframe) => !isSameTime(keyframe.time, payload.time)),
+      ),
+    'Effekt-Keyframe entfernen',
+  ),
+
+  SAVE_EFFECT_PRESET: step((state, preset: { name: string; effectInstances: EffectInstance[] }) => {
+    const { name } = preset
+    const effectInstances = structuredClone(preset.effectInstances)
+    return {
+      ...state,
+      effectPresets: [...state.effectPresets, { id: generateId('preset'), name, effectInstances }],
+    }
+  }, 'Effekt-Voreinstellung speichern'),
+  LOAD_EFFECT_PRESET: step((state, { clipId, presetId }: { clipId: string; presetId: string }) => {
+    const preset = state.effectPresets.find(({ id }) => id === presetId)
+    return preset
+      ? updateClipById(state, clipId, { effectInstances: copyEffects(preset.effectInstances) })
+      : state
+  }, 'Effekt-Voreinstellung laden'),
+  DELETE_EFFECT_PRESET: step((state, { presetId }: { presetId: string }) => {
+    const effectPresets = state.effectPresets.filter(({ id }) => id !== presetId)
+    return effectPresets.length === state.effectPresets.length ? state : { ...state, effectPresets }
+  }, 'Effekt-Voreinstellung löschen'),
+  TOGGLE_EFFECT_FAVORITE: silent((state, { effectId }: { effectId: string }) => ({
+    ...state,
+    effectFavorites: state.effectFavorites.includes(effectId)
+      ? state.effectFavorites.filter((id) => id !== effectId)
+      : [...state.effectFavorites, effectId],
+  })),
+
+  ADD_TRANSITION: step(
+    (state, { clipAId, clipBId, transition }: AddTransition) =>
+      updateClipById(updateClipById(state, clipAId, { transitionOut: transition }), clipBId, {
+        transitionIn: transition,
+      }),
+    ({ clipAId, transition }, after, before) => {
+      const kind = transition?.type || transition?.id || transition?.presetId
+      const phrase = kind && Object.hasOwn(TRANSITION_PHRASES, kind) ? TRANSITION_PHRASES[kind] : undefined
+      return labelled('Transition', clipTitle(clipAId, after, before), phrase ?? transition?.name ?? kind)
+    },
+  ),
+  ADD_TRANSITION_TO_CLIP: step(
+    (state, { clipId, transition }: { clipId: string; transition: Transition | null }) =>
+      updateClipById(state, clipId, { transition }),
+  ),
+}

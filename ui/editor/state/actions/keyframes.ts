@@ -1,0 +1,247 @@
+import type {
+  BezierHandles,
+  ClipAnimation,
+  ClipExpression,
+  ClipProps,
+  EasingName,
+  EditorState,
+  Keyframe,
+  KeyframeMap,
+  TimelineClip,
+} from '@/common/project'
+import { clipTitle, formatMinSec, labelled } from '../history/names'
+import { updateClipById } from '../ops/find'
+import {
+  byTime,
+  isSameTime,
+  type KeyframeTarget,
+  keyframeIndexOf,
+  keyframesOf,
+  setKeyframeAt,
+  toFrame,
+  withKeyframes,
+} from '../ops/keyframes'
+import { simplifyPolyline } from '../ops/polyline'
+import { merging, silent, step } from '../reducer/definition'
+import { withProps } from './props'
+
+interface PropertyTarget {
+  clipId: string
+  property: string
+}
+
+const changeList = (
+  state: EditorState,
+  { clipId, property }: PropertyTarget,
+  change: (list: Keyframe[], clip: TimelineClip) => Keyframe[],
+) =>
+  updateClipById(state, clipId, (clip) => {
+    const list = keyframesOf(clip, property)
+    const next = change(list, clip)
+    return next === list ? clip : withKeyframes(clip, property, next)
+  })
+
+/** Changes one keyframe of a list; the list stays the same when there is no such keyframe. */
+const changeKeyframe = (
+  state: EditorState,
+  payload: PropertyTarget & KeyframeTarget,
+  change: (keyframe: Keyframe) => Keyframe,
+) =>
+  changeList(state, payload, (list) => {
+    const index = keyframeIndexOf(list, payload)
+    return index < 0 ? list : list.with(index, change(list[index]!)).sort(byTime)
+  })
+
+type Easing = { easing: EasingName; bezierHandles?: BezierHandles }
+
+/** Only a Bézier curve has handles; any other easing drops them. */
+function withEasing(keyframe: Keyframe, { easing, bezierHandles }: Easing): Keyframe {
+  const { bezierHandles: old, bezierPoints, ...rest } = keyframe
+  if (easing !== 'bezier') return { ...rest, easing }
+  const handles = bezierHandles ?? old
+  return handles
+    ? { ...rest, easing, bezierHandles: handles }
+    : { ...rest, easing, ...(bezierPoints && { bezierPoints }) }
+}
+
+const setEasing = (state: EditorState, payload: PropertyTarget & KeyframeTarget & Easing) =>
+  changeKeyframe(state, payload, (keyframe) => withEasing(keyframe, payload))
+
+type Move = PropertyTarget & KeyframeTarget & { newTime: number; fps?: number }
+
+const moveKeyframe = (state: EditorState, payload: Move) =>
+  changeKeyframe(state, payload, (keyframe) => ({
+    ...keyframe,
+    time: payload.fps ? toFrame(payload.newTime, payload.fps) : payload.newTime,
+  }))
+
+const MIRRORED: Partial<Record<EasingName, EasingName>> = { 'ease-in': 'ease-out', 'ease-out': 'ease-in' }
+
+const mirrorHandles = ({ outX = 0, outY = 0, inX = 1, inY = 1 }: BezierHandles): BezierHandles => ({
+  outX: 1 - inX,
+  outY: 1 - inY,
+  inX: 1 - outX,
+  inY: 1 - outY,
+})
+
+/** The same animation backwards. A keyframe shapes the way to the next one, so easings move up by one. */
+function reverse(list: Keyframe[]): Keyframe[] {
+  if (list.length < 2) return list
+  const span = list[0]!.time + list.at(-1)!.time
+  const reversed = list.toReversed()
+  return reversed.map((keyframe, index) => {
+    const { easing: _, bezierHandles: __, bezierPoints: ___, ...rest } = keyframe
+    const segment = reversed[index + 1]
+    const easing = segment?.easing ?? 'linear'
+    return {
+      ...rest,
+      time: span - keyframe.time,
+      easing: MIRRORED[easing] ?? easing,
+      ...(segment?.bezierHandles && { bezierHandles: mirrorHandles(segment.bezierHandles) }),
+    }
+  })
+}
+
+interface SketchSample {
+  time: number
+  posX: number
+  posY: number
+}
+
+const SKETCH_TOLERANCE = 2
+/** One second weighs as much as this many pixels when a recorded path is thinned out. */
+const SKETCH_TIME_SCALE = 100
+
+function applySketch(state: EditorState, { clipId, samples }: { clipId: string; samples: SketchSample[] }) {
+  if (samples.length < 2) return state
+  const drawn = updateClipById(state, clipId, (clip) => {
+    const inside = samples
+      .map((sample) => ({ ...sample, time: sample.time - clip.start }))
+      .filter((sample) => sample.time >= 0 && sample.time <= clip.duration)
+    const [from, to] = [inside[0]?.time, inside.at(-1)?.time]
+    if (from === undefined || to === undefined || from === to) return clip
+    return (['posX', 'posY'] as const).reduce((next, property) => {
+      const path = inside.map((sample) => ({
+        x: sample.time * SKETCH_TIME_SCALE,
+        y: sample[property],
+        time: sample.time,
+      }))
+      const outside = keyframesOf(next, property).filter(({ time }) => time < from || time > to)
+      const sketched = simplifyPolyline(path, SKETCH_TOLERANCE).map(
+        ({ time, y }): Keyframe => ({ time, value: y, easing: 'linear' }),
+      )
+      return withKeyframes(next, property, [...outside, ...sketched].sort(byTime))
+    }, clip)
+  })
+  return { ...drawn, motionSketchActive: false }
+}
+
+type ByIndex = PropertyTarget & { keyframeIndex: number }
+
+export const keyframeActions = {
+  ADD_KEYFRAME: step(
+    (state, payload: PropertyTarget & { keyframe: Keyframe; fps?: number }) =>
+      changeList(state, payload, (list) => {
+        const { keyframe, fps } = payload
+        return setKeyframeAt(list, fps ? { ...keyframe, time: toFrame(keyframe.time, fps) } : keyframe)
+      }),
+    ({ clipId, property, keyframe }, after, before) =>
+      labelled(
+        'Keyframe',
+        clipTitle(clipId, after, before),
+        `${property ?? ''} bei ${formatMinSec(keyframe?.time)}`.trim(),
+      ),
+  ),
+  REMOVE_KEYFRAME: step(
+    (state, payload: PropertyTarget & { time: number; keyframeId?: string }) =>
+      changeList(state, payload, (list) => {
+        const rest = list.filter((keyframe) =>
+          payload.keyframeId ? keyframe.id !== payload.keyframeId : !isSameTime(keyframe.time, payload.time),
+        )
+        return rest.length === list.length ? list : rest
+      }),
+    'Keyframe entfernen',
+  ),
+  MOVE_KEYFRAME: merging(moveKeyframe, 'Keyframe verschieben'),
+  SET_KEYFRAME_VALUE: merging(
+    (state, payload: ByIndex & { value: Keyframe['value'] }) =>
+      changeKeyframe(state, payload, (keyframe) => ({ ...keyframe, value: payload.value })),
+    'Keyframe-Wert',
+  ),
+  SET_KEYFRAME_EASING: step(setEasing, 'Keyframe-Easing'),
+  UPDATE_KEYFRAME_EASING: step((state, payload: ByIndex & Easing) => setEasing(state, payload)),
+  UPDATE_KEYFRAME_TIME: step((state, payload: ByIndex & { time: number }) =>
+    typeof payload.time === 'number'
+      ? moveKeyframe(state, {
+          clipId: payload.clipId,
+          property: payload.property,
+          keyframeIndex: payload.keyframeIndex,
+          newTime: payload.time,
+          fps: state.fps || 30,
+        })
+      : state,
+  ),
+  SET_KEYFRAMES: step((state, payload: PropertyTarget & { keyframes?: Keyframe[] }) =>
+    payload?.clipId && payload.property ? changeList(state, payload, () => payload.keyframes ?? []) : state,
+  ),
+  REVERSE_KEYFRAMES: step((state, payload: PropertyTarget) => changeList(state, payload, reverse)),
+  SMOOTH_KEYFRAMES: step((state, payload: PropertyTarget & { smoothedKeyframes: Keyframe[] }) =>
+    changeList(state, payload, () => payload.smoothedKeyframes),
+  ),
+  SET_ROVING_KEYFRAMES: step((state, payload: PropertyTarget & { newTimes: number[] }) =>
+    changeList(state, payload, (list) =>
+      list
+        .map((keyframe, index) => ({ ...keyframe, time: payload.newTimes[index] ?? keyframe.time }))
+        .sort(byTime),
+    ),
+  ),
+  AUDIO_TO_KEYFRAMES: step((state, payload: PropertyTarget & { keyframes: Keyframe[] }) =>
+    changeList(state, payload, () => payload.keyframes),
+  ),
+  UPDATE_CLIP_KEYFRAMES: merging(
+    (state, { clipId, keyframes }: { clipId: string; keyframes: KeyframeMap }) =>
+      updateClipById(state, clipId, { keyframes }),
+    'Keyframes',
+  ),
+  ADD_SOURCE_TEXT_KEYFRAME: step(
+    (state, { clipId, time, value }: { clipId: string; time: number; value: string }) =>
+      updateClipById(state, clipId, (clip) => ({
+        ...clip,
+        sourceTextKeyframes: setKeyframeAt(clip.sourceTextKeyframes, { time, value }),
+      })),
+  ),
+  SET_TIME_REMAP: step(
+    (
+      state,
+      { clipId, enabled, keyframes }: { clipId: string; enabled: boolean; keyframes: Keyframe<number>[] },
+    ) => updateClipById(state, clipId, { timeRemap: { enabled, keyframes } }),
+  ),
+  SET_EXPRESSION: step(
+    (state, payload: { clipId: string; propertyName: string; expression: ClipExpression }) =>
+      updateClipById(state, payload.clipId, (clip) =>
+        withProps(clip, {
+          expressions: { ...clip.props?.expressions, [payload.propertyName]: payload.expression },
+        }),
+      ),
+  ),
+  UPDATE_CLIP_ANIMATION: merging(
+    (state, { clipId, animation }: { clipId: string; animation: ClipAnimation }) =>
+      updateClipById(state, clipId, { animation }),
+    'Animation',
+  ),
+  APPLY_MOTION_SKETCH: step(applySketch),
+  SET_MOTION_SKETCH_MODE: silent((state, active: boolean) => ({
+    ...state,
+    motionSketchActive: Boolean(active),
+  })),
+  SET_FRAME_BLENDING: step(
+    (state, { clipId, mode }: { clipId: string; mode: NonNullable<TimelineClip['frameBlending']> }) =>
+      updateClipById(state, clipId, { frameBlending: mode }),
+  ),
+  APPLY_TEXT_STYLE_PRESET: step(
+    (state, { clipId, presetId, styleProps }: { clipId: string; presetId: string; styleProps: ClipProps }) =>
+      updateClipById(state, clipId, (clip) =>
+        withProps(clip, { ...styleProps, appliedStylePresetId: presetId }),
+      ),
+  ),
+}

@@ -1,0 +1,176 @@
+import { generateId } from '@/common/basics'
+import type {
+  BezierMask,
+  EditorState,
+  MaskVertex,
+  PaintStroke,
+  PuppetPin,
+  TimelineClip,
+} from '@/common/project'
+import { allClips, findClip, mapKeeping, updateClipById } from '../ops/find'
+import { keyframesOf, setKeyframeAt } from '../ops/keyframes'
+import { merging, step } from '../reducer/definition'
+import { withProps } from './props'
+
+interface MaskTarget {
+  clipId: string
+  maskId: string
+}
+
+const changeMask = (
+  state: EditorState,
+  { clipId, maskId }: MaskTarget,
+  change: (mask: BezierMask) => BezierMask,
+) =>
+  updateClipById(state, clipId, (clip) => {
+    const old = clip.bezierMasks ?? []
+    const bezierMasks = mapKeeping(old, (mask) => (mask.id === maskId ? change(mask) : mask))
+    return bezierMasks === old ? clip : { ...clip, bezierMasks }
+  })
+
+type VertexTarget = MaskTarget & { vertexIndex: number }
+
+const changeVertices = (
+  state: EditorState,
+  payload: VertexTarget,
+  change: (vertices: MaskVertex[]) => MaskVertex[],
+) =>
+  changeMask(state, payload, (mask) =>
+    payload.vertexIndex in mask.vertices ? { ...mask, vertices: change(mask.vertices) } : mask,
+  )
+
+const withPath = (mask: BezierMask, time: number, vertices: MaskVertex[]): BezierMask => ({
+  ...mask,
+  keyframes: { ...mask.keyframes, vertices: setKeyframeAt(mask.keyframes?.vertices, { time, vertices }) },
+})
+
+const isTracked = (clip: TimelineClip) =>
+  keyframesOf(clip, 'posX').some((keyframe) => keyframe.id?.startsWith('tk-'))
+
+/** Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. */
+function linkToTracker(state: EditorState, payload: MaskTarget & { trackerPointId?: string }): EditorState {
+  const clip = findClip(state.tracks, payload.clipId)?.clip
+  const tracked = clip && (isTracked(clip) ? clip : allClips(state.tracks).findLast(isTracked))
+  if (!tracked) return state
+  const [xs, ys] = [keyframesOf(tracked, 'posX'), keyframesOf(tracked, 'posY')]
+  const shift = tracked.start - clip.start
+  const offset = (list: typeof xs, index: number, size: number) =>
+    ((Number(list[index]?.value ?? 0) - Number(list[0]?.value ?? 0)) / (size || 1)) * 100
+  return changeMask(state, payload, (mask) => {
+    const vertices = xs.map(({ time }, index) => {
+      const dx = offset(xs, index, state.canvasWidth)
+      const dy = offset(ys, index, state.canvasHeight)
+      return { time: time + shift, vertices: mask.vertices.map((vertex) => moveVertex(vertex, dx, dy)) }
+    })
+    return { ...mask, keyframes: { ...mask.keyframes, vertices } }
+  })
+}
+
+const MOVED = { x: 'x', inX: 'x', outX: 'x', y: 'y', inY: 'y', outY: 'y' } as const
+
+function moveVertex(vertex: MaskVertex, dx: number, dy: number): MaskVertex {
+  const moved = { ...vertex }
+  for (const [key, axis] of Object.entries(MOVED) as [keyof typeof MOVED, 'x' | 'y'][])
+    if (vertex[key] !== undefined) moved[key] = vertex[key]! + (axis === 'x' ? dx : dy)
+  return moved
+}
+
+interface PinTarget {
+  clipId: string
+  pinId: string
+}
+
+const changePin = (state: EditorState, { clipId, pinId }: PinTarget, updates: Partial<PuppetPin>) =>
+  updateClipById(state, clipId, (clip) => {
+    const old = clip.puppetPins ?? []
+    const puppetPins = mapKeeping(old, (pin) => (pin.id === pinId ? { ...pin, ...updates } : pin))
+    return puppetPins === old ? clip : { ...clip, puppetPins }
+  })
+
+export const maskActions = {
+  ADD_BEZIER_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
+    updateClipById(state, clipId, (clip) => ({ ...clip, bezierMasks: [...(clip.bezierMasks ?? []), mask] })),
+  ),
+  UPDATE_BEZIER_MASK: merging(
+    (state, payload: MaskTarget & { updates: Partial<BezierMask> }) =>
+      changeMask(state, payload, (mask) => ({ ...mask, ...payload.updates })),
+    'Bezier-Maske',
+  ),
+  REMOVE_BEZIER_MASK: step((state, { clipId, maskId }: MaskTarget) =>
+    updateClipById(state, clipId, (clip) =>
+      clip.bezierMasks?.some((mask) => mask.id === maskId)
+        ? { ...clip, bezierMasks: clip.bezierMasks.filter((mask) => mask.id !== maskId) }
+        : clip,
+    ),
+  ),
+  UPDATE_BEZIER_MASK_VERTEX: merging(
+    (state, payload: VertexTarget & { updates: Partial<MaskVertex> }) =>
+      changeVertices(state, payload, (vertices) =>
+        vertices.with(payload.vertexIndex, { ...vertices[payload.vertexIndex]!, ...payload.updates }),
+      ),
+    'Bezier-Punkt',
+  ),
+  REMOVE_BEZIER_MASK_VERTEX: step((state, payload: VertexTarget) =>
+    changeVertices(state, payload, (vertices) => vertices.toSpliced(payload.vertexIndex, 1)),
+  ),
+  SET_BEZIER_MASK_KEYFRAME: step((state, payload: MaskTarget & { time: number; vertices: MaskVertex[] }) =>
+    changeMask(state, payload, (mask) => withPath(mask, payload.time, payload.vertices)),
+  ),
+  LINK_MASK_TO_TRACKER: step(linkToTracker),
+  /** The roto brush goes on with the clip's last mask; a new try replaces the one before. */
+  SET_ROTO_MASK: step((state, { clipId, mask }: { clipId: string; mask: BezierMask }) =>
+    updateClipById(state, clipId, (clip) => ({
+      ...clip,
+      bezierMasks: [...(clip.bezierMasks ?? []).filter((other) => !other.id.startsWith('roto-')), mask],
+    })),
+  ),
+
+  ADD_PAINT_STROKE: step((state, { clipId, stroke }: { clipId: string; stroke: PaintStroke }) =>
+    updateClipById(state, clipId, (clip) => ({
+      ...clip,
+      paintStrokes: [...(clip.paintStrokes ?? []), { durationType: 'all', ...stroke }],
+    })),
+  ),
+  ADD_PUPPET_PIN: step((state, { clipId, pin }: { clipId: string; pin: Omit<PuppetPin, 'id'> }) =>
+    updateClipById(state, clipId, (clip) => ({
+      ...clip,
+      puppetPins: [...(clip.puppetPins ?? []), { ...pin, id: generateId('pin') }],
+    })),
+  ),
+  MOVE_PUPPET_PIN: {
+    ...merging((state, { x, y, ...target }: PinTarget & { x: number; y: number }) =>
+      changePin(state, target, { x, y }),
+    ),
+    mergeKey: ({ clipId, pinId }: PinTarget) => `MOVE_PUPPET_PIN|clip:${clipId}|pin:${pinId}`,
+  },
+  REMOVE_PUPPET_PIN: step((state, { clipId, pinId }: PinTarget) =>
+    updateClipById(state, clipId, (clip) =>
+      clip.puppetPins?.some((pin) => pin.id === pinId)
+        ? { ...clip, puppetPins: clip.puppetPins.filter((pin) => pin.id !== pinId) }
+        : clip,
+    ),
+  ),
+  UPDATE_PUPPET_PIN: step((state, payload: PinTarget & { updates: Partial<PuppetPin> }) =>
+    changePin(state, payload, payload.updates),
+  ),
+  SET_RESPONSIVE_PIN: step(
+    (state, { clipId, pin }: { clipId: string; pin: string }) =>
+      updateClipById(state, clipId, (clip) => withProps(clip, { responsivePin: pin })),
+    'Ankerpunkt',
+  ),
+  SET_GUIDE_LAYER: step((state, { clipId, guideLayer }: { clipId: string; guideLayer: boolean }) =>
+    updateClipById(state, clipId, { guideLayer }),
+  ),
+  TOGGLE_GUIDE_LAYER: step((state, { clipId }: { clipId: string }) =>
+    updateClipById(state, clipId, (clip) => ({ ...clip, guideLayer: !clip.guideLayer })),
+  ),
+  SET_PRESERVE_TRANSPARENCY: step((state, { clipId, enabled }: { clipId: string; enabled: boolean }) =>
+    updateClipById(state, clipId, { preserveTransparency: enabled }),
+  ),
+  TOGGLE_CONTINUOUSLY_RASTERIZE: step((state, { clipId }: { clipId: string }) =>
+    updateClipById(state, clipId, (clip) => ({
+      ...clip,
+      continuouslyRasterize: !clip.continuouslyRasterize,
+    })),
+  ),
+}

@@ -1,0 +1,175 @@
+import { generateId } from '@/common/basics'
+import {
+  type Composition,
+  clipEnd,
+  type EditorState,
+  multicamAngles,
+  type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
+import { cutClip } from '../ops/cut'
+import { findClip, findTrack, mapKeeping, updateTrack } from '../ops/find'
+import { replaceClips } from '../ops/replace'
+import { silent, step } from '../reducer/definition'
+
+const CROSSFADE_FRAMES = 5
+
+interface CreateSequence {
+  name?: string
+  clipIds: string[]
+  offsets?: { clipId: string; offset: number }[]
+  syncMethod?: string
+}
+
+/** One track for each camera; the earliest one starts the sequence. */
+function createSequence(state: EditorState, payload: CreateSequence): EditorState {
+  const clips = payload.clipIds
+    .map((id) => findClip(state.tracks, id)?.clip)
+    .filter((clip) => clip !== undefined)
+  if (clips.length < 2) return state
+  const offsets = new Map(payload.offsets?.map(({ clipId, offset }) => [clipId, offset]))
+  const first = Math.min(...clips.map((clip) => offsets.get(clip.id) ?? 0))
+  const id = generateId('comp_multicam')
+  const angles = clips.map((clip, index) => {
+    const start = (offsets.get(clip.id) ?? 0) - first
+    return {
+      id: `${id}-angle${index + 1}`,
+      name: `Winkel ${index + 1}`,
+      type: 'video' as const,
+      clips: [{ ...clip, id: generateId('angle'), start, groupId: undefined, linkedClipId: undefined }],
+      muted: index > 0,
+      locked: false,
+      hidden: false,
+    }
+  })
+  const sequence: Composition = {
+    id,
+    name: payload.name || 'Multicam Sequence',
+    tracks: angles,
+    duration: Math.max(...angles.map(trackEnd)),
+    resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
+    frameRate: state.fps,
+    backgroundColor: '#000000',
+    isMulticam: true,
+  }
+  return { ...state, compositions: [...state.compositions, sequence] }
+}
+
+/** Media time − timeline time of a camera. */
+const angleOffset = (clip: TimelineClip) => (clip.inPoint ?? clip.sourceIn ?? 0) - clip.start
+
+const outputOf = (tracks: TimelineTrack[]) => tracks.find((track) => track.isMulticamOutput)
+
+/** Records into a track above the cameras; it starts with the first camera from end to end. */
+function startRecording(
+  state: EditorState,
+  payload: { compositionId: string | null; outputTrackId: string | null } | undefined,
+): EditorState {
+  const sequence = state.compositions.find(({ id }) => id === state.activeCompositionId)
+  const camera = multicamAngles(state.tracks).find((track) => track.clips.length > 0)
+  if (!sequence?.isMulticam || !camera) return state
+  const output = findTrack(state, payload?.outputTrackId) ?? outputOf(state.tracks)
+  const recording = (outputTrackId: string) => ({ active: true, compositionId: sequence.id, outputTrackId })
+  if (output) return { ...state, multicamRecording: recording(output.id) }
+  const track: TimelineTrack = {
+    id: `${sequence.id}-cut`,
+    name: 'Schnitt',
+    type: 'video',
+    isMulticamOutput: true,
+    clips: [{ ...camera.clips[0]!, id: generateId('multicam') }],
+    muted: false,
+    locked: false,
+    hidden: false,
+  }
+  const angles = mapKeeping(state.tracks, (angle) => (angle.muted ? angle : { ...angle, muted: true }))
+  return { ...state, tracks: [track, ...angles], multicamRecording: recording(track.id) }
+}
+
+interface RecordCut {
+  splitTime: number
+  newMediaId: string
+  trackId: string | null
+}
+
+function recordCut(state: EditorState, { splitTime, newMediaId, trackId }: RecordCut): EditorState {
+  const output = findTrack(state, trackId ?? state.multicamRecording?.outputTrackId)
+  const camera = multicamAngles(state.tracks).find((track) => {
+    const clip = track.clips[0]
+    return clip && (clip.mediaId ?? clip.id) === newMediaId
+  })
+  const shown = output?.clips.find((clip) => clip.start <= splitTime && splitTime < clipEnd(clip))
+  const medium = state.media.find((item) => item.id === newMediaId)
+  if (!output || !shown || (shown.mediaId === newMediaId && shown.start < splitTime)) return state
+
+  const angle = camera?.clips[0]
+  const switched = (clip: TimelineClip): TimelineClip => {
+    const start = Math.max(0, clip.start + (angle ? angleOffset(angle) : 0))
+    return {
+      ...clip,
+      mediaId: newMediaId,
+      title: angle?.title ?? medium?.name ?? clip.title,
+      url: angle?.url ?? medium?.url,
+      path: angle?.path ?? medium?.path,
+      thumbnail: angle?.thumbnail ?? medium?.thumbnail,
+      originalDuration: angle?.originalDuration ?? medium?.duration ?? clip.originalDuration,
+      inPoint: start,
+      sourceIn: start,
+      outPoint: start + clip.duration,
+      sourceOut: start + clip.duration,
+    }
+  }
+  // Choosing another angle at the very start of a piece only changes that piece.
+  if (splitTime - shown.start < 0.001)
+    return updateTrack(state, output.id, (track) => ({
+      ...track,
+      clips: track.clips.map((clip) => (clip === shown ? switched(clip) : clip)),
+    }))
+  const frames = state.multicamCrossfadeFrames ?? CROSSFADE_FRAMES
+  return replaceClips(state, (clip) => {
+    if (clip !== shown) return undefined
+    const [before, after] = cutClip(clip, splitTime)
+    const next = switched(after)
+    if (!frames) return [before, next]
+    const duration = Math.min(frames / (state.fps || 30), before.duration, next.duration)
+    const fade = { duration, type: 'constantPower' as const }
+    return [
+      { ...before, crossfadeOut: { ...fade, linkedClipId: next.id } },
+      { ...next, crossfadeIn: { ...fade, linkedClipId: before.id } },
+    ]
+  })
+}
+
+/** The recorded cuts stay as ordinary clips and the cameras go. */
+function flattenSequence(state: EditorState, { compositionId }: { compositionId: string }): EditorState {
+  const isOpen = state.activeCompositionId === compositionId
+  const sequence = state.compositions.find(({ id }) => id === compositionId)
+  const output = sequence && outputOf(isOpen ? state.tracks : sequence.tracks)
+  if (!output) return state
+  const tracks = [{ ...output, isMulticamOutput: undefined }]
+  const flat = { ...sequence, tracks, isMulticam: false }
+  return {
+    ...state,
+    tracks: isOpen ? tracks : state.tracks,
+    compositions: mapKeeping(state.compositions, (composition) =>
+      composition === sequence ? flat : composition,
+    ),
+    multicamRecording: undefined,
+  }
+}
+
+export const multicamActions = {
+  CREATE_MULTICAM_SEQUENCE: step(createSequence),
+  START_MULTICAM_RECORDING: step(startRecording),
+  STOP_MULTICAM_RECORDING: silent((state) =>
+    state.multicamRecording?.active
+      ? { ...state, multicamRecording: { ...state.multicamRecording, active: false } }
+      : state,
+  ),
+  RECORD_MULTICAM_CUT: step(recordCut),
+  SET_MULTICAM_CROSSFADE_SETTINGS: step((state, { frames }: { frames: number }) => ({
+    ...state,
+    multicamCrossfadeFrames: Math.min(15, Math.max(0, Math.round(frames))),
+  })),
+  FLATTEN_MULTICAM: step(flattenSequence),
+}

@@ -1,0 +1,106 @@
+import type { EditorState, SourceMarks, TimelineClip } from '@/common/project'
+import { copyClips } from '../ops/copy'
+import { insertWith, overwriteWith } from '../ops/edits'
+import { coverClips, findClip, findTrack } from '../ops/find'
+import { linkPair } from '../ops/links'
+import { clipsOfSourceEdit, resolveSourceEdit, type SourceEditOptions } from '../ops/source-edit'
+import { silent, step } from '../reducer/definition'
+import { selectIds } from './selection'
+
+const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+const changeMarks = (state: EditorState, mediaId: string, change: Partial<SourceMarks>): EditorState => ({
+  ...state,
+  sourceMarks: { ...state.sourceMarks, [mediaId]: { ...state.sourceMarks?.[mediaId], ...change } },
+})
+
+interface SetMark {
+  mediaId?: string | null
+  time?: number | null
+  playhead?: number
+}
+
+/** A mark that would turn the range around clears the other one. */
+const setMark = (edge: 'in' | 'out') =>
+  function mark(state: EditorState, payload: SetMark): EditorState {
+    const mediaId = payload?.mediaId ?? state.sourceMediaId
+    if (!mediaId) return state
+    const time = finite(payload.time) ? Math.max(0, payload.time) : null
+    const marks = { ...state.sourceMarks?.[mediaId], [edge]: time }
+    if (marks.in != null && marks.out != null && marks.out <= marks.in)
+      marks[edge === 'in' ? 'out' : 'in'] = null
+    if (finite(payload.playhead)) marks.playhead = payload.playhead
+    return changeMarks(state, mediaId, marks)
+  }
+
+type OpenSource = string | null | { mediaId: string | null; playhead?: number }
+
+function openSource(state: EditorState, payload: OpenSource | undefined): EditorState {
+  const { mediaId, playhead } =
+    payload && typeof payload === 'object' ? payload : { mediaId: payload ?? null, playhead: undefined }
+  if (!mediaId) return state.sourceMediaId ? { ...state, sourceMediaId: null } : state
+  if (!state.media.some((item) => item.id === mediaId)) return state
+  const opened = { ...state, sourceMediaId: mediaId }
+  return finite(playhead) ? changeMarks(opened, mediaId, { playhead: Math.max(0, playhead) }) : opened
+}
+
+const editFromSource = (place: typeof insertWith) =>
+  function edit(state: EditorState, payload: SourceEditOptions | undefined): EditorState {
+    const resolved = resolveSourceEdit(state, payload)
+    if (!resolved) return state
+    const { targets } = resolved
+    const { video, audio } = clipsOfSourceEdit(resolved)
+    const placed = [
+      ...(video ? [{ trackId: targets.video!, clip: video }] : []),
+      ...(audio ? [{ trackId: targets.audio!, clip: audio }] : []),
+    ]
+    const edited = place(state, placed)
+    return coverClips(
+      selectIds(
+        {
+          ...edited,
+          linkedPairs:
+            video && audio ? [...edited.linkedPairs, linkPair(video.id, audio.id)] : edited.linkedPairs,
+          lastEditedTrackByType: {
+            ...state.lastEditedTrackByType,
+            ...(targets.video && { video: targets.video }),
+            ...(targets.audio && { audio: targets.audio }),
+          },
+        },
+        placed.map(({ clip }) => clip.id),
+      ),
+    )
+  }
+
+interface PancakeEdit {
+  sourceCompId: string
+  sourceClipId: string
+  sourceTrackId?: string
+  targetTrackId: string
+  targetTime: number
+}
+
+/** Takes a clip over from the second timeline. */
+const editFromPancake = (place: typeof insertWith) =>
+  function edit(state: EditorState, payload: PancakeEdit): EditorState {
+    const source = state.compositions.find(({ id }) => id === payload.sourceCompId)
+    const found = source && findClip(source.tracks, payload.sourceClipId, payload.sourceTrackId)
+    if (!found || !findTrack(state, payload.targetTrackId)) return state
+    const [copy] = copyClips(state, [found.clip]).clips as [TimelineClip]
+    const clip = { ...copy, start: Math.max(0, payload.targetTime) }
+    return coverClips(selectIds(place(state, [{ trackId: payload.targetTrackId, clip }]), [clip.id]))
+  }
+
+export const sourceActions = {
+  SET_SOURCE_MEDIA: silent(openSource),
+  SET_SOURCE_IN: step(setMark('in')),
+  SET_SOURCE_OUT: step(setMark('out')),
+  SET_SOURCE_PLAYHEAD: silent((state, { mediaId, time }: { mediaId?: string | null; time: number }) => {
+    const id = mediaId ?? state.sourceMediaId
+    return id && finite(time) ? changeMarks(state, id, { playhead: Math.max(0, time) }) : state
+  }),
+  INSERT_FROM_SOURCE: step(editFromSource(insertWith)),
+  OVERWRITE_FROM_SOURCE: step(editFromSource(overwriteWith)),
+  PANCAKE_INSERT_CLIP: step(editFromPancake(insertWith), 'Clip einfügen'),
+  PANCAKE_OVERWRITE_CLIP: step(editFromPancake(overwriteWith), 'Clip überschreiben'),
+}

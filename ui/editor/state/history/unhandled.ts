@@ -1,1 +1,0 @@
-export const UNHANDLED_LABELS: Record<string, string> = {}

@@ -1,0 +1,61 @@
+import { clipEnd, type Keyframe, type TimelineClip } from '@/common/project'
+
+export interface DuckingParams {
+  /** dB, below 0. */
+  duckAmount: number
+  /** Seconds. */
+  attack: number
+  release: number
+  holdTime: number
+}
+
+interface Span {
+  from: number
+  to: number
+}
+
+/** Stretches of speech; a pause too short for the music to come back belongs to them. */
+function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): Span[] {
+  const spans: Span[] = []
+  const spoken = dialogue.filter((clip) => !clip.disabled && !clip.audio?.muted)
+  for (const clip of spoken.toSorted((a, b) => a.start - b.start)) {
+    const last = spans.at(-1)
+    const to = clipEnd(clip) + holdTime
+    if (last && clip.start - attack <= last.to + release) last.to = Math.max(last.to, to)
+    else spans.push({ from: clip.start, to })
+  }
+  return spans
+}
+
+/** Volume keyframes that lower a music clip under speech and bring it back after. */
+export function duckingKeyframes(
+  music: TimelineClip,
+  dialogue: TimelineClip[],
+  params: DuckingParams,
+): Keyframe[] {
+  const level = music.props?.volume ?? 100
+  const low = level * 10 ** (params.duckAmount / 20)
+  const { attack, release } = params
+  const spans = speechSpans(dialogue, params).filter(
+    ({ from, to }) => to + release > music.start && from - attack < clipEnd(music),
+  )
+  if (!spans.length) return []
+  const volumeAt = (time: number) => {
+    const span = spans.find(({ from, to }) => time >= from - attack && time <= to + release)
+    if (!span) return level
+    if (time < span.from) return level + ((low - level) * (time - span.from + attack)) / attack
+    if (time > span.to) return low + ((level - low) * (time - span.to)) / release
+    return low
+  }
+  const corners = spans.flatMap(({ from, to }) => [from - attack, from, to, to + release])
+  const times = [
+    music.start,
+    ...corners.filter((time) => time > music.start && time < clipEnd(music)),
+    clipEnd(music),
+  ]
+  return [...new Set(times)].map((time) => ({
+    time: time - music.start,
+    value: Math.round(volumeAt(time) * 10) / 10,
+    easing: 'linear',
+  }))
+}

@@ -1,0 +1,136 @@
+import {
+  type EditorState,
+  type MediaItem,
+  type SourceMarks,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+
+const EPSILON = 0.000001
+const SHORTEST_GUESS_S = 5
+
+export interface SourceEditOptions {
+  mediaId?: string | null
+  /** Source seconds. */
+  sourceTime?: number
+  /** Timeline seconds. */
+  targetTime?: number
+}
+
+export interface SourceEdit {
+  media: MediaItem
+  start: number
+  duration: number
+  srcIn: number
+  srcOut: number
+  targets: { video: string | null; audio: string | null }
+}
+
+const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+
+function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] {
+  const usable = (isWanted: (track: TimelineTrack) => boolean, ...ids: (string | null | undefined)[]) => {
+    const tracks = ids.map((id) => state.tracks.find((track) => track.id === id))
+    return tracks.find((track) => track && !track.locked && isWanted(track))?.id ?? null
+  }
+  const { trackTargets } = state
+  const isSound = (track: TimelineTrack) => track.type === 'audio'
+  const video =
+    media.type === 'audio'
+      ? null
+      : usable((track) => !isSound(track), trackTargets.video, trackTargets.v1, 't1')
+  const hasSound = media.type !== 'image' && media.hasAudio !== false
+  let audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
+  if (!audio && media.type === 'audio' && hasSound)
+    audio =
+      state.tracks.find((track) => isSound(track) && !track.locked && !track.isMainAudioTrack)?.id ?? null
+  return { video, audio }
+}
+
+/** Three points are enough: the marks of source and timeline, else the playheads, decide what goes where. */
+export function resolveSourceEdit(
+  state: EditorState,
+  options: SourceEditOptions = {},
+): SourceEdit | undefined {
+  const media = state.media.find((item) => item.id === (options.mediaId ?? state.sourceMediaId))
+  if (!media) return undefined
+  const marks: SourceMarks = state.sourceMarks?.[media.id] ?? {}
+  const markIn = number(marks.in)
+  const markOut = number(marks.out)
+  const length =
+    media.duration && media.duration > 0 ? media.duration : Math.max(SHORTEST_GUESS_S, markOut ?? 0)
+  const position = number(options.sourceTime) ?? number(marks.playhead) ?? 0
+  const from = number(state.timelineInPoint)
+  const to = number(state.timelineOutPoint)
+
+  let start: number
+  let duration: number
+  let srcIn: number
+  if (from !== undefined && to !== undefined && to > from + EPSILON) {
+    start = from
+    duration = to - from
+    srcIn = markIn ?? (markOut === undefined ? position : markOut - duration)
+  } else {
+    srcIn = markIn ?? position
+    duration = (markOut ?? length) - srcIn
+    const playhead = number(options.targetTime) ?? number(state.playheadPosition) ?? 0
+    start = from ?? (to === undefined ? playhead : to - duration)
+  }
+  srcIn = Math.max(0, srcIn)
+  start = Math.max(0, start)
+  if (!(duration > EPSILON)) return undefined
+  const targets = targetsOf(state, media)
+  if (!targets.video && !targets.audio) return undefined
+  return { media, start, duration, srcIn, srcOut: srcIn + duration, targets }
+}
+
+let counter = 0
+const newId = (kind: 'v' | 'a') => `clip_src_${kind}_${Date.now().toString(36)}_${(counter++).toString(36)}`
+
+/** The clips of a source edit: a picture, a sound, or both, linked. */
+export function clipsOfSourceEdit({ media, start, duration, srcIn, srcOut, targets }: SourceEdit): {
+  video?: TimelineClip
+  audio?: TimelineClip
+} {
+  const shared = {
+    mediaId: media.id,
+    thumbnail: media.thumbnail,
+    url: media.url,
+    path: media.path,
+    start,
+    duration,
+    originalDuration: media.duration || duration,
+    ...sourceRange(srcIn, srcOut),
+    keyframes: {},
+  }
+  const video: TimelineClip | undefined = targets.video
+    ? {
+        ...shared,
+        id: newId('v'),
+        title: media.name || 'Clip',
+        type: media.type,
+        props: { opacity: 100, scale: 100, volume: media.type === 'video' ? 100 : 0 },
+      }
+    : undefined
+  const audio: TimelineClip | undefined = targets.audio
+    ? {
+        ...shared,
+        id: newId('a'),
+        title: media.type === 'audio' ? media.name || 'Clip' : `Audio - ${media.name || 'Video'}`,
+        type: 'audio',
+        props: { volume: 100 },
+        audio: { volume: 100, pan: 0, fadeIn: 0, fadeOut: 0, muted: false, effects: {} },
+      }
+    : undefined
+  if (!video || !audio) return { video, audio }
+  return {
+    video: {
+      ...video,
+      linkedClipId: audio.id,
+      props: { ...video.props, volume: 0 },
+      audio: { muted: true },
+    },
+    audio: { ...audio, linkedClipId: video.id },
+  }
+}
