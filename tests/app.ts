@@ -70,7 +70,9 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
 
   const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
   const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
-  const page = (await browser.pages())[0]
+  // A window that has just opened may not be listed yet.
+  const window = await browser.waitForTarget((target) => target.type() === 'page', { timeout: STARTED_WITHIN })
+  const page = await window.page()
   if (!page) throw new Error('The application shows no window')
 
   return {
