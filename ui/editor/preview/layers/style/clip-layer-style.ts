@@ -40,10 +40,12 @@ function headingOf(clip: ActiveClip): number {
     : 0
 }
 
+const is3D = (clip: ActiveClip) => Boolean(clip.enable3D || clip.props?.enable3D)
+
 function ownTransform(clip: ActiveClip, x: number, y: number, scaleX: number, scaleY: number, turn: number) {
   const { props = {} } = clip
   const scale = `scale(${scaleX}, ${scaleY})`
-  if (!(clip.enable3D || props.enable3D)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
+  if (!is3D(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
   const depth = props.translateZ ?? props.posZ ?? 0
   const tilt = `rotateX(${props.rotationX ?? 0}deg) rotateY(${props.rotationY ?? 0}deg)`
   return `translate3d(${x}px, ${y}px, ${depth}px) ${tilt} rotate(${turn}deg) ${scale}`
@@ -79,6 +81,6 @@ export function clipLayerStyle(clip: ActiveClip, scene: Scene, offsets?: Partial
     transform: steps.filter(Boolean).join(' '),
     ...(filter && { filter }),
     ...(transition.clipPath && { clipPath: transition.clipPath }),
-    ...((clip.enable3D || props.enable3D) && { transformStyle: 'preserve-3d' as const }),
+    ...(is3D(clip) && { transformStyle: 'preserve-3d' as const }),
   }
 }

@@ -1,0 +1,15 @@
+export {
+  type AudioAnalyzerRecord,
+  analyserLevel,
+  getMasterAnalyser,
+  getPreviewAudioContext,
+  getTrackBus,
+  type PublishedLevels,
+  registerClipAnalyser,
+  setMasterGain,
+  unregisterClipAnalyser,
+} from './audio'
+export { UndrawnClipError } from './frames/late-pictures'
+export { isHeavyMedia, mediaAddress } from './media/address'
+export { PreviewPanel } from './panel/PreviewPanel'
+export type { PreviewExportApi, PreviewPanelProps } from './panel/props'

@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from 'react'
+import { AnimatedImage } from '../frames/animated-image'
+import { UndrawnClipError } from '../frames/late-pictures'
+import { useLatePicture } from './use-late-picture'
+
+interface Props {
+  clipId: string
+  address: string
+  alt: string
+  /** Seconds since the animation began. */
+  time: number
+  className?: string
+}
+
+/** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
+export function AnimatedPicture({ clipId, address, alt, time, className }: Props) {
+  const image = useRef<Promise<AnimatedImage | null> | null>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const still = useRef<HTMLImageElement>(null)
+  const [moves, setMoves] = useState(false)
+  const drawn = useRef(-1)
+
+  useEffect(() => {
+    const loading = AnimatedImage.load(address).catch((error: Error) => {
+      console.warn('[gifFrameSync] Failed to decode GIF:', error.message)
+      return null
+    })
+    image.current = loading
+    loading.then((animation) => image.current === loading && setMoves(Boolean(animation)))
+    return () => {
+      image.current = null
+      loading.then((animation) => animation?.close())
+    }
+  }, [address])
+
+  const prepare = async () => {
+    const animation = await image.current
+    if (!animation) {
+      await still.current?.decode().catch(() => {
+        throw new UndrawnClipError(clipId, `image ${clipId} did not load`)
+      })
+      return undefined
+    }
+    const frame = await animation.frameAt(time)
+    return () => {
+      const surface = canvas.current
+      if (surface) {
+        if (surface.width !== frame.displayWidth) surface.width = frame.displayWidth
+        if (surface.height !== frame.displayHeight) surface.height = frame.displayHeight
+        const context = surface.getContext('2d')!
+        context.clearRect(0, 0, surface.width, surface.height)
+        context.drawImage(frame, 0, 0)
+        drawn.current = time
+      }
+      frame.close()
+    }
+  }
+  useLatePicture(clipId, prepare)
+  useEffect(() => {
+    if (!moves || drawn.current === time) return
+    let isWanted = true
+    prepare().then((draw) => isWanted && draw?.())
+    return () => {
+      isWanted = false
+    }
+  })
+
+  return moves ? (
+    <canvas ref={canvas} role="img" aria-label={alt} className={className} />
+  ) : (
+    <img ref={still} src={address} alt={alt} draggable={false} className={className} />
+  )
+}

@@ -1,0 +1,37 @@
+import type { ClipType } from '@/common/project'
+import { Icon } from '@/ui/shell/kit'
+import { UndrawnClipError } from '../frames/late-pictures'
+import { usePreviewScope } from '../panel/preview-scope'
+import type { LayerProps } from './types'
+import { useLatePicture } from './use-late-picture'
+
+const LOOKS: Partial<Record<ClipType, [icon: string, colour: string]>> = {
+  video: ['movie', 'var(--color-clip-video)'],
+  image: ['image', 'var(--color-clip-image)'],
+  text: ['title', 'var(--color-clip-text)'],
+}
+
+/** Stands for a clip without a picture, such as one whose file is missing. Never part of a film. */
+export function FallbackCard({ clip, style }: LayerProps) {
+  const { exportMode } = usePreviewScope()
+  useLatePicture(clip.id, () => {
+    throw new UndrawnClipError(clip.id, `Kein Bild für ${clip.title ?? clip.id}`)
+  })
+  if (exportMode) return null
+  const [icon, kindColour] = LOOKS[clip.type] ?? ['draft', 'var(--color-muted)']
+  const colour = clip.mediaItem?.color ?? kindColour
+  const effects = (clip.effects ?? []).map(({ name, type }) => name ?? type)
+  return (
+    <div
+      className="flex h-full w-full flex-col items-center justify-center gap-4 text-4xl"
+      style={{ ...style, background: `color-mix(in srgb, ${colour} 12.5%, transparent)` }}
+    >
+      <Icon name={icon} size={160} style={{ color: colour }} />
+      <span className="max-w-full truncate px-8">{clip.title}</span>
+      <span className="text-3xl text-muted">
+        {clip.clipTime.toFixed(1)}s / {clip.duration}s
+      </span>
+      {effects.length > 0 && <span className="text-2xl text-muted">{effects.join(' • ')}</span>}
+    </div>
+  )
+}

@@ -1,0 +1,14 @@
+import { MEDIA_LAYERS } from './media-layers'
+import { precompLayer } from './precomp'
+import { stickerLayer } from './sticker'
+import type { LayerKind } from './types'
+
+/** Asked in this order. */
+export const LAYER_KINDS: readonly LayerKind[] = [
+  MEDIA_LAYERS.video,
+  stickerLayer,
+  MEDIA_LAYERS.freeze,
+  MEDIA_LAYERS.image,
+  precompLayer,
+  MEDIA_LAYERS.solid,
+]

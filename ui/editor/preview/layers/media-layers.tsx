@@ -1,0 +1,123 @@
+import { useStoreSelector } from '@/ui/editor/state'
+import { cx, Icon } from '@/ui/shell/kit'
+import { UndrawnClipError } from '../frames/late-pictures'
+import { registered, usePreviewScope } from '../panel/preview-scope'
+import { clipPropertyAt } from './style'
+import type { LayerKind, LayerProps } from './types'
+import { useLatePicture } from './use-late-picture'
+import { VideoPicture } from './video-picture'
+
+const VIDEO_FILE = /\.(mp4|webm|mov|avi|mkv|m4v)$/i
+
+export const fitClass = ({ clip }: Pick<LayerProps, 'clip'>) =>
+  cx('h-full w-full', clip.props?.fitMode === 'cover' ? 'object-cover' : 'object-contain')
+
+function decoded(address: string) {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
+
+function VideoLayer(props: LayerProps) {
+  const { mediaErrors } = usePreviewScope()
+  const hasFailed = useStoreSelector(mediaErrors, (errors) => errors.has(props.clip.layerKey))
+  if (hasFailed) return <FailedVideo {...props} />
+  return (
+    <VideoPicture
+      clip={props.clip}
+      address={props.address!}
+      className={cx(fitClass(props), 'min-h-25 min-w-25')}
+      style={props.style}
+    />
+  )
+}
+
+function FailedVideo({ clip, style, address }: LayerProps) {
+  const message = 'Video konnte nicht geladen werden'
+  const { exportMode } = usePreviewScope()
+  useLatePicture(clip.id, () => {
+    throw new UndrawnClipError(clip.id, `${message}: ${clip.title ?? clip.id}`)
+  })
+  if (exportMode) return null
+  return (
+    <div className="flex flex-col items-center gap-3 text-center text-4xl" style={style}>
+      <Icon name="movie" size={96} />
+      <span>{clip.title}</span>
+      <span className="text-error">{message}</span>
+      <span className="max-w-200 truncate text-2xl text-muted">{decoded(address ?? '')}</span>
+    </div>
+  )
+}
+
+/** One picture of a video, held for as long as the clip lasts. */
+function FreezeLayer({ clip, style, address, ...rest }: LayerProps) {
+  const { exportMode } = usePreviewScope()
+  const time = clip.freezeSourceTime ?? 0
+  return (
+    <div className="relative h-full w-full" style={style}>
+      <VideoPicture
+        clip={{ ...clip, clipTime: time, sourceRate: 0, loudness: 0 }}
+        address={address!}
+        className={fitClass({ clip, ...rest })}
+      />
+      {!exportMode && (
+        <span className="absolute top-4 left-4 flex items-center gap-2 rounded bg-scrim px-3 py-1 text-2xl">
+          <Icon name="image" size={28} />
+          Freeze @ {time.toFixed(2)}s
+        </span>
+      )}
+    </div>
+  )
+}
+
+function ImageLayer(props: LayerProps) {
+  const { clip, style } = props
+  const { elements } = usePreviewScope()
+  const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
+  useLatePicture(clip.id, async () => {
+    const image = elements.pictures.get(clip.layerKey) as HTMLImageElement | undefined
+    await image?.decode().catch(() => {
+      throw new UndrawnClipError(clip.id, `image ${clip.id} did not load`)
+    })
+    return undefined
+  })
+  return (
+    <img
+      ref={registered(elements.pictures, clip.layerKey)}
+      src={address}
+      alt={clip.title ?? ''}
+      draggable={false}
+      crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+      className={fitClass(props)}
+      style={style}
+      onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
+    />
+  )
+}
+
+function SolidLayer({ clip, style }: LayerProps) {
+  const { props = {} } = clip
+  const opacity = clipPropertyAt(clip, 'opacity', Number(props.opacity ?? 100)) / 100
+  const background = String(props.solidColor ?? '#ff0000')
+  return <div data-clip-id={clip.id} className="absolute inset-0" style={{ ...style, background, opacity }} />
+}
+
+export const MEDIA_LAYERS = {
+  video: {
+    applies: (clip, address) =>
+      Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(decoded(address!))),
+    Layer: VideoLayer,
+  },
+  freeze: {
+    applies: (clip, address) => clip.type === 'image' && Boolean(clip.isFreezeFrame && address),
+    Layer: FreezeLayer,
+  },
+  image: {
+    applies: (clip, address) =>
+      clip.type === 'image' && Boolean(address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail),
+    Layer: ImageLayer,
+  },
+  solid: { applies: (clip) => clip.type === 'solid', Layer: SolidLayer },
+} satisfies Record<string, LayerKind>

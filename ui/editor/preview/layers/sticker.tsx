@@ -1,0 +1,49 @@
+import { useState } from 'react'
+import { emojiSvgUrl } from '@/ui/shell/fonts'
+import { AnimatedPicture } from './animated-picture'
+import { clipTimeOf } from './style'
+import type { LayerKind, LayerProps } from './types'
+
+const PICTURE = 'h-full w-full object-contain'
+
+/** A missing picture shows as text instead. */
+function Emoji({ emoji }: { emoji: string }) {
+  const [failed, setFailed] = useState('')
+  if (failed === emoji) return <span>{emoji}</span>
+  return (
+    <img
+      src={emojiSvgUrl(emoji)}
+      alt={emoji}
+      draggable={false}
+      className={PICTURE}
+      onError={() => setFailed(emoji)}
+    />
+  )
+}
+
+/** The clip's style moves, scales and animates the box; its content only has to fill it. */
+function StickerLayer({ clip, style }: LayerProps) {
+  const { props = {} } = clip
+  const size = Number(props.fontSize) || 64
+  const time = clipTimeOf(clip)
+  const gif = props.isGiphy ? String(props.url ?? '') : ''
+  const address = gif || String(props.stickerSrc ?? '')
+  const name = String(props.stickerName ?? clip.title ?? (gif ? 'GIPHY Sticker' : 'Sticker'))
+  const width = gif ? Number(props.width) || 200 : size
+  const height = gif ? Number(props.height) || 200 : size
+  return (
+    <div
+      data-text-content
+      className="flex max-h-full max-w-full items-center justify-center"
+      style={{ ...style, width, height, fontSize: size, lineHeight: 1 }}
+    >
+      {address ? (
+        <AnimatedPicture clipId={clip.id} address={address} alt={name} time={time} className={PICTURE} />
+      ) : (
+        <Emoji emoji={String(props.emoji ?? props.text ?? '⭐')} />
+      )}
+    </div>
+  )
+}
+
+export const stickerLayer: LayerKind = { applies: (clip) => clip.type === 'sticker', Layer: StickerLayer }

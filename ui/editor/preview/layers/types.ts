@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+import type { Scene } from './scene'
+import type { ClipLayerStyle } from './style'
+
+export interface LayerProps {
+  clip: ActiveClip
+  style: ClipLayerStyle
+  scene: Scene
+  /** Where the clip's file lies; none for clips that show no file or whose file is missing. */
+  address: string | null
+}
+
+/** One kind of layer. The first that applies draws the clip. */
+export interface LayerKind {
+  applies(clip: ActiveClip, address: string | null): boolean
+  Layer: ComponentType<LayerProps>
+}

@@ -1,0 +1,59 @@
+import type { CSSProperties } from 'react'
+import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
+import { cleanupVideoElement } from '@/ui/shell/kit'
+import { releaseElementSound } from '../audio'
+import { UndrawnClipError } from '../frames/late-pictures'
+import { presentFrame } from '../frames/presented'
+import { elementTimeOf } from '../media/address'
+import { registered, usePreviewScope } from '../panel/preview-scope'
+import { useLatePicture } from './use-late-picture'
+
+export interface PictureProps {
+  clip: ActiveClip
+  address: string
+  className?: string
+  style?: CSSProperties
+}
+
+/** A clip's video as the editor plays it, with its sound. The panel keeps it in step. */
+export function VideoElement({ clip, address, className, style }: PictureProps) {
+  const { elements, onMediaError, resync } = usePreviewScope()
+  const { layerKey } = clip
+  useLatePicture(clip.id, async () => {
+    const video = elements.videoElements.get(layerKey)
+    if (!video) return undefined
+    try {
+      await presentFrame(video, elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
+    } catch (error) {
+      throw new UndrawnClipError(clip.id, `video ${clip.id} ${(error as Error).message}`)
+    }
+    return undefined
+  })
+  return (
+    <video
+      ref={(video) => {
+        const forget = registered(elements.videoElements, layerKey)(video)
+        const forgetPicture = registered(elements.pictures, layerKey)(video)
+        return () => {
+          forget?.()
+          forgetPicture?.()
+          if (!video) return
+          releaseElementSound(video)
+          // Development builds take the element out for a moment; only one that stays out lets go of its file.
+          setTimeout(() => !video.isConnected && cleanupVideoElement(video))
+        }
+      }}
+      src={address}
+      crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+      data-scrub-clip={clip.standby ? undefined : clip.id}
+      playsInline
+      preload="auto"
+      className={className}
+      style={style}
+      onLoadedMetadata={() => resync(layerKey)}
+      onLoadedData={() => resync(layerKey)}
+      onSeeked={() => resync(layerKey)}
+      onError={(event) => onMediaError(clip, event.currentTarget)}
+    />
+  )
+}

@@ -1,0 +1,121 @@
+import { useMemo, useRef } from 'react'
+import type { EditorState } from '@/common/project'
+import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
+import type { Scene } from '../layers/scene'
+import { Backdrop } from './backdrop'
+import { PreviewErrorBoundary } from './error-boundary'
+import { LayerList } from './layer-list'
+import { type PreviewScope, PreviewScopeContext } from './preview-scope'
+import type { PreviewPanelProps } from './props'
+import { Sounds } from './sounds'
+import { TimecodeOverlay } from './timecode'
+import { useBridgedCuts } from './use-bridged-cuts'
+import { useExportApi } from './use-export-api'
+import { useLevels, useMasterVolume } from './use-levels'
+import { usePreviewScopeValue } from './use-preview-scope-value'
+import { useMediaSync } from './use-sync'
+import { useCanvasView, useWheelZoom } from './use-view'
+import { useActiveClips, useTimeline } from './use-visible'
+
+const selectShown = (state: EditorState) => ({
+  canvasWidth: state.canvasWidth || 1920,
+  canvasHeight: state.canvasHeight || 1080,
+  trackControls: state.trackControls,
+  soloClipId: state.soloClipId,
+  compositions: state.compositions,
+  markers: state.markers,
+  duration: state.projectDuration,
+  backgroundLayers: state.backgroundLayers,
+  transparencyGrid: state.transparencyGrid,
+  showTimecodeOverlay: state.showTimecodeOverlay,
+  timecodeOverlayPosition: state.timecodeOverlayPosition,
+  proxyMode: state.proxyMode,
+})
+
+const NONE: never[] = []
+
+/** The editor's viewer: shows the timeline at a time as the film will look, and plays it. */
+export function PreviewPanel(props: PreviewPanelProps) {
+  const { currentTime: time, playing, playbackRate = 1, tracks, media, fps = 30, exportMode = false } = props
+  const state = useEditorSelector(selectShown, shallowEqual)
+  const { canvasWidth: width, canvasHeight: height, compositions = NONE, markers = NONE } = state
+  const canvas = props.canvasSettings ?? {}
+
+  const timeline = useTimeline(tracks, media, state)
+  const { visible, sounding } = useActiveClips(timeline, time)
+  const syncRef = useRef((_: string) => {})
+  const scope: PreviewScope = usePreviewScopeValue(exportMode, state.proxyMode, (key) => syncRef.current(key))
+  const bridged = useBridgedCuts(timeline, visible, time, playing, scope.elements)
+  // Guide layers help with editing; they are not part of the film.
+  const entries = exportMode ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip })) : bridged
+
+  const media$ = useMediaSync(
+    scope.elements,
+    entries.map(({ clip }) => clip),
+    sounding,
+    { playing, rate: playbackRate },
+  )
+  syncRef.current = media$.sync
+  useLevels({ playing, tracks, trackControls: state.trackControls, sounding: media$.sounding }, !exportMode)
+  useMasterVolume()
+  useExportApi(props.registerExportApi, scope)
+
+  const viewport = useRef<HTMLDivElement>(null)
+  const { scale, pan } = useCanvasView(viewport, width, height)
+  useWheelZoom(viewport, scale)
+  const unit = 1 / scale
+
+  const scene: Scene = useMemo(
+    () => ({
+      time,
+      playing,
+      exportMode,
+      width,
+      height,
+      fps,
+      duration: state.duration,
+      clips: visible,
+      markers,
+      compositions,
+    }),
+    [time, playing, exportMode, width, height, fps, state.duration, visible, markers, compositions],
+  )
+
+  return (
+    <PreviewScopeContext.Provider value={scope}>
+      <div className="relative isolate h-full w-full overflow-hidden">
+        {!exportMode && <Sounds clips={sounding} />}
+        <div ref={viewport} className="absolute inset-0">
+          <div
+            data-preview-container="true"
+            className="@container-size absolute top-1/2 left-1/2 isolate overflow-hidden"
+            style={{
+              width,
+              height,
+              transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
+              background: state.transparencyGrid ? 'transparent' : (canvas.backgroundColor ?? '#000000'),
+              boxShadow: exportMode ? undefined : `0 0 0 ${unit}px rgb(255 255 255 / 10%)`,
+            }}
+          >
+            <Backdrop
+              canvas={canvas}
+              layers={state.backgroundLayers ?? NONE}
+              showsGrid={Boolean(state.transparencyGrid)}
+              unit={unit}
+            />
+            <div className="absolute inset-0 isolate z-2">
+              {entries.length > 0 && (
+                <PreviewErrorBoundary>
+                  <LayerList entries={entries} scene={scene} />
+                </PreviewErrorBoundary>
+              )}
+            </div>
+            {state.showTimecodeOverlay && !exportMode && (
+              <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
+            )}
+          </div>
+        </div>
+      </div>
+    </PreviewScopeContext.Provider>
+  )
+}

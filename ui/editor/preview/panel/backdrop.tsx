@@ -1,0 +1,52 @@
+import type { BackgroundLayer, CanvasSettings } from '@/common/project'
+
+/** What lies behind the clips: checkerboard, picture and colour layers. `unit` is one pixel of the screen. */
+export function Backdrop({
+  canvas,
+  layers,
+  showsGrid,
+  unit,
+}: {
+  canvas: Partial<CanvasSettings>
+  layers: readonly BackgroundLayer[]
+  showsGrid: boolean
+  unit: number
+}) {
+  const blur = canvas.backgroundBlur ?? 0
+  return (
+    <>
+      {showsGrid && (
+        <div
+          className="absolute inset-0 z-0"
+          style={{
+            background:
+              'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-surface-2) 0 50%)',
+            backgroundSize: `${16 * unit}px ${16 * unit}px`,
+          }}
+        />
+      )}
+      {canvas.backgroundImage && (
+        <div
+          className="absolute inset-0 bg-center bg-cover"
+          style={{
+            backgroundImage: `url(${JSON.stringify(canvas.backgroundImage)})`,
+            ...(blur > 0 && { filter: `blur(${blur}px)`, transform: 'scale(1.1)' }),
+          }}
+        />
+      )}
+      {layers
+        .filter(({ visible }) => visible !== false)
+        .map(({ id, color, opacity = 100, blendMode = 'normal' }) => (
+          <div
+            key={id}
+            className="absolute inset-0 z-0"
+            style={{
+              background: color || '#000000',
+              opacity: opacity / 100,
+              ...(blendMode !== 'normal' && { mixBlendMode: blendMode as 'screen' }),
+            }}
+          />
+        ))}
+    </>
+  )
+}

@@ -1,0 +1,76 @@
+import { type CSSProperties, memo } from 'react'
+import { clipRectToCssInset } from '@/common/frame'
+import type { ActiveClip } from '@/common/timeline'
+import { TransitionOverlay } from '@/ui/render/transitions'
+import { ClipLayer } from '../layers/clip-layer'
+import type { Scene } from '../layers/scene'
+import { registered, usePreviewScope } from './preview-scope'
+
+export interface LayerEntry {
+  clip: ActiveClip
+  /** Kept in place but not shown: a picture that is loaded before its cut. */
+  isHidden?: boolean
+}
+
+const NOT_BLENDED = new Set(['stencil-alpha', 'stencil-luma', 'silhouette-alpha', 'silhouette-luma'])
+
+function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperties {
+  const blendMode = String(clip.blendMode ?? clip.props?.blendMode ?? 'normal')
+  return {
+    zIndex: clip.zIndex,
+    visibility: isHidden ? 'hidden' : undefined,
+    clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
+    ...(NOT_BLENDED.has(blendMode)
+      ? { opacity: 0 }
+      : blendMode !== 'normal' && { mixBlendMode: blendMode as CSSProperties['mixBlendMode'] }),
+  }
+}
+
+function EditingMarks({ clip }: { clip: ActiveClip }) {
+  return (
+    <>
+      {clip.guideLayer && (
+        <div className="pointer-events-none absolute inset-0 z-50 border-2 border-accent/60 border-dashed" />
+      )}
+      {clip.preserveTransparency && (
+        <span
+          title="Transparenz erhalten: genau zu sehen erst im Export"
+          className="absolute top-2 right-2 z-50 rounded bg-scrim px-2 text-xl"
+        >
+          PT
+        </span>
+      )}
+    </>
+  )
+}
+
+function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
+  const { elements, exportMode } = usePreviewScope()
+  const { clip } = entry
+  return (
+    <div
+      ref={clip.standby ? undefined : registered(elements.layerWrappers, clip.layerKey)}
+      data-clip-id={clip.id}
+      data-standby={clip.standby || undefined}
+      className="pointer-events-none absolute inset-0 flex items-center justify-center"
+      style={wrapperStyle(entry, scene)}
+    >
+      <ClipLayer clip={clip} scene={scene} />
+      {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
+      {!exportMode && <EditingMarks clip={clip} />}
+    </div>
+  )
+}
+
+/** The picture itself: one frame-sized layer for each visible clip. */
+export const LayerList = memo(function LayerList({
+  entries,
+  scene,
+}: {
+  entries: readonly LayerEntry[]
+  scene: Scene
+}) {
+  return entries.map((entry) => (
+    <Layer key={`${entry.clip.trackId}:${entry.clip.layerKey}`} entry={entry} scene={scene} />
+  ))
+})

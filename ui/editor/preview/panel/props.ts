@@ -1,0 +1,34 @@
+import type { CanvasSettings, EditorState, MediaItem, TimelineTrack } from '@/common/project'
+import type { ClockAnchor } from '@/ui/editor/state'
+
+/** How an export steps through the preview. */
+export interface PreviewExportApi {
+  /**
+   * Resolves when everything that is visible at the panel's time is drawn. Unless told otherwise it also waits
+   * until that has come on the screen. Fails when a clip can't be drawn.
+   */
+  settle(options?: { untilShown?: boolean }): Promise<void>
+  /** Makes graphic clips draw afresh, such as after their fonts have come. */
+  invalidateGraphics(): void
+}
+
+export interface PreviewPanelProps {
+  /** Timeline seconds. */
+  currentTime: number
+  playing: boolean
+  /** Below 0 while shuttling backwards. */
+  playbackRate?: number
+  getClockAnchor?: () => ClockAnchor | null
+  tracks: TimelineTrack[]
+  media: MediaItem[]
+  onSeek?: (time: number) => void
+  onPlay?: () => void
+  onPause?: () => void
+  fps?: number
+  canvasSettings?: Partial<CanvasSettings> | null
+  effectsPreview?: EditorState['effectsPreview'] | null
+  externalSelectedClipId?: string | null
+  registerExportApi?: (api: PreviewExportApi) => void
+  /** Draws for a film: originals, exact frames, and no marks of the editor. */
+  exportMode?: boolean
+}

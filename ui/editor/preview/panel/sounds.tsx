@@ -1,0 +1,41 @@
+import { memo } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+import { cleanupVideoElement } from '@/ui/shell/kit'
+import { releaseElementSound } from '../audio'
+import { playsReversedCopy } from '../media/address'
+import { registered, usePreviewScope } from './preview-scope'
+
+function Sound({ clip }: { clip: ActiveClip }) {
+  const { elements, addressOf, onMediaError, resync } = usePreviewScope()
+  const address = addressOf(clip)
+  if (!address) return null
+  return (
+    <audio
+      ref={(audio) => {
+        const forget = registered(elements.audioElements, clip.layerKey)(audio)
+        return () => {
+          forget?.()
+          if (!audio) return
+          releaseElementSound(audio)
+          setTimeout(() => !audio.isConnected && cleanupVideoElement(audio))
+        }
+      }}
+      src={address}
+      crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+      data-scrub-clip={clip.id}
+      preload="auto"
+      onLoadedMetadata={() => resync(clip.layerKey)}
+      onSeeked={() => resync(clip.layerKey)}
+      onError={(event) => onMediaError(clip, event.currentTarget)}
+    />
+  )
+}
+
+/** The unseen elements that play the clips of audio tracks. */
+export const Sounds = memo(function Sounds({ clips }: { clips: readonly ActiveClip[] }) {
+  return clips
+    .filter((clip) => !clip.isToneGenerator)
+    .map((clip) => (
+      <Sound key={`${clip.layerKey}-${playsReversedCopy(clip) ? 'reversed' : 'normal'}`} clip={clip} />
+    ))
+})

@@ -1,0 +1,90 @@
+import { useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
+import type { EditorAction, EditorState } from '@/common/project'
+import {
+  createStore,
+  EditorContext,
+  type EditorContextValue,
+  editorInitialState,
+  editorReducer,
+  PlayheadClock,
+  PlayheadContext,
+  shallowEqual,
+  useEditorSelector,
+  usePlayheadContext,
+  usePlayheadStatus,
+  usePlayheadTime,
+} from '@/ui/editor/state'
+import { PreviewPanel } from '.'
+import type { PreviewExportApi } from './panel/props'
+
+const state = createStore<EditorState>(editorInitialState)
+const clock = new PlayheadClock()
+const exporting = createStore(false)
+
+const editor = {
+  getState: state.get,
+  subscribe: state.subscribe,
+  dispatch: (action: EditorAction) => state.set((current) => editorReducer(current, action)),
+  playhead: clock,
+} as EditorContextValue
+
+/** What tests and people at the console drive the page with. */
+const control = {
+  clock,
+  api: null as PreviewExportApi | null,
+  show(changes: Partial<EditorState>, exportMode = false) {
+    const ends = (changes.tracks ?? []).flatMap(({ clips }) =>
+      clips.map((clip) => clip.start + clip.duration),
+    )
+    clock.pause()
+    clock.setDuration(Math.max(0, ...ends))
+    clock.setFPS(changes.fps ?? 30)
+    flushSync(() => {
+      exporting.set(exportMode)
+      state.set({ ...editorInitialState, ...changes })
+    })
+  },
+  seek: (time: number) => flushSync(() => clock.seek(time)),
+}
+Object.assign(globalThis, { preview: control })
+
+function Preview() {
+  const { seek, play, pause, getClockAnchor } = usePlayheadContext()
+  const time = usePlayheadTime()
+  const playing = usePlayheadStatus(({ playing }) => playing)
+  const rate = usePlayheadStatus(({ playbackRate }) => playbackRate)
+  const exportMode = useSyncExternalStore(exporting.subscribe, exporting.get)
+  const [register] = useState(() => (api: PreviewExportApi) => {
+    control.api = api
+  })
+  const shown = useEditorSelector(
+    ({ tracks, media, fps, canvasSettings }) => ({ tracks, media, fps, canvasSettings }),
+    shallowEqual,
+  )
+  return (
+    <PreviewPanel
+      {...shown}
+      key={String(exportMode)}
+      exportMode={exportMode}
+      registerExportApi={register}
+      currentTime={time}
+      playing={playing}
+      playbackRate={rate}
+      getClockAnchor={getClockAnchor}
+      onSeek={seek}
+      onPlay={play}
+      onPause={pause}
+    />
+  )
+}
+
+export default function PreviewPage() {
+  return (
+    <EditorContext value={editor}>
+      <PlayheadContext value={clock}>
+        <Preview />
+      </PlayheadContext>
+    </EditorContext>
+  )
+}
