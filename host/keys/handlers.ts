@@ -1,5 +1,6 @@
 import type { HandlerResult } from '@/common/results'
 import { handle } from '@/host/handlers'
+import { systemFolder } from '@/host/paths'
 import { openSecretStore, type SecretStore } from '@/platform/secrets'
 import { resolveKey, viaPc } from './lookup'
 import { createProxy, type ProxyParams } from './proxy'
@@ -8,12 +9,15 @@ import { settingFor } from './settings'
 import { createUserKeyStore } from './userKeys'
 
 export interface ApiProxyOptions {
-  userData: string
+  userData?: string
   secrets?: SecretStore
 }
 
 /** Answers the pages' requests to outside services, and keeps the user's keys for them. */
-export function registerApiProxyHandlers({ userData, secrets = openSecretStore(userData) }: ApiProxyOptions) {
+export function registerApiProxyHandlers({
+  userData = systemFolder('userData'),
+  secrets = openSecretStore(userData),
+}: ApiProxyOptions = {}) {
   const keys = createUserKeyStore(userData, secrets)
   const proxy = createProxy(keys)
 

@@ -1,0 +1,39 @@
+import { chmod, copyFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { systemFolder } from '@/host/paths'
+import { readJsonFile, writeJsonFile } from '@/host/utils'
+import { ACCOUNT_PATHS, type Account, type AccountStorage, createAccountService } from '@/platform/accounts'
+import type { Shell } from '@/platform/shell'
+
+const FILE = 'accounts.json'
+
+const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
+
+/** Keeps the accounts of this machine in a file that only its user can read. */
+export function accountStorage(userData: string): AccountStorage {
+  const path = join(userData, FILE)
+  const readList = async (file: string) => (await readJsonFile<{ accounts: Account[] }>(file)).accounts
+  return {
+    async read() {
+      try {
+        return await readList(path)
+      } catch (error) {
+        if (isMissing(error)) return []
+        // Never start anew over a damaged file: its accounts would be lost with the next write.
+        const accounts = await readList(`${path}.bak`)
+        await copyFile(path, `${path}.damaged-${Date.now()}`)
+        return accounts
+      }
+    },
+    async write(accounts) {
+      await writeJsonFile(path, { accounts })
+      for (const file of [path, `${path}.bak`]) await chmod(file, 0o600).catch(() => {})
+    },
+  }
+}
+
+/** Serves the sign-in on the application's own origin, where only its windows can reach it. */
+export function registerAccounts(shell: Pick<Shell, 'route'>, userData = systemFolder('userData')) {
+  const service = createAccountService({ storage: accountStorage(userData) })
+  for (const path of ACCOUNT_PATHS) shell.route(path, service.answer)
+}
