@@ -1,5 +1,5 @@
 // Builds pages, bridge script and host into one folder: `node scripts/build.mjs [folder] [--dev-pages]`.
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -7,9 +7,15 @@ import { build } from 'vite'
 import { shippedFonts } from './shipped-fonts.mjs'
 
 const root = resolve(import.meta.dirname, '..')
+const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8'))
 
 export async function buildAll(outDir, { devPages = false } = {}) {
-  const shared = { configFile: false, logLevel: 'warn', resolve: { alias: { '@': root } } }
+  const shared = {
+    configFile: false,
+    logLevel: 'warn',
+    resolve: { alias: { '@': root } },
+    define: { 'import.meta.env.VITE_APP_VERSION': JSON.stringify(version) },
+  }
   const input = { index: resolve(root, 'ui/index.html'), dialog: resolve(root, 'ui/dialog.html') }
   if (devPages) input.dev = resolve(root, 'ui/dev.html')
   // What runs in a window before its page: the bridge to the host, and what the window itself needs.
@@ -58,7 +64,7 @@ export async function buildAll(outDir, { devPages = false } = {}) {
         target: 'node20',
         ssr: resolve(root, 'host/main.ts'),
         minify: false,
-        rollupOptions: { output: { entryFileNames: 'main.js' } },
+        rollupOptions: { output: { entryFileNames: 'main.js', chunkFileNames: '[name]-[hash].js' } },
       },
     }),
   ])

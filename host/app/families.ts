@@ -1,7 +1,13 @@
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
+import { handle, notifyPages } from '@/host/handlers'
+import { registerApiProxyHandlers } from '@/host/keys'
+import { setupReverseClipHandlers } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
-import { registerProjectHandlers } from '@/host/projects/handlers'
+import { systemFolder } from '@/host/paths'
+import { registerProjectHandlers } from '@/host/projects'
+import { registerSystemHandlers } from '@/host/system'
+import { app } from './context'
 
 export interface HandlerFamily {
   /** Names the family when it fails to register. */
@@ -9,12 +15,23 @@ export interface HandlerFamily {
   register(): void | Promise<void>
 }
 
+/** Pages ask for these while they load; this copy works alone. */
+function registerRemoteReads() {
+  handle('remote:config', () => null)
+  handle('remote:localEngines', () => null)
+  handle('remote:stagedBlob', () => null)
+}
+
 /** Who answers the pages' requests, in the order of registration. A later answer to one request wins. */
 export const handlerFamilies: HandlerFamily[] = [
+  { label: 'system', register: () => registerSystemHandlers(app) },
   { label: 'project', register: registerProjectHandlers },
   { label: 'cover', register: registerCoverHandlers },
   { label: 'download', register: registerDownloadHandlers },
   { label: 'media', register: registerMediaHandlers },
+  { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
+  { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
+  { label: 'remote', register: registerRemoteReads },
 ]
 
 /** One family that fails costs one feature, never the others. */

@@ -1,1 +1,5 @@
-export { type HandlerFamily, registerFamilies } from './families'
+export { type Backend, backends, type StopStep, startBackends, stopSteps } from './backends'
+export { focusMainWindow } from './context'
+export { type HandlerFamily, handlerFamilies, registerFamilies } from './families'
+export { quit } from './quit'
+export { startApplication } from './start'

@@ -13,7 +13,21 @@ export type DesktopApi = PageSide<typeof members>
 declare global {
   /** Absent when the pages run in a plain browser. */
   var desktopApi: DesktopApi | undefined
+  /** What the window around our pages knows. */
+  var zerquillWindow:
+    | {
+        /** The path on disk of a picked or dropped file. */
+        pathOf(file: File): string
+        /** Addresses of this file load its new content from now on. */
+        noteChange(filePath: string): void
+        loadable(address: string): string
+      }
+    | undefined
 }
+
+/** The form of a local media address that workers can load; pages themselves need no other form. */
+export const workerAddress = (address: string): string =>
+  globalThis.zerquillWindow?.loadable(address) ?? address
 
 /** For code that only runs inside of the application. */
 export function desktop(): DesktopApi {

@@ -22,12 +22,19 @@ export function localMembers(host: HostConnection): LocalMembers {
     platform: currentPlatform(),
     isDesktop: true,
 
-    getPathForFile: (file) => globalThis.__zqFilePaths?.get(file) ?? '',
+    getPathForFile(file) {
+      try {
+        return globalThis.zerquillWindow?.pathOf(file) ?? ''
+      } catch {
+        return ''
+      }
+    },
 
     watchFile(filePath, callback) {
-      const unsubscribe = host.subscribe(`${inner.fileChanged.message}:${filePath}`, (payload) =>
-        callback((payload as { eventType: 'change' | 'rename' }).eventType),
-      )
+      const unsubscribe = host.subscribe(`${inner.fileChanged.message}:${filePath}`, (payload) => {
+        globalThis.zerquillWindow?.noteChange(filePath)
+        callback((payload as { eventType: 'change' | 'rename' }).eventType)
+      })
       const ask = (message: string) => void host.request(message, [filePath]).catch(() => {})
       ask(inner.watchFile.message)
       return {
@@ -55,9 +62,4 @@ export function localMembers(host: HostConnection): LocalMembers {
       })
     },
   }
-}
-
-declare global {
-  /** Filled by the window before a page hears of picked or dropped files. */
-  var __zqFilePaths: WeakMap<File, string> | undefined
 }

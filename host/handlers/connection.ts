@@ -2,7 +2,7 @@ import { text } from 'node:stream/consumers'
 import { WebSocket } from 'ws'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from '@/host/bridge/wire'
 import type { RouteHandler } from '@/platform/shell'
-import { addPage, runHandler, type Sender } from './registry'
+import { addPage, lastHeartbeat, runHandler, type Sender } from './registry'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
@@ -26,7 +26,11 @@ export function acceptPage(socket: WebSocket) {
   socket.on('message', async (data, isBinary) => {
     const message = decodeMessage(isBinary ? (data as Buffer) : data.toString()) as PageMessage
     if (message.kind === 'send') {
-      await runHandler(sender, message.message, message.args).catch(() => {})
+      // The heartbeat is the only message without an answer; it must not count as a request.
+      if (message.message === 'diag:heartbeat') {
+        lastHeartbeat.text = String(message.args[0] ?? '')
+        lastHeartbeat.at = Date.now()
+      }
       return
     }
     try {

@@ -4,6 +4,7 @@ export {
   type Handler,
   handle,
   lastAction,
+  lastHeartbeat,
   notifyKey,
   notifyPages,
   runHandler,

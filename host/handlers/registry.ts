@@ -8,10 +8,15 @@ export interface Sender {
   readonly gone: AbortSignal
 }
 
-export type Handler<M extends keyof Requests> = (
-  sender: Sender,
-  ...args: Parameters<Requests[M]>
-) => ReturnType<Requests[M]> | Promise<ReturnType<Requests[M]>>
+/** A table rather than a conditional type: only so do the literals in a handler's answer keep their type. */
+type Handlers = {
+  [M in keyof Requests]: (
+    sender: Sender,
+    ...args: Parameters<Requests[M]>
+  ) => ReturnType<Requests[M]> | Promise<ReturnType<Requests[M]>>
+}
+
+export type Handler<M extends keyof Requests> = Handlers[M]
 
 type StoredHandler = (sender: Sender, ...args: unknown[]) => unknown
 
@@ -25,6 +30,9 @@ export function stampAction(text: string) {
   lastAction.text = text
   lastAction.at = Date.now()
 }
+
+/** What the page said last that it is doing. */
+export const lastHeartbeat = { text: '', at: 0 }
 
 /** Answers one kind of request. A later registration replaces the former one. */
 export function handle<M extends keyof Requests>(message: M, handler: Handler<M>) {

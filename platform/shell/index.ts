@@ -1,3 +1,5 @@
 export { findChromium } from './chromium'
+export { openOutside } from './openOutside'
 export { startShell } from './shell'
+export { claimSingleInstance } from './singleInstance'
 export type * from './types'

@@ -20,7 +20,8 @@ export interface SystemInfo {
 export interface SystemMemory {
   availableMb: number
   totalMb: number
-  comfyMb: number
+  /** What the local generation server holds; null when none runs. */
+  comfyMb: number | null
 }
 
 export type SystemFolder =

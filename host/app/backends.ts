@@ -1,0 +1,34 @@
+import { killRunningPrograms, proxyGenerator } from '@/host/media'
+
+export interface Backend {
+  /** Names the backend when it does not start. */
+  label: string
+  start(): unknown
+}
+
+export interface StopStep {
+  label: string
+  stop(): unknown
+}
+
+/**
+ * What starts once the window is there, one after the other: two of them would load their models onto
+ * the same graphics card. The one that holds the sign-in comes first.
+ */
+export const backends: Backend[] = []
+
+/** What must have ended before the application does, in this order. */
+export const stopSteps: StopStep[] = [
+  { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
+  { label: 'killRunningPrograms', stop: killRunningPrograms },
+]
+
+export async function startBackends(rows = backends) {
+  for (const { label, start } of rows) {
+    try {
+      await start()
+    } catch (error) {
+      console.warn(`[Main] ${label} failed to start:`, error instanceof Error ? error.message : error)
+    }
+  }
+}

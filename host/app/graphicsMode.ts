@@ -1,0 +1,57 @@
+import { readdirSync } from 'node:fs'
+
+type Mode = 'full' | 'no-zero-copy' | 'no-raster' | 'no-compositing' | 'off'
+
+/** Each keeps less work on the graphics card than the one above it. */
+const MODES: Record<Mode, string[]> = {
+  full: ['--enable-gpu-rasterization', '--enable-zero-copy'],
+  'no-zero-copy': ['--disable-zero-copy'],
+  'no-raster': ['--disable-zero-copy', '--disable-gpu-rasterization'],
+  'no-compositing': ['--disable-zero-copy', '--disable-gpu-rasterization', '--disable-gpu-compositing'],
+  off: ['--disable-gpu'],
+}
+
+interface Machine {
+  platform: NodeJS.Platform
+  env: NodeJS.ProcessEnv
+  hasGraphicsCard: boolean
+}
+
+/** Forced zero-copy makes some Linux drivers paint nothing but the window's ground. */
+export function graphicsMode({ platform, env }: Pick<Machine, 'platform' | 'env'>): string {
+  return env.ZRQ_GPU || (platform === 'win32' ? 'full' : 'no-zero-copy')
+}
+
+/** Hardware decoding crashed pages on some graphics cards there; the other systems keep theirs. */
+export const isVideoDecodedInSoftware = ({ platform, env }: Pick<Machine, 'platform' | 'env'>) =>
+  platform === 'win32' && env.ZRQ_ENABLE_HW_VIDEO_DECODE !== '1'
+
+export function pageEngineSwitches(machine: Machine): string[] {
+  const mode = graphicsMode(machine)
+  return [
+    ...(Object.hasOwn(MODES, mode) ? MODES[mode as Mode] : MODES['no-zero-copy']),
+    ...(machine.hasGraphicsCard && mode !== 'off' ? [] : ['--use-angle=swiftshader']),
+    '--enable-unsafe-swiftshader',
+    ...(machine.platform === 'linux' ? ['--class=Zerquill'] : []),
+    '--autoplay-policy=no-user-gesture-required',
+    '--js-flags=--max-old-space-size=4096',
+    ...(isVideoDecodedInSoftware(machine)
+      ? [
+          '--disable-accelerated-video-decode',
+          '--disable-features=D3D11VideoDecoder,HardwareMediaKeyHandling',
+        ]
+      : []),
+  ]
+}
+
+export function thisMachine(): Machine {
+  let hasGraphicsCard = true
+  if (process.platform === 'linux') {
+    try {
+      hasGraphicsCard = readdirSync('/dev/dri').some((name) => name.startsWith('renderD'))
+    } catch {
+      hasGraphicsCard = false
+    }
+  }
+  return { platform: process.platform, env: process.env, hasGraphicsCard }
+}

@@ -1,0 +1,27 @@
+import { messageOf } from '@/host/utils'
+import { stopSteps } from './backends'
+import { app } from './context'
+
+let quitting: Promise<void> | undefined
+
+/** Runs every stop step in order, whatever the ones before it did. */
+export async function runStopSteps(steps = stopSteps) {
+  for (const { label, stop } of steps) {
+    try {
+      await stop()
+    } catch (error) {
+      console.warn(`[Main] ${label} during before-quit failed:`, messageOf(error))
+    }
+  }
+}
+
+/** Ends everything that the application started, then the application. */
+export function quit(): Promise<void> {
+  console.log('App is quitting...')
+  quitting ??= (async () => {
+    await runStopSteps()
+    await app.shell?.stop()
+    process.exit(0)
+  })()
+  return quitting
+}

@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
+import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment'
+import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
+import { ffmpegHandler } from '@/host/media'
+import { systemFolder, validatePath } from '@/host/paths'
+import { projectManager } from '@/host/projects'
+import { registerLocalMedia } from '@/host/protocol'
+import { initCacheDir } from '@/host/system'
+import { messageOf } from '@/host/utils'
+import { openOutside, startShell } from '@/platform/shell'
+import { startBackends } from './backends'
+import { app } from './context'
+import { registerFamilies } from './families'
+import { pageEngineSwitches, thisMachine } from './graphicsMode'
+import { recordGraphics } from './graphicsRecord'
+import { createWindow } from './mainWindow'
+import { startOAuthListener } from './oauthListener'
+import { places } from './places'
+import { quit } from './quit'
+
+const inBackground = (label: string, work: Promise<unknown>) =>
+  void work.catch((error) => console.warn(`[Main] ${label} failed:`, messageOf(error)))
+
+function followProcessEvents() {
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void quit())
+  let isShowing = false
+  const report = async (error: unknown) => {
+    console.error('Uncaught Exception:', error)
+    if (isShowing || !app.shell) return
+    isShowing = true
+    const message = { type: 'error', title: 'Unerwarteter Fehler', message: messageOf(error) } as const
+    await app.shell.showMessage(app.mainWindow, message).catch(() => {})
+    isShowing = false
+  }
+  process.on('uncaughtException', report)
+  process.on('unhandledRejection', report)
+}
+
+/** Brings the application up: what the pages ask for is there before their window is. */
+export async function startApplication() {
+  followProcessEvents()
+  const userData = systemFolder('userData')
+  const starting = startShell({
+    profileDir: join(userData, 'browser'),
+    pagesDir: pagesDir(),
+    pagesServer: isJobRunner() ? null : process.env.ZRQ_PAGES_SERVER,
+    windowScript: readFileSync(join(BUILD_DIR, 'window', 'window.js'), 'utf8'),
+    headless: isHeadless(),
+    crashDumpsDir: join(userData, 'Crashpad'),
+    debugPort: process.env.ZRQ_TEST === '1',
+    switches: pageEngineSwitches(thisMachine()),
+    openExternal: (address) => void openOutside(address),
+    places,
+  })
+  inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())
+  inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())
+  await Promise.all([initCacheDir(), ffmpegHandler.initialize(), registerFamilies()])
+
+  const shell = await starting
+  app.shell = shell
+  shell.onSocket(SOCKET_PATH, acceptPage)
+  shell.route(SYNC_PATH, answerNow)
+  registerLocalMedia(shell, { validate: validatePath })
+  shell.onStopped(() => void quit())
+  // The job runner would take the sign-ins of the copy that the user has open.
+  if (!isJobRunner()) startOAuthListener((callback) => notifyPages('oauth:callback', callback))
+
+  process.on('message', (message: { kind: string; paths: string[] }) => {
+    if (message.kind === 'chooseFiles') shell.answerNextDialog(message.paths)
+  })
+
+  await createWindow(shell)
+  void recordGraphics(shell)
+  void startBackends()
+}

@@ -1,0 +1,70 @@
+import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, dirname, resolve } from 'node:path'
+import { handle, handleAnswering } from '@/host/handlers'
+import { validatePath } from '@/host/paths'
+import { openOutside } from '@/platform/shell'
+
+/** Everything but text and bytes is left to the system to refuse. */
+export function toFileData(data: unknown): string | Uint8Array {
+  if (typeof data === 'string' || data instanceof Uint8Array) return data
+  if (data instanceof ArrayBuffer) return new Uint8Array(data)
+  const length = (data as ArrayLike<number> | null)?.length
+  if (typeof length === 'number') return Uint8Array.from(data as ArrayLike<number>)
+  return data as Uint8Array
+}
+
+/** Pages may remove what they or the host put directly into the temporary folder under our prefix. */
+export function isAppTempFile(filePath: unknown): boolean {
+  const path = resolve(String(filePath ?? ''))
+  return dirname(path) === resolve(tmpdir()) && basename(path).startsWith('zq-')
+}
+
+export function registerFileHandlers() {
+  handle('fs:exists', async (_, filePath) => {
+    try {
+      await stat(validatePath(filePath))
+      return { exists: true }
+    } catch {
+      return { exists: false }
+    }
+  })
+  handleAnswering('fs:stat', async (_, filePath) => {
+    const info = await stat(validatePath(filePath))
+    return { success: true, size: info.size, mtimeMs: info.mtimeMs, isFile: info.isFile() }
+  })
+  handleAnswering(
+    'fs:listDir',
+    async (_, dirPath) => ({ success: true, entries: await readdir(validatePath(dirPath)) }),
+    { entries: [] },
+  )
+  handleAnswering('fs:readFile', async (_, filePath) => ({
+    success: true,
+    data: await readFile(validatePath(filePath)),
+  }))
+  handleAnswering('fs:writeFile', async (_, filePath, data) => {
+    const path = validatePath(filePath)
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, toFileData(data))
+    return { success: true }
+  })
+  handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {
+    const [source, target] = [validatePath(sourcePath), validatePath(targetPath)]
+    await mkdir(dirname(target), { recursive: true })
+    await copyFile(source, target)
+    return { success: true, size: (await stat(target)).size, path: targetPath }
+  })
+  handleAnswering('fs:deleteTemp', async (_, filePath) => {
+    if (!isAppTempFile(filePath)) return { success: false, error: 'not an app temp file' }
+    await rm(resolve(filePath), { force: true })
+    return { success: true }
+  })
+  handleAnswering('fs:mkdir', async (_, dirPath, options) => {
+    await mkdir(validatePath(dirPath), options ?? { recursive: true })
+    return { success: true }
+  })
+  handleAnswering('shell:openPath', async (_, filePath) => {
+    const error = await openOutside(validatePath(filePath))
+    return error ? { success: false, error } : { success: true }
+  })
+}

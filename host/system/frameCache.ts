@@ -1,0 +1,36 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { handleAnswering } from '@/host/handlers'
+import { systemFolder } from '@/host/paths'
+import { isPlainFileName, messageOf } from '@/host/utils'
+
+/** An older cache of preview frames, by clip and frame number. */
+export const frameCacheDir = () => join(systemFolder('userData'), 'cache', 'frames')
+
+export async function initCacheDir() {
+  try {
+    await mkdir(frameCacheDir(), { recursive: true })
+    console.log('Cache directory initialized:', frameCacheDir())
+  } catch (error) {
+    console.error('Failed to create cache directory:', messageOf(error))
+  }
+}
+
+export function framePath(clipId: unknown, frameNumber: unknown): string {
+  const name = `${clipId}_${frameNumber}.jpg`
+  if (!isPlainFileName(name)) throw new Error('Invalid frame name')
+  return join(frameCacheDir(), name)
+}
+
+export function registerFrameCacheHandlers() {
+  handleAnswering('cache:saveFrame', async (_, clipId, frameNumber, dataURL) => {
+    const path = framePath(clipId, frameNumber)
+    const base64 = dataURL.replace(/^data:image\/[\w.+-]+;base64,/, '')
+    await writeFile(path, Buffer.from(base64, 'base64'))
+    return { success: true, path }
+  })
+  handleAnswering('cache:loadFrame', async (_, clipId, frameNumber) => ({
+    success: true,
+    data: await readFile(framePath(clipId, frameNumber), 'base64'),
+  }))
+}

@@ -1,0 +1,16 @@
+import { type AppWindows, registerDialogHandlers } from './dialogs'
+import { registerFileHandlers } from './files'
+import { registerFrameCacheHandlers } from './frameCache'
+import { registerInfoHandlers } from './info'
+import { registerWatchHandlers } from './watch'
+
+/** Answers the pages' requests for files, dialogs and facts of the system. */
+export function registerSystemHandlers(app: AppWindows) {
+  registerFileHandlers()
+  registerWatchHandlers()
+  registerDialogHandlers(app)
+  registerFrameCacheHandlers()
+  registerInfoHandlers(app)
+}
+
+export { frameCacheDir, initCacheDir } from './frameCache'

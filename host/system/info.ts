@@ -1,0 +1,22 @@
+import { handle } from '@/host/handlers'
+import { systemFolder } from '@/host/paths'
+import type { AppWindows } from './dialogs'
+import { frameCacheDir } from './frameCache'
+import { systemMemory } from './memory'
+
+export const APP_VERSION: string = import.meta.env.VITE_APP_VERSION ?? ''
+
+export function registerInfoHandlers(app: AppWindows) {
+  handle('app:getInfo', () => ({
+    platform: process.platform,
+    arch: process.arch,
+    version: APP_VERSION,
+    shellVersion: APP_VERSION,
+    engineVersion: app.shell?.engine ?? '',
+    runtimeVersion: process.versions.node,
+    cachePath: frameCacheDir(),
+    userDataPath: systemFolder('userData'),
+  }))
+  handle('app:memory', systemMemory)
+  handle('app:getPath', (_, name) => systemFolder(name))
+}

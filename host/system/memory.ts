@@ -1,0 +1,17 @@
+import { readFile } from 'node:fs/promises'
+import { freemem, totalmem } from 'node:os'
+import type { SystemMemory } from '@/host/bridge'
+
+const MIB = 1024 ** 2
+
+/** What programs could still get; memory that only keeps files ready counts as free. */
+export async function systemMemory(): Promise<SystemMemory> {
+  const facts = await readFile('/proc/meminfo', 'utf8').catch(() => '')
+  const [, availableKb] = /^MemAvailable:\s+(\d+) kB/m.exec(facts) ?? []
+  const available = availableKb ? Number(availableKb) * 1024 : freemem()
+  return {
+    availableMb: Math.floor(available / MIB),
+    totalMb: Math.floor(totalmem() / MIB),
+    comfyMb: null,
+  }
+}

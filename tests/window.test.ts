@@ -1,0 +1,150 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+let app: RunningApp
+const media = mkdtempSync(join(tmpdir(), 'zerquill-media-'))
+const clip = join(media, 'Index am Ende #1 50%.mp4')
+
+beforeAll(async () => {
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=20', '-f', 'lavfi', '-i', 'sine=d=20'],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-b:v', '2M', '-pix_fmt', 'yuv420p', '-c:a', 'aac', clip],
+  ])
+  app = await startApp()
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(media, { recursive: true, force: true })
+})
+
+test('a picked file has its path, plays and seeks although its index lies at the end', async () => {
+  app.chooseFiles([clip])
+  await app.page.evaluate(() => {
+    const input = Object.assign(document.createElement('input'), {
+      type: 'file',
+      id: 'pick',
+      accept: 'video/*',
+    })
+    document.body.append(input)
+    input.addEventListener('change', () => {
+      document.body.dataset.picked = desktopApi!.getPathForFile(input.files![0]!)
+    })
+  })
+  await app.page.click('#pick')
+  await app.page.waitForFunction(() => document.body.dataset.picked)
+  expect(await app.page.evaluate(() => document.body.dataset.picked)).toBe(clip)
+
+  const played = await app.page.evaluate(async (path) => {
+    const video = document.createElement('video')
+    const address = `local-media://${encodeURIComponent(path)}`
+    video.src = address
+    const once = (name: string) =>
+      new Promise((resolve) => video.addEventListener(name, resolve, { once: true }))
+    await once('loadeddata')
+    video.currentTime = video.duration * 0.9
+    await once('seeked')
+    await video.play()
+    await once('timeupdate')
+    return { same: video.src === address, time: video.currentTime, width: video.videoWidth }
+  }, clip)
+  expect(played).toMatchObject({ same: true, width: 320 })
+  expect(played.time).toBeGreaterThan(17.9)
+})
+
+test('a dropped file has its path', async () => {
+  const session = await app.page.createCDPSession()
+  await app.page.evaluate(() => {
+    const zone = Object.assign(document.createElement('div'), { id: 'zone' })
+    zone.style.cssText = 'position:fixed;inset:0;background:#222'
+    document.body.append(zone)
+    zone.addEventListener('dragover', (event) => event.preventDefault())
+    zone.addEventListener('drop', (event) => {
+      event.preventDefault()
+      const files = [...event.dataTransfer!.files]
+      document.body.dataset.dropped = files.map((file) => desktopApi!.getPathForFile(file)).join('|')
+    })
+  })
+  const note = join(media, 'ordner')
+  execFileSync('mkdir', [note])
+  const data = { items: [], files: [clip, note], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 200, y: 200, data })
+  }
+  await app.page.waitForFunction(() => document.body.dataset.dropped)
+  expect(await app.page.evaluate(() => document.body.dataset.dropped)).toBe(`${clip}|${note}`)
+  await app.page.evaluate(() => document.getElementById('zone')!.remove())
+})
+
+test('with eight players open, pictures and requests still come at once', async () => {
+  const picture = join(media, 'bild.png')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=8x8', '-frames:v', '1', picture])
+  const took = await app.page.evaluate(
+    async (path, image) => {
+      const players = Array.from({ length: 8 }, () => {
+        const video = document.createElement('video')
+        video.preload = 'auto'
+        video.src = `local-media://${encodeURIComponent(path)}`
+        return video
+      })
+      await Promise.all(
+        players.map((video) => new Promise((done) => video.addEventListener('canplay', done))),
+      )
+      const start = performance.now()
+      const bitmap = new Image()
+      bitmap.src = `local-media://${encodeURIComponent(image)}`
+      await bitmap.decode()
+      const text = await (await fetch(`local-media://${encodeURIComponent(image)}`)).blob()
+      return { ms: performance.now() - start, size: text.size, type: text.type, width: bitmap.naturalWidth }
+    },
+    clip,
+    picture,
+  )
+  expect(took).toMatchObject({ type: 'image/png', width: 8 })
+  expect(took.ms).toBeLessThan(500)
+})
+
+test('local pictures show wherever markup or a style names them', async () => {
+  const picture = join(media, 'bild.png')
+  const shown = await app.page.evaluate(async (image) => {
+    const address = `local-media://${encodeURIComponent(image)}`
+    const box = document.createElement('div')
+    document.body.append(box)
+    box.innerHTML = `<img src="${address}">`
+    const img = box.querySelector('img')!
+    await new Promise((resolve) => {
+      img.onload = img.onerror = resolve
+    })
+    const attribute = document.createElement('img')
+    attribute.setAttribute('src', address)
+    await attribute.decode()
+    return [img.naturalWidth, attribute.naturalWidth, attribute.getAttribute('src') === address]
+  }, picture)
+  expect(shown).toEqual([8, 8, true])
+})
+
+test('bytes cross the bridge unchanged, small requests fast', async () => {
+  const bytes = Buffer.from(Array.from({ length: 100_000 }, (_, i) => i % 256))
+  const file = join(media, 'roh.bin')
+  writeFileSync(file, bytes)
+  const result = await app.page.evaluate(async (path) => {
+    const read = await desktopApi!.fs.readFile(path)
+    const times = []
+    for (let i = 0; i < 50; i++) {
+      const start = performance.now()
+      await desktopApi!.fs.exists(path)
+      times.push(performance.now() - start)
+    }
+    times.sort((a, b) => a - b)
+    return {
+      length: read.success && read.data.length,
+      last: read.success && read.data[99_999],
+      median: times[25]!,
+    }
+  }, file)
+  expect(result).toMatchObject({ length: 100_000, last: 99_999 % 256 })
+  expect(result.median).toBeLessThan(5)
+})
