@@ -199,6 +199,8 @@ export interface ViewState {
   workspaces: Record<string, unknown>
   activeWorkspace: string | null
   pancakeTimeline: { enabled: boolean; secondaryCompositionId: string | null; splitRatio: number }
+  /** The clip selected in the second timeline. */
+  pancakeSecondarySelectedClipId?: string | null
   previewZoom?: 'fit' | number
   previewPan?: Point
   regionOfInterest?: unknown

@@ -1,0 +1,131 @@
+import type { EditorState } from '@/common/project'
+import type { CommandDefinition } from '../context'
+import { planNudgeClips } from '../plans'
+import { commandTime, editPointAtClip, findClipAndTrack, selectionOf } from '../targeting'
+
+const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
+
+const hasSelection = (state: EditorState) => selectionOf(state).length > 0
+
+const nudge = (name: string, label: string, frames: number): Omit<CommandDefinition, 'category'> => ({
+  id: `clip.${name}`,
+  label,
+  enabled: hasSelection,
+  plan: (state) => planNudgeClips(state, frames),
+})
+
+const commands: Omit<CommandDefinition, 'category'>[] = [
+  {
+    id: 'clip.addTransition',
+    label: 'Standard-Videoübergang anwenden',
+    agentSafe: true,
+    emits: ['ADD_TRANSITION', 'ADD_TRANSITION_TO_CLIP'],
+    plan(state, args) {
+      const cut = editPointAtClip(state, commandTime(state, args), ({ track }) => track.type !== 'audio')
+      if (!cut) return null
+      const transition = { ...DEFAULT_TRANSITION }
+      return [
+        { type: 'ADD_TRANSITION', payload: { clipAId: cut.a.id, clipBId: cut.b.id, transition } },
+        { type: 'ADD_TRANSITION_TO_CLIP', payload: { clipId: cut.b.id, transition } },
+      ]
+    },
+  },
+  {
+    id: 'clip.addCrossfade',
+    label: 'Standard-Audioblende anwenden',
+    plan(state, args) {
+      const cut = editPointAtClip(state, commandTime(state, args))
+      return cut
+        ? {
+            type: 'ADD_AUDIO_CROSSFADE',
+            payload: { clipId1: cut.a.id, clipId2: cut.b.id, type: 'constantPower', duration: 1 },
+          }
+        : null
+    },
+  },
+  {
+    id: 'clip.speed',
+    label: 'Geschwindigkeit/Dauer…',
+    enabled: (state) => state.selectedClipId,
+    run({ getState, ui }) {
+      const state = getState()
+      const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+      if (clip) ui?.openSpeed?.(clip)
+    },
+  },
+  {
+    id: 'clip.freezeFrame',
+    label: 'Standbild an Abspielposition',
+    agentSafe: true,
+    emits: ['FREEZE_FRAME'],
+    plan(state, args) {
+      const found = findClipAndTrack(state, state.selectedClipId)
+      if (found?.clip.type !== 'video') return null
+      return {
+        type: 'FREEZE_FRAME',
+        payload: {
+          clipId: found.clip.id,
+          trackId: found.track.id,
+          freezeTime: commandTime(state, args),
+          duration: 2,
+        },
+      }
+    },
+  },
+  nudge('nudgeLeft', 'Clip 1 Frame nach links', -1),
+  nudge('nudgeRight', 'Clip 1 Frame nach rechts', 1),
+  nudge('nudgeLeft5', 'Clip 5 Frames nach links', -5),
+  nudge('nudgeRight5', 'Clip 5 Frames nach rechts', 5),
+  {
+    id: 'clip.duplicate',
+    label: 'Duplizieren',
+    agentSafe: true,
+    emits: ['DUPLICATE_CLIP'],
+    enabled: hasSelection,
+    plan: () => ({ type: 'DUPLICATE_CLIP' }),
+  },
+  {
+    id: 'clip.group',
+    label: 'Gruppieren',
+    agentSafe: true,
+    emits: ['GROUP_CLIPS'],
+    plan: ({ selectedClipIds: clipIds }) =>
+      clipIds.length > 1 ? { type: 'GROUP_CLIPS', payload: { clipIds } } : null,
+  },
+  {
+    id: 'clip.ungroup',
+    label: 'Gruppierung aufheben',
+    agentSafe: true,
+    emits: ['UNGROUP_CLIPS'],
+    plan: ({ selectedClipIds: clipIds }) =>
+      clipIds.length ? { type: 'UNGROUP_CLIPS', payload: { clipIds } } : null,
+  },
+  {
+    id: 'clip.link',
+    label: 'Verknüpfen / Verknüpfung lösen',
+    agentSafe: true,
+    emits: ['LINK_CLIPS', 'UNLINK_CLIPS'],
+    plan({ selectedClipIds, selectedClipId, linkedPairs }) {
+      const isLinked = linkedPairs.some(({ id1, id2 }) => id1 === selectedClipId || id2 === selectedClipId)
+      // A picture is selected together with its sound: those two are linked already.
+      const arePair = linkedPairs.some(({ id1, id2 }) =>
+        [id1, id2].every((id) => selectedClipIds.includes(id)),
+      )
+      const [clipId1, clipId2] = selectedClipIds
+      if (selectedClipIds.length === 2 && !arePair)
+        return { type: 'LINK_CLIPS', payload: { clipId1, clipId2 } }
+      return selectedClipId && isLinked ? { type: 'UNLINK_CLIPS', payload: { clipId: selectedClipId } } : null
+    },
+  },
+  {
+    id: 'clip.audioGain',
+    label: 'Audio-Gain…',
+    enabled: (state) => state.selectedClipId,
+    run: ({ ui }) => ui?.openAudioGain?.(),
+  },
+]
+
+export const clipCommands: CommandDefinition[] = commands.map((command) => ({
+  ...command,
+  category: 'Clips',
+}))

@@ -1,0 +1,256 @@
+import { clipEnd, type EditorAction, type EditorState } from '@/common/project'
+import { resolveSourceEdit } from '@/ui/editor/state'
+import type { CommandArgs, CommandDefinition } from '../context'
+import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
+import {
+  commandTime,
+  findClipAndTrack,
+  findTargetClipAt,
+  seekAction,
+  selectionOf,
+  sourceTimeOf,
+  splitTargetClips,
+} from '../targeting'
+
+const ROUNDING = 0.000001
+
+const hasSelection = (state: EditorState) => selectionOf(state).length > 0
+
+/** Text that is selected on the page is what people mean to copy then. */
+function hasPageText(): boolean {
+  try {
+    return Boolean(globalThis.getSelection?.()?.toString())
+  } catch {
+    return false
+  }
+}
+
+const canDelete = (state: EditorState) =>
+  state.toolMode !== 'pen' &&
+  !state.bezierMaskEditingActive &&
+  (state.selectedKeyframe || hasSelection(state))
+
+const planCopy = (state: EditorState): EditorAction[] => [
+  ...(state.selectedClipIds.length || !state.selectedClipId
+    ? []
+    : [{ type: 'SELECT_CLIPS', payload: [state.selectedClipId] }]),
+  { type: 'COPY_CLIPS' },
+]
+
+/** Cuts the clip at the playhead and closes the gap that one half leaves. */
+const planRippleTrim = (half: 'head' | 'tail') => (state: EditorState, args: CommandArgs) => {
+  const time = commandTime(state, args)
+  const clip = findTargetClipAt(state, time)?.clip
+  if (!clip) return null
+  const piece = `${clip.id}${half === 'head' ? '_a' : '_b'}`
+  return [
+    { type: 'SPLIT_CLIP', payload: { clipId: clip.id, splitTime: time } },
+    { type: 'DELETE_CLIP', payload: { clipId: piece, forceRipple: true } },
+    half === 'head' && seekAction(clip.start),
+  ]
+}
+
+function planExtend(state: EditorState, args: CommandArgs) {
+  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+  if (!clip) return null
+  const time = commandTime(state, args)
+  const direction = time - clip.start < clipEnd(clip) - time ? 'left' : 'right'
+  return [
+    Math.abs(state.playheadPosition - time) > ROUNDING && { type: 'SET_PLAYHEAD_POSITION', payload: time },
+    { type: 'EXTEND_EDIT', payload: { clipId: clip.id, direction } },
+  ]
+}
+
+function planSelectAt(state: EditorState, args: CommandArgs) {
+  const time = commandTime(state, args)
+  const found = state.tracks
+    .filter((track) => !track.locked)
+    .flatMap((track) =>
+      track.clips
+        .filter((clip) => clip.start - ROUNDING <= time && time < clipEnd(clip) - ROUNDING)
+        .map((clip) => ({ id: clip.id, trackId: track.id })),
+    )
+  const { video, audio } = state.trackTargets
+  const patched = found.filter(({ trackId }) => trackId === video || trackId === audio)
+  const ids = (patched.length ? patched : found).map(({ id }) => id)
+  return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
+}
+
+function planTrimMode(state: EditorState, args: CommandArgs): EditorAction | null {
+  if (state.trimMode?.active) return { type: 'EXIT_TRIM_MODE' }
+  const time = commandTime(state, args)
+  let best = Number.POSITIVE_INFINITY
+  let nearest: EditorAction | null = null
+  for (const track of state.tracks)
+    for (const clip of track.clips)
+      for (const [edge, at] of [
+        ['end', clipEnd(clip)],
+        ['start', clip.start],
+      ] as const) {
+        if (Math.abs(at - time) >= best) continue
+        best = Math.abs(at - time)
+        nearest = { type: 'ENTER_TRIM_MODE', payload: { clipId: clip.id, edge, trackId: track.id } }
+      }
+  return nearest
+}
+
+const canPlace = (state: EditorState) =>
+  state.sourceMediaId
+    ? resolveSourceEdit(state, { targetTime: state.playheadPosition, sourceTime: sourceTimeOf(state) })
+    : pancakeInsertSource(state)
+
+/** From the source monitor while it shows something, else from the second timeline. */
+const planPlace = (edit: 'INSERT' | 'OVERWRITE') => (state: EditorState, args: CommandArgs) => {
+  const targetTime = commandTime(state, args)
+  if (state.sourceMediaId) {
+    const payload = { targetTime, sourceTime: sourceTimeOf(state, args) }
+    const placed = resolveSourceEdit(state, payload)
+    return placed
+      ? [{ type: `${edit}_FROM_SOURCE`, payload }, seekAction(placed.start + placed.duration)]
+      : null
+  }
+  const source = pancakeInsertSource(state)
+  return source ? { type: `PANCAKE_${edit}_CLIP`, payload: { ...source, targetTime } } : null
+}
+
+export const editCommands: CommandDefinition[] = [
+  { id: 'edit.undo', label: 'Rückgängig', category: 'Bearbeiten', run: ({ ui }) => ui?.undo?.() },
+  { id: 'edit.redo', label: 'Wiederherstellen', category: 'Bearbeiten', run: ({ ui }) => ui?.redo?.() },
+  {
+    id: 'edit.cut',
+    label: 'Ausschneiden',
+    category: 'Bearbeiten',
+    enabled: (state) => hasSelection(state) && !hasPageText(),
+    plan: (state) => [...planCopy(state), ...planDeleteClips(state, false)],
+  },
+  {
+    id: 'edit.copy',
+    label: 'Kopieren',
+    category: 'Bearbeiten',
+    enabled: (state) => hasSelection(state) && !hasPageText(),
+    plan: planCopy,
+  },
+  {
+    id: 'edit.paste',
+    label: 'Einfügen',
+    category: 'Bearbeiten',
+    enabled: (state) => state.clipboard?.length,
+    plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: commandTime(state, args) } }),
+  },
+  {
+    id: 'edit.delete',
+    label: 'Löschen (Lücke bleibt)',
+    category: 'Bearbeiten',
+    enabled: canDelete,
+    plan: (state) => planDeleteSelection(state, false),
+  },
+  {
+    id: 'edit.selectAll',
+    label: 'Alles auswählen',
+    category: 'Bearbeiten',
+    plan(state) {
+      const ids = state.tracks.flatMap((track) => track.clips.map((clip) => clip.id))
+      return ids.length ? { type: 'SELECT_CLIPS', payload: ids } : null
+    },
+  },
+  {
+    id: 'edit.deselectAll',
+    label: 'Auswahl aufheben',
+    category: 'Bearbeiten',
+    plan: () => ({ type: 'SELECT_CLIPS', payload: [] }),
+  },
+  {
+    id: 'timeline.split',
+    label: 'Schnitt hinzufügen (Zielspur / Auswahl)',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['SPLIT_CLIP'],
+    plan(state, args) {
+      const splitTime = commandTime(state, args)
+      return splitTargetClips(state, splitTime).map(({ clip }) => ({
+        type: 'SPLIT_CLIP',
+        payload: { clipId: clip.id, splitTime },
+      }))
+    },
+  },
+  {
+    id: 'timeline.splitAll',
+    label: 'Schnitt auf allen Spuren',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['SPLIT_ALL_AT_TIME'],
+    plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: commandTime(state, args) } }),
+  },
+  {
+    id: 'timeline.rippleDelete',
+    label: 'Ripple-Löschen',
+    category: 'Timeline',
+    enabled: canDelete,
+    plan: (state) => planDeleteSelection(state, true),
+  },
+  {
+    id: 'timeline.rippleTrimPrev',
+    label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'REQUEST_SEEK'],
+    plan: planRippleTrim('head'),
+  },
+  {
+    id: 'timeline.rippleTrimNext',
+    label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['SPLIT_CLIP', 'DELETE_CLIP'],
+    plan: planRippleTrim('tail'),
+  },
+  {
+    id: 'timeline.extendEdit',
+    label: 'Schnitt bis Abspielposition erweitern',
+    category: 'Timeline',
+    enabled: (state) => state.selectedClipId,
+    plan: planExtend,
+  },
+  {
+    id: 'timeline.selectAtPlayhead',
+    label: 'Clip an Abspielposition auswählen',
+    category: 'Timeline',
+    plan: planSelectAt,
+  },
+  {
+    id: 'timeline.lift',
+    label: 'Herausnehmen (Lücke bleibt)',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['LIFT_RANGE'],
+    plan: () => ({ type: 'LIFT_RANGE' }),
+  },
+  {
+    id: 'timeline.extract',
+    label: 'Extrahieren (Lücke schließen)',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['EXTRACT_RANGE'],
+    plan: () => ({ type: 'EXTRACT_RANGE' }),
+  },
+  {
+    id: 'timeline.insert',
+    label: 'Einfügen (Quelle / Pancake)',
+    category: 'Timeline',
+    enabled: canPlace,
+    plan: planPlace('INSERT'),
+  },
+  {
+    id: 'timeline.overwrite',
+    label: 'Überschreiben (Quelle / Pancake)',
+    category: 'Timeline',
+    enabled: canPlace,
+    plan: planPlace('OVERWRITE'),
+  },
+  {
+    id: 'timeline.trimMode',
+    label: 'Trimmodus (nächster Schnittpunkt)',
+    category: 'Timeline',
+    plan: planTrimMode,
+  },
+]

@@ -1,0 +1,113 @@
+import type { EditorState } from '@/common/project'
+import type { CommandClock, CommandContext, CommandDefinition } from '../context'
+import { multicamAngleCommand, startPlayback } from '../plans'
+import {
+  commandTime,
+  contextTime,
+  frameRate,
+  nextEditPoint,
+  previousEditPoint,
+  projectDuration,
+  seekAction,
+} from '../targeting'
+
+const AROUND_S = 2
+
+const notTrimming = (state: EditorState) => !state.trimMode?.active
+
+const onClock =
+  (act: (clock: CommandClock) => void) =>
+  ({ playhead }: CommandContext) => {
+    if (playhead) act(playhead)
+  }
+
+const jumpFrames =
+  (frames: number): CommandDefinition['run'] =>
+  (context, args) =>
+    context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
+
+/** Plays a stretch and stops at its end. */
+function playRange(context: CommandContext, start: number, end: number | null | undefined) {
+  if (!context.playhead) return
+  context.playhead.seek(start)
+  startPlayback(context)
+  if (end != null && end > start) context.playhead.setPlayRangeEnd(end)
+}
+
+const commands: Omit<CommandDefinition, 'category'>[] = [
+  {
+    id: 'playback.play',
+    label: 'Wiedergabe / Pause',
+    run: (context) => (context.playhead?.playing ? context.playhead.pause() : startPlayback(context)),
+  },
+  {
+    id: 'playback.backward',
+    label: 'Rückwärts (J) — K+J: ein Frame zurück',
+    enabled: notTrimming,
+    run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepBackward() : playhead?.shuttleReverse()),
+  },
+  { id: 'playback.stop', label: 'Stopp (K)', run: onClock((clock) => clock.shuttleStop()) },
+  {
+    id: 'playback.forward',
+    label: 'Vorwärts (L) — K+L: ein Frame vor',
+    enabled: notTrimming,
+    run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepForward() : playhead?.shuttleForward()),
+  },
+  { id: 'playback.prevFrame', label: 'Vorheriges Frame', run: onClock((clock) => clock.stepBackward()) },
+  { id: 'playback.nextFrame', label: 'Nächstes Frame', run: onClock((clock) => clock.stepForward()) },
+  { id: 'playback.prevFrame5', label: '5 Frames zurück', run: jumpFrames(-5) },
+  { id: 'playback.nextFrame5', label: '5 Frames vor', run: jumpFrames(5) },
+  { id: 'playback.start', label: 'Zum Anfang', run: onClock((clock) => clock.seek(0)) },
+  {
+    id: 'playback.end',
+    label: 'Zum Ende',
+    run: (context) => context.playhead?.seek(projectDuration(context)),
+  },
+  {
+    id: 'playback.prevEdit',
+    label: 'Zum vorherigen Schnittpunkt',
+    plan: (state, args) => seekAction(previousEditPoint(state, commandTime(state, args))),
+  },
+  {
+    id: 'playback.nextEdit',
+    label: 'Zum nächsten Schnittpunkt',
+    plan: (state, args) => seekAction(nextEditPoint(state, commandTime(state, args))),
+  },
+  {
+    id: 'playback.setInPoint',
+    label: 'In-Punkt setzen',
+    plan: (state, args) => ({ type: 'SET_TIMELINE_IN', payload: { time: commandTime(state, args) } }),
+  },
+  {
+    id: 'playback.setOutPoint',
+    label: 'Out-Punkt setzen',
+    plan: (state, args) => ({ type: 'SET_TIMELINE_OUT', payload: { time: commandTime(state, args) } }),
+  },
+  { id: 'playback.goToIn', label: 'Zum In-Punkt', plan: (state) => seekAction(state.timelineInPoint) },
+  { id: 'playback.goToOut', label: 'Zum Out-Punkt', plan: (state) => seekAction(state.timelineOutPoint) },
+  { id: 'playback.clearInOut', label: 'In/Out löschen', plan: () => ({ type: 'CLEAR_TIMELINE_IN_OUT' }) },
+  {
+    id: 'playback.playInToOut',
+    label: 'Von In bis Out abspielen',
+    run(context) {
+      const state = context.getState()
+      const start = state.timelineInPoint ?? state.workAreaIn ?? 0
+      playRange(context, start, state.timelineOutPoint ?? state.workAreaOut)
+    },
+  },
+  {
+    id: 'playback.playAround',
+    label: 'Um die Abspielposition abspielen',
+    run(context, args) {
+      const time = contextTime(context, args)
+      playRange(context, Math.max(0, time - AROUND_S), time + AROUND_S)
+    },
+  },
+]
+
+const angles = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(multicamAngleCommand)
+
+export const playbackCommands: CommandDefinition[] = [
+  ...commands.map((command) => ({ ...command, category: 'Wiedergabe' })),
+  ...angles,
+]

@@ -1,0 +1,84 @@
+import type { EditorState } from '@/common/project'
+import type { CommandArgs, CommandDefinition } from '../context'
+import { planMatchFrame } from '../plans'
+import { getSourcePlayer, type SourcePlayer } from '../source-player'
+import { sourceTimeOf } from '../targeting'
+
+const isOpen = (state: EditorState) => state.sourceMediaId
+
+const transport = (
+  name: string,
+  label: string,
+  act: (player: SourcePlayer, args: CommandArgs) => void,
+): CommandDefinition => ({
+  id: `source.${name}`,
+  label: `Quelle: ${label}`,
+  category: 'Quelle',
+  scope: 'source',
+  enabled: isOpen,
+  run(_, args) {
+    const player = getSourcePlayer()
+    if (player) act(player, args)
+  },
+})
+
+const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => (state: EditorState, args: CommandArgs) => ({
+  type,
+  payload: { mediaId: state.sourceMediaId, time: sourceTimeOf(state, args) },
+})
+
+export const sourceCommands: CommandDefinition[] = [
+  transport('play', 'Wiedergabe / Pause', (player) => player.toggle()),
+  transport('backward', 'Rückwärts (J)', (player, { kHeld }) =>
+    kHeld ? player.step(-1) : player.shuttle(-1),
+  ),
+  transport('stop', 'Stopp (K)', (player) => player.stop()),
+  transport('forward', 'Vorwärts (L)', (player, { kHeld }) => (kHeld ? player.step(1) : player.shuttle(1))),
+  transport('prevFrame', 'Vorheriges Frame', (player) => player.step(-1)),
+  transport('nextFrame', 'Nächstes Frame', (player) => player.step(1)),
+  {
+    id: 'source.setIn',
+    label: 'Quelle: In-Punkt setzen',
+    category: 'Quelle',
+    scope: 'source',
+    enabled: isOpen,
+    plan: mark('SET_SOURCE_IN'),
+  },
+  {
+    id: 'source.setOut',
+    label: 'Quelle: Out-Punkt setzen',
+    category: 'Quelle',
+    scope: 'source',
+    enabled: isOpen,
+    plan: mark('SET_SOURCE_OUT'),
+  },
+  {
+    id: 'source.clearInOut',
+    label: 'Quelle: In/Out löschen',
+    category: 'Quelle',
+    scope: 'source',
+    enabled: isOpen,
+    plan: ({ sourceMediaId: mediaId }) => [
+      { type: 'SET_SOURCE_IN', payload: { mediaId, time: null } },
+      { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
+    ],
+  },
+  {
+    id: 'source.close',
+    label: 'Quelle schließen',
+    category: 'Quelle',
+    enabled: isOpen,
+    plan: () => ({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: null } }),
+  },
+  {
+    id: 'timeline.matchFrame',
+    label: 'Frame abgleichen (in Quelle öffnen)',
+    category: 'Timeline',
+    enabled: (state) => state.media.length,
+    plan: planMatchFrame,
+    run({ getState }, args) {
+      const playhead = planMatchFrame(getState(), args)?.payload.playhead
+      if (playhead !== undefined) getSourcePlayer()?.seek(playhead)
+    },
+  },
+]

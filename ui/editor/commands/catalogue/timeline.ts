@@ -1,0 +1,213 @@
+import { clipEnd, type EditorState } from '@/common/project'
+import { PREVIEW_ZOOM_STEPS } from '@/ui/editor/state'
+import type { CommandArgs, CommandDefinition } from '../context'
+import {
+  commandTime,
+  findClipAndTrack,
+  lastBefore,
+  nextAfter,
+  projectDuration,
+  seekAction,
+  selectedKeyframeTimes,
+} from '../targeting'
+
+const MARKER_COLOR = '#FFD700'
+const KEYFRAME_STEP = 0.01
+const ZOOM_FACTOR = 1.2
+const ZOOM_EPSILON = 0.000001
+
+/** The properties that a keyframe at the playhead fixes, with the value of an untouched clip. */
+export const KEYFRAME_PROPERTIES = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0 } as const
+
+function planMarker(state: EditorState, args: CommandArgs) {
+  const time = commandTime(state, args)
+  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+  if (!clip)
+    return {
+      type: 'ADD_MARKER',
+      payload: { time, label: '', color: MARKER_COLOR, category: 'default', isChapter: false },
+    }
+  const inClip = time - clip.start
+  if (inClip < 0 || inClip > clip.duration) return null
+  return {
+    type: 'ADD_CLIP_MARKER',
+    payload: { clipId: clip.id, time: inClip, label: '', color: MARKER_COLOR },
+  }
+}
+
+const markerTimes = (state: EditorState) =>
+  state.markers
+    .map(({ time }) => time)
+    .filter(Number.isFinite)
+    .sort((a, b) => a - b)
+
+function planKeyframes(state: EditorState, args: CommandArgs) {
+  const time = commandTime(state, args)
+  const under = state.tracks
+    .flatMap((track) => track.clips)
+    .filter((clip) => clip.start <= time && time <= clipEnd(clip))
+  const clip = under.find(({ id }) => id === state.selectedClipId) ?? under[0]
+  if (!clip) return null
+  const keyframes = Object.entries(KEYFRAME_PROPERTIES).map(([property, usual]) => ({
+    type: 'ADD_KEYFRAME',
+    payload: {
+      clipId: clip.id,
+      property,
+      keyframe: { time: time - clip.start, value: clip.props?.[property] ?? usual, easing: 'ease-in-out' },
+      fps: state.fps || 30,
+    },
+  }))
+  return [clip.id !== state.selectedClipId && { type: 'SELECT_CLIP', payload: clip.id }, ...keyframes]
+}
+
+/** The width in which the timeline shows its clips. */
+function visibleTimelineWidth(): number {
+  for (let element = document.querySelector('.track-drop-target'); element; element = element.parentElement)
+    if (/^(auto|scroll)$/.test(getComputedStyle(element).overflowX) && element.clientWidth > 0)
+      return element.clientWidth
+  return Math.max(320, (window.innerWidth || 1280) - 320)
+}
+
+function planZoomIn({ previewZoom }: EditorState) {
+  const now = typeof previewZoom === 'number' ? previewZoom : 0
+  const next = PREVIEW_ZOOM_STEPS.find((zoom) => zoom > now + ZOOM_EPSILON)
+  return next ? { type: 'SET_PREVIEW_ZOOM', payload: next } : null
+}
+
+function planZoomOut({ previewZoom }: EditorState) {
+  if (typeof previewZoom !== 'number') return null
+  const next = PREVIEW_ZOOM_STEPS.findLast((zoom) => zoom < previewZoom - ZOOM_EPSILON)
+  return { type: 'SET_PREVIEW_ZOOM', payload: next ?? 'fit' }
+}
+
+export const timelineCommands: CommandDefinition[] = [
+  { id: 'timeline.addMarker', label: 'Marker hinzufügen', category: 'Timeline', plan: planMarker },
+  {
+    id: 'timeline.addChapterMarker',
+    label: 'Kapitelmarker hinzufügen',
+    category: 'Timeline',
+    plan: (state, args) => ({
+      type: 'ADD_MARKER',
+      payload: {
+        time: commandTime(state, args),
+        label: '',
+        color: 'var(--m3-primary-container)',
+        category: 'chapter',
+        isChapter: true,
+      },
+    }),
+  },
+  {
+    id: 'timeline.nextMarker',
+    label: 'Nächster Marker',
+    category: 'Timeline',
+    plan: (state, args) => seekAction(nextAfter(markerTimes(state), commandTime(state, args))),
+  },
+  {
+    id: 'timeline.prevMarker',
+    label: 'Vorheriger Marker',
+    category: 'Timeline',
+    plan: (state, args) => seekAction(lastBefore(markerTimes(state), commandTime(state, args))),
+  },
+  {
+    id: 'timeline.toggleSnap',
+    label: 'Einrasten ein/aus',
+    category: 'Timeline',
+    plan: () => ({ type: 'TOGGLE_SNAP' }),
+  },
+  {
+    id: 'timeline.workAreaIn',
+    label: 'Arbeitsbereich-Anfang setzen',
+    category: 'Timeline',
+    plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: commandTime(state, args) } }),
+  },
+  {
+    id: 'timeline.workAreaOut',
+    label: 'Arbeitsbereich-Ende setzen',
+    category: 'Timeline',
+    plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: commandTime(state, args) } }),
+  },
+  {
+    id: 'timeline.nextKeyframe',
+    label: 'Nächster Keyframe',
+    category: 'Timeline',
+    plan: (state, args) =>
+      seekAction(nextAfter(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
+  },
+  {
+    id: 'timeline.prevKeyframe',
+    label: 'Vorheriger Keyframe',
+    category: 'Timeline',
+    plan: (state, args) =>
+      seekAction(lastBefore(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
+  },
+  {
+    id: 'timeline.addKeyframe',
+    label: 'Keyframe an Abspielposition',
+    category: 'Timeline',
+    plan: planKeyframes,
+  },
+  {
+    id: 'timeline.zoomIn',
+    label: 'Timeline vergrößern',
+    category: 'Ansicht',
+    run: ({ ui }) => ui?.zoom?.zoomIn(ZOOM_FACTOR),
+  },
+  {
+    id: 'timeline.zoomOut',
+    label: 'Timeline verkleinern',
+    category: 'Ansicht',
+    run: ({ ui }) => ui?.zoom?.zoomOut(ZOOM_FACTOR),
+  },
+  {
+    id: 'timeline.fitToWindow',
+    label: 'Timeline an Fenster anpassen',
+    category: 'Ansicht',
+    run(context) {
+      const duration = projectDuration(context)
+      if (duration > 0) context.ui?.zoom?.zoomToFit(duration, visibleTimelineWidth())
+    },
+  },
+  {
+    id: 'timeline.search',
+    label: 'Timeline durchsuchen',
+    category: 'Ansicht',
+    run: () => window.dispatchEvent(new CustomEvent('zq:toggle-timeline-search')),
+  },
+  {
+    id: 'timeline.findReplace',
+    label: 'Suchen & Ersetzen',
+    category: 'Ansicht',
+    plan: () => ({ type: 'TOGGLE_FIND_REPLACE' }),
+  },
+  {
+    id: 'view.programZoomFit',
+    label: 'Programmmonitor einpassen',
+    category: 'Ansicht',
+    plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: 'fit' }),
+  },
+  {
+    id: 'view.programZoom100',
+    label: 'Programmmonitor 100 %',
+    category: 'Ansicht',
+    plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: { zoom: 100, pan: { x: 0, y: 0 } } }),
+  },
+  {
+    id: 'view.programZoomIn',
+    label: 'Programmmonitor vergrößern',
+    category: 'Ansicht',
+    plan: planZoomIn,
+  },
+  {
+    id: 'view.programZoomOut',
+    label: 'Programmmonitor verkleinern',
+    category: 'Ansicht',
+    plan: planZoomOut,
+  },
+  {
+    id: 'view.keyboardShortcuts',
+    label: 'Tastenkürzel anzeigen',
+    category: 'Ansicht',
+    run: ({ ui }) => ui?.openShortcuts?.(),
+  },
+]

@@ -1,0 +1,74 @@
+import type { EditorAction, EditorState, TimelineClip } from '@/common/project'
+
+/** The playback clock, as far as commands drive it. */
+export interface CommandClock {
+  readonly playing: boolean
+  readonly currentTime: number
+  getTime(): number
+  play(duration?: number): void
+  pause(): void
+  seek(time: number): void
+  stepForward(): void
+  stepBackward(): void
+  shuttleForward(): void
+  shuttleReverse(): void
+  shuttleStop(): void
+  setPlayRangeEnd(time: number): void
+}
+
+/** What of the window a command may need; each caller offers what it has. */
+export interface CommandUi {
+  undo?(): void
+  redo?(): void
+  zoom?: {
+    zoomIn(factor: number): void
+    zoomOut(factor: number): void
+    zoomToFit(duration: number, width: number): void
+  }
+  projectDuration?: number
+  /** False when the project was not saved. */
+  saveProject?(createHistory: boolean): Promise<boolean> | boolean
+  saveProjectAs?(): void
+  openExport?(): void
+  openSpeed?(clip: TimelineClip): void
+  openAudioGain?(): void
+  openShortcuts?(): void
+  toastError?(text: string): void
+}
+
+export interface CommandContext {
+  getState(): EditorState
+  dispatch(action: EditorAction): void
+  playhead?: CommandClock | null
+  ui?: CommandUi
+}
+
+export interface CommandArgs {
+  /** Timeline seconds. */
+  time?: number
+  /** Seconds in the medium of the source monitor. */
+  sourceTime?: number
+  /** The stop key is held: shuttling steps single frames. */
+  kHeld?: boolean
+}
+
+type Plan = EditorAction | (EditorAction | null | undefined | false)[] | null | undefined
+
+export interface CommandDefinition {
+  /** Group, point, name: "timeline.split". */
+  id: string
+  label: string
+  category: string
+  /** 'source' keys count only while the source monitor has the focus. */
+  scope?: 'global' | 'source'
+  /** The assistant may list and plan this command. */
+  agentSafe?: boolean
+  /** The actions that its plan can produce. */
+  emits?: string[]
+  /** Listed, but not built yet. */
+  placeholder?: boolean
+  enabled?(state: EditorState): unknown
+  /** Pure: gives the actions that carry the command out. */
+  plan?(state: EditorState, args: CommandArgs): Plan
+  run?(context: CommandContext, args: CommandArgs): void
+}

@@ -1,0 +1,125 @@
+import {
+  type EditorAction,
+  type EditorState,
+  multicamAngles,
+  sourceRange,
+  sourceRangeOf,
+} from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+import type { CommandArgs, CommandContext, CommandDefinition } from './context'
+import {
+  commandTime,
+  findClipAndTrack,
+  findTargetClipAt,
+  frameRate,
+  projectDuration,
+  selectionOf,
+} from './targeting'
+
+const SAME_KEYFRAME = 0.001
+
+/** A selected keyframe goes first, on every property that has one there; then clips. */
+export function planDeleteSelection(state: EditorState, forceRipple: boolean): EditorAction[] {
+  const { selectedKeyframe } = state
+  if (selectedKeyframe?.clipId && selectedKeyframe.time != null) {
+    const { clipId, time } = selectedKeyframe
+    const keyframes = findClipAndTrack(state, clipId)?.clip.keyframes ?? {}
+    const properties = Object.keys(keyframes).filter((property) =>
+      keyframes[property]!.some((keyframe) => Math.abs(keyframe.time - time) < SAME_KEYFRAME),
+    )
+    return [
+      ...properties.map((property) => ({ type: 'REMOVE_KEYFRAME', payload: { clipId, property, time } })),
+      { type: 'SELECT_KEYFRAME', payload: null },
+    ]
+  }
+  return planDeleteClips(state, forceRipple)
+}
+
+export const planDeleteClips = (state: EditorState, forceRipple: boolean): EditorAction[] =>
+  selectionOf(state).map((clipId) => ({ type: 'DELETE_CLIP', payload: { clipId, forceRipple } }))
+
+/** Moves the selected clips by frames; of a linked pair one is enough, the other follows. */
+export function planNudgeClips(state: EditorState, frames: number): EditorAction[] {
+  const offset = frames / frameRate(state)
+  const selection = selectionOf(state)
+  const carried = new Set<string>()
+  const targets = selection.flatMap((id) => {
+    const found = findClipAndTrack(state, id)
+    if (carried.has(id) || !found || found.track.locked) return []
+    const pair = state.linkedPairs.find(
+      ({ videoClipId, audioClipId }) => videoClipId === id || audioClipId === id,
+    )
+    const partner = pair && (pair.videoClipId === id ? pair.audioClipId : pair.videoClipId)
+    if (partner && selection.includes(partner)) carried.add(partner)
+    return [found]
+  })
+  // The foremost clip makes room for those behind it.
+  targets.sort((a, b) => (offset > 0 ? b.clip.start - a.clip.start : a.clip.start - b.clip.start))
+  return targets.map(({ clip, track }) => ({
+    type: 'MOVE_CLIP',
+    payload: { clipId: clip.id, trackId: track.id, newStart: Math.max(0, clip.start + offset) },
+  }))
+}
+
+/** Opens the medium under the playhead in the source monitor, at the same picture. */
+export function planMatchFrame(state: EditorState, args: CommandArgs): EditorAction | null {
+  const time = commandTime(state, args)
+  const clip = findTargetClipAt(state, time, true)?.clip
+  if (!clip?.mediaId || !state.media.some((item) => item.id === clip.mediaId)) return null
+  const range = sourceRangeOf(clip)
+  const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))
+  const playhead = clipTimeToSourceTime({ ...clip, ...sourceRange(range.in, range.out) }, inClip)
+  return { type: 'SET_SOURCE_MEDIA', payload: { mediaId: clip.mediaId, playhead } }
+}
+
+/** The clip of the second timeline that an insert or overwrite would take, and where to. */
+export function pancakeInsertSource(state: EditorState) {
+  const { enabled, secondaryCompositionId } = state.pancakeTimeline ?? {}
+  const composition = enabled && state.compositions.find(({ id }) => id === secondaryCompositionId)
+  if (!composition) return null
+  const clipId = state.pancakeSecondarySelectedClipId ?? state.selectedClipId
+  const track = composition.tracks.find(({ clips }) => clips.some((clip) => clip.id === clipId))
+  const clip = track?.clips.find(({ id }) => id === clipId)
+  const kind = clip?.type === 'audio' ? 'audio' : 'video'
+  const target = state.tracks.find(
+    (candidate) => candidate.type === kind && !candidate.locked && !candidate.isMainAudioTrack,
+  )
+  if (!track || !clip || !target) return null
+  return {
+    sourceCompId: composition.id,
+    sourceClipId: clip.id,
+    sourceTrackId: track.id,
+    targetTrackId: target.id,
+  }
+}
+
+export const multicamAngleCommand = (angle: number): CommandDefinition => ({
+  id: `playback.multicam${angle}`,
+  label: `Multicam-Winkel ${angle}`,
+  category: 'Wiedergabe',
+  enabled: (state) => state.multicamRecording?.active,
+  plan(state, args) {
+    const { compositionId, outputTrackId = null } = state.multicamRecording ?? {}
+    const find = (id: string | null | undefined) =>
+      state.compositions.find((composition) => composition.id === id)
+    const tracks = (find(compositionId) ?? find(state.activeCompositionId))?.tracks ?? state.tracks
+    const clip = multicamAngles(tracks)[angle - 1]?.clips[0]
+    if (!clip) return null
+    return {
+      type: 'RECORD_MULTICAM_CUT',
+      payload: {
+        splitTime: commandTime(state, args),
+        newMediaId: clip.mediaId ?? clip.id,
+        trackId: outputTrackId,
+      },
+    }
+  },
+})
+
+/** Playback starts with the click: players that were paused for scrubbing may only start inside of it. */
+export function startPlayback(context: CommandContext) {
+  if (!context.playhead) return
+  const players = globalThis.document?.querySelectorAll<HTMLVideoElement>('video[data-scrub-clip]') ?? []
+  for (const player of players) if (player.paused && player.readyState >= 1) player.play().catch(() => {})
+  context.playhead.play(projectDuration(context))
+}

@@ -1,0 +1,67 @@
+import type { EditorAction, EditorState } from '@/common/project'
+import type { CommandArgs, CommandContext, CommandDefinition } from './context'
+
+type Registered = CommandDefinition & Required<Pick<CommandDefinition, 'scope' | 'agentSafe'>>
+
+const commands = new Map<string, Registered>()
+
+/** Adds commands; one that is known already is replaced in its place. */
+export function registerCommands(definitions: readonly CommandDefinition[]): string[] {
+  return definitions.map((definition) => {
+    if (!definition?.id) throw new Error('command needs an id')
+    if (!definition.plan && !definition.run) throw new Error(`command ${definition.id} needs plan or run`)
+    commands.set(definition.id, { scope: 'global', agentSafe: false, ...definition })
+    return definition.id
+  })
+}
+
+export const getCommand = (id: string): Registered | null => commands.get(id) ?? null
+
+export const listCommands = ({ agentSafe = false } = {}): Registered[] =>
+  [...commands.values()].filter((command) => !agentSafe || (command.agentSafe && command.plan))
+
+export function isCommandEnabled(id: string, state: EditorState): boolean {
+  const command = commands.get(id)
+  if (!command) return false
+  try {
+    return command.enabled ? Boolean(command.enabled(state)) : true
+  } catch {
+    return false
+  }
+}
+
+/** The actions that a command would dispatch now. */
+export function planCommand(id: string, state: EditorState, args: CommandArgs = {}): EditorAction[] {
+  const plan = commands.get(id)?.plan?.(state, args)
+  return [plan].flat().filter((action): action is EditorAction => Boolean(action))
+}
+
+/** Carries a command out as one step of undo; false when it is unknown or not available now. */
+export function runCommand(id: string, context: CommandContext, args: CommandArgs = {}): boolean {
+  const command = commands.get(id)
+  const state = context.getState()
+  if (!command || !isCommandEnabled(id, state)) return false
+  const [first, ...more] = planCommand(id, state, args)
+  if (first && !more.length) context.dispatch(first)
+  else if (first) {
+    context.dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: first.type } })
+    try {
+      for (const action of [first, ...more]) context.dispatch(action)
+    } finally {
+      context.dispatch({ type: 'END_TRANSACTION' })
+    }
+  }
+  command.run?.(context, args)
+  return true
+}
+
+/** All of it in one record, for callers that take their commands from outside. */
+export const commandRegistry = {
+  registerCommands,
+  getCommand,
+  isCommandEnabled,
+  listCommands,
+  planCommand,
+  runCommand,
+  clear: () => commands.clear(),
+}

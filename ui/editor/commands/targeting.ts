@@ -1,0 +1,165 @@
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  computeTracksDuration,
+  type EditorAction,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import type { CommandArgs, CommandContext } from './context'
+import { getSourcePlayerTime } from './source-player'
+
+/** So near to an edge a cut would leave nothing. */
+export const COMMAND_EDGE_EPSILON = 0.01
+const ROUNDING = 0.000001
+const STEP_EPSILON = 0.0001
+
+export interface ClipAndTrack {
+  clip: TimelineClip
+  track: TimelineTrack
+}
+
+const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+export const commandTime = (state: EditorState, args: CommandArgs): number =>
+  finite(args.time) ? args.time : (state.playheadPosition ?? 0)
+
+export const contextTime = (context: CommandContext, args: CommandArgs): number =>
+  args.time ?? context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
+
+export const frameRate = (state: EditorState) => (state.fps > 0 ? state.fps : 30)
+
+export function findClipAndTrack(
+  state: EditorState,
+  id: string | null | undefined,
+): ClipAndTrack | undefined {
+  for (const track of state.tracks) {
+    const clip = id && track.clips.find((candidate) => candidate.id === id)
+    if (clip) return { clip, track }
+  }
+  return undefined
+}
+
+export const selectionOf = (state: EditorState): string[] =>
+  state.selectedClipIds.length ? state.selectedClipIds : state.selectedClipId ? [state.selectedClipId] : []
+
+export const isInside = ({ start, duration }: TimelineClip, time: number, inclusive = false) =>
+  inclusive
+    ? time >= start - ROUNDING && time <= start + duration + ROUNDING
+    : time > start + COMMAND_EDGE_EPSILON && time < start + duration - COMMAND_EDGE_EPSILON
+
+export const projectDuration = (context: CommandContext): number =>
+  context.ui?.projectDuration || computeTracksDuration(context.getState().tracks)
+
+const patchedTracks = ({ trackTargets }: EditorState) =>
+  [trackTargets?.video, trackTargets?.audio].filter((id) => id != null)
+
+/** The tracks that editing means: the patched ones, or all that are not locked. */
+export function targetTracks(state: EditorState): TimelineTrack[] {
+  const open = state.tracks.filter((track) => !track.locked)
+  const patched = patchedTracks(state)
+  const meant = open.filter((track) => patched.includes(track.id))
+  return meant.length ? meant : open
+}
+
+function editPoints(state: EditorState): number[] {
+  const edges = targetTracks(state).flatMap((track) =>
+    track.clips.flatMap((clip) => [clip.start, clipEnd(clip)]),
+  )
+  const rounded = [0, ...edges].map((time) => Math.round(time * 1e6) / 1e6)
+  return [...new Set(rounded)].sort((a, b) => a - b)
+}
+
+export const nextAfter = (times: number[], time: number, tolerance = STEP_EPSILON) =>
+  times.find((candidate) => candidate > time + tolerance)
+
+export const lastBefore = (times: number[], time: number, tolerance = STEP_EPSILON) =>
+  times.findLast((candidate) => candidate < time - tolerance)
+
+export const nextEditPoint = (state: EditorState, time: number) => nextAfter(editPoints(state), time)
+export const previousEditPoint = (state: EditorState, time: number) => lastBefore(editPoints(state), time)
+
+export const seekAction = (time: number | null | undefined): EditorAction | null =>
+  time == null ? null : { type: 'REQUEST_SEEK', payload: { time: Math.max(0, time) } }
+
+/** Timeline times of all keyframes of the selected clip. */
+export function selectedKeyframeTimes(state: EditorState): number[] {
+  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
+  const times = Object.values(clip?.keyframes ?? {}).flatMap((list) =>
+    list.map((keyframe) => clip!.start + keyframe.time),
+  )
+  return [...new Set(times)].sort((a, b) => a - b)
+}
+
+/** The clip that most commands act on: the selected one, else what lies on top, then the main track. */
+export function findTargetClipAt(
+  state: EditorState,
+  time: number,
+  inclusive = false,
+): ClipAndTrack | undefined {
+  const selected = findClipAndTrack(state, state.selectedClipId)
+  if (selected && !selected.track.locked && isInside(selected.clip, time, inclusive)) return selected
+  const tracks = targetTracks(state)
+  const isSound = (track: TimelineTrack) => track.type === 'audio'
+  const ordered = [
+    ...tracks.filter((track) => !isMainTrack(track) && !isSound(track)),
+    ...tracks.filter(isMainTrack),
+    ...tracks.filter((track) => !isMainTrack(track) && isSound(track)),
+  ]
+  for (const track of ordered) {
+    const clip = track.clips.find((candidate) => isInside(candidate, time, inclusive))
+    if (clip) return { clip, track }
+  }
+  return undefined
+}
+
+/** What a cut at a time cuts: the selection, else the patched tracks, else the main track. */
+export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
+  const open = state.tracks.filter((track) => !track.locked)
+  const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(clip, time))
+  const selected = new Set(selectionOf(state))
+  const chosen = open.flatMap((track) =>
+    at(track)
+      .filter((clip) => selected.has(clip.id))
+      .map((clip) => ({ clip, track })),
+  )
+  if (chosen.length) return chosen
+  const firstOf = (tracks: TimelineTrack[]) =>
+    tracks.flatMap((track) => {
+      const [clip] = at(track)
+      return clip ? [{ clip, track }] : []
+    })
+  const patched = patchedTracks(state)
+  const onPatched = firstOf(open.filter((track) => patched.includes(track.id)))
+  return onPatched.length ? onPatched : firstOf(open.filter(isMainTrack)).slice(0, 1)
+}
+
+/** The cut nearest to a time at the meant clip: the clip before it, the one after it, and where. */
+export function editPointAtClip(
+  state: EditorState,
+  time: number,
+  accepts: (target: ClipAndTrack) => boolean = () => true,
+): { a: TimelineClip; b: TimelineClip; at: number } | undefined {
+  const base = findClipAndTrack(state, state.selectedClipId) ?? findTargetClipAt(state, time, true)
+  if (!base || !accepts(base)) return undefined
+  const { clip } = base
+  const ordered = inTimeOrder(base.track.clips)
+  const index = ordered.indexOf(clip)
+  const [before, after] = [ordered[index - 1], ordered[index + 1]]
+  const end = clipEnd(clip)
+  const candidates = [
+    before &&
+      Math.abs(clipEnd(before) - clip.start) <= CUT_TOLERANCE_S && { a: before, b: clip, at: clip.start },
+    after && Math.abs(after.start - end) <= CUT_TOLERANCE_S && { a: clip, b: after, at: end },
+  ].filter((candidate) => candidate !== undefined && candidate !== false)
+  return candidates.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time))[0]
+}
+
+export const sourceTimeOf = (state: EditorState, args: CommandArgs = {}): number =>
+  (finite(args.sourceTime) ? args.sourceTime : undefined) ??
+  getSourcePlayerTime() ??
+  state.sourceMarks?.[state.sourceMediaId ?? '']?.playhead ??
+  0
