@@ -72,8 +72,21 @@ export function createEditorSession(): EditorSession {
       return view.get().currentProjectPath ?? (await createLocalProject())
     },
     tellFailure: (message) => globalToast.error(message),
-    afterSave: (path) => void ensureCover(desktop(), path, getState().media),
+    afterSave(path) {
+      void ensureCover(desktop(), path, getState().media)
+      void nameProject(path)
+    },
   })
+
+  /** The home page lists a project under the name that it has here. */
+  async function nameProject(path: string) {
+    const { projectName } = getState()
+    const manifest = view.get().projectManifest
+    if (!manifest || !projectName.trim() || projectName === manifest.name) return
+    const answer = await desktop().projectAPI.setName(path, projectName)
+    if (answer.success) change({ projectManifest: { ...manifest, name: projectName } })
+    else console.warn('[EditorLayout] The project could not be renamed:', answer.error)
+  }
 
   /** A project that only the cloud has gets a folder with its first save. */
   async function createLocalProject(): Promise<string | null> {
@@ -115,7 +128,10 @@ export function createEditorSession(): EditorSession {
     const { signal } = ended
     const media = await loadMedia(path, timeline)
     if (signal.aborted) return
-    dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(timeline) })
+    const payload = loadProjectPayload(timeline)
+    // A new project's timeline has no name yet.
+    payload.projectName ||= view.get().projectManifest?.name
+    dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     becomeReady()
     void makeThumbnails(media, path, dispatch, signal)

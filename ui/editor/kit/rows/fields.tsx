@@ -1,0 +1,82 @@
+import { type InputHTMLAttributes, useState } from 'react'
+import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
+
+export interface KeyframeDiamondProps {
+  hasKeyframes: boolean
+  onClick: () => void
+  title: string
+  size?: number
+}
+
+export const KeyframeDiamond = ({ hasKeyframes, onClick, title, size = 14 }: KeyframeDiamondProps) => (
+  <button
+    type="button"
+    title={title}
+    aria-label={title}
+    aria-pressed={hasKeyframes}
+    onClick={onClick}
+    className="flex size-6 shrink-0 items-center justify-center rounded hover:bg-text/8"
+  >
+    <svg width={size} height={size} viewBox="0 0 14 14" aria-hidden="true">
+      <path
+        d="M7 1 13 7 7 13 1 7Z"
+        className={
+          hasKeyframes
+            ? 'fill-warning stroke-warning drop-shadow-[0_0_3px_var(--color-warning)]'
+            : 'fill-none stroke-muted'
+        }
+      />
+    </svg>
+  </button>
+)
+
+export interface ValueFieldProps {
+  value: number
+  unit?: string
+  min?: number
+  max?: number
+  step?: number
+  onChange: (value: number) => void
+  label?: string
+}
+
+export const ValueField = ({ label, ...props }: ValueFieldProps) => (
+  <InlineNumberField {...props} decimals={1} ariaLabel={label} />
+)
+
+export const ResetButton = ({ onClick, disabled }: { onClick: () => void; disabled?: boolean }) => (
+  <IconButton
+    icon="restart_alt"
+    size="xs"
+    iconSize={14}
+    title="Zurücksetzen"
+    disabled={disabled}
+    onClick={onClick}
+    className="size-6!"
+  />
+)
+
+export interface NumberFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
+  value: number
+  onChange: (value: number) => void
+}
+
+/** Keeps the typed text while it has the focus; only what reads as a number is reported. */
+export function NumberField({ value, onChange, className, ...rest }: NumberFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <input
+      type="number"
+      {...rest}
+      value={typed ?? value}
+      onFocus={() => setTyped(String(value))}
+      onBlur={() => setTyped(null)}
+      onChange={(event) => {
+        setTyped(event.target.value)
+        const number = Number.parseFloat(event.target.value)
+        if (Number.isFinite(number)) onChange(number)
+      }}
+      className={cx('h-7 rounded-md border border-line bg-text/5 px-1.5 text-xs', className)}
+    />
+  )
+}

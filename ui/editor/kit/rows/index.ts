@@ -1,0 +1,7 @@
+export * from './fields'
+export * from './keyframes'
+export { linkExpression } from './pick-whip'
+export * from './position-fields'
+export * from './property-slider'
+export * from './search'
+export * from './sections'

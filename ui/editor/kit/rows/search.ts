@@ -1,0 +1,38 @@
+import { createContext, isValidElement, type ReactNode } from 'react'
+
+/** The inspector's search text; sections that don't match it hide. */
+export const InspectorSearchContext = createContext('')
+
+const MAX_DEPTH = 6
+
+/** Further words by which people look for a section. */
+const SECTION_SYNONYMS: Record<string, string> = {
+  transform: 'position skalierung größe drehung rotation deckkraft opacity scale bewegung',
+  effekte: 'filter effect fx preset',
+  ausrichten: 'align',
+  verteilen: 'distribute',
+}
+
+type TextProps = { label?: unknown; title?: unknown; placeholder?: unknown; children?: ReactNode }
+
+/** The words that a piece of the screen shows, as far as they can be told without drawing it. */
+export function collectSearchText(node: ReactNode, depth = 0): string[] {
+  if (depth > MAX_DEPTH) return []
+  if (typeof node === 'string' || typeof node === 'number') return [String(node)]
+  if (Array.isArray(node)) return node.flatMap((child) => collectSearchText(child, depth))
+  if (!isValidElement<TextProps>(node)) return []
+  const { label, title, placeholder, children } = node.props
+  const own = [label, title, placeholder].filter(
+    (text) => typeof text === 'string' || typeof text === 'number',
+  )
+  return [...own.map(String), ...collectSearchText(children, depth + 1)]
+}
+
+export function matchesSearch(search: string, title: ReactNode, content: ReactNode): boolean {
+  const wanted = search.trim().toLowerCase()
+  if (!wanted) return true
+  const name = typeof title === 'string' ? title.toLowerCase() : ''
+  return [name, SECTION_SYNONYMS[name] ?? '', collectSearchText(content).join(' ').toLowerCase()].some(
+    (text) => text.includes(wanted),
+  )
+}
