@@ -1,0 +1,181 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createEditorState, type EditorAction, type EditorState, type TimelineClip } from '@/common/project'
+import { createEditorHistory, editorActions } from '@/ui/editor/state'
+import {
+  BUILT_IN_COMMANDS,
+  type CommandArgs,
+  type CommandContext,
+  commandRegistry,
+  isCommandEnabled,
+  planCommand,
+  registerBuiltInCommands,
+  runCommand,
+} from '.'
+
+const clip = (
+  id: string,
+  start: number,
+  duration: number,
+  more: Partial<TimelineClip> = {},
+): TimelineClip => ({
+  id,
+  type: 'video',
+  mediaId: 'm',
+  title: id,
+  start,
+  duration,
+  inPoint: 0,
+  outPoint: duration,
+  keyframes: {},
+  ...more,
+})
+
+function sample(more: Partial<EditorState> = {}): EditorState {
+  const state = createEditorState()
+  const [main, sound] = state.tracks
+  return {
+    ...state,
+    media: [{ id: 'm', name: 'Film', type: 'video', duration: 20 }],
+    tracks: [
+      { ...main!, clips: [clip('A', 0, 4), clip('B', 4, 4)] },
+      sound!,
+      { id: 'a2', name: 'Ton', type: 'audio', clips: [clip('S', 4, 4, { type: 'audio' })] },
+    ],
+    ...more,
+  }
+}
+
+const types = (id: string, state: EditorState, args?: CommandArgs) =>
+  planCommand(id, state, args).map(({ type }) => type)
+
+beforeEach(registerBuiltInCommands)
+
+test('there are 109 commands, and every action they plan is one the editor knows', () => {
+  expect(new Set(BUILT_IN_COMMANDS.map(({ id }) => id)).size).toBe(109)
+  const busy = sample({
+    selectedClipId: 'A',
+    selectedClipIds: ['A', 'S'],
+    sourceMediaId: 'm',
+    timelineInPoint: 1,
+    timelineOutPoint: 3,
+    markers: [
+      { id: 'x', time: 0.5 },
+      { id: 'y', time: 6 },
+    ],
+  })
+  const idle = sample({
+    selectedClipId: 'B',
+    multicamRecording: { active: true, compositionId: null, outputTrackId: 't1' },
+  })
+  const planned = new Set(
+    [busy, idle].flatMap((state) => BUILT_IN_COMMANDS.flatMap(({ id }) => types(id, state, { time: 2 }))),
+  )
+  expect([...planned].filter((type) => !(type in editorActions))).toEqual([])
+  expect(planned.size).toBeGreaterThan(30)
+})
+
+test('a source range lands at the playhead with one key', () => {
+  const history = createEditorHistory(
+    sample({ sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } }, playheadPosition: 8 }),
+  )
+  expect(runCommand('timeline.insert', history as CommandContext)).toBe(true)
+  const added = history.getState().tracks[0]!.clips.at(-1)
+  expect(added).toMatchObject({ start: 8, duration: 3, inPoint: 2, outPoint: 5 })
+  expect(history.getState().playheadPosition).toBe(11)
+  expect(history.historyStack).toHaveLength(2)
+})
+
+describe('running', () => {
+  const dispatched: EditorAction[] = []
+  const context = (state: EditorState): CommandContext => ({
+    getState: () => state,
+    dispatch: (action) => dispatched.push(action),
+  })
+  beforeEach(() => dispatched.splice(0))
+
+  test('several actions make one step, one action stands alone', () => {
+    runCommand('edit.copy', context(sample({ selectedClipId: 'A' })))
+    expect(dispatched.map(({ type }) => type)).toEqual([
+      'BEGIN_TRANSACTION',
+      'SELECT_CLIPS',
+      'COPY_CLIPS',
+      'END_TRANSACTION',
+    ])
+    dispatched.splice(0)
+    runCommand('timeline.toggleSnap', context(sample()))
+    expect(dispatched).toEqual([{ type: 'TOGGLE_SNAP' }])
+  })
+
+  test('what is unknown, unavailable or broken does nothing', () => {
+    expect(runCommand('no.such', context(sample()))).toBe(false)
+    expect(runCommand('edit.paste', context(sample()))).toBe(false)
+    expect(isCommandEnabled('edit.paste', {} as EditorState)).toBe(false)
+    expect(() => commandRegistry.registerCommands([{ id: 'x.y', label: '', category: '' }])).toThrow(
+      'command x.y needs plan or run',
+    )
+    expect(dispatched).toEqual([])
+  })
+})
+
+test.each([
+  ['playback.prevEdit', {}, 0, []],
+  ['playback.goToIn', { timelineInPoint: 12 }, 0, [{ type: 'REQUEST_SEEK', payload: { time: 12 } }]],
+  ['timeline.addMarker', { selectedClipId: 'A' }, 9, []],
+  [
+    'timeline.extendEdit',
+    { selectedClipId: 'A', playheadPosition: 2 },
+    2,
+    [{ type: 'EXTEND_EDIT', payload: { clipId: 'A', direction: 'right' } }],
+  ],
+  [
+    'timeline.trimMode',
+    {},
+    4,
+    [{ type: 'ENTER_TRIM_MODE', payload: { clipId: 'A', edge: 'end', trackId: 't1' } }],
+  ],
+  ['tool.razor', { toolMode: 'razor' }, 0, [{ type: 'SET_TOOL_MODE', payload: { mode: 'select' } }]],
+  [
+    'tool.select',
+    { toolMode: 'track' },
+    0,
+    [{ type: 'CLEAR_TRACKING' }, { type: 'SET_TOOL_MODE', payload: { mode: 'select' } }],
+  ],
+  ['view.programZoomOut', { previewZoom: 10 }, 0, [{ type: 'SET_PREVIEW_ZOOM', payload: 'fit' }]],
+  ['view.programZoomIn', { previewZoom: 400 }, 0, []],
+  ['timeline.split', {}, 4.005, []],
+  [
+    'timeline.split',
+    { selectedClipIds: ['S', 'B'] },
+    6,
+    ['B', 'S'].map((clipId) => ({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: 6 } })),
+  ],
+  [
+    'clip.nudgeLeft5',
+    {
+      selectedClipIds: ['B', 'S'],
+      linkedPairs: [{ id1: 'B', id2: 'S', videoClipId: 'B', audioClipId: 'S' }],
+    },
+    0,
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'B', trackId: 't1', newStart: 4 - 5 / 30 } }],
+  ],
+] as [string, Partial<EditorState>, number, EditorAction[]][])(
+  '%s with %j at %s s',
+  (id, state, time, actions) => {
+    expect(planCommand(id, sample(state), { time })).toEqual(actions)
+  },
+)
+
+test('deleting takes the selected keyframe of every property, and no clip', () => {
+  const keyframes = {
+    opacity: [{ time: 2, value: 1 }],
+    scale: [{ time: 3, value: 1 }],
+    posX: [{ time: 2, value: 1 }],
+  }
+  const state = sample({ selectedClipIds: ['A'], selectedKeyframe: { clipId: 'A', time: 2.0004 } })
+  state.tracks[0]!.clips[0]!.keyframes = keyframes
+  expect(planCommand('edit.delete', state)).toEqual([
+    { type: 'REMOVE_KEYFRAME', payload: { clipId: 'A', property: 'opacity', time: 2.0004 } },
+    { type: 'REMOVE_KEYFRAME', payload: { clipId: 'A', property: 'posX', time: 2.0004 } },
+    { type: 'SELECT_KEYFRAME', payload: null },
+  ])
+})

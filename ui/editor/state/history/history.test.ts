@@ -1,0 +1,174 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/project'
+import { clip, clipOf, project, run, track } from '../testing'
+import { createEditorHistory } from './history'
+import { historyActionLabel } from './labels'
+
+const many = (count: number) =>
+  Array.from({ length: count }, (_, i) => clip(`c${i}`, i, 1, { title: `Clip ${i}` }))
+const opacity = (clipId: string, value: number): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId, property: 'opacity', value },
+})
+const remove = (clipId: string): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId } })
+const clips = (history: ReturnType<typeof createEditorHistory>) => history.getState().tracks[0]!.clips.length
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const open = (count = 3) => createEditorHistory(project([track('v2', many(count))]))
+const labels = (history: ReturnType<typeof open>) => history.historyStack.map((entry) => entry.actionLabel)
+
+test('a saved project never loses its clips to undo', () => {
+  const history = createEditorHistory()
+  history.dispatch({ type: 'LOAD_PROJECT', payload: { tracks: [track('t1', many(200))] } })
+  history.dispatch({ type: 'LOAD_MEDIA', payload: [{ id: 'm', name: 'm', type: 'video' }] })
+  history.clearHistory()
+  history.dispatch(remove('c5'))
+  expect(clips(history)).toBe(199)
+  history.undo()
+  history.undo()
+  expect(clips(history)).toBe(200)
+  expect(history.getState().media).toHaveLength(1)
+  expect(history.canUndo).toBe(false)
+})
+
+describe('a run of the same change', () => {
+  test('is one step, named by its last value, and one undo takes it back', () => {
+    const history = open()
+    for (let value = 0; value < 20; value++) {
+      history.dispatch(opacity('c0', 100 - value * 3))
+      vi.advanceTimersByTime(10)
+    }
+    history.dispatch({ type: 'SELECT_CLIP', payload: 'c1' })
+    vi.advanceTimersByTime(500)
+    expect(labels(history)).toEqual(['Projekt geöffnet', 'Deckkraft [Clip 0]: 43%'])
+    history.undo()
+    expect(clipOf(history.getState(), 'c0').props!.opacity).toBe(100)
+  })
+
+  test('ends when another clip is changed', () => {
+    const history = open()
+    history.dispatch(opacity('c0', 50))
+    vi.advanceTimersByTime(100)
+    history.dispatch(opacity('c1', 50))
+    vi.advanceTimersByTime(500)
+    expect(history.historyStack).toHaveLength(3)
+  })
+
+  test('undone before it ends, it is gone without a trace', () => {
+    const history = open()
+    history.dispatch(opacity('c0', 50))
+    history.undo()
+    expect(clipOf(history.getState(), 'c0').props!.opacity).toBe(100)
+    expect([history.historyStack.length, history.canRedo]).toEqual([1, false])
+  })
+})
+
+describe('transactions', () => {
+  const begin = (payload = {}) => ({ type: 'BEGIN_TRANSACTION', payload })
+
+  test('make one step, named after the last change in them', () => {
+    const history = open()
+    history.dispatch(begin({ actionType: 'ADD_CLIP' }))
+    history.dispatch({ type: 'ADD_TRACK', payload: { track: track('v3', []) } })
+    history.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v3', clip: clip('new', 0, 1) } })
+    history.dispatch({ type: 'SELECT_CLIP', payload: 'new' })
+    history.dispatch({ type: 'END_TRANSACTION' })
+    expect(history.historyStack.at(-1)).toMatchObject({
+      actionType: 'ADD_CLIP_TO_TRACK',
+      actionLabel: 'Import [new]: v3',
+    })
+    history.undo()
+    expect(history.getState().tracks).toHaveLength(1)
+  })
+
+  test('that were never ended close by themselves', () => {
+    const history = open()
+    history.dispatch(begin({ timeoutMs: 15_000 }))
+    history.dispatch(remove('c0'))
+    vi.advanceTimersByTime(14_999)
+    expect(history.historyStack).toHaveLength(1)
+    vi.advanceTimersByTime(1)
+    expect(labels(history)).toEqual(['Projekt geöffnet', 'Delete [Clip 0]'])
+  })
+
+  test('a gesture that only showed something leaves no step', () => {
+    const history = open()
+    history.dispatch(begin({ actionType: 'SLIP_CLIP' }))
+    history.dispatch({ type: 'SET_TRIM_MONITOR', payload: { mode: 'slip' } })
+    history.dispatch({ type: 'CLEAR_TRIM_MONITOR' })
+    history.dispatch({ type: 'END_TRANSACTION' })
+    expect(history.historyStack).toHaveLength(1)
+  })
+})
+
+test('copying and reports after an undo leave the redo branch alone', () => {
+  const history = open()
+  history.dispatch(remove('c0'))
+  history.undo()
+  history.dispatch({ type: 'SELECT_CLIP', payload: 'c1' })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: true, progress: 40 } })
+  expect(history.canRedo).toBe(true)
+  history.redo()
+  expect(clips(history)).toBe(2)
+  expect(history.getState().clipboard).toHaveLength(1)
+  expect(history.getState().trackingProgress).toBe(40)
+})
+
+test('undo takes back the work but not what has become known about the media', () => {
+  const history = createEditorHistory(
+    project([track('v2', many(3))], { media: [{ id: 'm', name: 'm', type: 'video', url: 'old' }] }),
+  )
+  history.dispatch({ type: 'RELINK_MEDIA', payload: { mediaId: 'm', newPath: '/new.mp4' } })
+  history.dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId: 'm', thumbnail: 'picture' } })
+  history.dispatch({
+    type: 'SET_ASSET_PROXY',
+    payload: { assetId: 'm', proxyPath: '/p.mp4', proxyStatus: 'ready' },
+  })
+  history.undo()
+  expect(history.getState().media[0]).toMatchObject({
+    url: 'old',
+    thumbnail: 'picture',
+    proxyStatus: 'ready',
+  })
+})
+
+test('keeps 500 steps; a jump goes straight to one of them', () => {
+  const history = open(600)
+  for (let i = 0; i < 520; i++) history.dispatch(remove(`c${i}`))
+  expect([history.historyStack.length, history.currentHistoryIndex]).toEqual([500, 499])
+  history.jumpToHistory(0)
+  expect(history.historyStack[0]!.isCurrent && history.historyStack[1]!.isFuture).toBe(true)
+  expect(clips(history)).toBe(600 - 21)
+})
+
+describe('names of steps', () => {
+  const state = project([track('v2', [clip('i', 2, 5, { title: 'Intro' })])])
+  const change = (payload: object) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'i', ...payload } })
+
+  test.each([
+    [{ type: 'SPLIT_CLIP', payload: { clipId: 'i', splitTime: 75.25 } }, 'Cut [Intro]: at 1:15.3'],
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'i', newStart: 5 } }, 'Verschieben [Intro]: auf 0:05.0'],
+    [
+      { type: 'TRIM_CLIP', payload: { clipId: 'i', newStart: 3, newDuration: 2 } },
+      'Trim Left [Intro]: 0:03.0',
+    ],
+    [
+      { type: 'TRIM_CLIP', payload: { clipId: 'i', newStart: 2, newDuration: 2 } },
+      'Trim Right [Intro]: 0:04.0',
+    ],
+    [change({ props: { audio: { fadeIn: 1.5 } } }), 'Einblenden [Intro]: 1.5 s'],
+    [change({ props: { posX: 12.6 } }), 'Position X [Intro]: 13 px'],
+    [change({ props: { foo: 1 } }), 'Clip-Eigenschaft [Intro]'],
+    [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'i', speed: { rate: 2 } } }, 'Tempo [Intro]: 2x'],
+    [{ type: 'SET_CANVAS_SETTINGS', payload: { backgroundColor: '#cc3333' } }, 'Hintergrundfarbe: #CC3333'],
+    [{ type: 'DELETE_TRACK', payload: { trackId: 'v2' } }, 'Track löschen [v2]'],
+    [{ type: 'ADD_PAINT_STROKE', payload: { clipId: 'i' } }, 'Add paint stroke [Intro]'],
+    [{ type: 'GFX_COMMAND', payload: { id: 'nothing' } }, 'Gfx command'],
+    [{}, 'Änderung'],
+  ])('%j is called %s', (action, label) => {
+    expect(historyActionLabel(action as EditorAction, run(state), state)).toBe(label)
+  })
+})
