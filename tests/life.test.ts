@@ -1,0 +1,125 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const rendererOf = async (app: RunningApp) => {
+  const session = await app.browser.target().createCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+}
+
+const until = async <T>(look: () => Promise<T | undefined | false> | T | undefined | false): Promise<T> => {
+  for (let attempt = 0; attempt < 100; attempt++) {
+    const found = await look()
+    if (found) return found
+    await new Promise((again) => setTimeout(again, 100))
+  }
+  throw new Error('It did not happen')
+}
+
+test('a dead page leaves its last words and can be loaded again', async () => {
+  const app = await startApp()
+  await app.page.evaluate(() => {
+    console.error('letzte Worte')
+    desktopApi!.diagAPI.heartbeat('waveform: clip')
+    return desktopApi!.fs.exists('/tmp')
+  })
+  for (const pid of await rendererOf(app)) process.kill(pid, 'SIGKILL')
+
+  const dialog = await until(async () => {
+    for (const page of await app.browser.pages()) if (page.url().includes('dialog.html')) return page
+  })
+  await dialog.waitForSelector('button')
+  expect(await dialog.$eval('[role=dialog]', (card) => card.textContent)).toContain(
+    'The editor window crashed (reason: killed).',
+  )
+  const lines = readFileSync(join(app.userData, 'renderer-crashes.log'), 'utf8').trimEnd().split('\n')
+  expect(lines).toHaveLength(6)
+  expect(lines[1]).toMatch(/lastAction=fs:exists \(\d+ms ago\)/)
+  expect(lines[2]).toMatch(/lastRenderer=waveform: clip \(\d+ms ago\)/)
+  expect(readFileSync(join(app.userData, 'videotrack-crashes.log'), 'utf8')).toContain('reason=killed')
+  expect(readFileSync(join(app.userData, 'renderer-console.log'), 'utf8')).toMatch(/ERROR letzte Worte/)
+
+  await (await dialog.$$('button'))[0]!.click()
+  const again = await until(async () => {
+    for (const page of await app.browser.pages()) {
+      const alive = await page.evaluate(() => globalThis.desktopApi?.isDesktop === true).catch(() => false)
+      if (alive) return page
+    }
+  })
+  expect((await again.evaluate(() => desktopApi!.system.getInfo())).userDataPath).toBe(app.userData)
+  await app.stop()
+})
+
+test('a second start hands over to the first and ends', async () => {
+  const app = await startApp()
+  const started = Date.now()
+  const second = spawnSync(process.execPath, [resolve(process.env.ZRQ_TEST_BUILD!, 'host/main.js')], {
+    env: { ...process.env, ZRQ_USER_DATA: app.userData, ZRQ_HEADLESS: '1' },
+    encoding: 'utf8',
+  })
+  expect(second.status).toBe(0)
+  expect(second.stderr.trim().split('\n')).toEqual([
+    '[Main] Another instance of this app is already running — exiting.',
+    '[Main] Its window has been focused instead. If you cannot see one,',
+    `[Main] end that instance with: kill ${app.host.pid}`,
+  ])
+  expect(Date.now() - started).toBeLessThan(1000)
+  await app.stop()
+})
+
+test('a sign-in in the browser comes back to the page that waits for it', async () => {
+  const app = await startApp()
+  const listener = await until(() => /listening on (http:\S+)/.exec(app.output())?.[1])
+  const waiting = app.page.evaluate(() => desktopApi!.waitForOAuthCode({ state: 's1', timeoutMs: 5000 }))
+  const call = async (path: string) => {
+    const answer = await fetch(listener + path)
+    return [answer.status, await answer.text()] as const
+  }
+  await new Promise((subscribed) => setTimeout(subscribed, 200))
+  expect(await call('/oauth/callback?code=fremd&state=s2')).toEqual([
+    200,
+    expect.stringContaining('Authorization Successful'),
+  ])
+  expect((await call('/oauth/callback?error=%3Cb%3Eno&state=s9'))[1]).toContain('&#60;b&#62;no')
+  expect((await call('/oauth/callback/?code=abc&state=s1'))[0]).toBe(404)
+  await call('/oauth/callback?code=abc&state=s1')
+  expect(await waiting).toBe('abc')
+  await app.stop()
+})
+
+test('closing the window ends the application with all it started', async () => {
+  const app = await startApp()
+  const ended = new Promise((resolve) => app.host.once('exit', resolve))
+  await app.page.close()
+  expect(await ended).toBe(0)
+  expect(existsSync(app.userData)).toBe(true)
+  await app.stop()
+})
+
+test('foreign pages never take the place of the application', async () => {
+  const app = await startApp({ env: { PATH: `${resolve('tests/fixtures/bin')}:${process.env.PATH}` } })
+  const home = app.page.url()
+  await app.page.evaluate(() => {
+    location.href = 'https://example.com/'
+  })
+  await app.page.evaluate(() => {
+    window.open('https://example.com/two')
+    const link = Object.assign(document.createElement('a'), { href: 'http://example.com/three', target: '_blank' })
+    document.body.append(link)
+    link.click()
+  })
+  await until(() => readdirSync(app.userData).includes('opened') && opened(app).length === 3)
+  expect(opened(app).sort()).toEqual([
+    'http://example.com/three',
+    'https://example.com/',
+    'https://example.com/two',
+  ])
+  expect(app.page.url()).toBe(home)
+  expect(await app.browser.pages()).toHaveLength(1)
+  await app.stop()
+})
+
+const opened = (app: RunningApp) => readFileSync(join(app.userData, 'opened'), 'utf8').trim().split('\n')
