@@ -128,7 +128,7 @@ export function createEditorSession(): EditorSession {
     const { signal } = ended
     const media = await loadMedia(path, timeline)
     if (signal.aborted) return
-    const payload = loadProjectPayload(timeline)
+    const payload = loadProjectPayload(timeline, view.get().projectManifest)
     // A new project's timeline has no name yet.
     payload.projectName ||= view.get().projectManifest?.name
     dispatch({ type: 'LOAD_PROJECT', payload })
