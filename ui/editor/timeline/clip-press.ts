@@ -15,6 +15,14 @@ const NO_SLIP_ROOM =
 const isLocked = (clip: TimelineClip, track: TimelineTrack) =>
   track.locked || clip.locked || clip.props?.locked === true
 
+const EDGE_PX = 8
+
+/** The edges of a clip are its outermost pixels, less on a narrow one so that its body stays reachable. */
+export function zoneAt({ left, right }: Pick<DOMRect, 'left' | 'right'>, x: number): ClipZone {
+  const reach = Math.min(EDGE_PX, (right - left) * 0.3)
+  return x < left + reach ? 'start' : x > right - reach ? 'end' : 'body'
+}
+
 /** The clip that an event landed on, with the element that draws it. */
 export function clipUnder(stage: Stage, target: EventTarget | null) {
   const element = (target as Element | null)?.closest?.<HTMLElement>('[data-clip-id]')
@@ -70,9 +78,8 @@ export function pressClip(stage: Stage, event: PointerEvent): boolean {
   }
 
   const state = stage.editor.getState()
-  const edge = (event.target as Element).closest<HTMLElement>('[data-edge]')?.dataset.edge
-  const zone: ClipZone = edge === 'start' || edge === 'end' ? edge : 'body'
   const box = element.getBoundingClientRect()
+  const zone = zoneAt(box, event.clientX)
   const result = pressResult({
     tool: state.toolMode,
     zone,

@@ -1,7 +1,15 @@
-import { isMainTrack, type TimelineTrack, type TrackType, trackEnd } from '@/common/project'
+import {
+  type EditorAction,
+  isMainTrack,
+  type TimelineTrack,
+  type TrackType,
+  trackEnd,
+} from '@/common/project'
+import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { newTrack } from './new-track'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
+import { inOneStep } from './transaction'
 
 const EDGE = 0.01
 
@@ -57,6 +65,27 @@ export function timelineOperations(editor: EditorContextValue) {
         payload: { newTrack: track, insertIndex, clipId, sourceTrackId, newStart },
       })
       return track.id
+    },
+
+    /** A new track on top, with a clip of the medium that was dropped for it. */
+    onCreateTrack(type: TrackType, mediaId?: string) {
+      const state = getState()
+      const track = newTrack(state, type)
+      const media = state.media.find((item) => item.id === mediaId)
+      const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position: 0 } }
+      if (!media) return dispatch(add)
+      const clip = clipOfMedium(media, 0)
+      inOneStep(editor, 'ADD_CLIP', [
+        add,
+        { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+      ])
+    },
+    /** Pictures and texts go in front of what is there, sound below. */
+    onAddTrack(type: TrackType) {
+      const state = getState()
+      const onTop = type === 'video' || type === 'text' || type === 'sticker'
+      const track = newTrack(state, type, { waveformSize: 'medium' })
+      dispatch({ type: 'ADD_TRACK', payload: { track, position: onTop ? 0 : state.tracks.length } })
     },
 
     onTrackUpdate(trackId: string, updates: Partial<TimelineTrack>) {

@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { createStore, type EditorContextValue, type Store } from '@/ui/editor/state'
+import type { ProjectFormat } from './drops/format-check'
 import { HEADER_WIDTH } from './geometry'
 import { type DragView, NO_DRAG_VIEW } from './gestures/drag'
 import { type TimelineOperations, timelineOperations } from './operations'
@@ -39,6 +40,8 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   dragView: Store<DragView>
   hover: Store<ClipHover | null>
   overlay: Store<Overlay | null>
+  /** Offered after the first medium of another format. */
+  formatPrompt: Store<ProjectFormat | null>
   /** The tracks that the panel shows, as they are now. */
   tracks(): TimelineTrack[]
   /** Timeline seconds under a screen position; negative over the track headers. */
@@ -66,6 +69,7 @@ export function createStage(
     dragView: createStore(NO_DRAG_VIEW),
     hover: createStore<ClipHover | null>(null),
     overlay: createStore<Overlay | null>(null),
+    formatPrompt: createStore<ProjectFormat | null>(null),
     tracks: () => panelTracks(editor.getState(), compositionId),
     timeAt(clientX) {
       const { area } = stage

@@ -93,6 +93,15 @@ function devEditor(): EditorContextValue {
 
 const editor = devEditor()
 
+/** From the first line of this page's own code to the first frame with all clips in it. */
+const began = performance.now()
+requestAnimationFrame(function look() {
+  if (!document.querySelector('[data-clip-id]')) return void requestAnimationFrame(look)
+  requestAnimationFrame(() =>
+    Object.assign(globalThis, { timelineBench: { firstDrawing: performance.now() - began } }),
+  )
+})
+
 export default function TimelineDevPage() {
   return (
     <EditorContext value={editor}>

@@ -1,4 +1,4 @@
-import type { EditorState } from '@/common/project'
+import type { EditorAction, EditorState } from '@/common/project'
 import { type EditorContextValue, isSameWork } from '@/ui/editor/state'
 
 /** All edits of one gesture as one undo step, which can also be taken back while it runs. */
@@ -31,4 +31,11 @@ export class EditTransaction {
     if (changed) this.editor.undo()
     else this.editor.dispatch({ type: 'END_TRANSACTION' })
   }
+}
+
+export function inOneStep(editor: EditorContextValue, actionType: string, actions: readonly EditorAction[]) {
+  const transaction = new EditTransaction(editor, actionType)
+  transaction.begin()
+  for (const action of actions) editor.dispatch(action)
+  transaction.end()
 }

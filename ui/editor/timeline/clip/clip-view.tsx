@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import type { TimelineClip } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
-import { clipTone, clipWidth } from './clip-look'
+import { clipWidth } from './clip-look'
 
 export interface ClipViewProps {
   clip: TimelineClip
@@ -22,29 +22,24 @@ function View({ clip, pxPerSec, selected, mediaName, trackLocked, trackHidden }:
   return (
     <div
       data-clip-id={clip.id}
+      data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
       data-selected={selected || undefined}
       tabIndex={selected ? 0 : -1}
       role="option"
       aria-selected={selected}
       title={source ? `${title} — ${source}` : title}
-      style={{ left: clip.start * pxPerSec, width, '--tone': clipTone(clip) } as React.CSSProperties}
+      style={{ left: clip.start * pxPerSec, width }}
       className={cx(
-        'timeline-clip group/clip absolute top-1 bottom-1 rounded outline-none',
+        'timeline-clip',
         trackLocked ? 'opacity-60' : trackHidden && 'opacity-50',
         clip.disabled && 'opacity-30',
       )}
     >
       {width >= READABLE && (
-        <div className="flex h-5 items-center gap-1.5 overflow-hidden px-2 text-[11px]">
-          <span className="truncate">{title}</span>
-          {source && <span className="truncate text-[10px] text-text/60">{source}</span>}
+        <div className="timeline-clip-title">
+          {title}
+          {source && <span>{source}</span>}
         </div>
-      )}
-      {!trackLocked && width > 8 && (
-        <>
-          <span data-edge="start" className="timeline-edge left-0" />
-          <span data-edge="end" className="timeline-edge right-0" />
-        </>
       )}
     </div>
   )

@@ -24,7 +24,7 @@ export function freeOffset(
       obstacles: clips.filter((clip) => !moved.has(clip.id)).map(span),
     }))
     .filter((lane) => lane.movers.length)
-  const least = -Math.min(...lanes.flatMap((lane) => lane.movers.map((mover) => mover.start)))
+  const least = 0 - Math.min(...lanes.flatMap((lane) => lane.movers.map((mover) => mover.start)))
   const isFree = (offset: number) =>
     lanes.every(({ movers, obstacles }) =>
       movers.every((mover) =>

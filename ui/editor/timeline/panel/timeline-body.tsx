@@ -8,10 +8,11 @@ import { TimelineRuler } from '../ruler/timeline-ruler'
 import { useStage } from '../stage'
 import { TrackRow } from '../track/track-row'
 import { Marquee, SnapLine } from './drag-overlay'
+import { useClipHover } from './hover'
+import { ParentLinkArrows } from './parent-arrows'
 import { PlayheadLine } from './playhead-line'
+import { rowTops } from './row-tops'
 import { useSavedScroll, useViewWindow } from './viewport'
-
-const HOVER_INTERVAL = 50
 
 function useMediaById(): ReadonlyMap<string, MediaItem> {
   const media = useEditorSelector((state) => state.media)
@@ -43,25 +44,15 @@ export function TimelineBody({ rows, tracks }: Props) {
   const selectedIds = useSelectedIds()
   const view = useViewWindow(area, editor)
   const [marquee] = useState(createMarquee)
-  const lastHover = useRef(0)
+  const hover = useClipHover(stage)
   useSavedScroll(area, savedScroll)
+  const controls = useEditorSelector((state) => state.trackControls)
+  const tops = useMemo(() => rowTops(rows, controls), [rows, controls])
   const indexOf = useMemo(() => new Map(tracks.map((track, index) => [track.id, index])), [tracks])
 
   const press = ({ nativeEvent: event, target }: PointerEvent) => {
     if ((target as Element).closest('[data-header], button, input')) return
     if (!pressClip(stage, event)) pressLane(stage, marquee, event)
-  }
-  const hover = (event: PointerEvent) => {
-    if (event.buttons) return
-    const now = performance.now()
-    if (now - lastHover.current < HOVER_INTERVAL) return
-    lastHover.current = now
-    const clip = clipUnder(stage, event.target)?.clip
-    stage.hover.set(
-      clip
-        ? { clipId: clip.id, time: stage.timeAt(event.clientX), x: event.clientX, y: event.clientY }
-        : null,
-    )
   }
 
   return (
@@ -101,8 +92,8 @@ export function TimelineBody({ rows, tracks }: Props) {
             stage.hover.set(null)
             stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
           }}
-          onPointerMove={hover}
-          onPointerLeave={() => stage.hover.set(null)}
+          onPointerMove={hover.move}
+          onPointerLeave={hover.leave}
         >
           {rows.map((track) => (
             <TrackRow
@@ -118,6 +109,7 @@ export function TimelineBody({ rows, tracks }: Props) {
               secondary={stage.secondary}
             />
           ))}
+          <ParentLinkArrows rows={rows} tops={tops} pxPerSec={pxPerSec} shyMode={shyMode} />
           <SnapLine />
           <PlayheadLine />
         </div>

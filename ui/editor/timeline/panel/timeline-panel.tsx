@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { TimelineSearchBar } from '../search/search-bar'
 import { createStage, panelTracks, StageContext } from '../stage'
 import { NO_FILTER, shownTracks } from '../track-filter'
 import '../timeline.css'
@@ -7,6 +8,8 @@ import { CompositionTabs } from './composition-tabs'
 import { DragOverlay } from './drag-overlay'
 import { HoverCard } from './hover-card'
 import { useTimelineKeys } from './keys'
+import { NewTrackZones } from './new-track-zones'
+import { useSearchOpen } from './panel-events'
 import { TimelineBody } from './timeline-body'
 import { useWheelAndZoom } from './viewport'
 
@@ -28,6 +31,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
   const shyMode = useEditorSelector((state) => state.shyMode)
   const [filter] = useState(NO_FILTER)
   const rows = useMemo(() => shownTracks(tracks, filter, shyMode), [tracks, filter, shyMode])
+  const [searchOpen, setSearchOpen] = useSearchOpen()
   useTimelineKeys(editor, !isPancakeSecondary)
   useWheelAndZoom(panel, stage)
 
@@ -35,7 +39,18 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
     <StageContext value={stage}>
       <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
         {!isPancakeSecondary && <CompositionTabs />}
+        {searchOpen && (
+          <TimelineSearchBar
+            tracks={tracks}
+            onClose={() => setSearchOpen(false)}
+            onSelectResult={(clipId, startTime) => {
+              editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
+              editor.playhead.seek(startTime)
+            }}
+          />
+        )}
         <TimelineBody rows={rows} tracks={tracks} />
+        {!isPancakeSecondary && <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />}
         <DragOverlay />
         <HoverCard />
       </div>

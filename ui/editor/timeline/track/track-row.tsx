@@ -4,7 +4,9 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { ClipView } from '../clip/clip-view'
 import type { ViewWindow } from '../geometry'
+import { CrossfadeRegions } from './crossfade-regions'
 import { CutMarks } from './cut-marks'
+import { PancakeIndicator, useLaneDrop } from './lane-drop'
 import { TrackHeader } from './track-header'
 
 export interface TrackRowProps {
@@ -36,6 +38,7 @@ const NO_LANES: { param: string; height?: number }[] = []
 function Row(props: TrackRowProps) {
   const { track, pxPerSec, selectedIds, mediaById } = props
   const lanes = useEditorSelector((state) => state.trackControls[track.id]?.automationLanes ?? NO_LANES)
+  const { handlers, indicatorX } = useLaneDrop(track)
   return (
     <div className="timeline-row relative">
       <div className="flex">
@@ -52,6 +55,7 @@ function Row(props: TrackRowProps) {
           role="listbox"
           aria-label={track.name}
           aria-multiselectable
+          {...handlers}
           className={cx(
             'track-drop-target relative h-14 flex-1 border-b border-line',
             track.hidden && 'opacity-40',
@@ -68,6 +72,8 @@ function Row(props: TrackRowProps) {
             />
           ))}
           <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
+          <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+          {indicatorX !== null && <PancakeIndicator x={indicatorX} />}
           {track.locked && (
             <div className="pointer-events-none absolute inset-0 bg-surface/40">
               <Icon name="lock" size={16} className="sticky left-52 top-5 ml-2 text-muted" />

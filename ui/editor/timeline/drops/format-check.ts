@@ -1,0 +1,20 @@
+import type { EditorState, MediaItem } from '@/common/project'
+
+export interface ProjectFormat {
+  width: number
+  height: number
+  frameRate: number
+}
+
+/** The format of the first medium on an empty timeline when the project has another one. */
+export function differingFormat(before: EditorState, media: MediaItem): ProjectFormat | null {
+  const isFirst = before.tracks.every((track) => track.clips.length === 0)
+  if (!isFirst || media.type === 'audio' || !media.width || !media.height) return null
+  const resolution = before.compositions[0]?.resolution
+  const width = before.canvasSettings?.width || resolution?.width || 1920
+  const height = before.canvasSettings?.height || resolution?.height || 1080
+  const fps = before.fps || 30
+  const frameRate = media.fps || media.frameRate
+  const differs = media.width !== width || media.height !== height || (frameRate && frameRate !== fps)
+  return differs ? { width: media.width, height: media.height, frameRate: frameRate || fps } : null
+}

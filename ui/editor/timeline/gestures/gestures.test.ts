@@ -1,0 +1,174 @@
+import { describe, expect, test } from 'vitest'
+import type {
+  ClipType,
+  SpeedSettings,
+  TimelineClip,
+  TimelineTrack,
+  ToolMode,
+  TrackType,
+} from '@/common/project'
+import { SnapHold } from '../snapping'
+import { crossfadesOnDrop } from './crossfade'
+import { freeOffset } from './group-move'
+import { type ClipPress, pressResult } from './press'
+import { rollLimits } from './roll'
+import { slippedRange } from './slip'
+import { sourceStretch } from './source'
+import { magneticTargets, pickTarget, trackCategory } from './targets'
+import { roomAround, type TrimOrigin, trimEndTo, trimStartTo } from './trim'
+
+const clip = (
+  id: string,
+  start: number,
+  duration: number,
+  extra: Partial<TimelineClip> = {},
+): TimelineClip => ({
+  id,
+  type: 'video',
+  start,
+  duration,
+  inPoint: 0,
+  ...extra,
+})
+const track = (id: string, type: TrackType, clips: TimelineClip[] = []): TimelineTrack => ({
+  id,
+  name: id,
+  type,
+  clips,
+})
+const rate = (value: number): SpeedSettings => ({ mode: 'standard', rate: value })
+
+const origin = (of: TimelineClip, media?: number, neighbours: TimelineClip[] = []): TrimOrigin => ({
+  start: of.start,
+  duration: of.duration,
+  source: sourceStretch(of, { duration: media }),
+  ...roomAround(neighbours, of),
+})
+
+describe('trims', () => {
+  test.each([
+    [
+      'a clip at double speed covers twice the source',
+      clip('a', 0, 5, { speed: rate(2) }),
+      20,
+      6,
+      [0, 6, 0, 12],
+    ],
+    ['the source ends the trim', clip('a', 0, 5, { inPoint: 2 }), 10, 30, [0, 8, 2, 10]],
+    [
+      'a stale out point does not bring the old length back',
+      clip('a', 0, 3, { outPoint: 10 }),
+      10,
+      4,
+      [0, 4, 0, 4],
+    ],
+    ['half a second stays', clip('a', 2, 5), 10, 0, [2, 0.5, 0, 0.5]],
+    ['texts have no source', clip('a', 0, 5, { type: 'text' }), undefined, 600, [0, 600, 0, 600]],
+  ])('end: %s', (_, of, media, end, expected) => {
+    const { start, duration, inPoint, outPoint } = trimEndTo(origin(of, media), end)
+    expect([start, duration, inPoint, outPoint]).toEqual(expected)
+  })
+
+  test.each([
+    ['the end stays', clip('a', 10, 6, { inPoint: 2 }), 12, [12, 4, 4, 8]],
+    ['the source begins the clip', clip('a', 10, 6, { inPoint: 2 }), 0, [8, 8, 0, 8]],
+    ['the source follows the speed', clip('a', 10, 6, { inPoint: 4, speed: rate(2) }), 9, [9, 7, 2, 16]],
+    ['time 0 begins the clip', clip('a', 1, 6, { inPoint: 5 }), -4, [0, 7, 4, 11]],
+  ])('start: %s', (_, of, start, expected) => {
+    const trimmed = trimStartTo(origin(of, 20), start)
+    expect([trimmed.start, trimmed.duration, trimmed.inPoint, trimmed.outPoint]).toEqual(expected)
+  })
+
+  test('both edges stop at the neighbours', () => {
+    const of = clip('b', 5, 3, { inPoint: 5 })
+    const bounded = origin(of, 60, [clip('a', 0, 4), of, clip('c', 10, 2)])
+    expect(trimEndTo(bounded, 30).duration).toBe(5)
+    expect(trimStartTo(bounded, 0).start).toBe(4)
+  })
+})
+
+test('a snapped edge is caught within 8 pixels and held until 12', () => {
+  const hold = new SnapHold()
+  const snap = (time: number) => hold.snap(time, [2, 5], 100)
+  expect([4.9, 4.93, 4.885, 4.93, 4.87].map(snap)).toEqual([null, 5, 5, 5, null])
+})
+
+test('a roll stops where a source runs out at its own speed', () => {
+  const left = clip('l', 0, 4, { speed: rate(2) })
+  const right = clip('r', 4, 4, { inPoint: 1, speed: rate(0.5) })
+  const limits = rollLimits(left, sourceStretch(left, { duration: 10 }), right, sourceStretch(right))
+  expect(limits).toEqual({ min: 2, max: 5 })
+})
+
+test('a slip is pushed back into the source', () => {
+  const source = sourceStretch(clip('a', 0, 3, { inPoint: 5 }), { duration: 9 })
+  expect(slippedRange(source, 3)).toEqual({ in: 6, out: 9 })
+  expect(slippedRange(source, -7)).toEqual({ in: 0, out: 3 })
+})
+
+describe('press on a clip', () => {
+  const press = (tool: ToolMode, extra: Partial<ClipPress> = {}) =>
+    pressResult({ tool, zone: 'body', alt: false, leftHalf: true, canRoll: false, ...extra })
+  test.each([
+    [press('select'), 'move'],
+    [press('select', { alt: true }), 'slip'],
+    [press('slide', { alt: true }), 'slide'],
+    [press('rippleTrim'), 'select'],
+    [press('razor', { zone: 'end' }), 'split'],
+    [press('rateStretch', { leftHalf: false }), 'rateStretch_end'],
+    [press('select', { zone: 'start', alt: true }), 'trimStart'],
+    [press('select', { zone: 'start', alt: true, canRoll: true }), 'rollLeft'],
+    [press('rolling', { zone: 'end', canRoll: true }), 'rollRight'],
+    [press('slip', { zone: 'end' }), 'trimEnd'],
+    [press('rippleTrim', { zone: 'end' }), 'rippleTrimEnd'],
+  ])('%s is %s', (result, expected) => expect(result).toBe(expected))
+})
+
+describe('places to land', () => {
+  const tracks = [track('text', 'text'), track('v2', 'video'), track('v1', 'video')]
+  const lanes = tracks.map((row, i) => ({ track: row, top: i * 50, bottom: i * 50 + 50 }))
+  const targets = (type: ClipType, own: string) => magneticTargets(lanes, tracks, trackCategory(type), own)
+
+  test('a video finds the video lanes and the gaps between all rows', () => {
+    expect(
+      targets('image', 'v1').map((target) => ('trackId' in target ? target.trackId : target.insertIndex)),
+    ).toEqual([1, 'v2', 2, 'v1', 0, 3])
+  })
+  test('a clip on a track of another kind can stay there', () => {
+    expect(pickTarget(targets('text', 'v1'), 126, null)).toMatchObject({ trackId: 'v1' })
+  })
+  test('another place must be 10 pixels nearer to take over', () => {
+    const all = targets('video', 'v1')
+    const previous = pickTarget(all, 125, null)
+    expect(pickTarget(all, 109, previous)).toMatchObject({ trackId: 'v1' })
+    expect(pickTarget(all, 106, previous)).toMatchObject({ insertIndex: 2 })
+  })
+})
+
+test('several clips move as far as all of them have room', () => {
+  const rows = [
+    track('a', 'video', [clip('1', 0, 2), clip('x', 6, 2)]),
+    track('b', 'video', [clip('2', 1, 2), clip('y', 20, 2)]),
+  ]
+  const moved = new Set(['1', '2'])
+  expect(freeOffset(rows, moved, 3)).toBe(3)
+  expect(freeOffset(rows, moved, 4.5)).toBe(4)
+  expect(freeOffset(rows, moved, 7.5)).toBe(8)
+  expect(freeOffset(rows, moved, -5)).toBe(0)
+})
+
+test.each([
+  ['touching', clip('b', 5, 4), 0.5],
+  ['overlapping by 3 s', clip('b', 2, 4), 1],
+  ['overlapping by 0.6 s', clip('b', 4.4, 4), 0.3],
+  ['overlapping by a hair', clip('b', 4.985, 4), null],
+  ['apart', clip('b', 5.06, 4), null],
+  [
+    'faded already',
+    clip('b', 5, 4, { crossfadeIn: { linkedClipId: 'a', duration: 1, type: 'sCurve' } }),
+    null,
+  ],
+])('a sound dropped %s another one', (_, other, duration) => {
+  const [action] = crossfadesOnDrop(clip('a', 0, 5), [clip('a', 0, 5), other])
+  expect(action?.payload.duration ?? null).toBe(duration)
+})

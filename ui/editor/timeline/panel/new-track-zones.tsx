@@ -1,0 +1,62 @@
+import { type DragEvent, useState } from 'react'
+import type { TrackType } from '@/common/project'
+import { cx } from '@/ui/shell/kit'
+
+const ZONES: { type: TrackType; label: string }[] = [
+  { type: 'video', label: '+Video' },
+  { type: 'audio', label: '+Audio' },
+  { type: 'text', label: '+Text' },
+  { type: 'sticker', label: '+Sticker' },
+]
+
+type CreateTrack = (type: TrackType, mediaId?: string) => void
+
+export function NewTrackDropZone({
+  type,
+  label,
+  onCreateTrack,
+}: {
+  type: TrackType
+  label: string
+  onCreateTrack: CreateTrack
+}) {
+  const [over, setOver] = useState(false)
+  return (
+    <button
+      type="button"
+      onClick={() => onCreateTrack(type)}
+      onDragOver={(event: DragEvent) => {
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'copy'
+        setOver(true)
+      }}
+      onDragLeave={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
+      }}
+      onDrop={(event) => {
+        event.preventDefault()
+        setOver(false)
+        const mediaId = event.dataTransfer.getData('mediaId')
+        if (!mediaId) return
+        event.stopPropagation()
+        onCreateTrack(type, mediaId)
+      }}
+      className={cx(
+        'h-full flex-1 rounded text-[11px] text-muted hover:bg-text/5 hover:text-text',
+        over && 'bg-accent/10 text-accent',
+      )}
+    >
+      {label}
+    </button>
+  )
+}
+
+export function NewTrackZones({ onCreateTrack }: { onCreateTrack: CreateTrack }) {
+  return (
+    <div className="flex h-7 shrink-0 gap-1 border-t border-line bg-surface-1 px-2 py-0.5">
+      {ZONES.map((zone) => (
+        <NewTrackDropZone key={zone.type} {...zone} onCreateTrack={onCreateTrack} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,139 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { TimelineTrack } from '@/common/project'
+import { cx, IconButton, inputClass } from '@/ui/shell/kit'
+import { SEARCH_TYPES, type SearchType, searchTime, searchTimeline } from './search'
+
+interface Props {
+  tracks: readonly TimelineTrack[]
+  onSelectResult(clipId: string, startTime: number): void
+  onClose(): void
+}
+
+export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
+  const [query, setQuery] = useState('')
+  const [type, setType] = useState<SearchType>('all')
+  const [index, setIndex] = useState(0)
+  const list = useRef<HTMLDivElement>(null)
+  const hits = useMemo(() => searchTimeline(tracks, query, type), [tracks, query, type])
+  const current = Math.min(index, Math.max(0, hits.length - 1))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to every new current hit
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [current])
+
+  const wrap = (next: number) => (next + hits.length) % hits.length
+  const choose = (at: number) => {
+    const hit = hits[at]
+    if (hit) onSelectResult(hit.clipId, hit.startTime)
+  }
+  const chooseStep = (step: 1 | -1) => {
+    if (!hits.length) return
+    setIndex(wrap(current + step))
+    choose(wrap(current + step))
+  }
+  const search = (text: string) => {
+    setQuery(text)
+    setIndex(0)
+  }
+
+  const onKeyDown = (event: React.KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.key === 'Escape') return onClose()
+    const isEnter = event.key === 'Enter' || event.key === 'F3'
+    const isArrow = event.key === 'ArrowDown' || event.key === 'ArrowUp'
+    if (!isEnter && !isArrow) return
+    event.preventDefault()
+    if (!hits.length) return
+    if (isArrow) setIndex(wrap(current + (event.key === 'ArrowDown' ? 1 : -1)))
+    else if (event.shiftKey) chooseStep(-1)
+    else {
+      choose(current)
+      setIndex(wrap(current + 1))
+    }
+  }
+
+  return (
+    <div className="shrink-0 border-b border-line bg-surface-2">
+      <div className="flex h-9 items-center gap-1.5 px-2">
+        <input
+          autoFocus
+          value={query}
+          placeholder="Clip oder Effekt suchen..."
+          aria-label="Timeline durchsuchen"
+          onChange={(event) => search(event.target.value)}
+          onKeyDown={onKeyDown}
+          className={cx(inputClass({ size: 'xs', fullWidth: false }), 'h-7! w-64')}
+        />
+        {query && <IconButton size="xs" icon="close" title="Suche leeren" onClick={() => search('')} />}
+        <select
+          value={type}
+          aria-label="Clipart"
+          onChange={(event) => {
+            setType(event.target.value as SearchType)
+            setIndex(0)
+          }}
+          className="h-7 rounded-lg bg-surface-3 px-2 text-[12px]"
+        >
+          {SEARCH_TYPES.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </select>
+        <span role="status" className="w-14 text-center text-[12px] text-muted tabular-nums">
+          {hits.length ? `${current + 1}/${hits.length}` : 'Keine'}
+        </span>
+        <IconButton
+          size="xs"
+          icon="chevronUp"
+          title="Vorheriges (Shift+Enter)"
+          disabled={!hits.length}
+          onClick={() => chooseStep(-1)}
+        />
+        <IconButton
+          size="xs"
+          icon="chevronDown"
+          title="Nächstes (Enter)"
+          disabled={!hits.length}
+          onClick={() => chooseStep(1)}
+        />
+        <span className="flex-1" />
+        <IconButton size="xs" icon="close" title="Schließen (Esc)" onClick={onClose} />
+      </div>
+      {hits.length > 0 && (
+        <div
+          ref={list}
+          role="listbox"
+          aria-label="Treffer"
+          className="max-h-[180px] overflow-y-auto px-2 pb-1"
+        >
+          {hits.map((hit, at) => (
+            <button
+              key={hit.clipId}
+              type="button"
+              role="option"
+              aria-selected={at === current}
+              onClick={() => {
+                setIndex(at)
+                choose(at)
+              }}
+              className={cx(
+                'flex h-7 w-full items-center gap-3 rounded px-2 text-left text-[12px]',
+                at === current ? 'bg-accent/15 text-accent' : 'hover:bg-text/8',
+              )}
+            >
+              <span className="w-8 font-mono text-[10px] text-muted">
+                {hit.clipType.slice(0, 3).toUpperCase()}
+              </span>
+              <span className="min-w-0 flex-1 truncate">{hit.clipName}</span>
+              <span className="max-w-40 truncate text-muted">{hit.trackName}</span>
+              <span className="w-14 text-right font-mono text-[11px] text-muted">
+                {searchTime(hit.startTime)}
+              </span>
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,66 @@
+import type { ClipType, TimelineClip, TimelineTrack } from '@/common/project'
+
+export interface TimelineSearchResult {
+  clipId: string
+  trackId: string
+  trackName: string
+  clipName: string
+  clipType: ClipType
+  startTime: number
+}
+
+export type SearchType = 'all' | ClipType
+
+export const SEARCH_TYPES: { value: SearchType; label: string }[] = [
+  { value: 'all', label: 'Alle' },
+  { value: 'video', label: 'Video' },
+  { value: 'audio', label: 'Audio' },
+  { value: 'image', label: 'Bild' },
+  { value: 'text', label: 'Text' },
+  { value: 'shape', label: 'Form' },
+  { value: 'sticker', label: 'Sticker' },
+]
+
+const nameOf = (clip: TimelineClip) => clip.title || clip.name || clip.id
+
+function* searchedTexts(clip: TimelineClip): Generator<string | undefined> {
+  yield nameOf(clip)
+  yield clip.notes
+  for (const effect of clip.effectInstances ?? []) {
+    yield effect.name
+    yield effect.effectId
+  }
+  for (const effect of clip.effects ?? []) yield effect.name || effect.id
+}
+
+/** Clips whose name, notes or effects contain the query, by start time. */
+export function searchTimeline(
+  tracks: readonly TimelineTrack[],
+  query: string,
+  type: SearchType,
+): TimelineSearchResult[] {
+  const wanted = query.trim().toLowerCase()
+  if (!wanted && type === 'all') return []
+  return tracks
+    .flatMap((track) =>
+      track.clips
+        .filter(
+          (clip) =>
+            (type === 'all' || clip.type === type) &&
+            (!wanted || [...searchedTexts(clip)].some((text) => text?.toLowerCase().includes(wanted))),
+        )
+        .map((clip) => ({
+          clipId: clip.id,
+          trackId: track.id,
+          trackName: track.name,
+          clipName: nameOf(clip),
+          clipType: clip.type,
+          startTime: clip.start,
+        })),
+    )
+    .sort((a, b) => a.startTime - b.startTime)
+}
+
+/** 65.25 reads 1:05.3. */
+export const searchTime = (seconds: number) =>
+  `${Math.floor(seconds / 60)}:${(seconds % 60).toFixed(1).padStart(4, '0')}`

@@ -1,0 +1,145 @@
+import { describe, expect, test } from 'vitest'
+import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { mediaDropActions, snappedDropTime } from './drops/place-media'
+import { splitTargetAt } from './playhead-edits'
+import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
+import { searchTimeline } from './search/search'
+import { clickSelection } from './selection'
+import { throughEdits } from './track/through-edits'
+import { shownTracks } from './track-filter'
+import { classifyWheel } from './wheel'
+
+const clip = (
+  id: string,
+  start: number,
+  duration: number,
+  extra: Partial<TimelineClip> = {},
+): TimelineClip => ({
+  id,
+  title: id,
+  type: 'video',
+  start,
+  duration,
+  ...extra,
+})
+const track = (id: string, clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
+  id,
+  name: id,
+  type: 'video',
+  clips,
+  ...extra,
+})
+const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorState(), ...extra })
+
+describe('click on a clip', () => {
+  const tracks = [
+    track('t', [clip('c', 8, 2), clip('a', 0, 2), clip('b', 4, 2)]),
+    track('u', [clip('x', 0, 1), clip('g', 3, 1, { groupId: 'g1' })]),
+  ]
+  const open = state({ tracks, selectedClipId: 'a', selectedClipIds: ['a'] })
+  test.each([
+    ['b', {}, { type: 'SELECT_CLIP', payload: 'b' }],
+    ['a', { ctrlKey: true }, { type: 'SELECT_CLIPS', payload: [] }],
+    ['c', { shiftKey: true }, { type: 'SELECT_CLIPS', payload: ['a', 'b', 'c'] }],
+    ['x', { shiftKey: true }, { type: 'SELECT_CLIPS', payload: ['a', 'x'] }],
+    ['g', {}, { type: 'SELECT_GROUP', payload: { clipId: 'g' } }],
+  ])('%s with %j', (id, modifiers, action) => {
+    expect(clickSelection(open, id, modifiers)).toEqual(action)
+  })
+})
+
+test('the filter finds tracks by name and by what lies on them', () => {
+  const tracks = [
+    track('Musik', [], { type: 'audio' }),
+    track('Bild', [clip('Hafen', 0, 1)]),
+    track('Leise', [], { shy: true }),
+  ]
+  const names = (text: string, types: string[] = [], shy = false) =>
+    shownTracks(tracks, { text, types: new Set(types) as never }, shy).map(({ name }) => name)
+  expect(names('HAF')).toEqual(['Bild'])
+  expect(names('', ['audio'])).toEqual(['Musik'])
+  expect(names('', [], true)).toEqual(['Musik', 'Bild'])
+  expect(names(' ')).toEqual([])
+})
+
+test('the search looks at effects and notes too', () => {
+  const tracks = [
+    track('t', [
+      clip('b', 5, 1, { notes: 'Blur entfernen' }),
+      clip('a', 1, 1, {
+        effectInstances: [
+          {
+            instanceId: '1',
+            effectId: 'fx',
+            name: 'Gaussian Blur',
+            enabled: true,
+            params: {},
+            keyframes: {},
+          },
+        ],
+      }),
+      clip('c', 0, 1, { type: 'audio' }),
+    ]),
+  ]
+  const ids = (query: string, type: 'all' | 'audio') =>
+    searchTimeline(tracks, query, type).map((hit) => hit.clipId)
+  expect(ids(' BLUR', 'all')).toEqual(['a', 'b'])
+  expect(ids('', 'audio')).toEqual(['c'])
+  expect(ids('', 'all')).toEqual([])
+})
+
+test('the playhead splits the selected upper clip, else the main track', () => {
+  const tracks = [track('over', [clip('o', 2, 4)]), track('t1', [clip('m', 0, 10)])]
+  expect(splitTargetAt(tracks, 'o', 4)?.id).toBe('o')
+  expect(splitTargetAt(tracks, 'o', 8)?.id).toBe('m')
+  expect(splitTargetAt(tracks, null, 0.005)).toBeNull()
+})
+
+test('a cut that a clip plays on through is marked, a slipped one is not', () => {
+  const left = clip('l', 0, 3, { mediaId: 'm', inPoint: 1, outPoint: 4 })
+  const right = (inPoint: number, mediaId = 'm') => clip('r', 3, 3, { mediaId, inPoint })
+  expect(throughEdits([right(4), left])).toHaveLength(1)
+  expect(throughEdits([left, right(4.03)])).toHaveLength(0)
+  expect(throughEdits([left, right(4, 'n')])).toHaveLength(0)
+})
+
+test.each([
+  [{ ctrlKey: true, deltaY: -3 }, 'zoom', -3],
+  [{ shiftKey: true, deltaY: 40 }, 'horizontal', 40],
+  [{ deltaX: 30, deltaY: 10 }, 'horizontal', 30],
+  [{ altKey: true, deltaY: 40 }, 'horizontal', 40],
+  [{ deltaY: 40 }, 'vertical', 40],
+  [{}, 'none', 0],
+])('wheel %j is %s', (event, kind, delta) => {
+  expect(classifyWheel(event)).toEqual({ kind, delta })
+})
+
+test('ruler ticks follow the zoom', () => {
+  expect(tickSteps(0.5)).toEqual({ major: 300, minor: 60 })
+  expect(tickSteps(100)).toEqual({ major: 1, minor: 0.25 })
+  expect(ticksBetween(-3, 12, 5)).toEqual([0, 5, 10])
+  expect(tickLabel(3600, 'timecode')).toBe('60:00')
+  expect(tickLabel(1.5, 'samples')).toBe('72,000 smp')
+})
+
+describe('a medium dropped on a lane', () => {
+  const tracks = [
+    track('v2', []),
+    track('t1', [clip('a', 0, 14.2)]),
+    track('t2', [], { type: 'audio', name: 'Audio 1', isMainAudioTrack: true }),
+  ]
+  const open = state({ tracks, snapping: true })
+  const drop = (type: 'video' | 'audio' | 'image', trackId: string, time: number) =>
+    mediaDropActions(open, { id: 'm', name: 'm', type }, trackId, time)
+  test('starts at the half second, on the main track at its end', () => {
+    expect(snappedDropTime(3.24, true)).toBe(3)
+    expect(drop('video', 'v2', 3.26)?.[0]?.payload.clip.start).toBe(3.5)
+    expect(drop('video', 't1', 2)?.[0]?.payload.clip.start).toBe(14.2)
+  })
+  test('sound on a video track gets an audio track below', () => {
+    const [add, place] = drop('audio', 'v2', 1)!
+    expect(add).toMatchObject({ type: 'ADD_TRACK', payload: { track: { name: 'Audio 2' }, position: 3 } })
+    expect(place?.payload.trackId).toBe(add?.payload.track.id)
+  })
+  test('pictures do not go on audio tracks', () => expect(drop('image', 't2', 0)).toBeNull())
+})

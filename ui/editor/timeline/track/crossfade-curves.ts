@@ -1,0 +1,49 @@
+import type { CrossfadeType } from '@/common/project'
+
+type Gains = (progress: number) => [fadeOut: number, fadeIn: number]
+
+const GAINS: Record<CrossfadeType, Gains> = {
+  constantPower: (p) => [Math.cos((p * Math.PI) / 2), Math.sin((p * Math.PI) / 2)],
+  exponential: (p) => [(1 - p) ** 2, p ** 2],
+  sCurve(p) {
+    const s = p * p * (3 - 2 * p)
+    return [1 - s, s]
+  },
+  constantGain: (p) => [1 - p, p],
+}
+
+const SAMPLES = 40
+
+/** Paths of the falling and the rising curve in a box of 100 by 100. */
+export function crossfadePaths(type: CrossfadeType | undefined): { out: string; in: string } {
+  const gains = GAINS[type ?? 'constantPower'] ?? GAINS.constantGain
+  const path = (side: 0 | 1) =>
+    Array.from({ length: SAMPLES + 1 }, (_, i) => {
+      const progress = i / SAMPLES
+      return `${i ? 'L' : 'M'}${(progress * 100).toFixed(1)} ${((1 - gains(progress)[side]) * 100).toFixed(1)}`
+    }).join('')
+  return { out: path(0), in: path(1) }
+}
+
+export const CROSSFADE_LABELS: Record<CrossfadeType, string> = {
+  constantPower: 'CP',
+  exponential: 'EXP',
+  sCurve: 'S',
+  constantGain: 'CG',
+}
+
+export interface CrossfadePreset {
+  name: string
+  type: CrossfadeType
+  /** Seconds. */
+  defaultDuration: number
+  /** Rising side, drawn in a box of 40 by 20. */
+  curvePath: string
+}
+
+export const CROSSFADE_PRESETS: CrossfadePreset[] = [
+  { name: 'Konstante Leistung', type: 'constantPower', defaultDuration: 0.5, curvePath: 'M0 20Q14 2 40 0' },
+  { name: 'Konstante Verstärkung', type: 'constantGain', defaultDuration: 0.5, curvePath: 'M0 20L40 0' },
+  { name: 'Exponentiell', type: 'exponential', defaultDuration: 1, curvePath: 'M0 20Q26 18 40 0' },
+  { name: 'S-Kurve', type: 'sCurve', defaultDuration: 1, curvePath: 'M0 20C16 20 24 0 40 0' },
+]
