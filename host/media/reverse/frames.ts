@@ -14,7 +14,9 @@ import {
  * Writes the frames of a video last to first, without decoding one. Every frame has to be a key frame.
  */
 export async function reverseFrames(source: string, target: string, signal: AbortSignal): Promise<void> {
-  const input = new Input({ source: new FilePathSource(source), formats: [MP4] })
+  // Read backwards, the reader's cache would be copied whole for every frame.
+  const file = new FilePathSource(source, { maxCacheSize: 0 })
+  const input = new Input({ source: file, formats: [MP4] })
   try {
     const track = await input.getPrimaryVideoTrack()
     if (!track?.codec) throw new Error('No frames in this range')
