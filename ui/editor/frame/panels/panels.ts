@@ -19,6 +19,16 @@ export const PANELS: readonly EditorPanel[] = [
     slot: 'timeline',
     load: async () => (await import('@/ui/editor/timeline')).TimelinePanel,
   }),
+  panel({
+    key: 'inspector',
+    slot: 'side',
+    load: async () => (await import('@/ui/editor/inspector')).InspectorPanel,
+  }),
+  panel({
+    key: 'history',
+    slot: 'side',
+    load: async () => (await import('./history-panel')).HistoryPanel,
+  }),
 ]
 
 export const DIALOGS: DialogTable = {

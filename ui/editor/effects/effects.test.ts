@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { EffectInstance, TimelineClip } from '@/common/project'
+import {
+  clipLocalTime,
+  createEffectInstance,
+  keyframeNear,
+  planClearEffectKeyframes,
+  planSetEffectParam,
+  planToggleEffectKeyframe,
+  previousKeyframe,
+  snapToFrame,
+} from '.'
+
+const clip = { id: 'c', start: 10, duration: 5 } as TimelineClip
+const blur = (times: number[] = []) =>
+  ({
+    ...createEffectInstance('blur')!,
+    instanceId: 'e',
+    keyframes: { radius: times.map((time) => ({ time, value: time, easing: 'hold' })) },
+  }) as EffectInstance
+const types = (actions: { type: string }[]) => actions.map(({ type }) => type)
+
+test('a new instance has every parameter and shares nothing with its caller', () => {
+  const gain = [1.1, 1, 0.9]
+  const instance = createEffectInstance('liftGammaGain', { gain })!
+  gain[0] = 5
+  expect(instance).toMatchObject({
+    effectId: 'liftGammaGain',
+    enabled: true,
+    params: { lift: [0, 0, 0], gain: [1.1, 1, 0.9], shadowWidth: 0.33, highlightStart: 0.67 },
+    keyframes: {},
+  })
+  expect(instance.instanceId).toMatch(/^ei-\d+-[0-9a-z]{1,5}$/)
+  expect(createEffectInstance('gibt-es-nicht')).toBeNull()
+})
+
+test('times fall on frames and stay inside the clip', () => {
+  expect(snapToFrame(1.02, 30)).toBeCloseTo(31 / 30)
+  expect(snapToFrame(1.02, 0)).toBeCloseTo(31 / 30)
+  expect([8, 12, 20].map((time) => clipLocalTime(clip, time))).toEqual([0, 2, 5])
+  const list = [{ time: 1 }]
+  expect(keyframeNear(list, 1.0166, 30)).toBe(list[0])
+  expect(keyframeNear(list, 1.0167, 30)).toBeNull()
+  expect(previousKeyframe(list, 1.0005)).toBeNull()
+  expect(previousKeyframe(list, 1.002)).toBe(list[0])
+})
+
+test('a value at the playhead becomes what the parameter needs', () => {
+  const set = (instance: EffectInstance, autoKeyframe = false) =>
+    planSetEffectParam(clip, instance, 'radius', 7, 1.01, { fps: 30, autoKeyframe })
+  expect(types(set(blur()))).toEqual(['UPDATE_EFFECT_INSTANCE'])
+  expect(types(set(blur(), true))).toEqual([
+    'BEGIN_TRANSACTION',
+    'ADD_EFFECT_KEYFRAME',
+    'UPDATE_EFFECT_INSTANCE',
+    'END_TRANSACTION',
+  ])
+  expect(set(blur([1]))[0]!.payload.keyframe).toEqual({ time: 1, value: 7, easing: 'hold' })
+  expect(set(blur([2]))[0]!.payload.keyframe).toEqual({ time: 1, value: 7, easing: 'linear' })
+})
+
+test('clearing an animation removes each keyframe in time order and keeps the shown value', () => {
+  const actions = planClearEffectKeyframes(clip, blur([3, 1, 2]), 'radius', 9)
+  expect(actions).toHaveLength(6)
+  expect(actions.slice(1, 4).map(({ payload }) => payload.time)).toEqual([1, 2, 3])
+  expect(actions[4]!.payload.updates).toEqual({ params: { radius: 9 } })
+})
+
+test('toggling removes the keyframe near the playhead at its own time', () => {
+  expect(planToggleEffectKeyframe(clip, blur([1]), 'radius', 1.01, 5, 30)[0]).toMatchObject({
+    type: 'REMOVE_EFFECT_KEYFRAME',
+    payload: { time: 1 },
+  })
+})

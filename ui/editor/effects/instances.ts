@@ -1,0 +1,55 @@
+import { interpolateKeyframes } from '@/common/easing'
+import { type EffectDefinition, type EffectParameter, getEffectDefinition } from '@/common/effects'
+import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
+
+const newInstanceId = () => `ei-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
+
+/** A new use of an effect with all its parameters; null for an effect that the catalogue lacks. */
+export function createEffectInstance(
+  effect: string | EffectDefinition,
+  params: Record<string, unknown> = {},
+): EffectInstance | null {
+  const definition = typeof effect === 'string' ? getEffectDefinition(effect) : effect
+  if (!definition) return null
+  const defaults = definition.parameters
+    .filter(({ name }) => name)
+    .map((parameter) => [parameter.name, parameter.default])
+  return {
+    instanceId: newInstanceId(),
+    effectId: definition.id,
+    name: definition.displayName,
+    enabled: true,
+    // Copies: what the caller changes later must not reach the project.
+    params: structuredClone({ ...Object.fromEntries(defaults), ...params }),
+    keyframes: {},
+  }
+}
+
+export const selectedClipIds = ({
+  selectedClipIds: ids,
+  selectedClipId: id,
+}: Pick<EditorState, 'selectedClipIds' | 'selectedClipId'>): string[] => (ids?.length ? ids : id ? [id] : [])
+
+export function clipById(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  clipId: string | null | undefined,
+): TimelineClip | null {
+  if (!clipId) return null
+  for (const { clips } of tracks) {
+    const clip = clips.find(({ id }) => id === clipId)
+    if (clip) return clip
+  }
+  return null
+}
+
+export const isSliderParam = (parameter: EffectParameter) => parameter.type === 'slider'
+
+/** What a parameter shows at a time inside of the clip. */
+export function effectParamValueAt(
+  instance: EffectInstance,
+  parameter: EffectParameter,
+  time: number,
+): unknown {
+  const fixed = instance.params?.[parameter.name] ?? parameter.default
+  return interpolateKeyframes(instance.keyframes?.[parameter.name], fixed, time)
+}

@@ -1,0 +1,110 @@
+import type { EditorAction, EffectInstance, Keyframe, TimelineClip } from '@/common/project'
+import { keyframeNear, snapToFrame, sortKeyframes } from './times'
+
+/** The planners turn one wish into the actions that fulfil it; times count from the clip's start. */
+
+interface Target {
+  clip: TimelineClip
+  instance: EffectInstance
+  paramName: string
+}
+
+const payloadOf = ({ clip, instance, paramName }: Target) => ({
+  clipId: clip.id,
+  instanceId: instance.instanceId,
+  paramName,
+})
+
+const keyframesOf = ({ instance, paramName }: Target): Keyframe<unknown>[] =>
+  instance.keyframes?.[paramName] ?? []
+
+const addKeyframe = (
+  target: Target,
+  time: number,
+  value: unknown,
+  fps?: number,
+  existing: Keyframe<unknown> | null = null,
+): EditorAction => ({
+  type: 'ADD_EFFECT_KEYFRAME',
+  payload: {
+    ...payloadOf(target),
+    keyframe: existing ? { ...existing, value } : { time: snapToFrame(time, fps), value, easing: 'linear' },
+  },
+})
+
+const removeKeyframe = (target: Target, { time }: Keyframe<unknown>): EditorAction => ({
+  type: 'REMOVE_EFFECT_KEYFRAME',
+  payload: { ...payloadOf(target), time },
+})
+
+const setValue = (target: Target, value: unknown): EditorAction => {
+  const { clipId, instanceId, paramName } = payloadOf(target)
+  return {
+    type: 'UPDATE_EFFECT_INSTANCE',
+    payload: { clipId, instanceId, updates: { params: { [paramName]: value } } },
+  }
+}
+
+const asOneStep = (actions: EditorAction[]): EditorAction[] =>
+  actions.length <= 1
+    ? actions
+    : [
+        { type: 'BEGIN_TRANSACTION', payload: { actionType: 'UPDATE_EFFECT_INSTANCE' } },
+        ...actions,
+        { type: 'END_TRANSACTION' },
+      ]
+
+export const planAddEffectKeyframe = (
+  clip: TimelineClip,
+  instance: EffectInstance,
+  paramName: string,
+  time: number,
+  value: unknown,
+  fps?: number,
+) => [addKeyframe({ clip, instance, paramName }, time, value, fps)]
+
+/** The given value stays when the animation goes. */
+export function planClearEffectKeyframes(
+  clip: TimelineClip,
+  instance: EffectInstance,
+  paramName: string,
+  value: unknown,
+) {
+  const target = { clip, instance, paramName }
+  const removals = sortKeyframes(keyframesOf(target)).map((keyframe) => removeKeyframe(target, keyframe))
+  return asOneStep([...removals, setValue(target, value)])
+}
+
+export function planToggleEffectKeyframe(
+  clip: TimelineClip,
+  instance: EffectInstance,
+  paramName: string,
+  time: number,
+  value: unknown,
+  fps?: number,
+) {
+  const target = { clip, instance, paramName }
+  const near = keyframeNear(keyframesOf(target), time, fps)
+  return [near ? removeKeyframe(target, near) : addKeyframe(target, time, value, fps)]
+}
+
+export function planSetEffectParam(
+  clip: TimelineClip,
+  instance: EffectInstance,
+  paramName: string,
+  value: unknown,
+  time: number,
+  { fps, autoKeyframe = false }: { fps?: number; autoKeyframe?: boolean } = {},
+) {
+  const target = { clip, instance, paramName }
+  const keyframes = keyframesOf(target)
+  if (keyframes.length > 0) return [addKeyframe(target, time, value, fps, keyframeNear(keyframes, time, fps))]
+  return asOneStep([
+    ...(autoKeyframe ? [addKeyframe(target, time, value, fps)] : []),
+    setValue(target, value),
+  ])
+}
+
+export function dispatchAll(dispatch: (action: EditorAction) => void, actions: readonly EditorAction[]) {
+  for (const action of actions) dispatch(action)
+}

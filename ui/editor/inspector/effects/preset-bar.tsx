@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import type { EffectInstance, TimelineClip } from '@/common/project'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, Icon, IconButton, inputClass, SelectField } from '@/ui/shell/kit'
+
+export interface EffectPresetBarProps {
+  clip: TimelineClip
+  effects: readonly EffectInstance[]
+}
+
+function NameField({ onSave, onCancel }: { onSave: (name: string) => void; onCancel: () => void }) {
+  const [name, setName] = useState('')
+  return (
+    <div className="flex items-center gap-1">
+      <input
+        autoFocus
+        placeholder="Name des Presets"
+        aria-label="Name des Presets"
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') onSave(name)
+          if (event.key === 'Escape') onCancel()
+        }}
+        className={`${inputClass({ size: 'xs' })} min-w-0 flex-1`}
+      />
+      <Button size="xs" onClick={() => onSave(name)}>
+        Speichern
+      </Button>
+      <IconButton icon="close" size="xs" title="Abbrechen" onClick={onCancel} />
+    </div>
+  )
+}
+
+/** Keeps whole effect stacks for other clips. */
+export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
+  const { dispatch } = useEditor()
+  const presets = useEditorSelector((state) => state.effectPresets)
+  const selectedIds = useEditorSelector((state) => state.selectedClipIds)
+  const [presetId, setPresetId] = useState('')
+  const [naming, setNaming] = useState(false)
+  const others = selectedIds.filter((id) => id !== clip.id)
+  const isEmpty = effects.length === 0
+
+  const save = (typed: string) => {
+    const name = typed.trim() || `Preset ${presets.length + 1}`
+    dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, effectInstances: effects } })
+    setNaming(false)
+  }
+  const applyToOthers = () => {
+    dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'APPLY_EFFECT_STACK' } })
+    for (const clipId of others)
+      dispatch({ type: 'APPLY_EFFECT_STACK', payload: { clipId, effectInstances: effects } })
+    dispatch({ type: 'END_TRANSACTION' })
+  }
+
+  return (
+    <div className="flex flex-col gap-1.5">
+      <span className="font-medium text-[11px] text-muted">Presets</span>
+      <div className="flex items-center gap-1">
+        <div className="min-w-0 flex-1">
+          <SelectField
+            value={presetId}
+            options={[
+              { value: '', label: presets.length > 0 ? 'Preset wählen…' : 'Keine Presets' },
+              ...presets.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            onChange={({ target }) => setPresetId(target.value)}
+          />
+        </div>
+        <IconButton
+          icon="download"
+          size="xs"
+          title="Preset auf diesen Clip anwenden"
+          disabled={!presetId}
+          onClick={() => dispatch({ type: 'LOAD_EFFECT_PRESET', payload: { clipId: clip.id, presetId } })}
+        />
+        <IconButton
+          icon="delete"
+          size="xs"
+          danger
+          title="Preset löschen"
+          disabled={!presetId}
+          onClick={() => {
+            dispatch({ type: 'DELETE_EFFECT_PRESET', payload: { presetId } })
+            setPresetId('')
+          }}
+        />
+      </div>
+      {naming ? (
+        <NameField onSave={save} onCancel={() => setNaming(false)} />
+      ) : (
+        <div className="flex flex-wrap gap-1">
+          <Button variant="secondary" size="xs" disabled={isEmpty} onClick={() => setNaming(true)}>
+            <Icon name="bookmark_add" size={14} />
+            Preset speichern
+          </Button>
+          <Button
+            variant="ghost"
+            size="xs"
+            title="Diesen Effektstapel auf die übrigen ausgewählten Clips kopieren"
+            disabled={isEmpty || others.length === 0}
+            onClick={applyToOthers}
+          >
+            <Icon name="content_copy" size={14} />
+            Auf Auswahl ({others.length})
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

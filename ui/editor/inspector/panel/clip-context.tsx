@@ -1,0 +1,62 @@
+import { createContext, useContext } from 'react'
+import { keyframeValueAt } from '@/common/keyframes'
+import type { TimelineClip } from '@/common/project'
+import { clipLocalTime } from '@/ui/editor/effects'
+import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
+import { dispatchAsOneStep } from './gesture'
+import { planKeyframeToggle, planPropertyEdit } from './property-edit'
+
+/** The services of the inspector for one clip. */
+export interface ClipServices {
+  clip: TimelineClip
+  editClipProperty(property: string, value: unknown): void
+  toggleKeyframeAtPlayhead(property: string, time: number, value: unknown): void
+  setClipPropDirect(property: string, value: unknown): void
+  /** Seeks to a time inside of the clip. */
+  goToClipTime(time: number): void
+}
+
+export function createClipServices(
+  { dispatch, getState, playhead }: EditorContextValue,
+  clip: TimelineClip,
+): ClipServices {
+  const clipTime = () => clipLocalTime(clip, playhead.getTime())
+  return {
+    clip,
+    editClipProperty(property, value) {
+      const actions = planPropertyEdit(getState(), clip.id, property, value, clipTime())
+      if (actions.length === 1) dispatch(actions[0]!)
+      else dispatchAsOneStep(dispatch, actions, 'UPDATE_CLIP_PROPS')
+    },
+    toggleKeyframeAtPlayhead: (property, _time, value) =>
+      dispatch(planKeyframeToggle(getState(), clip, property, value, clipTime())),
+    setClipPropDirect: (property, value) =>
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }),
+    goToClipTime(time) {
+      playhead.seek(clip.start + time)
+      dispatch({ type: 'REQUEST_SEEK', payload: { time: clip.start + time } })
+    },
+  }
+}
+
+export const ClipContext = createContext<ClipServices | null>(null)
+
+export function useClip(): ClipServices {
+  const services = useContext(ClipContext)
+  if (!services) throw new Error('useClip must be used within the inspector of a clip')
+  return services
+}
+
+/** Seconds from the clip's start, a few times a second while playing. */
+export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))
+
+/** A property as it stands at the playhead. */
+export function valueAtPlayhead<Value>(
+  clip: TimelineClip,
+  property: string,
+  time: number,
+  fallback: Value,
+): Value {
+  const fixed = (clip.props?.[property] as Value | undefined) ?? fallback
+  return keyframeValueAt(clip.keyframes, property, time, fixed)
+}
