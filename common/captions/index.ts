@@ -1,0 +1,5 @@
+export * from './case-map'
+export * from './lines'
+export * from './overlays'
+export * from './segment'
+export * from './words'

@@ -1,0 +1,187 @@
+import type { ClipProps, TimelineClip } from '@/common/project'
+import {
+  DEFAULT_CAPTION_PLACEMENT,
+  DEFAULT_CAPTION_STYLE,
+  overlayToTextClip,
+  type ResponsiveAnchor,
+  type TranscriptWord,
+  wordsToCaptionClips,
+} from './overlays'
+
+export const DEFAULT_WORDS_PER_LINE = 7
+
+export const CAPTION_POSITIONS = [
+  { id: 'bottom', label: 'Unten', anchorY: 'bottom', marginY: 14 },
+  { id: 'lower', label: 'Unteres Drittel', anchorY: 'bottom', marginY: 28 },
+  { id: 'top', label: 'Oben', anchorY: 'top', marginY: 12 },
+] as const
+
+export const CAPTION_DEFAULTS = Object.freeze({
+  fontSize: DEFAULT_CAPTION_STYLE.fontSize,
+  color: DEFAULT_CAPTION_STYLE.color,
+  position: 'bottom',
+  wordsPerLine: DEFAULT_WORDS_PER_LINE,
+})
+
+export interface CaptionStyle {
+  fontSize?: number
+  color?: string
+  position?: string
+  wordsPerLine?: number
+  /** A point of the frame, 0 to 1; goes before the position. */
+  at?: { x?: number; y?: number } | null
+  outline?: false | { width?: number; color?: string }
+  fontFamily?: string
+  bold?: boolean
+}
+
+/** A spoken line; word times in milliseconds from its start. */
+export interface LineResult {
+  lineId: string
+  text?: string
+  speaker?: string
+  kind?: string
+  durationS?: number
+  words?: TranscriptWord[]
+}
+
+const NARRATOR = 'narrator'
+const CROWDED_S = 0.05
+
+/** Shares the line's time among its words by their length. */
+export function spreadWordsOverLine(text: string, durationS: number): TranscriptWord[] {
+  const words = text.split(/\s+/).filter(Boolean)
+  if (!words.length || !(durationS > 0)) return []
+  const total = words.reduce((sum, word) => sum + word.length + 1, 0)
+  let start = 0
+  return words.map((word, index) => {
+    const length = (durationS * 1000 * (word.length + 1)) / total
+    const end = index === words.length - 1 ? durationS * 1000 : start + length
+    const timed = { text: word, start, end }
+    start = end
+    return timed
+  })
+}
+
+interface Lines {
+  lineResults: LineResult[]
+  lineTimings: Record<string, { startS?: number }>
+  speakerNames?: Record<string, string>
+}
+
+/** The words of all lines at their places on the timeline; each line is one utterance. */
+function collectLineWords({ lineResults, lineTimings, speakerNames = {} }: Lines) {
+  let previous: string | undefined
+  return lineResults.flatMap((line) => {
+    const timing = lineTimings[line.lineId]
+    if (line.kind === 'beat' || !timing) return []
+    const own = line.words?.length ? line.words : spreadWordsOverLine(line.text ?? '', line.durationS ?? 0)
+    if (!own.length) return []
+    const offset = (timing.startS || 0) * 1000
+    const speaker = line.speaker || NARRATOR
+    const name = speaker !== NARRATOR && speaker !== previous ? speakerNames[speaker] : undefined
+    previous = speaker
+    const words = own.map(({ text, start, end }, index) => ({
+      text: index === 0 && name ? `${name}: ${text}` : text,
+      start: start + offset,
+      end: end + offset,
+    }))
+    return [{ speaker, words }]
+  })
+}
+
+/** The anchor that keeps a text at a point of the frame in every picture format. */
+export function captionAnchorFromPoint(point: { x?: number; y?: number } | null | undefined) {
+  const [x, y] = [point?.x, point?.y].map((value) =>
+    typeof value === 'number' && !Number.isNaN(value) ? Math.min(1, Math.max(0, value)) : undefined,
+  )
+  if (x === undefined || y === undefined) return null
+  const percent = (value: number) => Math.round(value * 1000) / 10
+  const anchor: ResponsiveAnchor = {
+    anchorY: y <= 0.5 ? 'top' : 'bottom',
+    marginY: percent(y <= 0.5 ? y : 1 - y),
+    anchorX: Math.abs(x - 0.5) <= 0.005 ? 'center' : x < 0.5 ? 'left' : 'right',
+    marginX: 0,
+  }
+  if (anchor.anchorX !== 'center') anchor.marginX = percent(x < 0.5 ? x : 1 - x)
+  return anchor
+}
+
+function styleCaptionProps(props: ClipProps, style: CaptionStyle): ClipProps {
+  const { anchorY, marginY } =
+    CAPTION_POSITIONS.find(({ id }) => id === style.position) ?? CAPTION_POSITIONS[0]
+  const styled: ClipProps = {
+    ...props,
+    fontSize: style.fontSize ?? props.fontSize,
+    color: style.color ?? props.color,
+    responsive: {
+      ...DEFAULT_CAPTION_PLACEMENT,
+      ...(props.responsive as ResponsiveAnchor | undefined),
+      anchorY,
+      marginY,
+      ...captionAnchorFromPoint(style.at),
+    },
+  }
+  if (style.fontFamily) styled.fontFamily = style.fontFamily
+  if (style.bold !== undefined) styled.fontWeight = style.bold ? 700 : 400
+  if (style.outline === false) styled.outlineWidth = 0
+  else if (style.outline) {
+    if (typeof style.outline.width === 'number') styled.outlineWidth = style.outline.width
+    if (style.outline.color) styled.outlineColor = style.outline.color
+  }
+  return styled
+}
+
+/** Captions that would flash by go, and none runs into the next. */
+function dropCrowdedCues(clips: TimelineClip[]): TimelineClip[] {
+  const sorted = clips.toSorted((a, b) => a.start - b.start)
+  return sorted.flatMap((clip, index) => {
+    const next = sorted[index + 1]
+    if (!next) return [clip]
+    const room = next.start - clip.start
+    if (room < CROWDED_S) return []
+    return [clip.duration > room ? { ...clip, duration: room } : clip]
+  })
+}
+
+/** Caption clips for spoken lines. */
+export function buildCaptionClips({
+  style = {},
+  batchId,
+  ...lines
+}: Lines & { batchId: string; style?: CaptionStyle }): TimelineClip[] {
+  const utterances = collectLineWords(lines)
+  if (!utterances.length) return []
+  const full = { ...CAPTION_DEFAULTS, ...style }
+  const wordsPerLine = full.wordsPerLine ? Math.max(1, Math.round(full.wordsPerLine)) : DEFAULT_WORDS_PER_LINE
+  const words = utterances.flatMap((utterance) => utterance.words)
+  const clips = wordsToCaptionClips({ words, utterances, wordsPerLine, batchId }).map(overlayToTextClip)
+  return dropCrowdedCues(clips.map((clip) => ({ ...clip, props: styleCaptionProps(clip.props!, full) })))
+}
+
+interface Title {
+  title: string
+  subtitle?: string
+  batchId: string
+  durationS?: number
+}
+
+/** The title card at the beginning of an episode. */
+export function buildTitleClip({ title, subtitle = '', batchId, durationS = 3 }: Title): TimelineClip {
+  const lines = [title.trim(), subtitle.trim()].filter(Boolean)
+  const text = lines.join('\n')
+  return {
+    id: `clip_title_${batchId}`,
+    type: 'text',
+    groupId: batchId,
+    title: (lines[0] ?? '').slice(0, 25),
+    start: 0,
+    duration: Math.max(durationS, 1),
+    props: {
+      text,
+      ...DEFAULT_CAPTION_STYLE,
+      fontSize: subtitle.trim() ? 40 : 72,
+      responsive: { ...DEFAULT_CAPTION_PLACEMENT, anchorY: 'center', marginY: 0 },
+    },
+  }
+}

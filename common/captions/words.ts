@@ -1,0 +1,89 @@
+const list = (text: string) => text.split(' ')
+
+/** Words that a full stop follows without ending the sentence. */
+const SENTENCE_ABBREVIATIONS = new Set([
+  ...list('mr mrs ms dr st jr sr vs prof gen sen rep gov lt col sgt no'),
+  ...list(
+    'abzgl bspw bzw ca chr dipl evtl exkl fr geb gest ggf hl hr ing inkl jh mio mrd nr sog str tel tsd vgl zzgl',
+  ),
+])
+
+/** Written with their full stops; as letters alone nobody would know them. */
+const SPELLED_OUT = new Set(list('a.d. d.h. e.v. i.d.r. m.e. o.ä. s.o. s.u. u.a. u.ä. u.u. v.a. z.b. z.t.'))
+
+const PRONOUNS = list('i you he she it we they')
+const AUXILIARIES = list('do does did have has had will would can could shall should may might must')
+
+const contracted = (words: string[], endings: string[]) =>
+  words.flatMap((word) => endings.flatMap((ending) => [`${word}'${ending}`, `${word}’${ending}`]))
+
+/** A caption should not end on one of these. */
+export const WEAK_END_WORDS: ReadonlySet<string> = new Set([
+  ...list(
+    'a an the and or but so because if when than to of in on at for from by as with without about into',
+  ),
+  ...list('that which not me him her us them my your his its our their am is are was were be been being'),
+  ...PRONOUNS,
+  ...AUXILIARIES,
+  ...contracted(PRONOUNS, ['m', 've', 'll', 'd', 's', 're']),
+  ...contracted(
+    AUXILIARIES.map((word) => `${word}n`),
+    ['t'],
+  ),
+])
+
+/** A caption should rather not begin with one of these. */
+export const WEAK_START_WORDS: ReadonlySet<string> = new Set(
+  list('and or but so because if when than to of in on at for from by as with without'),
+)
+
+const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
+const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
+const TRAILING_EDGE = new RegExp(`[${EDGE}]+$`)
+const INNER_MARKS = /[,;:?!"“”„«»]+/g
+const INITIALS = /(?<!\p{L})(?:\p{L}\.)+\p{L}?(?!\p{L})/gu
+
+function cleanPiece(piece: string): string {
+  if (SPELLED_OUT.has(piece.toLowerCase())) return piece
+  const text = piece.replace(INITIALS, (initials) =>
+    initials.length >= 3 ? initials.replaceAll('.', '').toUpperCase() : initials,
+  )
+  const isPossessive = /s['’]$/i.test(text)
+  const isDecade = /^['’]\d/.test(text)
+  let clean = text.replace(LEADING_EDGE, '').replace(TRAILING_EDGE, '')
+  if (isPossessive && /s$/i.test(clean)) clean += text.at(-1)
+  if (isDecade && clean) clean = text[0] + clean
+  return clean
+    .replace(INNER_MARKS, (marks, at: number) =>
+      /\d/.test(clean[at - 1] ?? '') && /\d/.test(clean[at + marks.length] ?? '') ? marks : ' ',
+    )
+    .trim()
+}
+
+/** What a caption shows for a word of the transcript; can be several words, or none. */
+export function cleanCaptionWord(value: unknown): string {
+  const text = String(value ?? '').trim()
+  const labelled = /^(\S.*?:)\s+(\S[\s\S]*)$/.exec(text)
+  if (labelled) {
+    const rest = cleanCaptionWord(labelled[2])
+    return rest ? `${labelled[1]} ${rest}` : labelled[1]!
+  }
+  return text
+    .replace(/[–—…]+/g, ' ')
+    .split(/\s+/)
+    .map(cleanPiece)
+    .filter(Boolean)
+    .join(' ')
+    .replace(/\s+/g, ' ')
+}
+
+/** Whether a word with its punctuation closes a sentence. */
+export function isSentenceEnd(word: unknown): boolean {
+  const text = String(word ?? '')
+    .trim()
+    .replace(/["“”„'’»›)\]}]+$/, '')
+  if (/[?!…]$/.test(text)) return true
+  if (!text.endsWith('.')) return false
+  const last = text.split(/[-–—]/).at(-1)!
+  return !/^(?:\p{L}\.){2,}$/u.test(last) && !SENTENCE_ABBREVIATIONS.has(last.slice(0, -1).toLowerCase())
+}
