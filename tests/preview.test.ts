@@ -2,34 +2,76 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { PreviewExportApi } from '@/ui/editor/preview'
+import type { PlayheadClock } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
+
+declare global {
+  /** Offered by the development page of the preview. */
+  var preview: {
+    clock: PlayheadClock
+    api: PreviewExportApi
+    show(state: Partial<EditorState>, exportMode?: boolean): void
+    seek(time: number): void
+  }
+}
 
 let app: RunningApp
 
-/** A film whose grey level tells the number of its frame. */
-function numberedFilm(fps: string, seconds = 11): string {
+function film(name: string, options: string[]): string {
   const folder = join(app.projectsRoot, 'film')
   mkdirSync(folder, { recursive: true })
-  const path = join(folder, `${fps.replace('/', '-')}.mp4`)
-  const picture = `color=black:s=320x180:r=${fps}:d=${seconds},geq=lum='20+2*mod(N,100)':cb=128:cr=128`
-  execFileSync('ffmpeg', [
-    '-v',
-    'error',
-    '-y',
-    '-f',
-    'lavfi',
-    '-i',
-    picture,
-    '-c:v',
-    'libx264',
-    '-pix_fmt',
-    'yuv420p',
-    path,
-  ])
+  const path = join(folder, name)
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, '-pix_fmt', 'yuv420p', path])
   return path
 }
 
+/** A film whose grey level tells the number of its frame. */
+const numberedFilm = (rate: string, size = '320x180') =>
+  film(`${rate.replace('/', '-')}-${size}.mp4`, [
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      `color=black:s=32x18:r=${rate}:d=14,geq=lum='20+2*mod(N,100)':cb=128:cr=128,scale=${size}`,
+    ],
+    ...['-f', 'lavfi', '-i', 'sine=f=440:d=14'],
+  ])
+
 const numberOf = (grey: number) => Math.round(((grey * 219) / 255 + 16 - 20) / 2)
+
+const timelineOf = (path: string, fps: number, clips: Partial<TimelineClip>[]): Partial<EditorState> => ({
+  fps,
+  tracks: [
+    {
+      id: 't1',
+      name: 'Main Track',
+      type: 'video',
+      clips: clips.map((clip, i) => ({
+        id: `c${i}`,
+        type: 'video',
+        mediaId: 'm',
+        start: 0,
+        duration: 13,
+        ...clip,
+      })),
+    },
+  ],
+  media: [
+    {
+      id: 'm',
+      name: 'm',
+      type: 'video',
+      path,
+      fps,
+      duration: 14,
+      width: 1,
+      height: 1,
+      codec: 'h264',
+    } as MediaItem,
+  ],
+})
 
 beforeAll(async () => {
   app = await startApp({ devPage: 'preview' })
@@ -37,39 +79,90 @@ beforeAll(async () => {
 })
 afterAll(() => app.stop())
 
-describe('an export steps through exact frames', () => {
-  test.each([
-    ['30', 30],
-    ['24', 24],
-    ['30000/1001', 29.97],
-    ['60', 60],
-  ])('of a film with %s frames a second', async (rate, fps) => {
-    const path = numberedFilm(rate)
+describe.each([
+  ['30', 30],
+  ['24', 24],
+  ['30000/1001', 29.97],
+  ['60', 60],
+])('a film with %s frames a second', (rate, fps) => {
+  test('is exported frame by frame', async () => {
     const greys = await app.page.evaluate(
-      async (path, fps) => {
-        const { preview } = globalThis as any
-        const clip = { id: 'a', type: 'video', mediaId: 'm', start: 0, duration: 10.5 }
-        preview.show(
-          {
-            fps,
-            tracks: [{ id: 't1', name: 'Main Track', type: 'video', clips: [clip] }],
-            media: [{ id: 'm', name: 'm', type: 'video', path, fps, duration: 11 }],
-          },
-          true,
-        )
-        const exact = fps % 1 ? 30000 / 1001 : fps
+      async (state, fps) => {
+        preview.show(state, true)
         const greys: number[] = []
         for (let frame = 0; frame < 300; frame++) {
-          preview.seek(frame / exact)
+          preview.seek(frame / fps)
           await preview.api.settle({ untilShown: false })
           const canvas = document.querySelector('canvas')!
           greys.push(canvas.getContext('2d')!.getImageData(160, 90, 1, 1).data[0]!)
         }
         return greys
       },
-      path,
-      fps,
+      timelineOf(numberedFilm(rate), fps, [{}]),
+      fps % 1 ? 30000 / 1001 : fps,
     )
     expect(greys.map(numberOf)).toEqual(greys.map((_, frame) => frame % 100))
   })
+})
+
+/** Waits until the shown picture of the only video is the wanted one; answers what is shown in the end. */
+async function shownAfterSeek(time: number, wanted: number): Promise<number> {
+  let shown = -1
+  for (let attempt = 0; attempt < 40 && shown !== wanted; attempt++) {
+    const grey = await app.page.evaluate(async (time) => {
+      preview.seek(time)
+      await new Promise((resolve) => setTimeout(resolve, 25))
+      const video = document.querySelector('video')!
+      const context = new OffscreenCanvas(1, 1).getContext('2d')!
+      context.drawImage(video, 0, 0, 1, 1)
+      return context.getImageData(0, 0, 1, 1).data[0]!
+    }, time)
+    shown = numberOf(grey)
+  }
+  return shown
+}
+
+test('a stopped playhead shows its own frame, one step further the next one', async () => {
+  await app.page.evaluate((state) => preview.show(state), timelineOf(numberedFilm('30'), 30, [{}]))
+  for (const frame of [40, 41, 42, 41, 7]) expect(await shownAfterSeek(frame / 30, frame)).toBe(frame)
+})
+
+test('plays every picture, in step with the clock, and without a gap at a cut', async () => {
+  const state = timelineOf(numberedFilm('30', '1920x1080'), 30, [
+    { duration: 2 },
+    { start: 2, duration: 3, inPoint: 5, outPoint: 8 },
+  ])
+  const { pictures, drift, gaps } = await app.page.evaluate(async (state) => {
+    preview.show(state)
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    const { clock } = preview
+    const played = new Set<HTMLVideoElement>()
+    const result = { pictures: 0, drift: 0, gaps: 0 }
+    clock.play()
+    while (clock.getTime() < 4) {
+      await new Promise(requestAnimationFrame)
+      for (const video of document.querySelectorAll('video')) {
+        if (played.has(video)) continue
+        played.add(video)
+        const count = () => {
+          if (!video.paused) result.pictures++
+          video.requestVideoFrameCallback(count)
+        }
+        video.requestVideoFrameCallback(count)
+      }
+      const shown = [...document.querySelectorAll('video')].filter((video) =>
+        video.checkVisibility({ visibilityProperty: true }),
+      )
+      if (!shown.some((video) => video.readyState >= 2 && !video.seeking)) result.gaps++
+      const anchor = clock.getClockAnchor()!
+      const time = anchor.timeline + (performance.now() - anchor.perfMs) / 1000
+      if (time > 1 && time < 1.9)
+        result.drift = Math.max(result.drift, Math.abs(shown[0]!.currentTime - time))
+    }
+    clock.pause()
+    return result
+  }, state)
+  expect(gaps).toBe(0)
+  expect(drift).toBeLessThan(1 / 30)
+  expect(pictures / 4).toBeGreaterThan(25)
 })

@@ -193,6 +193,8 @@ function activate(
       ? compositions?.find(({ id }) => id === (clip.compositionId ?? clip.props?.compositionId))
       : undefined
   const timelineClipTime = timeRemapAt(clip.timeRemap, elapsed)
+  // At its very end a clip still shows its last frame, not the one behind its cut.
+  const pictureTime = timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE))
   const source = composition
     ? { duration: composition.duration, fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
@@ -210,7 +212,7 @@ function activate(
     trackVolume: trackGain(trackControls, track.id),
     mediaItem,
     zIndex: tracks.length - 1 - trackIndex,
-    clipTime: clipFrameTime(clip, timelineClipTime, source),
+    clipTime: clipFrameTime(clip, pictureTime, source),
     sourceRate: holdsEnd ? 0 : clipSourceRate(clip, elapsed, source),
     timelineClipTime,
     transitionIn: state.transitionIn,

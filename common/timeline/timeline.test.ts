@@ -50,7 +50,9 @@ describe('what is seen at a time', () => {
     const long = timeline([track('t', [clip('a', 0, 5)]), track('u', [clip('b', 0, 8)])])
     expect(keys(visibleClipsAt(long, 5))).toEqual(['b'])
     expect(visibleClipsAt(long, 7.99)[0]!.holdsEnd).toBe(false)
-    expect(visibleClipsAt(long, 9)[0]).toMatchObject({ holdsEnd: true, timelineClipTime: 8 })
+    const held = visibleClipsAt(long, 9)[0]!
+    expect(held).toMatchObject({ holdsEnd: true, timelineClipTime: 8 })
+    expect(Math.floor(held.clipTime * 30)).toBe(239)
   })
 
   test('the first track lies in front; hidden, audio and unsoloed tracks are not seen', () => {

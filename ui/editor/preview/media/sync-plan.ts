@@ -17,6 +17,8 @@ export interface WantedMoment {
   rate: number
   /** Of the source's pictures; null for sound alone and where nobody knows. */
   fps: number | null
+  /** Held only for a moment while others play: a seek would cost more than a frame that is slightly off. */
+  isPassing?: boolean
 }
 
 export interface SyncPlan {
@@ -35,10 +37,12 @@ const CORRECT_BEYOND = 0.03
 const CORRECT_UNTIL = 0.008
 const MOST_CORRECTION = 0.1
 const SAME_WITHOUT_FRAMES = 0.02
+const SAME_IN_PASSING = 0.15
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
-function showsWanted(element: ElementMoment, { time, fps }: WantedMoment): boolean {
+function showsWanted(element: ElementMoment, { time, fps, isPassing }: WantedMoment): boolean {
+  if (isPassing) return Math.abs(element.time - time) < SAME_IN_PASSING
   return fps
     ? frameIndexAt(element.time, fps) === frameIndexAt(time, fps)
     : Math.abs(element.time - time) < SAME_WITHOUT_FRAMES

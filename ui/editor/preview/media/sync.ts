@@ -42,6 +42,7 @@ export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment:
       time: elementTimeOf(clip),
       rate: moment.playing && !isHeld(clip) ? clip.sourceRate * moment.rate : 0,
       fps: element instanceof HTMLVideoElement ? mediaFrameRate(clip.mediaItem) : null,
+      isPassing: moment.playing && isHeld(clip),
     },
     correcting.has(element),
   )
