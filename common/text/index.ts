@@ -1,0 +1,4 @@
+export * from './boxes'
+export * from './effects'
+export * from './fonts'
+export * from './outline'

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import {
+  fontWeightsFor,
+  getTextBoxStyle,
+  hexToRgba,
+  normalizeFontWeight,
+  resolveTextOutline,
+  TEXT_EFFECT_PRESETS,
+  textStyleCss,
+} from '.'
+
+test.each([
+  ['Oswald, sans-serif', [400, 500, 600, 700]],
+  ['Lobster', [400, 700]],
+  ['"Inter", sans-serif', [400, 700]],
+])('the font %s offers the weights %j', (family, weights) => {
+  expect(fontWeightsFor(family)).toEqual(weights)
+})
+
+test.each([
+  ['bold', 700],
+  ['lighter', 400],
+  [650, 700],
+  [40, 100],
+  [1000, 900],
+  ['', 'none'],
+  ['heavy', 'none'],
+  [0, 'none'],
+])('the weight %j counts as %s', (value, weight) => {
+  expect(normalizeFontWeight(value, 'none')).toBe(weight)
+})
+
+test("a text's own outline goes before the stroke of its effect", () => {
+  expect(resolveTextOutline({ outlineWidth: 3, outlineOpacity: 50 })).toEqual({
+    width: 3,
+    color: 'rgba(0,0,0,0.5)',
+    order: 'stroke fill',
+  })
+  expect(resolveTextOutline({ outlineWidth: 0, textEffect: 'outline-white' })).toMatchObject({
+    width: 2,
+    color: '#ffffff',
+  })
+  expect(resolveTextOutline({})).toBeNull()
+  expect([hexToRgba('#fff', 0.5), hexToRgba('red', 0.5)]).toEqual(['rgba(255,255,255,0.5)', 'red'])
+})
+
+test('unknown ids fall back to plain text', () => {
+  expect([getTextBoxStyle('x').id, textStyleCss('x')]).toEqual(['none', {}])
+  const ids = Object.values(TEXT_EFFECT_PRESETS).flatMap((group) => group.map(({ id }) => id))
+  expect(new Set(ids).size).toBe(ids.length)
+})
