@@ -1,4 +1,5 @@
 export * from './clipSound'
 export * from './loudness'
+export * from './meter'
 export * from './trackMix'
 export * from './wav'
