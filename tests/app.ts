@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { builtApp } from './build'
+import { signIn } from './signIn'
 
 export interface StartOptions {
   /** Opens `<name>.dev.tsx` instead of the application's first page. */
@@ -24,6 +25,8 @@ export interface RunningApp {
   projectsRoot: string
   /** The host's output so far. */
   output(): string
+  /** Passes the sign-in screen, with an account of the user-data folder. */
+  signIn(): Promise<void>
   /** The next file dialog answers with these paths. */
   chooseFiles(paths: string[]): void
   /** Quits as a user does; fails when a child process outlives the host. */
@@ -71,7 +74,9 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
   const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
   // A window that has just opened may not be listed yet.
-  const window = await browser.waitForTarget((target) => target.type() === 'page', { timeout: STARTED_WITHIN })
+  const window = await browser.waitForTarget((target) => target.type() === 'page', {
+    timeout: STARTED_WITHIN,
+  })
   const page = await window.page()
   if (!page) throw new Error('The application shows no window')
 
@@ -82,6 +87,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
     userData,
     projectsRoot,
     output: () => output,
+    signIn: () => signIn(page),
     chooseFiles: (paths) => void host.send({ kind: 'chooseFiles', paths }),
     async stop() {
       const children = descendants(host.pid!)

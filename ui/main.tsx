@@ -1,4 +1,4 @@
-import { createRoot } from 'react-dom/client'
+import { startApplication } from '@/ui/shell/app'
 import './styles.css'
 
-createRoot(document.getElementById('root')!).render(<main className="p-6 text-text">Zerquill</main>)
+startApplication()

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { registerAccounts } from '@/host/accounts'
 import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
 import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment'
 import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
@@ -62,6 +63,7 @@ export async function startApplication() {
   app.shell = shell
   shell.onSocket(SOCKET_PATH, acceptPage)
   shell.route(SYNC_PATH, answerNow)
+  registerAccounts(shell)
   registerLocalMedia(shell, { validate: validatePath })
   shell.onStopped(() => void quit())
   // The job runner would take the sign-ins of the copy that the user has open.

@@ -1,0 +1,134 @@
+import { once } from 'node:events'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import http from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterEach, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const running: RunningApp[] = []
+async function start(options?: Parameters<typeof startApp>[0]) {
+  const app = await startApp(options)
+  running.push(app)
+  return app
+}
+afterEach(async () => {
+  for (const app of running.splice(0)) await app.stop()
+})
+
+const press = async (page: Page, text: string) => {
+  const button = await page.waitForSelector(`::-p-xpath(//button[normalize-space(.)="${text}"])`)
+  await button!.click()
+}
+const sees = (page: Page, text: string) =>
+  page.waitForFunction((wanted) => document.body.innerText.includes(wanted), {}, text)
+
+test('a new person registers, confirms the address and signs in, on a machine of their own', async () => {
+  const app = await start()
+  const { page } = app
+  await page.waitForSelector('#login-email')
+  await press(page, 'Create account')
+  await page.type('#register-email', 'ada@example.com')
+  await page.type('#register-name', 'Ada')
+  await page.type('#register-password', 'Geheim123')
+  await page.type('#register-confirm', 'Geheim123')
+  await press(page, 'Create Account')
+
+  const shown = await page.waitForSelector('[data-code]')
+  const code = await shown!.evaluate((element) => element.getAttribute('data-code')!)
+  await page.evaluate(
+    (text) => {
+      const data = new DataTransfer()
+      data.setData('text', text)
+      const paste = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
+      document.querySelector('[aria-label="Digit 1"]')!.dispatchEvent(paste)
+    },
+    `${code.slice(0, 2)}-${code.slice(2, 4)} ${code.slice(4)}`,
+  )
+
+  const signIn = async (on: Page, password: string) => {
+    await on.waitForSelector('#login-email')
+    await on.type('#login-email', 'ada@example.com')
+    await on.type('#login-password', password)
+    await on.keyboard.press('Enter')
+  }
+  await signIn(page, 'falsch')
+  await sees(page, 'Invalid email or password')
+  await page.reload()
+  await signIn(page, 'Geheim123')
+  await sees(page, 'Startseite')
+  await page.reload()
+  await sees(page, 'Startseite')
+
+  const { userData } = app
+  await running.pop()!.stop()
+  const again = await start({ userData })
+  await signIn(again.page, 'Geheim123')
+  await sees(again.page, 'Startseite')
+})
+
+test('an unconfirmed account stays out and can still be confirmed after a restart', async () => {
+  const { page } = await start()
+  await page.waitForSelector('#login-email')
+  await page.evaluate(() =>
+    fetch('/identitytoolkit.googleapis.com/v1/accounts:signUp', {
+      method: 'POST',
+      body: JSON.stringify({ email: 'eve@example.com', password: 'Geheim123' }),
+    }),
+  )
+  await page.type('#login-email', 'eve@example.com')
+  await page.type('#login-password', 'Geheim123')
+  await page.keyboard.press('Enter')
+  await sees(page, 'Please verify your email address before logging in')
+  await press(page, 'Enter verification code')
+  await page.waitForSelector('[data-code]')
+})
+
+test('an error that nobody handles becomes a message', async () => {
+  const { page } = await start()
+  await page.waitForSelector('#login-email')
+  await page.evaluate(() => void setTimeout(() => Promise.reject(new Error('Kaputt'))))
+  await sees(page, 'Kaputt')
+  await page.evaluate(
+    () =>
+      void setTimeout(() => {
+        throw new Error('Hoppla')
+      }),
+  )
+  await sees(page, 'Uncaught Error: Hoppla')
+})
+
+function filesBelow(folder: string): string[] {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name)
+    return entry.isDirectory() ? filesBelow(path) : entry.isFile() ? [path] : []
+  })
+}
+
+test('a service key reaches its service, and no page and no file holds it', async () => {
+  const server = http.createServer((request, response) => response.end(JSON.stringify(request.headers)))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const app = await start()
+  try {
+    const ask = (page: Page) =>
+      page.evaluate(async (address) => {
+        const answer = await globalThis.desktopApi!.apiProxy.request({ service: 'openai', url: address })
+        return answer.body as Record<string, string>
+      }, url)
+    await app.page.evaluate(() => globalThis.desktopApi!.apiProxy.setKey('openai', 'sk-sehr-geheim'))
+    expect((await ask(app.page)).authorization).toBe('Bearer sk-sehr-geheim')
+
+    const { userData } = app
+    await running.pop()!.stop()
+    const holders = filesBelow(userData).filter(
+      (file) => statSync(file).size < 20_000_000 && readFileSync(file).includes('sehr-geheim'),
+    )
+    expect(holders).toEqual([])
+    const again = await start({ userData })
+    expect((await ask(again.page)).authorization).toBe('Bearer sk-sehr-geheim')
+  } finally {
+    server.close()
+  }
+})

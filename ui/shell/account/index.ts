@@ -1,0 +1,7 @@
+export { authApiBaseUrl, resetAuthApiBaseUrl, watchAuthApiBaseUrl } from './apiAddress'
+export { accountHome, cloudApp, firebaseAuth } from './cloud'
+export { type AuthContextValue, AuthProvider, useAuth } from './context'
+export { type AuthError, authError } from './errors'
+export { AuthGate } from './screens/AuthGate'
+export { authService } from './service'
+export type { AuthUser } from './user'

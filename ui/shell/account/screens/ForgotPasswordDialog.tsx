@@ -1,0 +1,86 @@
+import { type FormEvent, useState } from 'react'
+import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import { shownCode } from '../localCodes'
+import { authService } from '../service'
+import { NewPasswordForm } from './NewPasswordForm'
+import { ErrorLine, Field, useTask } from './parts'
+
+export interface ForgotPasswordDialogProps {
+  onClose: () => void
+  onLogin: () => void
+}
+
+export function ForgotPasswordDialog({ onClose, onLogin }: ForgotPasswordDialogProps) {
+  const [email, setEmail] = useState('')
+  const [sent, setSent] = useState(false)
+  const task = useTask(({ message }) => message || 'Failed to send reset email. Please try again.')
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (task.busy) return
+    void task.run(async () => {
+      await authService.forgotPassword(email)
+      setSent(true)
+    })
+  }
+  const code = sent ? shownCode('PASSWORD_RESET', email) : null
+
+  return (
+    <Modal
+      title="Reset Password"
+      icon="lock_reset"
+      position="absolute"
+      scrim="transparent"
+      busy={task.busy}
+      onClose={onClose}
+      footer={
+        <DialogFooter justify="between">
+          <Button variant="ghost" disabled={task.busy} onClick={onLogin}>
+            Back to sign in
+          </Button>
+          {!sent && (
+            <Button type="submit" form="forgot-form" loading={task.busy}>
+              {task.busy ? 'Sending…' : 'Send Reset Link'}
+            </Button>
+          )}
+        </DialogFooter>
+      }
+    >
+      {!sent && (
+        <form id="forgot-form" className="flex flex-col gap-4" onSubmit={submit}>
+          <p className="text-[13px] text-muted">
+            Enter your email address. We'll send you a link to reset your password.
+          </p>
+          <ErrorLine>{task.error}</ErrorLine>
+          <Field
+            id="forgot-email"
+            label="Email"
+            type="email"
+            autoComplete="username"
+            placeholder="you@example.com"
+            autoFocus
+            disabled={task.busy}
+            aria-invalid={Boolean(task.error)}
+            value={email}
+            onChange={(event) => {
+              setEmail(event.target.value)
+              task.setError('')
+            }}
+          />
+        </form>
+      )}
+      {code && <NewPasswordForm email={email} code={code} onDone={onLogin} />}
+      {sent && !code && (
+        <div className="flex flex-col items-center gap-2 py-2 text-center">
+          <div className="grid size-12 place-items-center rounded-xl bg-accent/12 text-accent">
+            <Icon name="mark_email_read" size={24} />
+          </div>
+          <h3 className="text-sm font-semibold">Check your email</h3>
+          <p className="text-[13px] text-muted">
+            If an account exists with <span className="font-mono text-text">{email}</span>, a reset link is on
+            its way.
+          </p>
+        </div>
+      )}
+    </Modal>
+  )
+}

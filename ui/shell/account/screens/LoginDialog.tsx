@@ -1,0 +1,142 @@
+import { type FormEvent, useState } from 'react'
+import { platformBridge } from '@/ui/shell/bridge'
+import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import type { AuthError } from '../errors'
+import { hasGoogleSignIn } from '../google'
+import { authService } from '../service'
+import type { AuthUser } from '../user'
+import { GoogleMark } from './GoogleMark'
+import { ErrorLine, Field, LinkButton, useTask } from './parts'
+
+export interface LoginDialogProps {
+  onClose?: () => void
+  onSuccess: (user: AuthUser) => void
+  onRegister: () => void
+  onForgotPassword: () => void
+  /** For an account whose address has not been confirmed yet. */
+  onNeedsVerification?: (email: string) => void
+  /** Nobody gets past it without signing in. */
+  required?: boolean
+}
+
+export function LoginDialog(props: LoginDialogProps) {
+  const { onClose, onSuccess, onRegister, onForgotPassword, onNeedsVerification, required = false } = props
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [unconfirmed, setUnconfirmed] = useState(false)
+  const signIn = useTask(({ message }) => message || 'Login failed. Please try again.')
+  const google = useTask(({ message }) => message || 'Google login failed. Please try again.')
+  const busy = signIn.busy || google.busy
+
+  const clear = () => {
+    signIn.setError('')
+    google.setError('')
+    setUnconfirmed(false)
+  }
+  const submit = (event?: FormEvent) => {
+    event?.preventDefault()
+    if (busy) return
+    clear()
+    void signIn.run(async () => {
+      try {
+        const { user } = await authService.login(email, password)
+        onSuccess(user)
+        onClose?.()
+      } catch (error) {
+        setUnconfirmed((error as AuthError).code === 'EMAIL_NOT_VERIFIED')
+        throw error
+      }
+    })
+  }
+  const continueWithGoogle = () => {
+    clear()
+    if (!platformBridge.env.isDesktop) {
+      authService.loginWithGoogleWeb()
+      return
+    }
+    void google.run(async () => {
+      const { user } = await authService.loginWithGoogleDesktop()
+      onSuccess(user)
+      onClose?.()
+    })
+  }
+
+  return (
+    <Modal
+      title="Sign in"
+      icon="login"
+      position="absolute"
+      scrim="transparent"
+      dismissible={!required}
+      busy={busy}
+      onClose={onClose}
+      footer={
+        <DialogFooter justify="between">
+          <Button variant="ghost" onClick={onRegister}>
+            Create account
+          </Button>
+          <Button size="md" type="submit" form="login-form" loading={signIn.busy} disabled={google.busy}>
+            {signIn.busy ? 'Signing in…' : 'Sign In'}
+          </Button>
+        </DialogFooter>
+      }
+    >
+      <form id="login-form" className="flex flex-col gap-4" onSubmit={submit}>
+        <ErrorLine>{signIn.error || google.error}</ErrorLine>
+        {unconfirmed && onNeedsVerification && (
+          <LinkButton onClick={() => onNeedsVerification(email)}>Enter verification code</LinkButton>
+        )}
+        <Field
+          id="login-email"
+          label="Email"
+          type="email"
+          autoComplete="username"
+          placeholder="you@example.com"
+          autoFocus
+          disabled={signIn.busy}
+          value={email}
+          onChange={(event) => {
+            setEmail(event.target.value)
+            clear()
+          }}
+        />
+        <Field
+          id="login-password"
+          label="Password"
+          type="password"
+          autoComplete="current-password"
+          placeholder="••••••••"
+          disabled={signIn.busy}
+          value={password}
+          onChange={(event) => {
+            setPassword(event.target.value)
+            clear()
+          }}
+        />
+      </form>
+      <div className="-mt-1 flex justify-end">
+        <LinkButton onClick={onForgotPassword}>Forgot password?</LinkButton>
+      </div>
+      {hasGoogleSignIn && (
+        <>
+          <div className="flex items-center gap-3 text-xs text-muted before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
+            or
+          </div>
+          <button
+            type="button"
+            disabled={busy}
+            onClick={continueWithGoogle}
+            className="flex h-11 w-full items-center justify-center gap-2.5 rounded-full bg-text/8 text-[13px] font-semibold not-disabled:hover:bg-text/12 disabled:opacity-50"
+          >
+            {google.busy ? (
+              <Icon name="progress_activity" size={18} className="animate-spin" />
+            ) : (
+              <GoogleMark />
+            )}
+            {google.busy ? 'Connecting…' : 'Continue with Google'}
+          </button>
+        </>
+      )}
+    </Modal>
+  )
+}

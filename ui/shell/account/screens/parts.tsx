@@ -1,0 +1,75 @@
+import { type InputHTMLAttributes, type ReactNode, useState } from 'react'
+import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
+
+export const ErrorLine = ({ children }: { children: ReactNode }) =>
+  children ? (
+    <div
+      role="alert"
+      className="flex min-h-8 items-center rounded-lg bg-error-container/30 px-3 py-1 text-[13px] text-error"
+    >
+      {children}
+    </div>
+  ) : null
+
+export const Hint = ({ children }: { children: ReactNode }) => (
+  <p className="rounded-lg bg-accent/10 px-3 py-2 text-xs text-accent">{children}</p>
+)
+
+export interface FieldProps extends InputHTMLAttributes<HTMLInputElement> {
+  id: string
+  label: string
+  error?: string
+  hint?: string
+}
+
+export function Field({ id, label, error, hint, ...input }: FieldProps) {
+  return (
+    <div>
+      <label htmlFor={id} className={FIELD_LABEL_CLASS}>
+        {label}
+      </label>
+      <input
+        required
+        {...input}
+        id={id}
+        aria-invalid={Boolean(error)}
+        aria-describedby={error ? `${id}-error` : undefined}
+        className={inputClass({ errored: Boolean(error) })}
+      />
+      {hint && <p className="mt-1 text-xs text-muted">{hint}</p>}
+      {error && (
+        <p id={`${id}-error`} className="mt-1 text-xs text-error">
+          {error}
+        </p>
+      )}
+    </div>
+  )
+}
+
+export const LinkButton = (props: { onClick: () => void; disabled?: boolean; children: ReactNode }) => (
+  <button
+    type="button"
+    {...props}
+    className="rounded text-[13px] font-medium text-accent not-disabled:hover:underline disabled:opacity-50"
+  />
+)
+
+/** Runs one request at a time and keeps what to tell about its failure. */
+export function useTask(describe: (error: { code?: string; message?: string; status?: number }) => string) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const run = async (work: () => Promise<void>) => {
+    setBusy(true)
+    setError('')
+    try {
+      await work()
+      return true
+    } catch (failure) {
+      setError(describe(failure as Error))
+      return false
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { busy, error, setError, run }
+}

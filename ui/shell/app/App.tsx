@@ -1,0 +1,44 @@
+import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
+import { LoadingScreen } from '@/ui/shell/frame'
+import { backToHome, firstPage, openEditor, requestOpen } from './pageSwitch'
+import { releaseProjectMedia } from './releaseMedia'
+
+const Dashboard = lazy(async () => ({ default: (await import('@/ui/home')).Dashboard }))
+const EditorLayout = lazy(async () => ({ default: (await import('@/ui/editor/frame')).EditorLayout }))
+
+let followsReleases = false
+
+/** The host is about to delete a project folder. It can't be told to stop asking, so it is told once. */
+function followMediaReleases() {
+  if (followsReleases) return
+  followsReleases = true
+  globalThis.desktopApi?.projectAPI?.onReleaseMedia(releaseProjectMedia)
+}
+
+/** What a signed-in user sees: the home page, or the editor with one project. */
+export function App() {
+  const [page, setPage] = useState(firstPage)
+  useEffect(followMediaReleases, [])
+  useEffect(() => {
+    const { view, pendingOpen } = page
+    if (pendingOpen && view === 'dashboard') setPage((current) => openEditor(current, pendingOpen))
+  }, [page])
+  const onOpenProject = useCallback((path: string) => setPage((current) => requestOpen(current, path)), [])
+  const onBack = useCallback((item?: unknown) => setPage((current) => backToHome(current, item)), [])
+
+  const { view, projectPath, initialSidebarItem } = page
+  return (
+    <Suspense fallback={<LoadingScreen />}>
+      <div hidden={view !== 'dashboard'} className="h-full">
+        <Dashboard
+          initialSidebarItem={initialSidebarItem}
+          visible={view === 'dashboard'}
+          onOpenProject={onOpenProject}
+        />
+      </div>
+      {view === 'editor' && projectPath && (
+        <EditorLayout key={projectPath} projectPath={projectPath} onBackToDashboard={onBack} />
+      )}
+    </Suspense>
+  )
+}

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { AuthGate, AuthProvider, watchAuthApiBaseUrl } from '@/ui/shell/account'
+import { ensureBundledFontFaces } from '@/ui/shell/fonts'
+import { initKeyStatus } from '@/ui/shell/proxy'
+import { App } from './App'
+import { BUILD_ID, LOADED_AT } from './buildId'
+import { ErrorBoundary } from './ErrorBoundary'
+import { reportFailures } from './failures'
+import { installFullscreenGuard } from './fullscreenGuard'
+import { startHeartbeat } from './heartbeat'
+
+async function loadKeyStatus() {
+  try {
+    const status = await initKeyStatus()
+    const count = Object.values(status).filter(Boolean).length
+    console.log(`[App] API key status loaded: ${count} service(s) configured`)
+  } catch (error) {
+    console.warn('[App] Failed to load API key status:', (error as Error).message)
+  }
+}
+
+const AppRoot = () => (
+  <AuthProvider>
+    <AuthGate>
+      <App />
+    </AuthGate>
+  </AuthProvider>
+)
+
+/** Everything that a page of the application does before its first screen. */
+export function startPage(): (screen: ReactNode) => void {
+  console.log('[boot] build id:', BUILD_ID, '· loaded', LOADED_AT)
+  startHeartbeat()
+  watchAuthApiBaseUrl()
+  void loadKeyStatus()
+  reportFailures()
+  void ensureBundledFontFaces()
+  installFullscreenGuard()
+  const root = createRoot(document.getElementById('root')!)
+  return (screen) => root.render(screen)
+}
+
+export function startApplication(): void {
+  document.documentElement.classList.add('zq-ui')
+  startPage()(
+    <ErrorBoundary>
+      <AppRoot />
+    </ErrorBoundary>,
+  )
+}

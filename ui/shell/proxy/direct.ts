@@ -1,0 +1,91 @@
+import { browserKeyHeader } from './browserKeys'
+import {
+  type ApiAnswer,
+  type ApiProxyRequest,
+  bodyText,
+  type FormDataField,
+  type StreamAnswer,
+  type StreamRequest,
+} from './types'
+
+// How a plain browser asks a service: by itself, with the key of its own storage.
+
+const hasHeader = (headers: Record<string, string>, name: string) =>
+  Object.keys(headers).some((key) => key.toLowerCase() === name)
+
+function formOf(fields: FormDataField[]): FormData {
+  const form = new FormData()
+  for (const { field, value, filename, contentType = 'application/octet-stream' } of fields) {
+    if (filename)
+      form.append(field, new Blob([new Uint8Array(value as Uint8Array)], { type: contentType }), filename)
+    else form.append(field, value as string)
+  }
+  return form
+}
+
+function prepare({
+  service,
+  headers = {},
+  body,
+  formDataFields,
+  rawBody,
+}: ApiProxyRequest): Pick<RequestInit, 'headers' | 'body'> {
+  const key = browserKeyHeader(service)
+  if (rawBody) return { headers: { ...headers, ...key }, body: new Uint8Array(rawBody) }
+  if (formDataFields) {
+    // The form's own type carries its boundary.
+    const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type')
+    return { headers: { ...Object.fromEntries(others), ...key }, body: formOf(formDataFields) }
+  }
+  const isRecord = typeof body === 'object'
+  const type: Record<string, string> =
+    isRecord && !hasHeader(headers, 'content-type') ? { 'Content-Type': 'application/json' } : {}
+  return { headers: { ...type, ...headers, ...key }, body: bodyText(body) }
+}
+
+function jsonOrText(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+export async function directRequest(request: ApiProxyRequest): Promise<ApiAnswer> {
+  const response = await fetch(request.url, { method: request.method ?? 'GET', ...prepare(request) })
+  const body =
+    request.responseType === 'arraybuffer'
+      ? new Uint8Array(await response.arrayBuffer())
+      : request.responseType === 'text'
+        ? await response.text()
+        : jsonOrText(await response.text())
+  return { status: response.status, headers: Object.fromEntries(response.headers), body }
+}
+
+export async function directStreamRequest(request: StreamRequest): Promise<StreamAnswer> {
+  const stop = new AbortController()
+  const response = await fetch(request.url, {
+    method: request.method ?? 'POST',
+    ...prepare(request),
+    signal: stop.signal,
+  })
+  const answer = {
+    status: response.status,
+    headers: Object.fromEntries(response.headers),
+    cancel: () => stop.abort(),
+  }
+  if (!response.ok || !response.body) return { ...answer, body: jsonOrText(await response.text()) }
+  void readPieces(response.body, request)
+  return { ...answer, body: undefined }
+}
+
+async function readPieces(body: ReadableStream<Uint8Array<ArrayBuffer>>, request: StreamRequest) {
+  try {
+    const reader = body.pipeThrough(new TextDecoderStream()).getReader()
+    for (let piece = await reader.read(); !piece.done; piece = await reader.read())
+      request.onChunk(piece.value)
+    request.onEnd?.()
+  } catch (error) {
+    request.onError?.(error instanceof Error ? error.message : String(error))
+  }
+}

@@ -1,0 +1,23 @@
+export { serializeFormData } from './formData'
+export {
+  getConfig,
+  hasKey,
+  hasKeyAsync,
+  initKeyStatus,
+  onKeyStatus,
+  removeApiKey,
+  setApiKey,
+} from './keyStatus'
+export { apiRequest, apiRequestStream } from './request'
+export {
+  clearServerApiKeys,
+  formatDuration,
+  isStockServiceConfigured,
+  isStockServiceConfigured as hasApiKey,
+  type StockKeys,
+  type StockService,
+  saveApiKeys,
+  setServerApiKeys,
+  stockServiceKey,
+} from './stockKeys'
+export type { ApiAnswer, ApiProxyRequest, FormDataField, StreamAnswer, StreamRequest } from './types'
