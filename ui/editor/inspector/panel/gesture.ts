@@ -6,17 +6,24 @@ const SETTLE_MS = 60
 let isHeld = false
 let end: (() => void) | null = null
 
+function release() {
+  isHeld = false
+  if (end) setTimeout(() => !isHeld && end?.(), SETTLE_MS)
+}
+
 if (typeof window !== 'undefined') {
-  addEventListener('pointerdown', () => (isHeld = true), true)
-  for (const event of ['pointerup', 'pointercancel', 'blur'])
-    addEventListener(
-      event,
-      () => {
-        isHeld = false
-        if (end) setTimeout(() => end?.(), SETTLE_MS)
-      },
-      true,
-    )
+  addEventListener(
+    'pointerdown',
+    () => {
+      end?.()
+      isHeld = true
+    },
+    true,
+  )
+  addEventListener('pointerup', release, true)
+  addEventListener('pointercancel', release, true)
+  // Without the capture phase this is the window's own loss of focus.
+  addEventListener('blur', release)
 }
 
 /** Several actions as one step of undo; while the pointer is held, all edits of the drag are one. */
