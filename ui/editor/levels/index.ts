@@ -1,0 +1,7 @@
+export {
+  type AudioLevels,
+  audioLevelAt,
+  forgetAudioLevels,
+  hasAudioLevels,
+  precomputeAudioLevels,
+} from './cache'
