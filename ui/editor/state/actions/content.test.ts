@@ -1,0 +1,323 @@
+import { describe, expect, test } from 'vitest'
+import {
+  collectExtensionFields,
+  type EditorAction,
+  type EditorState,
+  loadProjectPayload,
+  type MediaItem,
+  type TimelineFile,
+  timelineStateOf,
+} from '@/common/project'
+import { linkPair } from '../ops/links'
+import { editorInitialState } from '../reducer/reducer'
+import { clip, clipOf, layout, project, run, track } from '../testing'
+
+const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
+
+describe('a new clip', () => {
+  const state = project([track('v2', [clip('A', 0, 5), clip('B', 8, 2)])])
+  const add = (start: number): EditorAction => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 'v2', clip: clip('new', start, 2) },
+  })
+
+  test.each([
+    [4, 10],
+    [5, 5],
+    [6, 6],
+    [4.99999, 5],
+  ])('sent to %s lands at %s', (start, at) => {
+    const added = run(state, add(start))
+    expect(clipOf(added, 'new').start).toBe(at)
+    expect(added.projectDuration).toBeGreaterThanOrEqual(at + 2)
+    expect(added.compositions[0]!.tracks).toBe(added.tracks)
+  })
+
+  test('pasted, it lies at the playhead, on another track when its own is taken', () => {
+    const pasted = run(
+      state,
+      { type: 'SELECT_CLIPS', payload: ['A'] },
+      { type: 'COPY_CLIPS' },
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 7 } },
+    )
+    const copy = clipOf(pasted, pasted.selectedClipId!)
+    expect([copy.start, copy.title]).toEqual([7, 'A'])
+    expect(pasted.tracks).toHaveLength(2)
+  })
+
+  test('duplicated on the main track, it follows its original and the rest makes room', () => {
+    const main = project([track('t1', [clip('A', 0, 4), clip('B', 4, 2)])])
+    const doubled = run(main, { type: 'DUPLICATE_CLIP', payload: { clipId: 'A', trackId: 't1' } })
+    expect(clipOf(doubled, doubled.selectedClipId!).start).toBe(4)
+    expect(clipOf(doubled, 'B').start).toBe(8)
+  })
+})
+
+test('the sound of a clip gets a track of its own and stays linked', () => {
+  const video = clip('V', 1, 5, {
+    title: 'Zug',
+    inPoint: 2,
+    outPoint: undefined,
+    speed: { rate: 2 },
+    props: { volume: 80 },
+  })
+  const split = run(project([track('t1', [video])]), {
+    type: 'EXTRACT_AUDIO_FROM_CLIP',
+    payload: { clipId: 'V', trackId: 't1' },
+  })
+  expect(clipOf(split, 'V_audio')).toMatchObject({
+    title: 'Audio - Zug',
+    start: 1,
+    outPoint: 12,
+    speed: { rate: 2 },
+    audio: { volume: 80 },
+  })
+  expect(split.linkedPairs).toEqual([linkPair('V', 'V_audio')])
+  expect(clipOf(split, 'V').audio!.muted).toBe(true)
+})
+
+describe('edits from the source monitor', () => {
+  const state = (more: Partial<EditorState>) =>
+    project([track('t1', [clip('X', 3, 5, { keyframes: { scale: [{ time: 4, value: 9 }] } })])], {
+      media: [film],
+      sourceMediaId: 'm',
+      ...more,
+    })
+
+  test.each([
+    ['only a source out mark', { out: 8 }, 10, 12, [10, 2, 6, 8]],
+    ['both source marks and an out point', { in: 1, out: 4 }, null, 20, [17, 3, 1, 4]],
+    ['marks too close for a span', { in: 1, out: 3 }, 10, 10.0000005, [10, 2, 1, 3]],
+  ])('three points decide: %s', (_, marks, timelineInPoint, timelineOutPoint, expected) => {
+    const marked = state({ sourceMarks: { m: marks }, timelineInPoint, timelineOutPoint })
+    const placed = run(marked, { type: 'OVERWRITE_FROM_SOURCE', payload: {} })
+    const { start, duration, inPoint, outPoint } = clipOf(placed, placed.selectedClipId!)
+    expect([start, duration, inPoint, outPoint]).toEqual(expected)
+  })
+
+  test('overwriting keeps what lies outside, with its keyframes at their pictures', () => {
+    const edited = run(state({ sourceMarks: { m: { in: 0, out: 2 } }, playheadPosition: 4 }), {
+      type: 'OVERWRITE_FROM_SOURCE',
+      payload: {},
+    })
+    expect(layout(edited, 't1')).toMatch(/^X_ovL 3–4, clip_src_v_\S+ 4–6, X_ovR 6–8$/)
+    expect(clipOf(edited, 'X_ovR')).toMatchObject({
+      inPoint: 3,
+      keyframes: { scale: [{ time: 1, value: 9 }] },
+    })
+  })
+
+  test('inserting moves later clips aside, on sync-locked tracks too', () => {
+    const tracks = [
+      track('t1', [clip('X', 3, 5), clip('Y', 8, 1)]),
+      track('v2', [clip('Z', 9, 1)]),
+      track('v3', [clip('W', 9, 1)]),
+    ]
+    const locked = project(tracks, {
+      media: [film],
+      sourceMediaId: 'm',
+      sourceMarks: { m: { in: 0, out: 2 } },
+      trackControls: { v2: { syncLock: true } },
+    })
+    const edited = run(locked, { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 4 } })
+    expect(layout(edited, 't1')).toMatch(/^X_insL 3–4, clip_src_v_\S+ 4–6, X_insR 6–10, Y 10–11$/)
+    expect([clipOf(edited, 'Z').start, clipOf(edited, 'W').start]).toEqual([11, 9])
+  })
+})
+
+describe('saving and opening', () => {
+  const nested = { type: 'CREATE_COMPOSITION', payload: { id: 'comp-1', name: 'Vorspann' } }
+
+  function reopen(state: EditorState): EditorState {
+    const file = JSON.parse(JSON.stringify(timelineStateOf(state, collectExtensionFields(state))))
+    return run(editorInitialState, {
+      type: 'LOAD_PROJECT',
+      payload: loadProjectPayload({ ...file, duration: file.projectDuration } as TimelineFile),
+    })
+  }
+
+  test('inside a nested composition keeps the main timeline, the nested change and everything around', () => {
+    const worked = run(
+      project([track('t1', [clip('A', 0, 4)]), track('a1', [clip('S', 0, 4, { type: 'audio' })])], {
+        linkedPairs: [linkPair('A', 'S')],
+      }),
+      nested,
+      { type: 'ADD_SOLID_LAYER', payload: { color: '#112233' } },
+      { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp-1' } },
+      { type: 'ADD_CLIP', payload: { trackId: 'comp-1-t1', clip: clip('inner', 0, 2) } },
+    )
+    expect(worked.tracks[0]!.clips[0]!.id).toBe('inner')
+    const opened = reopen(worked)
+    expect(opened.tracks[0]!.clips.map(({ id }) => id)).toEqual(['A'])
+    expect(opened.linkedPairs).toEqual([linkPair('A', 'S')])
+    expect(opened.backgroundLayers[0]!.color).toBe('#112233')
+    const entered = run(opened, { type: 'OPEN_PRECOMP', payload: { compositionId: 'comp-1' } })
+    expect(entered.tracks[0]!.clips[0]!.id).toBe('inner')
+    expect(run(entered, { type: 'CLOSE_PRECOMP' }).tracks[0]!.clips[0]!.id).toBe('A')
+  })
+
+  test('a new project opens with the rate and size it was made with', () => {
+    const manifest = { fps: 25, resolution: { width: 3840, height: 2160 } }
+    const payload = loadProjectPayload({ tracks: [] }, manifest)
+    const opened = run(editorInitialState, { type: 'LOAD_PROJECT', payload })
+    expect(opened).toMatchObject({ fps: 25, canvasWidth: 3840, canvasHeight: 2160 })
+    const narrow = run(opened, { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } })
+    expect([narrow.canvasWidth, narrow.canvasSettings.height]).toEqual([1080, 1920])
+  })
+})
+
+test('a nested composition dissolves into the clips it showed', () => {
+  const inner = project([track('x1', [clip('top', 1, 2)]), track('x2', [clip('low', 0, 10)])]).tracks
+  const state = project([
+    track('v2', [clip('P', 5, 4, { type: 'precomp', compositionId: 'c', inPoint: 2, outPoint: 6 })]),
+  ])
+  const [main] = state.compositions
+  const flat = run(
+    { ...state, compositions: [main!, { ...main!, id: 'c', tracks: inner }] },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P', trackId: 'v2' } },
+  )
+  expect(
+    flat.tracks.map(({ clips }) => clips.map(({ title, start, duration }) => [title, start, duration])),
+  ).toEqual([[['top', 5, 1]], [['low', 5, 4]]])
+})
+
+test('in and out points and the work area are one range', () => {
+  const marked = run(
+    editorInitialState,
+    { type: 'SET_TIMELINE_IN', payload: { time: 2 } },
+    { type: 'SET_TIMELINE_OUT', payload: { time: 8 } },
+    { type: 'TOGGLE_WORK_AREA' },
+  )
+  expect(marked).toMatchObject({
+    timelineInPoint: null,
+    workAreaEnabled: false,
+    workAreaIn: 2,
+    workAreaOut: 8,
+  })
+  expect(run(marked, { type: 'TOGGLE_WORK_AREA' })).toMatchObject({ timelineInPoint: 2, timelineOutPoint: 8 })
+})
+
+describe('keyframes', () => {
+  const keyed = (...times: number[]) =>
+    project([
+      track('v2', [clip('A', 0, 10, { keyframes: { scale: times.map((time) => ({ time, value: time })) } })]),
+    ])
+  const list = (state: EditorState) => clipOf(state, 'A').keyframes!.scale!
+  const on = (type: string, payload: object): EditorAction => ({
+    type,
+    payload: { clipId: 'A', property: 'scale', ...payload },
+  })
+
+  test.each([
+    [
+      'replaces one at the same time',
+      on('ADD_KEYFRAME', { keyframe: { time: 1.0004, value: 7 } }),
+      [
+        [1.0004, 7],
+        [3, 3],
+      ],
+    ],
+    [
+      'adds one beside it',
+      on('ADD_KEYFRAME', { keyframe: { time: 1.002, value: 7 } }),
+      [
+        [1, 1],
+        [1.002, 7],
+        [3, 3],
+      ],
+    ],
+    [
+      'goes onto a frame',
+      on('ADD_KEYFRAME', { keyframe: { time: 0.51, value: 7 }, fps: 30 }),
+      [
+        [0.5, 7],
+        [1, 1],
+        [3, 3],
+      ],
+    ],
+    [
+      'moves past its neighbour',
+      on('MOVE_KEYFRAME', { oldTime: 1, newTime: 5 }),
+      [
+        [3, 3],
+        [5, 1],
+      ],
+    ],
+    [
+      'runs backwards',
+      on('REVERSE_KEYFRAMES', {}),
+      [
+        [1, 3],
+        [3, 1],
+      ],
+    ],
+  ])('%s', (_, action, expected) => {
+    expect(list(run(keyed(1, 3), action)).map(({ time, value }) => [time, value])).toEqual(expected)
+  })
+
+  test('only a curve keeps handles', () => {
+    const handles = { outX: 0.1, outY: 0, inX: 0.9, inY: 1 }
+    const curved = run(
+      keyed(1, 3),
+      on('SET_KEYFRAME_EASING', { keyframeIndex: 0, easing: 'bezier', bezierHandles: handles }),
+    )
+    expect(list(curved)[0]).toMatchObject({ easing: 'bezier', bezierHandles: handles })
+    const straight = run(curved, on('SET_KEYFRAME_EASING', { keyframeIndex: 0, easing: 'linear' }))
+    expect(list(straight)[0]).toEqual({ time: 1, value: 1, easing: 'linear' })
+  })
+})
+
+describe('sound', () => {
+  test('music goes down under speech and comes back', () => {
+    const state = project([
+      track('a1', [clip('speech', 4, 2), clip('silent', 12, 2, { audio: { muted: true } })]),
+      track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100 } })]),
+    ])
+    const ducked = run(state, {
+      type: 'APPLY_AUDIO_DUCKING',
+      payload: {
+        dialogTrackId: 'a1',
+        musicTrackId: 'a2',
+        params: { duckAmount: -20, attack: 0.5, release: 1, holdTime: 0.5 },
+      },
+    })
+    expect(clipOf(ducked, 'music').keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([
+      [0, 100],
+      [1.5, 100],
+      [2, 10],
+      [4.5, 10],
+      [5.5, 100],
+      [20, 100],
+    ])
+  })
+
+  test('clearing one crossfade leaves the next one alone', () => {
+    const fade = (clipId1: string, clipId2: string) => ({
+      type: 'ADD_AUDIO_CROSSFADE',
+      payload: { clipId1, clipId2, duration: 1, type: 'constantPower' },
+    })
+    const clear = (clipId: string, linkedClipId?: string) => ({
+      type: 'REMOVE_AUDIO_CROSSFADE',
+      payload: { clipId, linkedClipId },
+    })
+    const state = run(
+      project([track('a1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)])]),
+      fade('A', 'B'),
+      fade('B', 'C'),
+    )
+    for (const cleared of [run(state, clear('A'), clear('B')), run(state, clear('B', 'A'))]) {
+      expect(clipOf(cleared, 'A').crossfadeOut).toBeNull()
+      expect(clipOf(cleared, 'B').crossfadeIn).toBeNull()
+      expect(clipOf(cleared, 'B').crossfadeOut).toMatchObject({ linkedClipId: 'C' })
+    }
+  })
+})
+
+test("what a collaborator sends can edit, but neither replace the project nor move one's view", () => {
+  const state = project([track('v2', [clip('A', 0, 5)])])
+  const remote = (type: string, payload: unknown) =>
+    run(state, { type: 'APPLY_REMOTE_OPERATION', payload: { type, payload } })
+  expect(clipOf(remote('MOVE_CLIP', { clipId: 'A', newStart: 3 }), 'A').start).toBe(3)
+  for (const type of ['LOAD_PROJECT', 'RESTORE_FULL_STATE', 'SET_PLAYHEAD_POSITION', 'constructor'])
+    expect(remote(type, {})).toBe(state)
+})
