@@ -1,18 +1,27 @@
 import { systemFolder } from '@/host/paths'
-import { claimSingleInstance } from '@/platform/shell/singleInstance'
+import { claimSingleInstance, findRunningInstance } from '@/platform/shell/singleInstance'
 import { readEnvironment } from './environment'
+
+const NOBODY_RUNS = 3
 
 readEnvironment()
 
-const running = await claimSingleInstance(systemFolder('userData'), () => {
-  void import('@/host/app').then(({ focusMainWindow }) => focusMainWindow())
-})
+// The start script asks before it builds: the pages of a running copy stay as they are.
+const onlyHandsOver = process.argv.includes('--hand-over')
+const userData = systemFolder('userData')
+
+const running = onlyHandsOver
+  ? await findRunningInstance(userData)
+  : await claimSingleInstance(userData, () => {
+      void import('@/host/app').then(({ focusMainWindow }) => focusMainWindow())
+    })
 if (running) {
   console.error('[Main] Another instance of this app is already running — exiting.')
   console.error('[Main] Its window has been focused instead. If you cannot see one,')
   console.error(`[Main] end that instance with: kill ${running.pid}`)
   process.exit(0)
 }
+if (onlyHandsOver) process.exit(NOBODY_RUNS)
 
 const { startApplication } = await import('@/host/app')
 await startApplication()

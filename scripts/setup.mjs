@@ -1,14 +1,111 @@
-// Installs what a fresh machine lacks.
+// Installs what a fresh machine lacks: the Node packages, Chromium and FFmpeg.
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { accessSync, constants, readFileSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
+import { createInterface } from 'node:readline/promises'
 
 const root = resolve(import.meta.dirname, '..')
+const OLDEST_NODE = [20, 12]
+
+const PROGRAMS = [
+  { title: 'Chromium', names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'] },
+  { title: 'FFmpeg', names: ['ffmpeg'] },
+  { title: 'FFprobe', names: ['ffprobe'] },
+]
+
+// Fonts and language files make the browser's own few texts German and readable.
+const MANAGERS = [
+  {
+    program: 'apt-get',
+    prepare: ['apt-get', 'update'],
+    install: ['apt-get', 'install', '-y', '--no-install-recommends'],
+    packages: [
+      'chromium',
+      'chromium-sandbox',
+      'chromium-l10n',
+      'ffmpeg',
+      'fonts-liberation',
+      'fonts-noto-core',
+      'xdg-utils',
+    ],
+  },
+  { program: 'dnf', install: ['dnf', 'install', '-y'], packages: ['chromium', 'ffmpeg-free', 'xdg-utils'] },
+  {
+    program: 'pacman',
+    install: ['pacman', '-S', '--noconfirm', '--needed'],
+    packages: ['chromium', 'ffmpeg', 'xdg-utils'],
+  },
+  { program: 'brew', install: ['brew', 'install'], packages: ['chromium', 'ffmpeg'], withoutRights: true },
+]
+
+function isInstalled(name) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, name), constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+function run([program, ...args]) {
+  const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit' })
+  if (status !== 0) {
+    console.error(`${program} ${args.join(' ')} failed${error ? `: ${error.message}` : ''}`)
+    process.exit(status || 1)
+  }
+}
+
+/** Whether every package stands there in the version that the lock file names. */
+function arePackagesFresh() {
+  try {
+    const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+    const installed = read('node_modules/.package-lock.json')
+    return Object.entries(read('package-lock.json')).every(
+      ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    )
+  } catch {
+    return false
+  }
+}
+
+async function installPrograms(missing) {
+  const manager = MANAGERS.find(({ program }) => isInstalled(program))
+  if (!manager) {
+    console.error(`Please install ${missing.join(' and ')} and start again.`)
+    process.exit(1)
+  }
+  const commands = [manager.prepare, [...manager.install, ...manager.packages]].filter(Boolean)
+  const needsRights = !manager.withoutRights && process.getuid?.() !== 0
+  const asTyped = commands.map((command) => (needsRights ? ['sudo', ...command] : command))
+  if (needsRights) {
+    const typed = asTyped.map((command) => command.join(' ')).join(' && ')
+    if (!process.stdin.isTTY || !isInstalled('sudo')) {
+      console.error(`${missing.join(', ')} missing. Install with:\n\n  ${typed}\n`)
+      process.exit(1)
+    }
+    const terminal = createInterface({ input: process.stdin, output: process.stdout })
+    const answer = await terminal.question(`${missing.join(', ')} missing. Run "${typed}" now? [Y/n] `)
+    terminal.close()
+    if (!/^(y.*|j.*|)$/i.test(answer.trim())) process.exit(1)
+  }
+  console.log(`Installing ${manager.packages.join(', ')} …`)
+  for (const command of asTyped) run(command)
+}
 
 export async function setUp() {
-  if (!existsSync(join(root, 'node_modules', 'vite'))) {
-    console.log('Installing the Node packages …')
-    const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, stdio: 'inherit' })
-    if (status !== 0) process.exit(status ?? 1)
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
+    console.error(`Node ${OLDEST_NODE.join('.')} or newer is needed; this is ${process.versions.node}.`)
+    process.exit(1)
   }
+  if (!arePackagesFresh()) {
+    console.log('Installing the Node packages …')
+    run([process.platform === 'win32' ? 'npm.cmd' : 'npm', 'ci', '--no-audit', '--no-fund'])
+  }
+  const missing = PROGRAMS.filter(({ names }) => !names.some(isInstalled)).map(({ title }) => title)
+  const hasOwnChromium = process.env.ZRQ_CHROMIUM && missing[0] === 'Chromium'
+  if (hasOwnChromium) missing.shift()
+  if (missing.length > 0) await installPrograms(missing)
 }

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
@@ -19,6 +19,24 @@ export function findChromium(): string | null {
   return null
 }
 
+/** The browser's own offers, to translate a page or to keep a password, have no place in an application. */
+async function quietProfile(profileDir: string) {
+  const folder = join(profileDir, 'Default')
+  const file = join(folder, 'Preferences')
+  const preferences = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => ({}))
+  const quiet = {
+    ...preferences,
+    translate: { ...preferences.translate, enabled: false },
+    credentials_enable_service: false,
+    profile: { ...preferences.profile, password_manager_enabled: false },
+    autofill: { ...preferences.autofill, profile_enabled: false, credit_card_enabled: false },
+  }
+  await mkdir(folder, { recursive: true })
+  await writeFile(file, JSON.stringify(quiet))
+}
+
 /** Starts the browser on its first page and connects to it. */
 export async function launchChromium(options: ShellOptions, firstPage: string, hostRule: string) {
   const program = findChromium()
@@ -28,6 +46,7 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
     await rm(join(options.profileDir, name), { force: true })
   }
+  await quietProfile(options.profileDir)
   if (options.crashDumpsDir) await mkdir(options.crashDumpsDir, { recursive: true })
 
   const child = spawn(program, startSwitches(options, firstPage, hostRule), {

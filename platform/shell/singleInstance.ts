@@ -54,6 +54,9 @@ function knock(address: string): Promise<Running | null> {
   })
 }
 
+/** Who runs already, if anybody; its window comes to the front. */
+export const findRunningInstance = (userData: string) => knock(addressOf(userData))
+
 /** Answers null when this is the only instance, else who runs already; that one hears of the second start. */
 export async function claimSingleInstance(
   userData: string,

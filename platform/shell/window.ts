@@ -122,6 +122,8 @@ export class OwnWindow implements ShellWindow {
     }
     const { left, top } = wanted.centered ? middle : wanted
     await this.#setBounds({ left, top, width, height })
+    const fills = wanted.width >= screenWidth || wanted.height >= screenHeight
+    if (fills) await this.#setBounds({ windowState: 'maximized' })
     if (wanted.fullScreen) await this.setFullScreen(true)
   }
 

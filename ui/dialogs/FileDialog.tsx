@@ -1,0 +1,229 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { DialogContent, FolderEntry } from '@/common/dialogs'
+import { Button, cx, EmptyState, Icon, inputClass, SearchField, SelectField, Spinner } from '@/ui/shell/kit'
+import { answer } from './client'
+import { DialogCard } from './DialogCard'
+import { joinPath, type SortKey, visibleEntries, withExtension } from './entries'
+import { FileList } from './FileList'
+import { PathBar } from './PathBar'
+import { useFolder } from './useFolder'
+
+type Props = Exclude<DialogContent, { kind: 'message' }>
+
+const NOTHING: ReadonlySet<string> = new Set()
+
+const EMPTY_TEXTS = { search: 'Nichts gefunden', files: 'Keine passenden Dateien in diesem Ordner' }
+
+function titleOf(props: Props, foldersOnly: boolean): string {
+  if (props.options.title) return props.options.title
+  if (props.kind === 'save') return 'Speichern unter'
+  return foldersOnly ? 'Ordner wählen' : 'Datei öffnen'
+}
+
+export function FileDialog(props: Props) {
+  const { kind, options, places, start } = props
+  const properties = kind === 'open' ? (props.options.properties ?? []) : []
+  const foldersOnly = properties.includes('openDirectory') && !properties.includes('openFile')
+  const multiple = properties.includes('multiSelections')
+  const filters = options.filters ?? []
+
+  const [showHidden, setShowHidden] = useState(properties.includes('showHiddenFiles'))
+  const folder = useFolder(start, showHidden)
+  const [filterIndex, setFilterIndex] = useState(0)
+  const [search, setSearch] = useState('')
+  const [sort, setSort] = useState<{ sortBy: SortKey; descending: boolean }>({
+    sortBy: 'name',
+    descending: false,
+  })
+  const [selected, setSelected] = useState(NOTHING)
+  const [name, setName] = useState(kind === 'save' ? props.name : '')
+  const [replaces, setReplaces] = useState<string | null>(null)
+  const nameField = useRef<HTMLInputElement>(null)
+  const filter = filters[filterIndex]
+
+  const entries = useMemo(
+    () => visibleEntries(folder.entries, { filter, search, foldersOnly, ...sort }),
+    [folder.entries, filter, search, foldersOnly, sort],
+  )
+  useEffect(() => {
+    if (kind !== 'save') return
+    nameField.current?.focus()
+    nameField.current?.setSelectionRange(0, Math.max(0, nameField.current.value.lastIndexOf('.')) || 9999)
+  }, [kind])
+
+  const openFolder = (path: string) => {
+    setSelected(NOTHING)
+    setSearch('')
+    void folder.open(path)
+  }
+  const chosen = entries.filter((entry) => selected.has(entry.name))
+  const onlyFolder = chosen.length === 1 && chosen[0]!.isFolder ? chosen[0]! : null
+
+  const save = (wanted: string, isSure: boolean) => {
+    const fileName = withExtension(wanted, filter)
+    const there = folder.entries.find((entry) => entry.name === fileName)
+    if (!fileName) return
+    if (there?.isFolder) openFolder(joinPath(folder.path, fileName))
+    else if (there && !isSure) setReplaces(fileName)
+    else answer(joinPath(folder.path, fileName))
+  }
+
+  const confirm = () => {
+    if (kind === 'save') return save(name, false)
+    if (onlyFolder && !foldersOnly) return openFolder(joinPath(folder.path, onlyFolder.name))
+    const wanted = chosen.filter(({ isFolder }) => isFolder === foldersOnly)
+    if (wanted.length > 0) answer(wanted.map((entry) => joinPath(folder.path, entry.name)))
+    else if (foldersOnly) answer([folder.path])
+  }
+
+  const onOpen = (entry: FolderEntry) => {
+    if (entry.isFolder) openFolder(joinPath(folder.path, entry.name))
+    else if (kind === 'save') save(entry.name, false)
+    else
+      answer(
+        chosen.length > 1
+          ? chosen.map((file) => joinPath(folder.path, file.name))
+          : [joinPath(folder.path, entry.name)],
+      )
+  }
+
+  const onSelect = (names: ReadonlySet<string>) => {
+    setSelected(names)
+    const entry = names.size === 1 && folder.entries.find((candidate) => names.has(candidate.name))
+    if (kind === 'save' && entry && !entry.isFolder) setName(entry.name)
+  }
+
+  const canConfirm = kind === 'save' ? name.trim() !== '' : foldersOnly || chosen.length > 0
+  const confirmLabel =
+    options.buttonLabel ?? (kind === 'save' ? 'Speichern' : foldersOnly ? 'Auswählen' : 'Öffnen')
+
+  return (
+    <DialogCard
+      title={titleOf(props, foldersOnly)}
+      className="h-[640px] w-[960px] max-w-full"
+      onCancel={() => answer(null)}
+    >
+      <div className="flex min-h-0 flex-1">
+        <nav aria-label="Orte" className="w-48 shrink-0 overflow-y-auto border-line border-r p-2">
+          {places.map((place) => (
+            <button
+              key={place.path}
+              type="button"
+              title={place.path}
+              onClick={() => openFolder(place.path)}
+              className={cx(
+                'flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-[12px]',
+                place.path === folder.path ? 'bg-accent/15 text-accent' : 'text-text hover:bg-text/8',
+              )}
+            >
+              <Icon name={place.icon} size={16} />
+              <span className="truncate">{place.name}</span>
+            </button>
+          ))}
+        </nav>
+        <div className="flex min-w-0 flex-1 flex-col">
+          <PathBar
+            path={folder.path}
+            parent={folder.parent}
+            canCreate={kind === 'save' || foldersOnly}
+            onOpen={openFolder}
+          />
+          {folder.error ? (
+            <EmptyState icon="folder_off" message={`Der Ordner kann nicht gelesen werden: ${folder.error}`} />
+          ) : entries.length > 0 ? (
+            <FileList
+              entries={entries}
+              selected={selected}
+              multiple={multiple}
+              {...sort}
+              onSort={(sortBy) =>
+                setSort((before) => ({ sortBy, descending: before.sortBy === sortBy && !before.descending }))
+              }
+              onSelect={onSelect}
+              onOpen={onOpen}
+            />
+          ) : (
+            <div className="flex flex-1 items-center justify-center">
+              {folder.loading ? (
+                <Spinner />
+              ) : (
+                <EmptyState icon="folder_open" message={search ? EMPTY_TEXTS.search : EMPTY_TEXTS.files} />
+              )}
+            </div>
+          )}
+        </div>
+      </div>
+
+      {replaces !== null && (
+        <div
+          role="alert"
+          className="flex items-center gap-3 border-line border-t bg-surface-3 px-4 py-2.5 text-[13px]"
+        >
+          <Icon name="warning" className="text-warning" />
+          <span className="min-w-0 flex-1 truncate">„{replaces}“ gibt es hier schon. Ersetzen?</span>
+          <Button variant="secondary" autoFocus onClick={() => setReplaces(null)}>
+            Nicht ersetzen
+          </Button>
+          <Button variant="danger" onClick={() => save(replaces, true)}>
+            Ersetzen
+          </Button>
+        </div>
+      )}
+
+      <form
+        className="flex items-center gap-2 border-line border-t px-4 py-3"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (canConfirm) confirm()
+        }}
+      >
+        {kind === 'save' ? (
+          <input
+            ref={nameField}
+            value={name}
+            aria-label="Dateiname"
+            placeholder="Dateiname"
+            className={cx(inputClass({ size: 'xs', fullWidth: false }), 'min-w-0 flex-1')}
+            onChange={(event) => {
+              setName(event.target.value)
+              setReplaces(null)
+            }}
+          />
+        ) : (
+          <SearchField value={search} onChange={setSearch} wrapper={false} className="min-w-0 flex-1" />
+        )}
+        <button
+          type="button"
+          role="switch"
+          aria-checked={showHidden}
+          title="Versteckte Dateien zeigen"
+          aria-label="Versteckte Dateien zeigen"
+          onClick={() => setShowHidden((shown) => !shown)}
+          className={cx(
+            'flex size-8 items-center justify-center rounded-full hover:bg-text/8',
+            showHidden ? 'text-accent' : 'text-muted',
+          )}
+        >
+          <Icon name={showHidden ? 'visibility' : 'visibility_off'} />
+        </button>
+        {filters.length > 0 && (
+          <SelectField
+            value={filterIndex}
+            options={filters.map((entry, index) => ({ value: index, label: entry.name }))}
+            onChange={(event) => setFilterIndex(Number(event.target.value))}
+            fullWidth={false}
+            className="w-52"
+            width="w-52"
+            title="Dateityp"
+          />
+        )}
+        <Button variant="secondary" onClick={() => answer(null)}>
+          Abbrechen
+        </Button>
+        <Button type="submit" disabled={!canConfirm}>
+          {confirmLabel}
+        </Button>
+      </form>
+    </DialogCard>
+  )
+}

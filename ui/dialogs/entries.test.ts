@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { FolderEntry } from '@/common/dialogs'
+import { pathSteps, visibleEntries, withExtension } from './entries'
+
+const file = (name: string, size = 1): FolderEntry => ({ name, isFolder: false, size, modifiedAt: size })
+const entries = [
+  file('clip10.MP4', 5),
+  file('Clip2.mp4', 9),
+  file('notiz.txt'),
+  { ...file('Ältere'), isFolder: true },
+]
+const view = { search: '', sortBy: 'name', descending: false, foldersOnly: false } as const
+const videos = { name: 'Videos', extensions: ['mp4'] }
+const names = (more: object) => visibleEntries(entries, { ...view, ...more }).map(({ name }) => name)
+
+test('the list shows folders first and files as people count', () => {
+  expect(names({})).toEqual(['Ältere', 'Clip2.mp4', 'clip10.MP4', 'notiz.txt'])
+  expect(names({ filter: videos, sortBy: 'size', descending: true })).toEqual([
+    'Ältere',
+    'Clip2.mp4',
+    'clip10.MP4',
+  ])
+  expect(names({ search: 'CLIP1' })).toEqual(['clip10.MP4'])
+  expect(names({ foldersOnly: true })).toEqual(['Ältere'])
+})
+
+test.each([
+  ['film', 'film.mp4'],
+  ['film.MP4', 'film.MP4'],
+  ['Teil 1.5', 'Teil 1.5.mp4'],
+  ['  ', ''],
+])('"%s" is saved as "%s"', (typed, saved) => expect(withExtension(typed, videos)).toBe(saved))
+
+test('every step of a path leads to its folder', () => {
+  expect(pathSteps('/home/a').map(({ path }) => path)).toEqual(['/', '/home', '/home/a'])
+  expect(pathSteps('C:\\Filme\\b').map(({ path }) => path)).toEqual(['C:\\', 'C:\\Filme', 'C:\\Filme\\b'])
+})

@@ -1,0 +1,63 @@
+import type { FileFilter, FolderEntry } from '@/common/dialogs'
+
+export type SortKey = 'name' | 'size' | 'modifiedAt'
+
+export interface ListView {
+  filter?: FileFilter
+  search: string
+  sortBy: SortKey
+  descending: boolean
+  foldersOnly: boolean
+}
+
+const collator = new Intl.Collator('de', { numeric: true, sensitivity: 'base' })
+
+export function fitsFilter(name: string, filter?: FileFilter): boolean {
+  if (!filter || filter.extensions.includes('*') || filter.extensions.length === 0) return true
+  const lower = name.toLowerCase()
+  return filter.extensions.some((extension) => lower.endsWith(`.${extension.toLowerCase()}`))
+}
+
+/** What the list shows: folders first, always all of them, then the files that fit. */
+export function visibleEntries(entries: readonly FolderEntry[], view: ListView): FolderEntry[] {
+  const { filter, search, sortBy, descending, foldersOnly } = view
+  const wanted = search.trim().toLowerCase()
+  const direction = descending ? -1 : 1
+  return entries
+    .filter(({ name, isFolder }) => isFolder || (!foldersOnly && fitsFilter(name, filter)))
+    .filter(({ name }) => !wanted || name.toLowerCase().includes(wanted))
+    .sort((a, b) => {
+      if (a.isFolder !== b.isFolder) return a.isFolder ? -1 : 1
+      const order = sortBy === 'name' ? 0 : a[sortBy] - b[sortBy]
+      return direction * (order || collator.compare(a.name, b.name))
+    })
+}
+
+/** The name with the ending of the chosen file type, unless it has a fitting one. */
+export function withExtension(name: string, filter?: FileFilter): string {
+  const trimmed = name.trim()
+  const extension = filter?.extensions.find((candidate) => candidate !== '*')
+  return !trimmed || !extension || fitsFilter(trimmed, filter) ? trimmed : `${trimmed}.${extension}`
+}
+
+export const joinPath = (folder: string, name: string): string => {
+  const separator = folder.includes('\\') ? '\\' : '/'
+  return folder.endsWith(separator) ? folder + name : folder + separator + name
+}
+
+/** The folders above a path, each with the path that leads there. */
+export function pathSteps(path: string): { name: string; path: string }[] {
+  const separator = path.includes('\\') ? '\\' : '/'
+  const names = path.split(separator).filter(Boolean)
+  const root = separator === '/' ? [{ name: '/', path: '/' }] : []
+  return [
+    ...root,
+    ...names.map((name, i) => ({
+      name,
+      path:
+        (separator === '/' ? '/' : '') +
+        names.slice(0, i + 1).join(separator) +
+        (i === 0 && root.length === 0 ? separator : ''),
+    })),
+  ]
+}

@@ -1,0 +1,41 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { FolderEntry } from '@/common/dialogs'
+import { listFolder } from './client'
+
+interface FolderState {
+  path: string
+  parent: string | null
+  entries: readonly FolderEntry[]
+  error: string | null
+  loading: boolean
+}
+
+/** The folder that a dialog shows; of two that load, the last one asked for wins. */
+export function useFolder(start: string, showHidden: boolean) {
+  const [folder, setFolder] = useState<FolderState>({
+    path: start,
+    parent: null,
+    entries: [],
+    error: null,
+    loading: true,
+  })
+  const lastAsked = useRef(0)
+
+  const open = useCallback(
+    async (path: string) => {
+      const asked = ++lastAsked.current
+      setFolder((before) => ({ ...before, loading: true }))
+      const listing = await listFolder(path, showHidden).catch((error: Error) => ({ error: error.message }))
+      if (asked !== lastAsked.current) return
+      if ('error' in listing) {
+        setFolder((before) => ({ ...before, path, entries: [], error: listing.error, loading: false }))
+      } else setFolder({ ...listing, error: null, loading: false })
+    },
+    [showHidden],
+  )
+
+  const path = useRef(start)
+  path.current = folder.path
+  useEffect(() => void open(path.current), [open])
+  return { ...folder, open }
+}
