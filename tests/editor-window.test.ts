@@ -1,0 +1,92 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-editor-'))
+const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const clip = join(folder, 'Strand.mp4')
+const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+let app: RunningApp
+let page: Page
+
+const open = async () => {
+  app = await startApp({ devPage: 'editor-window', ...folders })
+  page = app.page
+}
+const press = async (modifier: 'Control' | 'Shift', key: 'KeyS' | 'KeyZ') => {
+  await page.keyboard.down(modifier)
+  await page.keyboard.press(key)
+  await page.keyboard.up(modifier)
+}
+const savedTimeline = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
+const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent ?? '')
+const seconds = async () => {
+  const [, m, s, f] = (await textOf('[data-testid=monitor-timecode]')).split(':').map(Number)
+  return m! * 60 + s! + f! / 30
+}
+const sidebarWidth = () => page.$eval('aside', (element) => element.getBoundingClientRect().width)
+
+beforeAll(async () => {
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=10']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', clip])
+  await open()
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a picked film is one click away from the timeline, and the keys play it', async () => {
+  await page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles([clip])
+  await page.click('button[title="Medien importieren"]')
+  await page.waitForSelector('[data-media-id] img')
+  expect(await textOf('[data-media-id]')).toContain('0:10')
+  await page.click('[data-media-id] button')
+  await page.waitForSelector('text/×1')
+
+  await page.keyboard.press('Space')
+  await vi.waitFor(async () => expect(await seconds()).toBeGreaterThan(0.3))
+  await page.keyboard.press('KeyK')
+  const stopped = await seconds()
+  await page.keyboard.press('ArrowRight')
+  expect(await seconds()).toBeCloseTo(stopped + 1 / 30)
+  await page.keyboard.press('Home')
+  expect(await seconds()).toBe(0)
+})
+
+test('the work is there again after the host was killed, and so is the window as it was arranged', async () => {
+  const resizer = (await page.$('[aria-label="Breite des rechten Panels"]'))!
+  await resizer.focus()
+  const before = await sidebarWidth()
+  await page.keyboard.press('ArrowLeft')
+  await vi.waitFor(async () => expect(await sidebarWidth()).toBe(before + 16))
+  const savedAt = savedTimeline().saved_at
+  await press('Control', 'KeyS')
+  await vi.waitFor(() => expect(savedTimeline().saved_at).not.toBe(savedAt))
+
+  app.host.kill('SIGKILL')
+  await new Promise((ended) => app.host.once('exit', ended))
+  await app.stop()
+  await open()
+  await page.waitForSelector('text/×1')
+  expect(savedTimeline().tracks[0].clips).toHaveLength(1)
+  expect(await sidebarWidth()).toBe(before + 16)
+})
+
+test('a timeline that can not be read is never overwritten and gives way to an earlier state', async () => {
+  await app.stop()
+  writeFileSync(timelineFile, '{"tracks": [')
+  await open()
+  await page.waitForSelector('text/Die Timeline dieses Projekts ist nicht lesbar')
+  await press('Control', 'KeyS')
+  expect(readFileSync(timelineFile, 'utf8')).toBe('{"tracks": [')
+  await page.locator('::-p-text(Sicherungskopie)').click()
+  await page.waitForSelector('[data-media-id]')
+  await press('Control', 'KeyS')
+  await vi.waitFor(() => expect(savedTimeline().tracks).toHaveLength(2))
+})
