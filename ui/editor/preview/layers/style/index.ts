@@ -1,2 +1,3 @@
 export * from './clip-layer-style'
+export * from './expressions'
 export * from './property'

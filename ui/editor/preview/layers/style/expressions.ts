@@ -1,0 +1,67 @@
+import type { ActiveClip } from '@/common/timeline'
+import { type ExpressionContext, type ExpressionLayer, expressionOffsets } from '@/ui/render/expressions'
+import type { Scene } from '../scene'
+import { clipPropertyAt, clipTimeOf } from './property'
+
+function layerRecord(clip: ActiveClip, scene: Scene, index?: number): ExpressionLayer {
+  const { id, title, name, props, keyframes, effectInstances, start, duration, mediaItem } = clip
+  return {
+    id,
+    name: title ?? name,
+    props,
+    keyframes,
+    effectInstances,
+    start,
+    duration,
+    index,
+    sourceWidth: mediaItem?.width || Number(props?.width) || scene.width,
+    sourceHeight: mediaItem?.height || Number(props?.height) || scene.height,
+  }
+}
+
+/** What a clip's expressions can read: itself, the clips beside it, markers, compositions and the sound. */
+export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionContext {
+  const index = scene.clips.findIndex(({ layerKey }) => layerKey === clip.layerKey)
+  return {
+    thisLayer: layerRecord(clip, scene, Math.max(0, index)),
+    // Read only by custom code, so the records are made when it asks.
+    comp: {
+      get layers() {
+        return scene.clips.map((other, i) => layerRecord(other, scene, i))
+      },
+      markers: scene.markers,
+      width: scene.width,
+      height: scene.height,
+      frameDuration: 1 / scene.fps,
+    },
+    fps: scene.fps,
+    valueAtTime: (property, time) => Number(clipPropertyAt(clip, property, 0, time)) || 0,
+    get allCompositions() {
+      return scene.compositions.map(({ id, name, resolution, duration, tracks }) => ({
+        id,
+        name,
+        width: resolution?.width,
+        height: resolution?.height,
+        duration,
+        layers: tracks.flatMap(({ clips }) => clips),
+      }))
+    },
+  }
+}
+
+const NONE = Object.freeze({})
+
+/** What a clip's expressions add to its properties now. */
+export function expressionOffsetsOf(clip: ActiveClip, scene: Scene): Record<string, number> {
+  const expressions = clip.props?.expressions
+  if (!expressions || !Object.keys(expressions).length) return NONE
+  const base = (property: string) =>
+    Number(clipPropertyAt(clip, property, property === 'scale' || property === 'opacity' ? 100 : 0))
+  return expressionOffsets(
+    expressions,
+    clipTimeOf(clip),
+    clip.duration || 10,
+    base,
+    expressionContext(clip, scene),
+  )
+}

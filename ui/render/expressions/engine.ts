@@ -1,0 +1,174 @@
+import { keyframeValueAt } from '@/common/keyframes'
+import { evaluateFormula } from './formulas'
+import { loopIn, loopOut } from './loops'
+import { type HostFunctions, Sandbox } from './sandbox'
+import type { ExpressionContext, ExpressionLayer, ExpressionParams } from './types'
+
+let sandbox: Sandbox | null = null
+let loading: Promise<void> | null = null
+const readyListeners = new Set<() => void>()
+
+export const areExpressionsReady = () => sandbox !== null
+
+/** Loads what runs custom code. Until then such code adds nothing, so frames that count wait for it. */
+export function loadExpressions(): Promise<void> {
+  loading ??= Sandbox.create().then(
+    (created) => {
+      sandbox = created
+      for (const listener of [...readyListeners]) listener()
+    },
+    (error) => {
+      loading = null
+      throw error
+    },
+  )
+  return loading
+}
+
+export function onExpressionsReady(listener: () => void): () => void {
+  readyListeners.add(listener)
+  return () => void readyListeners.delete(listener)
+}
+
+const errors = new Map<string, string>()
+
+/** Property → what is wrong with its custom code. */
+export function expressionErrorsFor(layerId: string): Map<string, string> {
+  const prefix = `${layerId}:`
+  return new Map(
+    [...errors].flatMap(([key, message]) =>
+      key.startsWith(prefix) ? [[key.slice(prefix.length), message]] : [],
+    ),
+  )
+}
+
+type Source = ExpressionContext['compositedImageData']
+
+/** Mean colour around a point, each part 0 to 1. */
+function sampleImage(image: Source, [point, radius]: [number[] | null, number[]]): number[] {
+  if (!image) return [0, 0, 0, 1]
+  const { width, height, data } = image
+  const range = (middle: number, reach: number, size: number): [number, number] => {
+    const half = Math.max(0.5, reach || 0)
+    return [Math.max(0, Math.floor(middle - half)), Math.min(size - 1, Math.ceil(middle + half))]
+  }
+  const [left, right] = range(point?.[0] ?? width / 2, radius[0] ?? 0, width)
+  const [top, bottom] = range(point?.[1] ?? height / 2, radius[1] ?? 0, height)
+  const sum = [0, 0, 0, 0]
+  for (let y = top; y <= bottom; y++)
+    for (let x = left; x <= right; x++)
+      for (let channel = 0; channel < 4; channel++) sum[channel]! += data[(y * width + x) * 4 + channel]!
+  const count = (right - left + 1) * (bottom - top + 1)
+  return count > 0 ? sum.map((value) => value / count / 255) : [0, 0, 0, 1]
+}
+
+interface Call {
+  params: ExpressionParams
+  time: number
+  value: number
+  duration: number
+  context?: ExpressionContext
+}
+
+/** Other clips are read at the same moment of the film, which lies elsewhere in their own time. */
+function valueOfLayer(
+  context: ExpressionContext | undefined,
+  layer: ExpressionLayer | undefined,
+  property: string,
+  time: number,
+) {
+  const shift = (context?.thisLayer?.start ?? 0) - (layer?.start ?? context?.thisLayer?.start ?? 0)
+  const fixed = Number(layer?.props?.[property] ?? 0)
+  return Number(keyframeValueAt(layer?.keyframes, property, time + shift, fixed)) || 0
+}
+
+function hostOf({ params, time, value, duration, context }: Call): HostFunctions {
+  const { __customCode, ...others } = params
+  const parts: Record<string, () => unknown> = {
+    layer: () => context?.thisLayer ?? {},
+    comp: () => ({
+      ...context?.comp,
+      layers: context?.comp?.layers ?? [],
+      markers: context?.comp?.markers ?? [],
+      frameDuration: context?.fps ? 1 / context.fps : context?.comp?.frameDuration,
+    }),
+    compositions: () => context?.allCompositions ?? [],
+    params: () => others,
+    sound: () => ({
+      audioLevels: context?.audioLevels ?? [0, 0],
+      frequencyData: context?.frequencyData && [...context.frequencyData],
+    }),
+  }
+  return {
+    part: (name) => JSON.stringify(parts[name]!()),
+    valueAt: (place, property, at) =>
+      (place === -1
+        ? context?.valueAtTime?.(String(property), Number(at))
+        : valueOfLayer(context, context?.comp?.layers?.[Number(place)], String(property), Number(at))) ?? 0,
+    loop: (name, loopType, numKeyframes) =>
+      (name === 'loopOut' ? loopOut : loopIn)({
+        params: { loopType, numKeyframes },
+        time,
+        value,
+        duration,
+        context,
+      }),
+    sampleImage: (request) =>
+      JSON.stringify(sampleImage(context?.compositedImageData, JSON.parse(String(request)))),
+  }
+}
+
+const messageOf = (error: unknown) =>
+  String((error as { message?: unknown } | null)?.message ?? error).replace(
+    /^interrupted$/,
+    'Der Ausdruck rechnet zu lange',
+  )
+
+/** The value of custom code, or null where it fails; the failure is kept for the clip's badge. */
+export function runCustomCode(code: string, call: Call): unknown {
+  const { thisLayer, thisProperty } = call.context ?? {}
+  const key = thisLayer?.id && thisProperty ? `${thisLayer.id}:${thisProperty}` : null
+  if (!code.trim()) return null
+  if (!sandbox) {
+    void loadExpressions()
+    return null
+  }
+  try {
+    const input = {
+      time: call.time,
+      value: call.value,
+      duration: call.duration,
+      property: thisProperty ?? '',
+    }
+    const result = sandbox.run(code, input, hostOf(call))
+    if (key) errors.delete(key)
+    return result
+  } catch (error) {
+    if (key) errors.set(key, messageOf(error))
+    if (error instanceof WebAssembly.RuntimeError) {
+      // The interpreter itself broke; the next evaluation gets a new one.
+      sandbox = null
+      loading = null
+    }
+    return null
+  }
+}
+
+/**
+ * What an expression adds to a property at a time inside the clip. `value` is the property's own value there.
+ */
+export function ExpressionEngine(
+  type: string,
+  params: ExpressionParams,
+  time: number,
+  value: number,
+  duration: number,
+  context?: ExpressionContext,
+): number {
+  const call = { params, time, value, duration, context }
+  if (type !== 'custom') return evaluateFormula(type, call)
+  const result = runCustomCode(String(params.__customCode ?? ''), call)
+  // A scale is a pair for code and one number for the clip.
+  const single = context?.thisProperty === 'scale' && Array.isArray(result) ? result[0] : result
+  return typeof single === 'number' && Number.isFinite(single) ? single : 0
+}

@@ -1,0 +1,151 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { keyframeValueAt } from '@/common/keyframes'
+import { ExpressionEngine, expressionErrorsFor, loadExpressions, runCustomCode } from '.'
+import type { ExpressionContext } from './types'
+
+const formula = (
+  type: string,
+  params: Record<string, unknown>,
+  time: number,
+  value = 0,
+  context?: ExpressionContext,
+) => ExpressionEngine(type, params, time, value, 4, context)
+
+describe('named motions', () => {
+  test.each<[string, Record<string, unknown>, number, number]>([
+    ['wiggle', { amplitude: 0 }, 0.3, 0],
+    ['bounce', {}, 1.5, 0],
+    ['overshoot', { duration: 1, oscillations: 1, overshootAmount: 16 }, 0.5, 4],
+    ['spring', { damping: 100 }, 1, 0],
+    ['sineWave', { phase: 90 }, 0, 30],
+    ['sawtooth', { frequency: 1 }, 0.25, -25],
+    ['step', { frequency: 1 }, 0.99, 25],
+    ['nothing', {}, 1, 0],
+  ])('%s %j at %s s', (type, params, time, offset) => {
+    expect(formula(type, params, time)).toBeCloseTo(offset, 9)
+  })
+
+  test('random values hold for a step and come back with their seed', () => {
+    const at = (time: number, seed = 7) => formula('random', { seed, frequency: 4 }, time)
+    expect(at(0.26)).toBe(at(0.49))
+    expect(at(0.26)).not.toBe(at(0.51))
+    expect(at(0.26)).not.toBe(at(0.26, 8))
+  })
+
+  test('loops repeat the keyframes of their property', () => {
+    const keyframes = {
+      posX: [
+        { time: 0, value: 0 },
+        { time: 1, value: 100 },
+      ],
+    }
+    const context = {
+      thisProperty: 'posX',
+      thisLayer: { keyframes },
+      valueAtTime: (name: string, time: number) => keyframeValueAt(keyframes, name, time),
+    }
+    expect(formula('loopOut', {}, 1.25, 100, context)).toBe(25 - 100)
+    expect(formula('loopOut', { loopType: 'offset' }, 1.25, 100, context)).toBe(25)
+    expect(formula('loopOut', { loopType: 'continue' }, 2, 100, context)).toBeCloseTo(100)
+  })
+})
+
+describe('custom code', () => {
+  beforeAll(loadExpressions)
+
+  const context: ExpressionContext = {
+    thisProperty: 'posX',
+    thisLayer: { id: 'clip', start: 2, props: { posX: 12, scale: 50 }, keyframes: {} },
+    comp: {
+      layers: [
+        {
+          id: 'other',
+          name: 'Titel',
+          start: 0,
+          props: { posY: 5 },
+          keyframes: {
+            posX: [
+              { time: 0, value: 0 },
+              { time: 10, value: 100 },
+            ],
+          },
+        },
+      ],
+      markers: [
+        { time: 1, label: 'a' },
+        { time: 4, label: 'b' },
+      ],
+    },
+    valueAtTime: (_, time) => time * 10,
+    frequencyData: new Uint8Array([255, 0, 0, 0, 0, 0, 0, 0, 0, 0]),
+  }
+  const run = (code: string, time = 0.5) =>
+    ExpressionEngine('custom', { __customCode: code, strength: 3 }, time, 7, 4, context)
+
+  test.each([
+    ['return Math.sin(time * 2) * 20;', 16.8294196962],
+    ['value + duration', 11],
+    ['const a = 2\na * strength', 6],
+    ['let sum = 0; for (let i = 0; i < 4; i++) { sum += i }\nsum', 6],
+    ['if (time > 0.2) { return 5 }\nreturn 1', 5],
+    ['posterizeTime(1); time * 100 + 1', 1],
+    ['clamp(linear(time, 0, 1, 0, 100), 0, 40)', 40],
+    ['thisLayer.transform.posX.value', 12],
+    ['thisComp.layer("Titel").transform.posX.value', 25],
+    ['thisComp.layer(0).transform.position.value[1]', 5],
+    ['marker.nearestKey(3).index', 2],
+    ['thisProperty.valueAtTime(2)', 20],
+    ['audioFrequency(0)', 1],
+    ['[1, 2]', 0],
+    ['"text"', 0],
+    ['', 0],
+  ])('%s', (code, offset) => {
+    expect(run(code)).toBeCloseTo(offset, 6)
+  })
+
+  test('a link to a scale is one number', () => {
+    const scale = { ...context, thisProperty: 'scale' }
+    expect(
+      ExpressionEngine('custom', { __customCode: 'thisLayer.transform.scale.value' }, 0, 0, 1, scale),
+    ).toBe(50)
+  })
+
+  test('names what is wrong until it is mended', () => {
+    expect(run('nobody + 1')).toBe(0)
+    expect(expressionErrorsFor('clip').get('posX')).toBe('nobody is not defined')
+    expect(run('1')).toBe(1)
+    expect(expressionErrorsFor('clip').size).toBe(0)
+    expect(run('1 +')).toBe(0)
+    expect(expressionErrorsFor('clip').size).toBe(1)
+  })
+
+  test('an endless loop or a flood of memory ends soon, and the next code runs as before', () => {
+    const before = performance.now()
+    expect(run('while (true) {}')).toBe(0)
+    expect(performance.now() - before).toBeLessThan(200)
+    expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
+    expect(run('let a = "x"\nwhile (true) a += a')).toBe(0)
+    expect(run('2')).toBe(2)
+  })
+
+  test('reaches neither the page nor the project nor the next code', () => {
+    for (const code of [
+      'window.x',
+      'globalThis.x',
+      'host("part", "layer")',
+      '[].constructor.constructor("return this")().process.exit()',
+      '[].constructor.constructor("return fetch")()',
+    ])
+      expect(run(code), code).toBe(0)
+    run('thisLayer.props.posX = 99; Math.sin = 5; [].constructor.prototype.map = 5; leaked = 8; 1')
+    expect(context.thisLayer!.props!.posX).toBe(12)
+    expect(run('Math.sin(0) + [1].map((x) => x)[0]')).toBe(1)
+    expect(run('leaked')).toBe(0)
+  })
+
+  test('can answer texts for titles', () => {
+    expect(runCustomCode('"Bild " + timeToFrames()', { params: {}, time: 1, value: 0, duration: 4 })).toBe(
+      'Bild 30',
+    )
+  })
+})

@@ -1,0 +1,420 @@
+// Runs inside the interpreter. `host` answers texts and numbers only; everything else is made here, so that the
+// code of a project never holds anything of the page.
+;(() => {
+  const { sin, cos, sqrt, floor, abs, min, max, atan2, log, PI } = Math
+  const STEP = 0.001
+  const ofNumber = (value, fallback = 0) => (Number.isFinite(Number(value)) ? Number(value) : fallback)
+
+  const octaveSum = (freq, amp, octaves, ampMult, time, phase) => {
+    let sum = 0
+    for (let o = 0; o < octaves; o++) {
+      sum += amp * ampMult ** o * sin(freq * 2 ** o * time * 6.2832 + 1.618 * o + phase)
+    }
+    return sum
+  }
+  const meanAround = (at, time, width, samples) => {
+    let sum = 0
+    for (let i = 0; i < samples; i++) sum += at(max(0, time + (i / max(1, samples - 1) - 0.5) * width))
+    return sum / samples
+  }
+  const nearest = (list, time) =>
+    list.reduce(
+      (best, entry) => (best && abs(best.time - time) <= abs(entry.time - time) ? best : entry),
+      null,
+    )
+
+  function makeScope(input) {
+    const { time: t, value: v, duration: D } = input
+    const parts = {}
+    const part = (name) => (name in parts ? parts[name] : (parts[name] = JSON.parse(host('part', name))))
+    const own = () => part('layer')
+    const comp = () => part('comp')
+    const layers = () => comp().layers
+    const property = input.property
+    const valueAt = (name, time) => host('valueAt', -1, String(name), time)
+    const here = (time) => valueAt(property, time)
+    const keyframes = () => own().keyframes?.[property] ?? []
+
+    // --- properties of layers -------------------------------------------------------------------------------
+    const DEFAULTS = { scale: 100, scaleX: 100, scaleY: 100, opacity: 100 }
+    const propertyView = (layer, place, keys, defaults) => {
+      const at = (key, i, time) => {
+        if (layer.keyframes?.[key]?.length) return host('valueAt', place, key, time)
+        return ofNumber(layer.props?.[key] ?? layer.props?.[key.replace(/^scale[XY]$/, 'scale')], defaults[i])
+      }
+      const isPair = keys.length > 1
+      const valuesAt = (time) => (isPair ? keys.map((key, i) => at(key, i, time)) : at(keys[0], 0, time))
+      const perPart = (make) => (isPair ? keys.map((key, i) => make(key, i)) : make(keys[0], 0))
+      const change = (key, i) => (at(key, i, t + STEP) - at(key, i, t - STEP)) / (2 * STEP)
+      return {
+        get value() {
+          return valuesAt(t)
+        },
+        valueAtTime: valuesAt,
+        wiggle: (freq, amp, octaves = 1, ampMult = 0.5, time = t) =>
+          perPart((key, i) => {
+            const c = at(key, i, time)
+            return c + octaveSum(freq, amp, octaves, ampMult, time, 0.01 * (c + 7.77 * i))
+          }),
+        smooth: (width = 0.2, samples = 5) =>
+          perPart((key, i) => meanAround((time) => at(key, i, time), t, width, samples)),
+        get velocity() {
+          return change(keys[0], 0)
+        },
+        get speed() {
+          return sqrt(keys.reduce((sum, key, i) => sum + change(key, i) ** 2, 0))
+        },
+        get numKeys() {
+          return layer.keyframes?.[keys[0]]?.length ?? 0
+        },
+      }
+    }
+    const GROUPS = {
+      position: [
+        ['posX', 'posY'],
+        [0, 0],
+      ],
+      scale: [
+        ['scaleX', 'scaleY'],
+        [100, 100],
+      ],
+      anchorPoint: [
+        ['anchorX', 'anchorY'],
+        [0, 0],
+      ],
+    }
+    // Besides the groups, a link names one of the clip's own properties, such as posX.
+    const transformOf = (layer, place) =>
+      new Proxy(
+        {},
+        {
+          get: (_, name) => {
+            if (typeof name !== 'string') return undefined
+            const [keys, defaults] = GROUPS[name] ?? [[name], [DEFAULTS[name] ?? 0]]
+            return propertyView(layer, place, keys, defaults)
+          },
+        },
+      )
+
+    const effectOf = (layer, onlyEnabled) => (name) => {
+      const matches = (entry) => entry.name === name || entry.effectId === name || entry.id === name
+      const effect = (layer.effectInstances ?? []).find(
+        (entry) => (!onlyEnabled || entry.enabled) && matches(entry),
+      )
+      if (effect) return { param: (key) => effect.params?.[key] ?? 0, value: effect.params?.value ?? 0 }
+      const control = onlyEnabled && (layer.expressionControls ?? []).find(matches)
+      const value = control ? (control.value ?? 0) : 0
+      return { param: () => value, value }
+    }
+    const sourceRect = (layer) => ({
+      top: 0,
+      left: 0,
+      width: layer.sourceWidth || layer.props?.width || layer.props?.textBox?.width || 1920,
+      height: layer.sourceHeight || layer.props?.height || layer.props?.textBox?.height || 1080,
+    })
+    const find = (list, wanted) =>
+      list.findIndex((layer, i) => layer.name === wanted || layer.title === wanted || i === wanted)
+    const layer = (wanted) => {
+      const place = find(layers(), wanted)
+      const found = layers()[place] ?? {}
+      return {
+        name: found.name ?? found.title ?? '',
+        index: place,
+        props: found.props,
+        keyframes: found.keyframes,
+        inPoint: found.start ?? found.props?.start ?? 0,
+        outPoint: (found.start ?? 0) + (found.duration ?? D),
+        transform: transformOf(found, place),
+        effect: effectOf(found, false),
+        sourceRectAtTime: () => sourceRect(found),
+      }
+    }
+
+    // --- this property --------------------------------------------------------------------------------------
+    const velocityAtTime = (time) => (here(time + STEP) - here(time - STEP)) / (2 * STEP)
+    const smooth = (width = 0.2, samples = 5) => meanAround(here, t, width, samples)
+    const thisProperty = {
+      value: v,
+      name: property,
+      toString: () => property,
+      valueAtTime: here,
+      wiggle: (freq, amp, octaves = 1, ampMult = 0.5, time = t) =>
+        v + octaveSum(freq, amp, octaves, ampMult, time, 0.01 * v),
+      smooth,
+      get velocity() {
+        return velocityAtTime(t)
+      },
+      get speed() {
+        return abs(velocityAtTime(t))
+      },
+      get numKeys() {
+        return keyframes().length
+      },
+    }
+    const keyOf = (entry, index) => ({
+      time: entry?.time ?? 0,
+      value: entry?.value ?? 0,
+      index: entry ? index : 0,
+    })
+    const markerOf = (entry, index) => ({
+      time: entry?.time ?? 0,
+      index: entry ? index : 0,
+      comment: entry?.label ?? '',
+      value: entry?.label ?? '',
+      duration: entry?.duration ?? 0,
+    })
+    const markers = () => comp().markers
+
+    // --- numbers and vectors --------------------------------------------------------------------------------
+    const list = (point) => (Array.isArray(point) ? point : [point])
+    const norm = (vector) => sqrt(list(vector).reduce((sum, c) => sum + (c || 0) ** 2, 0))
+    const between = (x, x0, x1, y0, y1, shape) =>
+      y0 + (y1 - y0) * shape(min(1, max(0, (x - x0) / (x1 - x0 || 1))))
+    const random = (a, b) => {
+      const drawn = Math.random()
+      return a === undefined ? drawn : b === undefined ? drawn * a : a + drawn * (b - a)
+    }
+    const seedRandom = (seed) => {
+      let state = seed | 0
+      return () => {
+        state = (state + 0x6d2b79f5) | 0
+        let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+        mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+        return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
+      }
+    }
+
+    // --- spaces ---------------------------------------------------------------------------------------------
+    const chain = () => {
+      const steps = []
+      for (let current = own(); current && !steps.includes(current); ) {
+        steps.push(current)
+        const parentId = current.props?.parentId
+        current = parentId && layers().find(({ id }) => id === parentId)
+      }
+      return steps
+    }
+    const placeOf = ({ props = {} }) => ({
+      anchor: [props.anchorX ?? 0, props.anchorY ?? 0],
+      scale: [(props.scaleX ?? props.scale ?? 100) / 100, (props.scaleY ?? props.scale ?? 100) / 100],
+      turn: ((props.rotation ?? 0) * PI) / 180,
+      at: [props.posX ?? 0, props.posY ?? 0],
+    })
+    const turned = ([x, y], angle) => [x * cos(angle) - y * sin(angle), x * sin(angle) + y * cos(angle)]
+    const toWorld = (point) =>
+      chain().reduce((p, step) => {
+        const { anchor, scale, turn, at } = placeOf(step)
+        const [x, y] = turned([(p[0] - anchor[0]) * scale[0], (p[1] - anchor[1]) * scale[1]], turn)
+        return [x + at[0], y + at[1]]
+      }, point)
+    const fromWorld = (point) =>
+      chain().reduceRight((p, step) => {
+        const { anchor, scale, turn, at } = placeOf(step)
+        return turned([p[0] - at[0], p[1] - at[1]], -turn).map(
+          (c, i) => anchor[i] + (scale[i] ? c / scale[i] : 0),
+        )
+      }, point)
+
+    // --- sound ----------------------------------------------------------------------------------------------
+    const sound = () => part('sound')
+    const band = (from, to) => {
+      const bins = sound().frequencyData ?? []
+      const slice = bins.slice(floor(from * bins.length), floor(to * bins.length))
+      return slice.length ? slice.reduce((sum, bin) => sum + bin, 0) / slice.length / 255 : 0
+    }
+
+    const ownLayer = () => {
+      const record = own()
+      return Object.defineProperty({ ...record }, 'transform', { value: transformOf(record, -1) })
+    }
+    const locals = {}
+    const known = {
+      Math,
+      time: t,
+      value: v,
+      duration: D,
+      thisProperty,
+      get index() {
+        return own().index ?? 0
+      },
+      get inPoint() {
+        return own().start ?? 0
+      },
+      get outPoint() {
+        return (own().start ?? 0) + (own().duration ?? D)
+      },
+      get source() {
+        return { width: own().sourceWidth || 1920, height: own().sourceHeight || 1080 }
+      },
+      sourceRectAtTime: () => sourceRect(own()),
+      get thisLayer() {
+        return ownLayer()
+      },
+      get thisComp() {
+        const { width, height, frameDuration } = comp()
+        return {
+          width: width || 1920,
+          height: height || 1080,
+          duration: D,
+          numLayers: layers().length,
+          frameDuration: frameDuration || 1 / 30,
+          layers: layers(),
+          markers: markers(),
+          layer,
+        }
+      },
+      layer,
+      comp: (wanted) => {
+        const found = part('compositions').find(({ id, name }) => id === wanted || name === wanted) ?? {}
+        const inside = found.layers ?? []
+        return {
+          width: found.width || 1920,
+          height: found.height || 1080,
+          duration: found.duration || 10,
+          numLayers: inside.length,
+          layer: (name) => {
+            const index = find(inside, name)
+            const { props = {}, name: label, title } = inside[index] ?? {}
+            const still = (value) => ({ value })
+            return {
+              name: label ?? title ?? '',
+              index,
+              transform: {
+                position: still([props.posX || 0, props.posY || 0]),
+                rotation: still(props.rotation || 0),
+                scale: still([props.scaleX ?? props.scale ?? 100, props.scaleY ?? props.scale ?? 100]),
+                opacity: still(props.opacity ?? 100),
+              },
+            }
+          },
+        }
+      },
+      get markers() {
+        return markers()
+      },
+      marker: {
+        key: (i) => markerOf(markers()[i - 1], i),
+        nearestKey: (time) => {
+          const found = nearest(markers(), time)
+          return markerOf(found, markers().indexOf(found) + 1)
+        },
+        get numKeys() {
+          return markers().length
+        },
+      },
+      get numKeys() {
+        return keyframes().length
+      },
+      key: (i) => keyOf(keyframes()[i - 1], i),
+      nearestKey: (time) => {
+        const found = nearest(keyframes(), time)
+        return keyOf(found, keyframes().indexOf(found) + 1)
+      },
+      valueAtTime: valueAt,
+      velocityAtTime,
+      speed: (time = t) => abs(velocityAtTime(time)),
+      smooth,
+      posterizeTime: (fps) => {
+        const held = floor(t * fps) / fps
+        if (input.inSteps) locals.time = held
+        return held
+      },
+      timeToFrames: (time = t, fps = 30) => floor(time * fps),
+      framesToTime: (frames, fps = 30) => frames / fps,
+      wiggle: (freq, amp, octaves = 1, ampMult = 0.5, time = t) =>
+        octaveSum(freq, amp, octaves, ampMult, time, 0.01 * v),
+      loopOut: (type = 'cycle', count = 0) =>
+        keyframes().length < 2 ? t % (D || 1) : host('loop', 'loopOut', type, count),
+      loopIn: (type = 'cycle', count = 0) =>
+        keyframes().length < 2 ? 0 : host('loop', 'loopIn', type, count),
+      get audioLevels() {
+        return sound().audioLevels
+      },
+      get frequencyData() {
+        return sound().frequencyData
+      },
+      audioLevel: (channel) => sound().audioLevels[channel] || 0,
+      audioFrequency: (bin) => (sound().frequencyData?.[bin] ?? 0) / 255,
+      audioBass: () => band(0, 0.15),
+      audioMid: () => band(0.15, 0.5),
+      audioTreble: () => band(0.5, 1),
+      clamp: (x, low, high) => min(max(x, low), high),
+      linear: (x, x0, x1, y0, y1) => between(x, x0, x1, y0, y1, (s) => s),
+      ease: (x, x0, x1, y0, y1) => between(x, x0, x1, y0, y1, (s) => s * s * (3 - 2 * s)),
+      random,
+      seedRandom,
+      gaussRandom: (mean = 0, deviation = 1) =>
+        mean + deviation * sqrt(-2 * log(random() || 1e-10)) * cos(2 * PI * random()),
+      degreesToRadians: (degrees) => (degrees * PI) / 180,
+      radiansToDegrees: (radians) => (radians * 180) / PI,
+      length: norm,
+      normalize: (vector) => {
+        const size = norm(vector)
+        return size ? list(vector).map((c) => c / size) : vector
+      },
+      dot: (a, b) => list(a).reduce((sum, c, i) => sum + c * (b[i] || 0), 0),
+      cross: ([ax = 0, ay = 0, az = 0], [bx = 0, by = 0, bz = 0]) => [
+        ay * bz - az * by,
+        az * bx - ax * bz,
+        ax * by - ay * bx,
+      ],
+      lookAt: (from, to) => {
+        const [dx, dy, dz] = [0, 1, 2].map((i) => (to[i] || 0) - (from[i] || 0))
+        const degrees = 180 / PI
+        return [-atan2(dy, sqrt(dx ** 2 + dz ** 2)) * degrees, atan2(dx, dz) * degrees, 0]
+      },
+      createPath: (points, inTangents, outTangents, isClosed = false) => ({
+        points,
+        inTangents: inTangents ?? points.map(() => [0, 0]),
+        outTangents: outTangents ?? points.map(() => [0, 0]),
+        isClosed,
+      }),
+      toWorld,
+      toComp: toWorld,
+      fromWorld,
+      fromComp: fromWorld,
+      sampleImage: (point, radius) =>
+        JSON.parse(host('sampleImage', JSON.stringify([point ?? null, radius ?? [0.5, 0.5]]))),
+      get effect() {
+        return effectOf(own(), true)
+      },
+    }
+    for (const [name, given] of Object.entries(part('params'))) if (!(name in known)) known[name] = given
+    // Nothing but these names can be seen, and assigning makes a name of this one run.
+    return new Proxy(known, {
+      has: () => true,
+      get: (_, name) => {
+        if (name === Symbol.unscopables) return undefined
+        if (name in locals) return locals[name]
+        if (Object.hasOwn(known, name)) return known[name]
+        throw new ReferenceError(`${String(name)} is not defined`)
+      },
+      set: (_, name, value) => {
+        locals[name] = value
+        return true
+      },
+    })
+  }
+
+  const intrinsics = [
+    Object,
+    Array,
+    Function,
+    Number,
+    String,
+    Boolean,
+    Symbol,
+    Map,
+    Set,
+    RegExp,
+    Error,
+    Date,
+    Promise,
+  ]
+  for (const type of intrinsics) {
+    Object.freeze(type.prototype)
+    Object.freeze(type)
+  }
+  for (const shared of [Math, JSON, Reflect]) Object.freeze(shared)
+  return makeScope
+})()

@@ -1,0 +1,112 @@
+import { getQuickJS, type QuickJSContext, type QuickJSHandle, type QuickJSRuntime } from 'quickjs-emscripten'
+import library from './library.js?raw'
+
+/** What running code may ask of the page: texts and numbers in, texts and numbers out. */
+export type HostFunctions = Record<string, (...args: (string | number)[]) => string | number>
+
+const MEMORY_LIMIT = 32 * 1024 * 1024
+const STACK_LIMIT = 256 * 1024
+/**
+ * Interrupts come after a fixed number of steps. Counting them, not time, makes code end at the same place on every
+ * machine; this many take about 20 ms.
+ */
+const MOST_INTERRUPTS = 30
+const COMPILED_CODES = 100
+
+/** Runs code of projects and templates in an interpreter of its own, bounded in time and memory. */
+export class Sandbox {
+  private readonly compiled = new Map<string, QuickJSHandle>()
+  private interrupts = 0
+  private host: HostFunctions = {}
+
+  private constructor(
+    private readonly runtime: QuickJSRuntime,
+    private readonly vm: QuickJSContext,
+    private readonly makeScope: QuickJSHandle,
+  ) {
+    runtime.setInterruptHandler(() => ++this.interrupts > MOST_INTERRUPTS)
+    vm.newFunction('host', (name, ...args) => {
+      const answer = this.host[vm.getString(name)]!(
+        ...args.map((arg) => (vm.typeof(arg) === 'number' ? vm.getNumber(arg) : vm.getString(arg))),
+      )
+      return typeof answer === 'number' ? vm.newNumber(answer) : vm.newString(answer)
+    }).consume((host) => vm.setProp(vm.global, 'host', host))
+  }
+
+  static async create(): Promise<Sandbox> {
+    const runtime = (await getQuickJS()).newRuntime()
+    runtime.setMemoryLimit(MEMORY_LIMIT)
+    runtime.setMaxStackSize(STACK_LIMIT)
+    const vm = runtime.newContext()
+    return new Sandbox(runtime, vm, vm.unwrapResult(vm.evalCode(library, 'library.js')))
+  }
+
+  /** The value of the code as JSON can hold it. Throws the code's own errors. */
+  run(code: string, input: Record<string, string | number | boolean>, host: HostFunctions): unknown {
+    const { vm } = this
+    this.host = host
+    this.interrupts = 0
+    const body = this.compile(code)
+    const given = vm.newObject()
+    for (const [name, value] of Object.entries({ ...input, inSteps: splitCode(code).length > 1 })) {
+      const handle =
+        typeof value === 'number'
+          ? vm.newNumber(value)
+          : typeof value === 'string'
+            ? vm.newString(value)
+            : value
+              ? vm.true
+              : vm.false
+      vm.setProp(given, name, handle)
+      handle.dispose()
+    }
+    const scope = given.consume((record) =>
+      vm.unwrapResult(vm.callFunction(this.makeScope, vm.undefined, record)),
+    )
+    return scope
+      .consume((record) => vm.unwrapResult(vm.callFunction(body, vm.undefined, record)))
+      .consume((result) => (vm.typeof(result) === 'function' ? undefined : vm.dump(result)))
+  }
+
+  private compile(code: string): QuickJSHandle {
+    const known = this.compiled.get(code)
+    if (known) return known
+    if (this.compiled.size >= COMPILED_CODES) {
+      const [oldest, handle] = this.compiled.entries().next().value!
+      handle.dispose()
+      this.compiled.delete(oldest)
+    }
+    let failure: unknown
+    for (const body of bodiesOf(code)) {
+      const result = this.vm.evalCode(`(function (scope) { with (scope) { ${body}\n} })`, 'Expression')
+      if (!result.error) {
+        this.compiled.set(code, result.value)
+        return result.value
+      }
+      failure ??= this.vm.dump(result.error)
+      result.error.dispose()
+    }
+    throw failure
+  }
+
+  dispose() {
+    for (const handle of this.compiled.values()) handle.dispose()
+    this.makeScope.dispose()
+    this.vm.dispose()
+    this.runtime.dispose()
+  }
+}
+
+const splitCode = (code: string) =>
+  code
+    .split(/[;\n]/)
+    .map((piece) => piece.trim())
+    .filter(Boolean)
+
+/** How code may be meant: the last of its steps is the result, or it returns by itself. */
+function bodiesOf(code: string): string[] {
+  const pieces = splitCode(code)
+  const last = pieces.pop() ?? '0'
+  const result = last.startsWith('return ') ? last : `return (${last}\n)`
+  return [[...pieces, result].join(';\n'), code]
+}
