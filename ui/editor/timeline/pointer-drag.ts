@@ -13,9 +13,9 @@ export interface PointerDrag {
 
 /**
  * Follows a pressed pointer until its release. A release that the page never sees (a native drag, another
- * window in front) ends the drag too.
+ * window in front) ends the drag too. Answers how to leave it without an end.
  */
-export function followPointer(pointerId: number, drag: PointerDrag): void {
+export function followPointer(pointerId: number, drag: PointerDrag): () => void {
   const listeners = new AbortController()
   const { signal } = listeners
   let pending: DragPoint | null = null
@@ -69,4 +69,5 @@ export function followPointer(pointerId: number, drag: PointerDrag): void {
       { signal, capture: true },
     )
   }
+  return stop
 }

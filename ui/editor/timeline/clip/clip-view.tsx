@@ -1,24 +1,32 @@
 import { memo } from 'react'
-import type { TimelineClip } from '@/common/project'
+import type { MediaItem, TimelineClip } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
+import { BadgeRow } from './badge-row'
+import { clipBadges } from './badges'
+import { ClipEditors } from './clip-editors'
+import { useClipFacts } from './clip-facts'
 import { clipWidth } from './clip-look'
+import { CLIP_CONTENTS } from './contents'
+import { ClipMarks } from './marks'
 
 export interface ClipViewProps {
   clip: TimelineClip
   pxPerSec: number
   selected: boolean
-  mediaName?: string
+  media: MediaItem | undefined
   trackLocked?: boolean
-  trackHidden?: boolean
+  /** Part of a long clip that is near the window, in pixels from its start. */
+  fromPx?: number
+  toPx?: number
 }
 
 /** Below this width a clip is a plain bar: nothing in it could be read. */
 const READABLE = 24
 
-function View({ clip, pxPerSec, selected, mediaName, trackLocked, trackHidden }: ClipViewProps) {
+function View({ clip, pxPerSec, selected, media, trackLocked, fromPx = 0, toPx }: ClipViewProps) {
   const width = clipWidth(clip, pxPerSec)
   const title = clip.title || clip.id
-  const source = mediaName && mediaName !== clip.title ? mediaName : null
+  const source = media && media.name !== clip.title ? media.name : null
   return (
     <div
       data-clip-id={clip.id}
@@ -31,17 +39,73 @@ function View({ clip, pxPerSec, selected, mediaName, trackLocked, trackHidden }:
       style={{ left: clip.start * pxPerSec, width }}
       className={cx(
         'timeline-clip',
-        trackLocked ? 'opacity-60' : trackHidden && 'opacity-50',
+        trackLocked && 'opacity-60',
         clip.disabled && 'opacity-30',
+        clip.guideLayer && 'border-2 border-dashed border-accent/50',
       )}
     >
       {width >= READABLE && (
-        <div className="timeline-clip-title">
-          {title}
-          {source && <span>{source}</span>}
-        </div>
+        <Inside
+          clip={clip}
+          media={media}
+          pxPerSec={pxPerSec}
+          selected={selected}
+          width={width}
+          title={title}
+          source={source}
+          fromPx={fromPx}
+          toPx={toPx ?? width}
+          locked={trackLocked === true}
+        />
       )}
     </div>
+  )
+}
+
+interface InsideProps {
+  clip: TimelineClip
+  media: MediaItem | undefined
+  pxPerSec: number
+  selected: boolean
+  width: number
+  title: string
+  source: string | null
+  fromPx: number
+  toPx: number
+  locked: boolean
+}
+
+const RATINGS = { good: '★', bad: '✕', select: '✓' }
+
+function Inside(props: InsideProps) {
+  const { clip, media, pxPerSec, selected, width, title, source, fromPx, toPx, locked } = props
+  const facts = useClipFacts()
+  const Content = CLIP_CONTENTS[clip.type]
+  const badges = clipBadges({ clip, media, facts })
+  const hasMarks =
+    clip.groupId ||
+    clip.labelColor ||
+    clip.parentClipId ||
+    clip.crossfadeIn ||
+    clip.crossfadeOut ||
+    facts.locks[clip.id]
+  const isHdr = Boolean((media?.hdrInfo as { isHDR?: boolean } | undefined)?.isHDR)
+  return (
+    <>
+      {Content && <Content clip={clip} media={media} pxPerSec={pxPerSec} fromPx={fromPx} toPx={toPx} />}
+      <div className="timeline-clip-title" style={fromPx > 0 ? { marginLeft: fromPx } : undefined}>
+        {title}
+        {source && <span>{source}</span>}
+        {clip.useProxy && <span>P</span>}
+        {isHdr && <span>HDR</span>}
+        {clip.rating && <span>{RATINGS[clip.rating]}</span>}
+      </div>
+      {(clip.type === 'audio' || clip.type === 'video' || clip.keyframes || clip.markers) && (
+        <ClipEditors clip={clip} pxPerSec={pxPerSec} selected={selected} locked={locked} />
+      )}
+      {badges && <BadgeRow badges={badges} />}
+      {hasMarks && <ClipMarks clip={clip} pxPerSec={pxPerSec} width={width} />}
+    </>
   )
 }
 

@@ -7,7 +7,8 @@ const INTERVAL = 50
 /** What lies under the pointer: the clip's time for the card, its edge for the pointer's shape. */
 export function useClipHover(stage: Stage) {
   return useMemo(() => {
-    let last = 0
+    let waiting: ReturnType<typeof setTimeout> | undefined
+    let latest: { element: HTMLElement; clientX: number; clientY: number } | null = null
     let marked: HTMLElement | null = null
     const mark = (element: HTMLElement | null, zone: string) => {
       if (marked !== element && marked) delete marked.dataset.zone
@@ -16,22 +17,27 @@ export function useClipHover(stage: Stage) {
       if (zone === 'body') delete element.dataset.zone
       else element.dataset.zone = zone
     }
+    const tell = () => {
+      waiting = undefined
+      const clip = latest && clipUnder(stage, latest.element)?.clip
+      stage.hover.set(
+        clip
+          ? { clipId: clip.id, time: stage.timeAt(latest!.clientX), x: latest!.clientX, y: latest!.clientY }
+          : null,
+      )
+    }
     return {
-      move(event: PointerEvent) {
-        if (event.buttons) return
-        const element = (event.target as Element).closest<HTMLElement>('[data-clip-id]')
-        mark(element, element ? zoneAt(element.getBoundingClientRect(), event.clientX) : 'body')
-        const now = performance.now()
-        if (now - last < INTERVAL) return
-        last = now
-        const clip = clipUnder(stage, element)?.clip
-        stage.hover.set(
-          clip
-            ? { clipId: clip.id, time: stage.timeAt(event.clientX), x: event.clientX, y: event.clientY }
-            : null,
-        )
+      move({ buttons, target, clientX, clientY }: PointerEvent) {
+        if (buttons) return
+        const element = (target as Element).closest<HTMLElement>('[data-clip-id]')
+        mark(element, element ? zoneAt(element.getBoundingClientRect(), clientX) : 'body')
+        latest = element && { element, clientX, clientY }
+        waiting ??= setTimeout(tell, INTERVAL)
       },
       leave() {
+        clearTimeout(waiting)
+        waiting = undefined
+        latest = null
         mark(null, 'body')
         stage.hover.set(null)
       },

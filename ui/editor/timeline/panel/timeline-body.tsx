@@ -4,6 +4,7 @@ import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import { clipUnder, pressClip } from '../clip-press'
 import { HEADER_WIDTH, timeAxisWidth } from '../geometry'
 import { createMarquee, pressLane } from '../lane-press'
+import { KeyframeSummaryLane } from '../lanes/keyframe-summary'
 import { TimelineRuler } from '../ruler/timeline-ruler'
 import { useStage } from '../stage'
 import { TrackRow } from '../track/track-row'
@@ -67,12 +68,15 @@ export function TimelineBody({ rows, tracks }: Props) {
         className="relative flex min-h-full flex-col"
         style={{ width: HEADER_WIDTH + timeAxisWidth(tracks, pxPerSec) }}
       >
-        <div className="sticky top-0 z-40 flex h-7 shrink-0">
-          <div
-            style={{ width: HEADER_WIDTH }}
-            className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
-          />
-          <TimelineRuler view={view} tracks={tracks} />
+        <div className="sticky top-0 z-40 shrink-0">
+          <KeyframeSummaryLane tracks={rows} pxPerSec={pxPerSec} view={view} />
+          <div className="flex h-7">
+            <div
+              style={{ width: HEADER_WIDTH }}
+              className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
+            />
+            <TimelineRuler view={view} />
+          </div>
         </div>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the clips inside are what keys reach */}
         <div

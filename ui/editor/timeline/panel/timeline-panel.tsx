@@ -1,5 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { ClipFactsContext, useProvidedClipFacts } from '../clip/clip-facts'
+import { ClipHoverControls } from '../clip/hover-controls'
 import { TimelineSearchBar } from '../search/search-bar'
 import { createStage, panelTracks, StageContext } from '../stage'
 import { NO_FILTER, shownTracks } from '../track-filter'
@@ -31,29 +33,33 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
   const shyMode = useEditorSelector((state) => state.shyMode)
   const [filter] = useState(NO_FILTER)
   const rows = useMemo(() => shownTracks(tracks, filter, shyMode), [tracks, filter, shyMode])
+  const facts = useProvidedClipFacts()
   const [searchOpen, setSearchOpen] = useSearchOpen()
   useTimelineKeys(editor, !isPancakeSecondary)
   useWheelAndZoom(panel, stage)
 
   return (
     <StageContext value={stage}>
-      <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
-        {!isPancakeSecondary && <CompositionTabs />}
-        {searchOpen && (
-          <TimelineSearchBar
-            tracks={tracks}
-            onClose={() => setSearchOpen(false)}
-            onSelectResult={(clipId, startTime) => {
-              editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
-              editor.playhead.seek(startTime)
-            }}
-          />
-        )}
-        <TimelineBody rows={rows} tracks={tracks} />
-        {!isPancakeSecondary && <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />}
-        <DragOverlay />
-        <HoverCard />
-      </div>
+      <ClipFactsContext value={facts}>
+        <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
+          {!isPancakeSecondary && <CompositionTabs />}
+          {searchOpen && (
+            <TimelineSearchBar
+              tracks={tracks}
+              onClose={() => setSearchOpen(false)}
+              onSelectResult={(clipId, startTime) => {
+                editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
+                editor.playhead.seek(startTime)
+              }}
+            />
+          )}
+          <TimelineBody rows={rows} tracks={tracks} />
+          {!isPancakeSecondary && <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />}
+          <DragOverlay />
+          <HoverCard />
+          <ClipHoverControls />
+        </div>
+      </ClipFactsContext>
     </StageContext>
   )
 }

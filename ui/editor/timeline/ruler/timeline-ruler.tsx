@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import type { TimelineTrack } from '@/common/project'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import type { ViewWindow } from '../geometry'
+import { WorkAreaBar } from '../lanes/work-area-bar'
 import { followPointer } from '../pointer-drag'
 import { clipEdgeTimes, SnapHold } from '../snapping'
 import { type Stage, useStage } from '../stage'
@@ -27,12 +27,7 @@ function startSeek(stage: Stage, event: PointerEvent) {
 
 const DEFAULT_MARKER_COLOR = '#FFD700'
 
-interface Props {
-  view: ViewWindow
-  tracks: readonly TimelineTrack[]
-}
-
-export function TimelineRuler({ view }: Props) {
+export function TimelineRuler({ view }: { view: ViewWindow }) {
   const stage = useStage()
   const pxPerSec = usePxPerSec()
   const mode = useEditorSelector((state) => state.timelineDisplayMode)
@@ -50,6 +45,7 @@ export function TimelineRuler({ view }: Props) {
       }
     >
       <TickLayer pxPerSec={pxPerSec} view={view} mode={mode} />
+      <WorkAreaBar pxPerSec={pxPerSec} />
       <PreviewBars pxPerSec={pxPerSec} />
       <MarkerPins pxPerSec={pxPerSec} view={view} />
       <RulerPlayhead />

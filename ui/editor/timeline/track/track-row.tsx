@@ -3,7 +3,10 @@ import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { ClipView } from '../clip/clip-view'
-import type { ViewWindow } from '../geometry'
+import { HEADER_WIDTH, type ViewWindow } from '../geometry'
+import { AutomationLane } from '../lanes/automation-lane'
+import { LinkedAudioLane } from '../lanes/linked-audio'
+import { AUTOMATION_HEIGHT } from '../panel/row-tops'
 import { CrossfadeRegions } from './crossfade-regions'
 import { CutMarks } from './cut-marks'
 import { PancakeIndicator, useLaneDrop } from './lane-drop'
@@ -33,11 +36,23 @@ function clipsInView(
   )
 }
 
+/** Wider clips are drawn only where the window is; shorter ones whole, so that scrolling renders none of them. */
+const LONG_CLIP = 3000
+
+function nearPart(clip: TimelineClip, pxPerSec: number, view: ViewWindow) {
+  const width = clip.duration * pxPerSec
+  if (width <= LONG_CLIP) return null
+  const left = clip.start * pxPerSec
+  return { fromPx: Math.max(0, view.left - left), toPx: Math.min(width, view.right - left) }
+}
+
 const NO_LANES: { param: string; height?: number }[] = []
 
 function Row(props: TrackRowProps) {
   const { track, pxPerSec, selectedIds, mediaById } = props
   const lanes = useEditorSelector((state) => state.trackControls[track.id]?.automationLanes ?? NO_LANES)
+  const ownClips = track.isMainAudioTrack ? [] : clipsInView(track.clips, props)
+  const duration = useEditorSelector((state) => state.projectDuration) || 30
   const { handlers, indicatorX } = useLaneDrop(track)
   return (
     <div className="timeline-row relative">
@@ -61,13 +76,23 @@ function Row(props: TrackRowProps) {
             track.hidden && 'opacity-40',
           )}
         >
-          {clipsInView(track.clips, props).map((clip) => (
+          {track.isMainAudioTrack && (
+            <LinkedAudioLane
+              tracks={props.allTracks}
+              mediaById={mediaById}
+              pxPerSec={pxPerSec}
+              view={props.view}
+              selectedIds={selectedIds}
+            />
+          )}
+          {ownClips.map((clip) => (
             <ClipView
               key={clip.id}
               clip={clip}
               pxPerSec={pxPerSec}
               selected={selectedIds.has(clip.id)}
-              mediaName={clip.mediaId ? mediaById.get(clip.mediaId)?.name : undefined}
+              media={clip.mediaId ? mediaById.get(clip.mediaId) : undefined}
+              {...nearPart(clip, pxPerSec, props.view)}
               trackLocked={track.locked}
             />
           ))}
@@ -81,6 +106,22 @@ function Row(props: TrackRowProps) {
           )}
         </div>
       </div>
+      {lanes.map(({ param, height = AUTOMATION_HEIGHT }) => (
+        <div key={param} className="flex">
+          <div
+            style={{ width: HEADER_WIDTH, height }}
+            className="sticky left-0 z-30 shrink-0 border-r border-b border-line bg-surface-1"
+          />
+          <AutomationLane
+            trackId={track.id}
+            param={param}
+            keyframes={track.automationKeyframes?.[param]}
+            duration={duration}
+            pxPerSec={pxPerSec}
+            height={height}
+          />
+        </div>
+      ))}
     </div>
   )
 }

@@ -1,0 +1,109 @@
+import type { MediaItem, TimelineClip } from '@/common/project'
+import type { ClipFacts } from './clip-facts'
+
+export interface ClipBadge {
+  text?: string
+  icon?: string
+  title?: string
+  tone?: 'error' | 'warning' | 'accent'
+}
+
+interface Badged {
+  clip: TimelineClip
+  media: MediaItem | undefined
+  facts: ClipFacts
+}
+
+interface BadgeRule {
+  side: 'left' | 'right'
+  show(badged: Badged): ClipBadge | false | null | undefined | ''
+}
+
+const record = (value: unknown) =>
+  value && typeof value === 'object' ? (value as Record<string, unknown>) : null
+
+/** Decimals as everywhere in the timeline, with a point. */
+function speedBadge({ speed }: TimelineClip): ClipBadge | null {
+  if (!speed?.mode || speed.mode === 'standard') {
+    const rate = speed?.rate || 1
+    if (Math.abs(rate - 1) <= 0.001) return null
+    return {
+      text: rate >= 1 ? `${rate.toFixed(2)}x` : `${(rate * 100).toFixed(0)}%`,
+      title: `Playback speed ${(rate * 100).toFixed(0)}%`,
+    }
+  }
+  return { text: 'f(x)', title: 'Geschwindigkeitskurve / Effekt', tone: 'error' }
+}
+
+function hasHslChange(clip: TimelineClip): boolean {
+  const values = record(record(record(clip.props?.simpleColor)?.hsl)?.values) ?? {}
+  return Object.values(values).some((range) =>
+    ['hue', 'sat', 'lum'].some((key) => Boolean(record(range)?.[key])),
+  )
+}
+
+const hasMotionBlur = ({ props }: TimelineClip) =>
+  props?.motionBlur === true || record(props?.motionBlur)?.enabled === true
+
+const RULES: BadgeRule[] = [
+  {
+    side: 'left',
+    show: ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
+  },
+  { side: 'left', show: ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Track-Matte-Quelle' } },
+  {
+    side: 'left',
+    show: ({ clip }) => Boolean(clip.props?.parentId) && { text: '↑', title: 'Folgt einem Clip' },
+  },
+  { side: 'left', show: ({ clip }) => clip.shy && { text: 'SHY' } },
+  {
+    side: 'left',
+    show: ({ clip, facts }) => facts.soloClipId === clip.id && { text: 'SOLO', tone: 'warning' },
+  },
+  { side: 'left', show: ({ clip }) => clip.notes && { icon: 'sticky_note_2', title: clip.notes } },
+  {
+    side: 'left',
+    show: ({ clip }) =>
+      (clip.locked || clip.props?.locked) && { icon: 'lock', title: 'Gesperrt', tone: 'warning' },
+  },
+  { side: 'right', show: ({ clip }) => hasMotionBlur(clip) && { text: 'MB', title: 'Bewegungsunschärfe' } },
+  {
+    side: 'right',
+    show: ({ media, facts }) => facts.playsProxies && media?.proxyPath && { text: 'PXY', title: 'Proxy' },
+  },
+  { side: 'right', show: ({ clip }) => speedBadge(clip) },
+  {
+    side: 'right',
+    show({ clip }) {
+      const mask = record(clip.props?.mask)
+      return mask?.enabled === true && { icon: 'face', title: `Maske aktiv: ${mask.presetId ?? 'Unbekannt'}` }
+    },
+  },
+  {
+    side: 'right',
+    show: ({ clip }) => hasHslChange(clip) && { text: 'HSL', title: 'HSL-Farbkorrektur aktiv' },
+  },
+  { side: 'right', show: ({ clip }) => clip.timeRemap?.enabled && { text: 'TR', title: 'Time Remap aktiv' } },
+  {
+    side: 'right',
+    show: ({ clip, facts }) =>
+      facts.linkedVideos.has(clip.id)
+        ? { icon: 'link', title: 'Linked to Audio' }
+        : facts.linkedAudios.has(clip.id) && { icon: 'link', title: 'Linked to Video' },
+  },
+]
+
+export interface ClipBadges {
+  left: ClipBadge[]
+  right: ClipBadge[]
+}
+
+/** Null for the many clips that have nothing to tell. */
+export function clipBadges(badged: Badged): ClipBadges | null {
+  const badges: ClipBadges = { left: [], right: [] }
+  for (const rule of RULES) {
+    const badge = rule.show(badged)
+    if (badge) badges[rule.side].push(badge)
+  }
+  return badges.left.length || badges.right.length ? badges : null
+}

@@ -1,0 +1,102 @@
+import { type ComponentType, useMemo } from 'react'
+import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
+import { Icon } from '@/ui/shell/kit'
+import { mediaSourcePath } from '../media-path'
+import { clipBars } from '../waveform/clip-bars'
+import { WaveformBars } from '../waveform/waveform-bars'
+import { useWaveform } from '../waveform/waveform-store'
+import { useClipFacts } from './clip-facts'
+import { filmBackground, useFilmstrip } from './filmstrip'
+
+export interface ContentProps {
+  clip: TimelineClip
+  media: MediaItem | undefined
+  pxPerSec: number
+  /** The part of the clip that is near the window, in pixels from its start. */
+  fromPx: number
+  toPx: number
+}
+
+/** Row height without the lane's line and the clip's margins. */
+const CLIP_HEIGHT = 47
+
+const partStyle = ({ fromPx, toPx }: ContentProps) => ({ left: fromPx, width: toPx - fromPx })
+
+const pictureOf = (clip: TimelineClip, media: MediaItem | undefined) =>
+  clip.thumbnail || media?.thumbnail || (clip.type === 'image' ? clip.url || media?.url : null)
+
+function Picture({ url }: { url: string }) {
+  return <div className="timeline-clip-film inset-x-0" style={{ backgroundImage: `url("${url}")` }} />
+}
+
+function VideoContent(props: ContentProps) {
+  const { clip, media, pxPerSec, fromPx, toPx } = props
+  const frames = useFilmstrip(clip, media, useClipFacts().projectPath)
+  const thumbnail = pictureOf(clip, media)
+  if (!frames) return thumbnail ? <Picture url={thumbnail} /> : null
+  const background = filmBackground(clip, frames, media, { pxPerSec, fromPx, toPx, height: CLIP_HEIGHT })
+  return <div className="timeline-clip-film" style={{ ...partStyle(props), ...background }} />
+}
+
+function AudioContent(props: ContentProps) {
+  const { clip, media, pxPerSec, fromPx, toPx } = props
+  const path = mediaSourcePath(clip, media)
+  const envelope = useWaveform(clip.mediaId, path, useClipFacts().projectPath)?.envelope
+  const bars = useMemo(
+    () => (envelope ? clipBars(clip, envelope, pxPerSec, fromPx, toPx) : null),
+    [envelope, clip, pxPerSec, fromPx, toPx],
+  )
+  if (!bars) return null
+  return (
+    <div className="pointer-events-none absolute inset-y-0" style={partStyle(props)}>
+      <WaveformBars frames={bars} className="size-full" />
+    </div>
+  )
+}
+
+function ImageContent({ clip, media }: ContentProps) {
+  if (clip.isFreezeFrame) {
+    return (
+      <div className="timeline-clip-centre">
+        <Icon name="image" size={18} />
+        <span className="text-[9px]">@{(clip.freezeSourceTime ?? 0).toFixed(1)}s</span>
+      </div>
+    )
+  }
+  const picture = pictureOf(clip, media)
+  return picture ? <Picture url={picture} /> : null
+}
+
+function StickerContent({ clip }: ContentProps) {
+  const { isGiphy, thumbnail, emoji, stickerSrc } = clip.props ?? {}
+  const picture = isGiphy ? thumbnail : stickerSrc
+  if (typeof picture === 'string') {
+    return <img src={picture} alt="" draggable={false} className="timeline-clip-sticker object-contain" />
+  }
+  return typeof emoji === 'string' ? <span className="timeline-clip-sticker text-[20px]">{emoji}</span> : null
+}
+
+const SHAPE_ICONS: Record<string, string> = {
+  ellipse: 'circle',
+  star: 'star',
+  polygon: 'hexagon',
+  line: 'pen_size_1',
+}
+
+function ShapeContent({ clip }: ContentProps) {
+  const shape = clip.props?.shape as { shapeType?: string } | undefined
+  return (
+    <div className="timeline-clip-centre opacity-30">
+      <Icon name={SHAPE_ICONS[shape?.shapeType ?? ''] ?? 'rectangle'} size={28} />
+    </div>
+  )
+}
+
+/** What a clip shows besides its name; kinds without an entry show only their colour. */
+export const CLIP_CONTENTS: Partial<Record<ClipType, ComponentType<ContentProps>>> = {
+  video: VideoContent,
+  audio: AudioContent,
+  image: ImageContent,
+  sticker: StickerContent,
+  shape: ShapeContent,
+}

@@ -1,0 +1,90 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { toLocalMediaUrl } from '@/common/media'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+import { mediaSourcePath } from '../media-path'
+
+export interface FilmFrame {
+  /** Source seconds. */
+  time: number
+  url: string
+}
+
+const strips = new Map<string, FilmFrame[]>()
+const asked = new Set<string>()
+const listeners = new Set<() => void>()
+
+/** While a needed light copy is being made, the heavy original is left alone. */
+const isWaitingForProxy = ({ needsProxy, proxyStatus }: MediaItem) =>
+  Boolean(needsProxy && proxyStatus && proxyStatus !== 'ready' && proxyStatus !== 'failed')
+
+async function loadStrip(key: string, mediaId: string, path: string, projectPath: string, duration: number) {
+  asked.add(key)
+  try {
+    const answer = await globalThis.desktopApi!.cacheAPI.getFilmstrip(projectPath, mediaId, path, duration)
+    if (!answer.success || !answer.frames.length) return
+    strips.set(
+      key,
+      answer.frames.map((frame) => ({ time: frame.time, url: toLocalMediaUrl(frame.path) ?? '' })),
+    )
+    for (const listener of [...listeners]) listener()
+  } catch (error) {
+    console.warn('[Filmstrip]', mediaId, error)
+    asked.delete(key)
+  }
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** Small pictures of a video's whole source; the clips of one medium share them. */
+export function useFilmstrip(
+  clip: TimelineClip,
+  media: MediaItem | undefined,
+  projectPath: string | null,
+): FilmFrame[] | undefined {
+  const path = clip.type === 'video' ? clip.path || mediaSourcePath(clip, media) : null
+  const duration = media?.duration || clip.originalDuration || clip.duration
+  const mediaId = clip.mediaId || media?.id || clip.id
+  const waits = media ? isWaitingForProxy(media) : false
+  const key = path && projectPath && !waits ? `${projectPath}\n${mediaId}\n${path}` : null
+  useEffect(() => {
+    if (!key || asked.has(key) || !globalThis.desktopApi || !path || !projectPath) return
+    void loadStrip(key, mediaId, path, projectPath, duration)
+  }, [key, mediaId, path, projectPath, duration])
+  return useSyncExternalStore(subscribe, () => (key ? strips.get(key) : undefined))
+}
+
+const DEFAULT_ASPECT = 16 / 9
+
+/** The frames side by side between two pixel positions inside a clip, as one background. */
+export function filmBackground(
+  clip: TimelineClip,
+  frames: readonly FilmFrame[],
+  media: MediaItem | undefined,
+  { pxPerSec, fromPx, toPx, height }: { pxPerSec: number; fromPx: number; toPx: number; height: number },
+): React.CSSProperties {
+  const aspect = media?.width && media.height ? media.width / media.height : DEFAULT_ASPECT
+  const tile = height * aspect
+  const first = Math.floor(fromPx / tile)
+  const last = Math.ceil(toPx / tile)
+  const images: string[] = []
+  const places: string[] = []
+  for (let i = first; i < last; i++) {
+    const time = Math.min(clip.duration, ((i + 0.5) * tile) / pxPerSec)
+    const source = clipTimeToSourceTime(clip, clip.isReversed ? clip.duration - time : time, media?.duration)
+    const frame = frames.reduce((near, other) =>
+      Math.abs(other.time - source) < Math.abs(near.time - source) ? other : near,
+    )
+    images.push(`url("${frame.url}")`)
+    places.push(`${i * tile - fromPx}px 0`)
+  }
+  return {
+    backgroundImage: images.join(','),
+    backgroundPosition: places.join(','),
+    backgroundSize: `${tile}px 100%`,
+    backgroundRepeat: 'no-repeat',
+  }
+}

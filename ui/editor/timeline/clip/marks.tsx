@@ -1,0 +1,122 @@
+import type { AudioCrossfade, TimelineClip } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import { parentIdOf } from '../panel/parent-arrows'
+import { findClip } from '../selection'
+import { crossfadePaths } from '../track/crossfade-curves'
+import { useClipFacts } from './clip-facts'
+
+const hueOf = (groupId: string) => [...groupId].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 360
+
+function GroupTag({ clip }: { clip: TimelineClip }) {
+  const { soloEditClipId } = useClipFacts()
+  const color = `hsl(${hueOf(clip.groupId!)} 70% 50%)`
+  return (
+    <div
+      style={{ boxShadow: `inset 0 0 0 1px ${color}` }}
+      className="pointer-events-none absolute inset-0 rounded-[inherit]"
+    >
+      <span className="absolute -top-1 left-1/2 flex -translate-x-1/2 items-center gap-1 rounded bg-surface-3 px-1 text-[8px] leading-3">
+        <span className="size-1.5 rounded-full" style={{ background: color }} />
+        {soloEditClipId === clip.id ? 'Solo' : 'Group'}
+      </span>
+    </div>
+  )
+}
+
+function ParentTag({ parentId }: { parentId: string }) {
+  const title = useEditorSelector((state) => {
+    const parent = findClip(state.tracks, parentId)?.clip
+    return parent ? parent.title || parent.id : null
+  })
+  return title ? (
+    <span
+      title={`Parent: ${title}`}
+      className="absolute bottom-0.5 left-0.5 max-w-[60%] truncate rounded-sm bg-surface/60 px-1 text-[8px] leading-3"
+    >
+      ↪ {title}
+    </span>
+  ) : null
+}
+
+interface ForeignLock {
+  userId?: string
+  username?: string
+  color?: string
+}
+
+function LockBorder({ lock }: { lock: ForeignLock }) {
+  return (
+    <div
+      style={{ borderColor: lock.color }}
+      className="pointer-events-none absolute inset-0 rounded-[inherit] border-2 border-warning"
+    >
+      <span
+        style={{ background: lock.color }}
+        className="absolute top-0 left-0 bg-warning px-1 text-[9px] leading-3 font-bold text-surface"
+      >
+        🔒 {lock.username}
+      </span>
+    </div>
+  )
+}
+
+const NARROWEST_FADE = 3
+
+function FadeCurve({
+  fade,
+  side,
+  pxPerSec,
+  clipWidth,
+}: {
+  fade: AudioCrossfade
+  side: 'in' | 'out'
+  pxPerSec: number
+  clipWidth: number
+}) {
+  const width = Math.min(fade.duration * pxPerSec, clipWidth)
+  if (!(width >= NARROWEST_FADE)) return null
+  return (
+    <svg
+      aria-hidden="true"
+      viewBox="0 0 100 100"
+      preserveAspectRatio="none"
+      style={{ width, [side === 'in' ? 'left' : 'right']: 0 }}
+      className="pointer-events-none absolute inset-y-0 h-full fill-none stroke-text/40"
+    >
+      <path d={crossfadePaths(fade.type)[side]} vectorEffect="non-scaling-stroke" strokeWidth="1.5" />
+    </svg>
+  )
+}
+
+/** Signs that few clips carry: group, parent, lock of another user, label colour, fades. */
+export function ClipMarks({
+  clip,
+  pxPerSec,
+  width,
+}: {
+  clip: TimelineClip
+  pxPerSec: number
+  width: number
+}) {
+  const lock = useClipFacts().locks[clip.id] as ForeignLock | undefined
+  const parentId = parentIdOf(clip)
+  return (
+    <>
+      {clip.labelColor && (
+        <span
+          style={{ background: clip.labelColor }}
+          className="absolute inset-x-0 bottom-0 h-[3px] rounded-b-[inherit]"
+        />
+      )}
+      {clip.crossfadeIn && (
+        <FadeCurve fade={clip.crossfadeIn} side="in" pxPerSec={pxPerSec} clipWidth={width} />
+      )}
+      {clip.crossfadeOut && (
+        <FadeCurve fade={clip.crossfadeOut} side="out" pxPerSec={pxPerSec} clipWidth={width} />
+      )}
+      {parentId && <ParentTag parentId={parentId} />}
+      {clip.groupId && <GroupTag clip={clip} />}
+      {lock && <LockBorder lock={lock} />}
+    </>
+  )
+}

@@ -1,0 +1,43 @@
+/** Lifts quiet passages, so that speech beside loud music can still be seen. */
+const EXPONENT = 0.7
+
+export interface Envelope {
+  /** Levels over the whole file, evenly spaced. */
+  levels: Float32Array
+  /** Seconds that the levels cover. */
+  duration: number
+  /** A level at or above it fills a bar. */
+  norm: number
+}
+
+/** What the codec leaves in silence. */
+const SILENCE = 0.002
+const LOUD_SHARE = 0.98
+
+export function makeEnvelope(values: readonly number[], duration: number): Envelope {
+  const levels = Float32Array.from(values, (value) => (value > SILENCE ? value : 0))
+  const heard = levels.filter((level) => level > 0).sort()
+  const norm = heard[Math.floor((heard.length - 1) * LOUD_SHARE)] || 1
+  return { levels, duration, norm }
+}
+
+/**
+ * One level a bar. `bounds` are the source times between which the bars lie, one more than there are bars, so
+ * that any speed, also backwards, shows the sound that is heard there.
+ */
+export function barLevels(envelope: Envelope, bounds: readonly number[]): Float32Array {
+  const { levels, duration, norm } = envelope
+  const bars = new Float32Array(Math.max(1, bounds.length - 1))
+  if (!levels.length || !(duration > 0)) return bars
+  const perSecond = levels.length / duration
+  for (let i = 0; i < bounds.length - 1; i++) {
+    const from = Math.min(bounds[i]!, bounds[i + 1]!)
+    const to = Math.max(bounds[i]!, bounds[i + 1]!)
+    const first = Math.max(0, Math.floor(from * perSecond))
+    const end = Math.min(levels.length, Math.max(first + 1, Math.ceil(to * perSecond)))
+    let loudest = 0
+    for (let at = first; at < end; at++) if (levels[at]! > loudest) loudest = levels[at]!
+    if (loudest > 0) bars[i] = Math.min(1, loudest / norm) ** EXPONENT
+  }
+  return bars
+}

@@ -1,0 +1,63 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { type Envelope, makeEnvelope } from './resample'
+
+export interface WaveformEntry {
+  /** Null when nothing could be had. */
+  envelope: Envelope | null
+  tooLarge?: boolean
+  failed?: boolean
+}
+
+/** One entry and at most one request for each medium, for the life of the page. */
+const entries = new Map<string, WaveformEntry>()
+const requests = new Map<string, Promise<void>>()
+const listeners = new Set<() => void>()
+
+function keep(mediaId: string, entry: WaveformEntry) {
+  entries.set(mediaId, entry)
+  for (const listener of [...listeners]) listener()
+}
+
+async function request(mediaId: string, mediaPath: string, projectPath: string) {
+  try {
+    const answer = await globalThis.desktopApi!.cacheAPI.getWaveform(projectPath, mediaId, mediaPath)
+    if (!answer.success) {
+      console.warn('[Waveform]', mediaId, answer.error)
+      return keep(mediaId, { envelope: null, tooLarge: answer.tooLarge, failed: true })
+    }
+    const levels = answer.rms?.length ? answer.rms : answer.peaks
+    keep(mediaId, { envelope: levels?.length ? makeEnvelope(levels, answer.duration || 0) : null })
+  } catch (error) {
+    console.warn('[Waveform]', mediaId, error)
+    keep(mediaId, { envelope: null, failed: true })
+  } finally {
+    requests.delete(mediaId)
+  }
+}
+
+/** Starts or joins the request of a medium. Without a path nothing is asked and nothing is remembered. */
+export function loadWaveform(
+  mediaId: string | null | undefined,
+  mediaPath: string | null,
+  projectPath: string | null,
+): Promise<void> {
+  if (!mediaId || !mediaPath || !projectPath || entries.has(mediaId)) return Promise.resolve()
+  if (!globalThis.desktopApi) return Promise.resolve()
+  const running = requests.get(mediaId) ?? request(mediaId, mediaPath, projectPath)
+  requests.set(mediaId, running)
+  return running
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export function useWaveform(
+  mediaId: string | null | undefined,
+  mediaPath: string | null,
+  projectPath: string | null,
+): WaveformEntry | undefined {
+  useEffect(() => void loadWaveform(mediaId, mediaPath, projectPath), [mediaId, mediaPath, projectPath])
+  return useSyncExternalStore(subscribe, () => (mediaId ? entries.get(mediaId) : undefined))
+}

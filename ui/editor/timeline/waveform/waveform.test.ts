@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip } from '@/common/project'
+import { clipBars } from './clip-bars'
+import { makeEnvelope } from './resample'
+
+/** Two seconds of silence, two of a tone, two of silence. */
+const tone = makeEnvelope(
+  Array.from({ length: 600 }, (_, i) => (i >= 200 && i < 400 ? 0.4 : 0.0005)),
+  6,
+)
+const clip = (extra: Partial<TimelineClip>): TimelineClip => ({
+  id: 'c',
+  type: 'audio',
+  start: 0,
+  duration: 2,
+  ...extra,
+})
+/** Four bars of a clip, as quarters that sound or not. */
+const quarters = (extra: Partial<TimelineClip>) => {
+  const of = clip(extra)
+  return [...clipBars(of, tone, (6 / of.duration) * 2, 0, 12)].map((level) => (level > 0 ? 1 : 0)).join('')
+}
+
+test.each([
+  ['from 1 s: silence, then the tone', { inPoint: 1 }, '0011'],
+  [
+    'at double speed all of it',
+    { inPoint: 0, duration: 3, speed: { mode: 'standard' as const, rate: 2 } },
+    '0110',
+  ],
+  ['backwards', { inPoint: 1, isReversed: true }, '1100'],
+  ['beyond the end', { inPoint: 5 }, '0000'],
+])('bars %s', (_, extra, expected) => {
+  expect(quarters(extra)).toBe(expected)
+})
