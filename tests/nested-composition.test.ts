@@ -1,0 +1,95 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-nested-'))
+const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+let app: RunningApp
+
+const open = async () => {
+  app = await startApp({ devPage: 'editor-window', ...folders })
+}
+const saved = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
+const onTrack = (id: string) => `.track-drop-target [data-clip-id="${id}"]`
+const clipIds = () =>
+  app.page.$$eval('.track-drop-target [data-clip-id]', (clips) =>
+    clips.map((clip) => clip.getAttribute('data-clip-id')),
+  )
+const seeClips = (...ids: string[]) => vi.waitFor(async () => expect(await clipIds()).toEqual(ids), 10_000)
+const press = async (key: 'KeyS' | 'KeyZ') => {
+  await app.page.keyboard.down('Control')
+  await app.page.keyboard.press(key)
+  await app.page.keyboard.up('Control')
+}
+
+const solid = (id: string, start: number) => ({
+  id,
+  type: 'solid',
+  title: id,
+  start,
+  duration: 4,
+  props: { solidColor: '#336699' },
+  keyframes: {},
+})
+
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a change inside a nested composition survives a killed host, and so does the main timeline', async () => {
+  await open()
+  await app.page.waitForSelector('text/Noch keine Medien')
+  await app.stop()
+  const timeline = saved()
+  timeline.tracks[0].clips = [
+    solid('first', 0),
+    { ...solid('nested', 4), type: 'precomp', compositionId: 'comp-1' },
+  ]
+  const inner = {
+    id: 'comp-1-t1',
+    name: 'Main Track',
+    type: 'video',
+    clips: [solid('inner 1', 0), solid('inner 2', 4)],
+  }
+  const resolution = { width: 1920, height: 1080 }
+  const composition = {
+    id: 'comp-1',
+    name: 'Vorspann',
+    tracks: [inner],
+    duration: 8,
+    resolution,
+    frameRate: 30,
+  }
+  writeFileSync(
+    timelineFile,
+    JSON.stringify({ ...timeline, editorExtensions: { compositions: [composition] } }),
+  )
+
+  await open()
+  await seeClips('first', 'nested')
+  await app.page.click(onTrack('nested'), { count: 2 })
+  await seeClips('inner 1', 'inner 2')
+  await app.page.click(onTrack('inner 1'))
+  await app.page.keyboard.press('Delete')
+  await seeClips('inner 2')
+  await press('KeyZ')
+  await seeClips('inner 1', 'inner 2')
+  await app.page.click(onTrack('inner 2'))
+  await app.page.keyboard.press('Delete')
+  await seeClips('inner 1')
+  const before = saved().saved_at
+  await press('KeyS')
+  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before), 10_000)
+
+  app.host.kill('SIGKILL')
+  await new Promise((ended) => app.host.once('exit', ended))
+  await app.stop()
+  await open()
+  await seeClips('first', 'nested')
+  await app.page.click(onTrack('nested'), { count: 2 })
+  await seeClips('inner 1')
+})
