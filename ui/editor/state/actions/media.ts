@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
 import { mapAllClips, mapKeeping } from '../ops/find'
-import { type Reduce, silent, step } from '../reducer/definition'
+import { silent, step } from '../reducer/definition'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
 
@@ -170,7 +170,19 @@ export const mediaActions = {
     ...old,
     progress: percent,
   })),
-  VFR_CONFORM_COMPLETE: silent(vfrDone()),
+  /** From now on the constant-rate copy is what plays. */
+  VFR_CONFORM_COMPLETE: silent(
+    patch<{ mediaId: string; conformedPath: string; targetFps: number }>(
+      ({ conformedPath, targetFps }, item) => ({
+        isVFR: false,
+        vfrConformStatus: null,
+        originalPath: item.originalPath ?? item.path,
+        path: conformedPath,
+        url: toLocalMediaUrl(conformedPath),
+        fps: targetFps,
+      }),
+    ),
+  ),
   VFR_CONFORM_ERROR: conform('vfrConformStatus', ({ error }) => ({ status: 'error', error })),
 
   UPDATE_SUBCLIP: step(
@@ -187,24 +199,6 @@ export const mediaActions = {
     ...state,
     essentialGraphics: [...(state.essentialGraphics ?? []), { ...graphic, id: generateId('graphic') }],
   })),
-}
-
-/** From now on the constant-rate copy is what plays, in the pool and in every clip. */
-function vfrDone(): Reduce<{ mediaId: string; conformedPath: string; targetFps: number }> {
-  return (state, { mediaId, conformedPath, targetFps }) => {
-    const url = toLocalMediaUrl(conformedPath)
-    const converted = updateMedium(state, mediaId, (item) => ({
-      isVFR: false,
-      vfrConformStatus: null,
-      originalPath: item.originalPath ?? item.path,
-      path: conformedPath,
-      url,
-      fps: targetFps,
-    }))
-    return mapAllClips(converted, (clip) =>
-      clip.mediaId === mediaId ? { ...clip, path: conformedPath, url } : clip,
-    )
-  }
 }
 
 const changeBin = (state: EditorState, binId: string, change: (bin: MediaBin) => MediaBin) => {

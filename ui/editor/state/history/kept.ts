@@ -50,7 +50,10 @@ const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'subclipIn', 'subclipOut
 function restoreMedium(stored: MediaItem, present: MediaItem | undefined): MediaItem {
   if (!present || present === stored) return stored
   const restored = { ...present }
+  // A copy with a constant rate has taken the place of the file since.
+  const wasConverted = stored.isVFR && !present.isVFR
   for (const field of UNDOABLE_MEDIA_FIELDS) {
+    if (wasConverted && (field === 'path' || field === 'url')) continue
     if (field in stored) Object.assign(restored, { [field]: stored[field] })
     else delete restored[field]
   }

@@ -60,11 +60,7 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
     transaction.end()
   }
   const remove = () =>
-    asOneStep('REMOVE_AUDIO_CROSSFADE', () => {
-      for (const { id: clipId } of [clip, linked]) {
-        editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId } })
-      }
-    })
+    editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: clip.id, linkedClipId: linked.id } })
 
   const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
     event.stopPropagation()
