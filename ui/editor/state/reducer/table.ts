@@ -13,6 +13,7 @@ import { maskActions } from '../actions/masks'
 import { binActions, mediaActions } from '../actions/media'
 import { moveActions } from '../actions/move'
 import { multicamActions } from '../actions/multicam'
+import { precomposeActions } from '../actions/precompose'
 import { projectActions } from '../actions/project'
 import { propsActions } from '../actions/props'
 import { rangeActions } from '../actions/ranges'
@@ -42,6 +43,7 @@ const families = {
   ...mediaActions,
   ...moveActions,
   ...multicamActions,
+  ...precomposeActions,
   ...projectActions,
   ...propsActions,
   ...rangeActions,

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { createEditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { syncedReducer } from '../reducer/reducer'
+
+const clip = (id: string, start: number, duration: number): TimelineClip => ({
+  id,
+  type: 'video',
+  start,
+  duration,
+})
+const track = (id: string, clips: TimelineClip[]): TimelineTrack => ({ id, name: id, type: 'video', clips })
+
+test('clips of two tracks become one clip that shows them as before', () => {
+  const tracks = [
+    track('over', [clip('o', 5, 2), clip('rest', 20, 1)]),
+    track('t1', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 2)]),
+  ]
+  const state = { ...createEditorState(), tracks }
+  const next = syncedReducer(state, {
+    type: 'PRECOMPOSE_CLIPS',
+    payload: { clipIds: ['o', 'b'], name: 'Szene', compositionId: 'x' },
+  })
+  const [over, main] = next.tracks
+  expect(over?.clips.map(({ id }) => id)).toEqual(['rest'])
+  expect(main?.clips.map(({ type, start, duration }) => [type, start, duration])).toEqual([
+    ['video', 0, 4],
+    ['precomp', 4, 4],
+    ['video', 8, 2],
+  ])
+  const composition = next.compositions.find(({ id }) => id === 'x')
+  expect(composition).toMatchObject({ name: 'Szene', duration: 4 })
+  expect(composition?.tracks.map((layer) => layer.clips.map(({ id, start }) => [id, start]))).toEqual([
+    [['o', 1]],
+    [['b', 0]],
+  ])
+})

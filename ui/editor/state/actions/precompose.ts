@@ -1,0 +1,82 @@
+import { generateId } from '@/common/basics'
+import {
+  type Composition,
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  packClips,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
+import { mapKeeping, withClips } from '../ops/find'
+import { replaceClips } from '../ops/replace'
+import { step } from '../reducer/definition'
+
+interface PrecomposeClips {
+  clipIds: string[]
+  name: string
+  compositionId?: string
+}
+
+/** Moves pictures into a composition of their own and leaves one clip of it where they lay. */
+function precompose(
+  state: EditorState,
+  { clipIds, name, compositionId = generateId('comp') }: PrecomposeClips,
+): EditorState {
+  const ids = new Set(clipIds)
+  const layers = state.tracks
+    .filter((track) => track.type !== 'audio' && !track.locked)
+    .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id)) }))
+    .filter(({ clips }) => clips.length > 0)
+  const home = layers.at(-1)
+  if (!home) return state
+
+  const clips = layers.flatMap((layer) => layer.clips)
+  const start = Math.min(...clips.map((clip) => clip.start))
+  const duration = Math.max(...clips.map(clipEnd)) - start
+  const composition: Composition = {
+    id: compositionId,
+    name,
+    tracks: layers.map(({ track, clips: own }, index) => ({
+      ...track,
+      id: `${compositionId}-${index + 1}`,
+      // Inside, the clips keep their gaps.
+      name: isMainTrack(track) ? 'Video' : track.name,
+      isMainTrack: false,
+      clips: own.map((clip) => ({ ...clip, start: clip.start - start })),
+    })),
+    duration,
+    resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
+    frameRate: state.fps,
+    backgroundColor: 'transparent',
+  }
+  const nested: TimelineClip = {
+    id: generateId('precomp'),
+    type: 'precomp',
+    title: name,
+    compositionId,
+    start,
+    duration,
+    originalDuration: duration,
+    ...sourceRange(0, duration),
+    props: { opacity: 100, scale: 100, volume: 100 },
+    keyframes: {},
+  }
+
+  const moved = new Set(clips.map((clip) => clip.id))
+  const first = home.clips[0]!.id
+  const emptied = replaceClips(state, (clip) =>
+    moved.has(clip.id) ? (clip.id === first ? [nested] : []) : undefined,
+  )
+  return {
+    ...emptied,
+    tracks: mapKeeping(emptied.tracks, (track) =>
+      track.id === home.track.id && isMainTrack(track) ? withClips(track, packClips(track.clips)) : track,
+    ),
+    compositions: [...emptied.compositions, composition],
+    selectedClipId: nested.id,
+    selectedClipIds: [nested.id],
+  }
+}
+
+export const precomposeActions = { PRECOMPOSE_CLIPS: step(precompose, 'Vorkomponieren') }
