@@ -12,6 +12,7 @@ export {
   type SourceEdit,
   type SourceEditOptions,
 } from './ops/source-edit'
+export { keepEffectLists } from './reducer/effect-lists'
 export { editorInitialState, editorReducer, syncedReducer } from './reducer/reducer'
 export {
   type ActionPayload,

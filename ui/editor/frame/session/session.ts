@@ -16,6 +16,7 @@ import {
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,
+  keepEffectLists,
   PlayheadClock,
   TimelineZoom,
 } from '@/ui/editor/state'
@@ -222,6 +223,7 @@ export function createEditorSession(): EditorSession {
     start(projectPath, leave) {
       ended = new AbortController()
       const stopFollowing = history.subscribe(followProject)
+      const stopKeepingLists = keepEffectLists(history)
       const stopAutosave = startAutosave({
         subscribe: history.subscribe,
         isDirty: saver.isDirty,
@@ -231,6 +233,7 @@ export function createEditorSession(): EditorSession {
       return () => {
         ended.abort()
         stopFollowing()
+        stopKeepingLists()
         stopAutosave()
         playhead.dispose()
         if (saver.isDirty()) void saver.save(true)

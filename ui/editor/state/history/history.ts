@@ -1,5 +1,6 @@
 import type { EditorAction, EditorState, HistoryEntry } from '@/common/project'
 import type { EditorHistory } from '../context/history-store'
+import { storedEffectLists } from '../reducer/effect-lists'
 import { editorInitialState, syncedReducer } from '../reducer/reducer'
 import { definitionOf } from '../reducer/table'
 import { isSameWork, restoreState } from './kept'
@@ -23,7 +24,7 @@ interface OpenStep {
 
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
-  initialState: EditorState = editorInitialState,
+  initialState: EditorState = { ...editorInitialState, ...storedEffectLists() },
   reduce: (state: EditorState, action: EditorAction) => EditorState = syncedReducer,
 ): EditorHistory {
   const firstEntry = (): HistoryEntry => ({

@@ -1,21 +1,9 @@
 import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
+import { storedEffectLists } from './effect-lists'
 import { definitionOf } from './table'
 
-function storedList<T>(key: string): T[] {
-  try {
-    const list = JSON.parse(globalThis.localStorage?.getItem(key) ?? '[]')
-    return Array.isArray(list) ? list : []
-  } catch {
-    return []
-  }
-}
-
-/** The state every project starts from; the effect lists are the user's own and outlive projects. */
-export const editorInitialState: EditorState = createEditorState({
-  effectFavorites: storedList('zq_effect_favorites'),
-  effectRecent: storedList('zq_effect_recent'),
-  effectPresets: storedList('zq_effect_presets'),
-})
+/** The state every project starts from. */
+export const editorInitialState: EditorState = createEditorState(storedEffectLists())
 
 /** Pure; an unknown action or one with nothing to do gives the same state back. */
 export function editorReducer(state: EditorState, action: EditorAction): EditorState {
