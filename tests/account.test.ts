@@ -1,7 +1,8 @@
 import { once } from 'node:events'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import http from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterEach, expect, test } from 'vitest'
@@ -13,8 +14,16 @@ async function start(options?: Parameters<typeof startApp>[0]) {
   running.push(app)
   return app
 }
+const folders: string[] = []
+/** Outlives the first of two starts. */
+function lastingFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-account-'))
+  folders.push(folder)
+  return folder
+}
 afterEach(async () => {
   for (const app of running.splice(0)) await app.stop()
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const press = async (page: Page, text: string) => {
@@ -22,11 +31,11 @@ const press = async (page: Page, text: string) => {
   await button!.click()
 }
 const sees = (page: Page, text: string) =>
-  page.waitForFunction((wanted) => document.body.innerText.includes(wanted), {}, text)
+  page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text)
 
 test('a new person registers, confirms the address and signs in, on a machine of their own', async () => {
-  const app = await start()
-  const { page } = app
+  const userData = lastingFolder()
+  const { page } = await start({ userData })
   await page.waitForSelector('#login-email')
   await press(page, 'Create account')
   await page.type('#register-email', 'ada@example.com')
@@ -61,7 +70,6 @@ test('a new person registers, confirms the address and signs in, on a machine of
   await page.reload()
   await sees(page, 'Startseite')
 
-  const { userData } = app
   await running.pop()!.stop()
   const again = await start({ userData })
   await signIn(again.page, 'Geheim123')
@@ -88,14 +96,11 @@ test('an unconfirmed account stays out and can still be confirmed after a restar
 test('an error that nobody handles becomes a message', async () => {
   const { page } = await start()
   await page.waitForSelector('#login-email')
-  await page.evaluate(() => void setTimeout(() => Promise.reject(new Error('Kaputt'))))
+  const console = await page.createCDPSession()
+  const run = (expression: string) => console.send('Runtime.evaluate', { expression })
+  await run("void Promise.reject(new Error('Kaputt'))")
   await sees(page, 'Kaputt')
-  await page.evaluate(
-    () =>
-      void setTimeout(() => {
-        throw new Error('Hoppla')
-      }),
-  )
+  await run("setTimeout(() => { throw new Error('Hoppla') })")
   await sees(page, 'Uncaught Error: Hoppla')
 })
 
@@ -110,7 +115,8 @@ test('a service key reaches its service, and no page and no file holds it', asyn
   const server = http.createServer((request, response) => response.end(JSON.stringify(request.headers)))
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-  const app = await start()
+  const userData = lastingFolder()
+  const app = await start({ userData })
   try {
     const ask = (page: Page) =>
       page.evaluate(async (address) => {
@@ -120,7 +126,6 @@ test('a service key reaches its service, and no page and no file holds it', asyn
     await app.page.evaluate(() => globalThis.desktopApi!.apiProxy.setKey('openai', 'sk-sehr-geheim'))
     expect((await ask(app.page)).authorization).toBe('Bearer sk-sehr-geheim')
 
-    const { userData } = app
     await running.pop()!.stop()
     const holders = filesBelow(userData).filter(
       (file) => statSync(file).size < 20_000_000 && readFileSync(file).includes('sehr-geheim'),

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
+import { MenuBar, useMenuProjects } from '@/ui/menu'
 import { LoadingScreen } from '@/ui/shell/frame'
 import { backToHome, firstPage, openEditor, requestOpen } from './pageSwitch'
 import { releaseProjectMedia } from './releaseMedia'
@@ -26,19 +27,26 @@ export function App() {
   const onOpenProject = useCallback((path: string) => setPage((current) => requestOpen(current, path)), [])
   const onBack = useCallback((item?: unknown) => setPage((current) => backToHome(current, item)), [])
 
+  useMenuProjects(onOpenProject)
+
   const { view, projectPath, initialSidebarItem } = page
   return (
-    <Suspense fallback={<LoadingScreen />}>
-      <div hidden={view !== 'dashboard'} className="h-full">
-        <Dashboard
-          initialSidebarItem={initialSidebarItem}
-          visible={view === 'dashboard'}
-          onOpenProject={onOpenProject}
-        />
+    <div className="flex h-full flex-col">
+      <MenuBar />
+      <div className="min-h-0 flex-1">
+        <Suspense fallback={<LoadingScreen />}>
+          <div hidden={view !== 'dashboard'} className="h-full">
+            <Dashboard
+              initialSidebarItem={initialSidebarItem}
+              visible={view === 'dashboard'}
+              onOpenProject={onOpenProject}
+            />
+          </div>
+          {view === 'editor' && projectPath && (
+            <EditorLayout key={projectPath} projectPath={projectPath} onBackToDashboard={onBack} />
+          )}
+        </Suspense>
       </div>
-      {view === 'editor' && projectPath && (
-        <EditorLayout key={projectPath} projectPath={projectPath} onBackToDashboard={onBack} />
-      )}
-    </Suspense>
+    </div>
   )
 }
