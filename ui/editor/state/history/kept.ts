@@ -1,8 +1,8 @@
 import type { EditorState, MediaItem } from '@/common/project'
 
 /**
- * Reports, tools and clipboards: they change without a step, so going back in the history must not bring
- * their old values back.
+ * Reports, tools, switches of the view and clipboards: they change without a step, so going back in the
+ * history must not bring their old values back.
  */
 const KEPT_FIELDS = [
   'clipboard',
@@ -40,6 +40,34 @@ const KEPT_FIELDS = [
   'showSpeedRampEditor',
   'multicamRecording',
   'graphicMigrationWarnings',
+  'shyMode',
+  'multiViewActive',
+  'linkedSelectionEnabled',
+  'selectDuplicatesEnabled',
+  'rulersVisible',
+  'gridVisible',
+  'gridSnap',
+  'referenceMonitorVisible',
+  'transparencyGrid',
+  'captionPreviewVisible',
+  'captionSafeZoneVisible',
+  'loopPlayback',
+  'regionOfInterest',
+  'snapshotCompareMode',
+  'chromaPickerActive',
+  'hslQualifierPicking',
+  'hslShowKey',
+  'maskEditingActive',
+  'bezierMaskEditingActive',
+  'textPathEditingActive',
+  'motionSketchActive',
+  'audioOutputDeviceId',
+  'activeBinId',
+  'comparisonMode',
+  'comparisonSplit',
+  'comparisonReferenceFrame',
+  'proxyMode',
+  'frameioAssetId',
 ] as const satisfies readonly (keyof EditorState)[]
 
 const kept = new Set<string>(KEPT_FIELDS)
