@@ -4,6 +4,7 @@ import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
 import { setupReverseClipHandlers } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
+import { registerMenuHandlers } from '@/host/menu'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
@@ -27,6 +28,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'system', register: () => registerSystemHandlers(app) },
   { label: 'project', register: registerProjectHandlers },
   { label: 'cover', register: registerCoverHandlers },
+  { label: 'menu', register: () => registerMenuHandlers(app) },
   { label: 'download', register: registerDownloadHandlers },
   { label: 'media', register: registerMediaHandlers },
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },

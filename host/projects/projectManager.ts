@@ -1,4 +1,5 @@
 export { validateProjectName } from '@/common/names'
+export { copyProject } from './copyProject'
 export { createProject, createProjectStructure, initializeManifests } from './createProject'
 export { deleteProject, sweepPendingDeletes } from './deleteProject'
 export {

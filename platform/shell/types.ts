@@ -96,6 +96,8 @@ export interface ShellWindow {
   clear(): Promise<void>
   /** Shows, restores and raises the window. */
   focus(): Promise<void>
+  /** Closes it as its own button does: a page with unsaved work has a say. */
+  askToClose(): Promise<void>
   /** Closes it without asking the page. */
   close(): Promise<void>
   readonly fullScreen: boolean

@@ -146,6 +146,10 @@ export class OwnWindow implements ShellWindow {
     await this.session.send('Page.bringToFront')
   }
 
+  async askToClose() {
+    await this.session.trySend('Page.close')
+  }
+
   async close() {
     await this.#surroundings.browser.trySend('Target.closeTarget', { targetId: this.id })
   }

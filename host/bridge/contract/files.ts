@@ -79,8 +79,11 @@ export const displayAPI = {
 }
 
 export const menu = {
+  /** Carries out an entry of the application's menu. */
+  choose: request('menu:choose', of<(id: string) => void>()),
   onNewProject: pageNotice('menu:newProject'),
   onSaveProject: pageNotice('menu:saveProject', of<string | null>()),
+  onSaveProjectAs: pageNotice('menu:saveProjectAs'),
   onExport: pageNotice('menu:export'),
   onMediaImport: pageNotice('menu:mediaImport', of<string[]>()),
 }

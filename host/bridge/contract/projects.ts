@@ -170,6 +170,11 @@ export const projectAPI = {
       ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
     >(),
   ),
+  /** Copies a project with its media into a folder beside it. */
+  copy: request(
+    'project:copy',
+    of<(projectPath: string, name: string) => HandlerResult<{ projectPath: string; projectId: string }>>(),
+  ),
   moveToFolder: request(
     'project:moveToFolder',
     of<

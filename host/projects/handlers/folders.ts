@@ -1,5 +1,6 @@
 import { handleAnswering } from '@/host/handlers'
 import {
+  copyProject,
   createFolder,
   deleteFolder,
   listFolders,
@@ -23,6 +24,7 @@ export function registerFolderHandlers() {
     if (answer.success) followCurrentProject(projectPath, answer.projectPath)
     return answer
   })
+  handleAnswering('project:copy', (_, projectPath, name) => copyProject(projectPath, name))
   handleAnswering('project:setName', (_, projectPath, name, options) =>
     setProjectName(projectPath, name, options ?? {}),
   )

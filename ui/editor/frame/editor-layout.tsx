@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
+import type { MenuNeed } from '@/common/menu'
 import { QuestionHost } from '@/ui/editor/kit'
 import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
+import { useOfferToMenu } from '@/ui/menu'
 import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { installShortcuts } from './keys/shortcuts'
@@ -49,6 +51,12 @@ function useShortcuts({ editor }: EditorSession) {
   }, [editor])
 }
 
+const MENU_NEEDS: readonly MenuNeed[] = [
+  'editor',
+  ...(DIALOGS.ExportDialog ? (['export'] as const) : []),
+  ...(DIALOGS.KeyboardShortcuts ? (['shortcuts'] as const) : []),
+]
+
 /** The editor window of one open project. */
 export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutProps) {
   const [session] = useState(createEditorSession)
@@ -59,6 +67,7 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
   const [back] = useState(() => () => leave.current())
 
   useShortcuts(session)
+  useOfferToMenu(MENU_NEEDS)
   useEffect(() => session.start(projectPath, back), [session, projectPath, back])
   useEffect(() => {
     setEditorUiBridge(editor)

@@ -19,6 +19,7 @@ const MENU_COMMAND_BRIDGE: readonly (readonly [
   ['onZoomOut', (api) => api.view.onZoomOut, 'timeline.zoomOut'],
   ['onZoomReset', (api) => api.view.onZoomReset, 'timeline.fitToWindow'],
   ['onSaveProject', (api) => api.menu.onSaveProject, 'file.save'],
+  ['onSaveProjectAs', (api) => api.menu.onSaveProjectAs, 'file.saveAs'],
   ['onExport', (api) => api.menu.onExport, 'file.export'],
   ['onShortcuts', (api) => api.help.onShortcuts, 'view.keyboardShortcuts'],
 ]

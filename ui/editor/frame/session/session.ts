@@ -9,6 +9,7 @@ import {
   timelineStateOf,
 } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { askText } from '@/ui/editor/kit'
 import {
   collectExtensionFields,
   createEditorHistory,
@@ -20,6 +21,7 @@ import {
   PlayheadClock,
   TimelineZoom,
 } from '@/ui/editor/state'
+import { openOtherProject } from '@/ui/menu'
 import { globalToast } from '@/ui/shell/toast'
 import { LayoutStore } from '../layout/layout-store'
 import { startAutosave } from '../project/autosave'
@@ -79,6 +81,26 @@ export function createEditorSession(): EditorSession {
     },
   })
 
+  /** Goes on in a copy under another name; the old project stays as it is saved. */
+  async function saveCopy() {
+    const { projectName } = getState()
+    const name = (
+      await askText({
+        title: 'Speichern unter',
+        text: 'Das Projekt wird mit allen Medien kopiert; du arbeitest in der Kopie weiter.',
+        label: 'Name',
+        value: `${projectName} Kopie`,
+        confirmLabel: 'Speichern',
+      })
+    )?.trim()
+    if (!name || !(await saver.save(true))) return
+    const path = view.get().currentProjectPath
+    const copied = path && (await desktop().projectAPI.copy(path, name))
+    if (!copied) return
+    if (copied.success) openOtherProject(copied.projectPath)
+    else globalToast.error(`Speichern fehlgeschlagen: ${copied.error}`)
+  }
+
   /** The home page lists a project under the name that it has here. */
   async function nameProject(path: string) {
     const { projectName } = getState()
@@ -130,8 +152,8 @@ export function createEditorSession(): EditorSession {
     const media = await loadMedia(path, timeline)
     if (signal.aborted) return
     const payload = loadProjectPayload(timeline, view.get().projectManifest)
-    // A new project's timeline has no name yet.
-    payload.projectName ||= view.get().projectManifest?.name
+    // The home page may have renamed the project since it was saved.
+    payload.projectName = view.get().projectManifest?.name || payload.projectName
     dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     becomeReady()
@@ -195,7 +217,7 @@ export function createEditorSession(): EditorSession {
     zoom: new TimelineZoom(),
     view,
     saveProject: saver.save,
-    saveProjectAs: () => {},
+    saveProjectAs: () => void saveCopy(),
     updateLayout: layout.updateLayout,
     setRightPanelTab: (rightPanelTab) => change({ rightPanelTab }),
     setInspectorRequest: (inspectorRequest) => change({ inspectorRequest }),
@@ -229,6 +251,13 @@ export function createEditorSession(): EditorSession {
         isDirty: saver.isDirty,
         save: () => saver.save(false),
       })
+      // The window asks before it closes; until the answer the work is safe.
+      const keepUnsaved = (event: BeforeUnloadEvent) => {
+        if (!saver.isDirty()) return
+        void saver.save(true)
+        event.preventDefault()
+      }
+      addEventListener('beforeunload', keepUnsaved)
       void load(projectPath, leave)
       return () => {
         ended.abort()
@@ -236,7 +265,8 @@ export function createEditorSession(): EditorSession {
         stopKeepingLists()
         stopAutosave()
         playhead.dispose()
-        if (saver.isDirty()) void saver.save(true)
+        removeEventListener('beforeunload', keepUnsaved)
+        if (saver.isDirty() && view.get().currentProjectPath) void saver.save(true)
       }
     },
   }

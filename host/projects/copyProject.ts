@@ -1,0 +1,47 @@
+import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { cp } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { validateProjectName } from '@/common/names'
+import { failed, pathExists } from '@/host/utils'
+import { DELETED_MARKER, LOCK, manifestPath } from './layout'
+import { changeManifest, readManifest } from './manifestFile'
+
+export type CopyAnswer =
+  { success: true; projectPath: string; projectId: string } | { success: false; error: string }
+
+/** What belongs to the original alone. */
+const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, 'logs'])
+
+/** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
+export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
+  const check = validateProjectName(name)
+  if (!check.valid) return failed(check.error)
+  const source = resolve(projectPath)
+  const target = join(dirname(source), name)
+  try {
+    await readManifest(source)
+    if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
+    // The manifest comes last: until then the folder does not count as a project.
+    await cp(source, target, {
+      recursive: true,
+      errorOnExist: true,
+      force: false,
+      mode: constants.COPYFILE_FICLONE,
+      filter: (path) =>
+        !(dirname(path) === source && (LEFT_BEHIND.has(basename(path)) || path === manifestPath(source))),
+    })
+    await cp(manifestPath(source), manifestPath(target))
+    const projectId = randomUUID()
+    await changeManifest(target, (manifest) => ({
+      ...manifest,
+      project_id: projectId,
+      name,
+      created_at: new Date().toISOString(),
+    }))
+    return { success: true, projectPath: target, projectId }
+  } catch (error) {
+    console.error('[ProjectManager] Error copying project:', error)
+    return failed(error)
+  }
+}

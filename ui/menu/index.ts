@@ -1,0 +1,3 @@
+export { MenuBar } from './menu-bar'
+export { useOfferToMenu } from './needs'
+export { openOtherProject, useMenuProjects } from './requests'
