@@ -29,7 +29,8 @@ export function expressionOffsets(
         time,
         baseOf(property),
         duration,
-        { ...context, thisProperty: property },
+        // Lists of layers are made only for code that reads them, which a copy would already do.
+        Object.assign(Object.create(context), { thisProperty: property }),
       )
     } catch (error) {
       console.warn('[Expressions] Evaluation failed:', property, error)

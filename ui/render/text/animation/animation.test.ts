@@ -1,0 +1,113 @@
+import { describe, expect, test } from 'vitest'
+import type { AnimatedTextUnit, TextAnimator } from '.'
+import {
+  applyTextAnimationPreset,
+  applyTextAnimators,
+  seededPermutation,
+  TEXT_ANIMATOR_PRESETS,
+  wordInStyle,
+  wordLevelStyles,
+} from '.'
+
+const seen = (units: AnimatedTextUnit[]) =>
+  units.filter(({ text, style }) => /\S/.test(text) && style.opacity !== 0 && style.display !== 'none').length
+const words = 'eins zwei drei vier'
+
+describe('words', () => {
+  test.each([
+    [0, 1],
+    [0.24, 1],
+    [0.25, 2],
+    [0.5, 3],
+    [0.75, 4],
+  ])('a typewriter of 1 s has written at %s s %s of four', (time, count) => {
+    expect(seen(wordLevelStyles(words, time, {}, { presetId: 'typewriter-in' }))).toBe(count)
+  })
+
+  test('words with times of their own wait in their place, or make the box grow', () => {
+    const wordTimes = [0, 1, 2, 3]
+    const typewriter = { presetId: 'typewriter-in' }
+    expect(seen(wordLevelStyles(words, 1.5, { wordTimes }, typewriter))).toBe(2)
+    const growing = wordLevelStyles(words, 1.5, { wordTimes, bgBoxEnabled: true, bgBoxFollowsWords: true })
+    expect(growing.map(({ style }) => style.display === 'none')).toEqual([
+      false,
+      false,
+      false,
+      true,
+      true,
+      true,
+      true,
+    ])
+  })
+
+  test('the spoken word is marked, also before the first and after the last', () => {
+    const props = { wordActive: { color: 'red', after: 'grey', times: [1, 2, 3, 4] } }
+    const colours = (time: number) =>
+      wordLevelStyles(words, time, props).flatMap(({ text, style }) => (/\S/.test(text) ? [style.color] : []))
+    expect(colours(0.5)).toEqual(['red', 'grey', 'grey', 'grey'])
+    expect(colours(2)).toEqual([undefined, 'red', 'grey', 'grey'])
+    expect(colours(10)).toEqual([undefined, undefined, undefined, 'red'])
+  })
+
+  test('later ranges of styles lie over earlier ones', () => {
+    const wordStyles = [
+      { from: 0, to: 3, color: 'red', scale: 2 },
+      { from: 2, color: 'blue' },
+    ]
+    const third = wordLevelStyles(words, 0, { wordStyles })[4]!
+    expect(third.style).toEqual({ color: 'blue', fontSize: '2em' })
+  })
+
+  test('a popping word overshoots, and a word without a way in is there at once', () => {
+    expect(wordInStyle(0.06, { type: 'pop' })).toMatchObject({ opacity: 1 })
+    expect(wordInStyle(0.09, { type: 'pop' }).transform).toBe('scale(1.026)')
+    expect(wordInStyle(0, { durationS: 0 })).toEqual({})
+  })
+})
+
+describe('animators', () => {
+  const square = (properties: TextAnimator['properties'], extra = {}): TextAnimator => ({
+    rangeSelector: { start: 0, end: 100, ...extra },
+    properties,
+  })
+
+  test('move the pieces inside their range by its amount', () => {
+    const ramp = applyTextAnimators('a bc', [square({ posX: 10 }, { shape: 'rampUp' })], 0, 5)!
+    expect(ramp.map(({ transforms }) => transforms.translateX)).toEqual([0, undefined, 5, 10])
+  })
+
+  test('several of them add their moves and multiply scales and opacities', () => {
+    const both = [square({ scaleX: 50, posX: 3, opacity: 50 }), square({ scaleX: 200, posX: 4, opacity: 50 })]
+    expect(applyTextAnimators('a', both, 0, 5)![0]).toMatchObject({
+      transforms: { scaleX: 1, translateX: 7 },
+      style: { opacity: 0.25 },
+    })
+    expect(applyTextAnimators('a', [{ enabled: false }], 0, 5)).toBeNull()
+  })
+
+  test('the short form changes one property', () => {
+    const short: TextAnimator = { property: 'opacity', targetValue: 0, rangeStart: 50, rangeType: 'word' }
+    expect(seen(applyTextAnimators('eins zwei', [short], 0, 5)!)).toBe(1)
+  })
+
+  test('every preset that uncovers a text starts without it and ends with all of it at rest', () => {
+    const text = 'Ein Titel\nin zwei Zeilen'
+    for (const { id, offsetKeyframes } of TEXT_ANIMATOR_PRESETS) {
+      if (!offsetKeyframes) continue
+      expect(seen(applyTextAnimationPreset(text, id, 0, 4)!), id).toBe(0)
+      for (const { transforms, style } of applyTextAnimationPreset(text, id, 4, 4)!) {
+        expect(style.opacity ?? 1, id).toBe(1)
+        expect(transforms.translateY || 0, id).toBe(0)
+      }
+    }
+    const halfway = seen(applyTextAnimationPreset('abcdefgh', 'typewriter', 2, 4)!)
+    expect(halfway).toBe(4)
+  })
+})
+
+test('a seeded order is an order, and the same again', () => {
+  const order = seededPermutation(5, 42)
+  expect(order.toSorted()).toEqual([0, 1, 2, 3, 4])
+  for (let seed = 0; seed < 40; seed++) seededPermutation(5, seed)
+  expect(seededPermutation(5, 42)).toEqual(order)
+})

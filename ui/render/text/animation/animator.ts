@@ -1,0 +1,173 @@
+import type { CSSProperties } from 'react'
+import { seededPermutation } from './seeded'
+import {
+  clamp01,
+  combineSelectorAmounts,
+  offsetKeyframeValue,
+  randomShift,
+  rangeSelectorAmount,
+  splitTextUnits,
+  wiggledAmount,
+} from './selector'
+import type {
+  AnimatedTextUnit,
+  AnimatorProperties,
+  TextAnimator,
+  TextRangeSelector,
+  UnitTransforms,
+} from './types'
+
+const BASES = { character: 'characters', word: 'words', line: 'lines' } as const
+
+/** Both forms of an animator as the full one. */
+function fullForm(animator: TextAnimator): { selector: TextRangeSelector; properties: AnimatorProperties } {
+  if (animator.rangeSelector)
+    return { selector: animator.rangeSelector, properties: animator.properties ?? {} }
+  const { rangeStart, rangeEnd, rangeShape, rangeType = 'character', randomOrder, seed } = animator
+  const { property = 'opacity', targetValue = 100 } = animator
+  return {
+    selector: {
+      start: rangeStart,
+      end: rangeEnd,
+      shape: rangeShape,
+      basedOn: BASES[rangeType],
+      randomOrder,
+      seed,
+    },
+    properties: { [property]: targetValue },
+  }
+}
+
+function transformsAt(properties: AnimatorProperties, amount: number): UnitTransforms & { opacity?: number } {
+  const { posX, posY, posZ, scale, scaleX, scaleY, baselineShift, opacity, tracking, blur, lineSpacing } =
+    properties
+  const part = (value: number | undefined) => (value === undefined ? undefined : Number(value) * amount)
+  const factor = (percent = 100) => (100 + (Number(percent) - 100) * amount) / 100
+  const shift = part(baselineShift)
+  const isScaled = scale !== undefined || scaleX !== undefined || scaleY !== undefined
+  const moved: UnitTransforms & { opacity?: number } = {
+    translateX: part(posX),
+    translateY: shift === undefined ? part(posY) : (part(posY) ?? 0) + shift,
+    translateZ: part(posZ),
+    ...(isScaled && { scaleX: factor(scale ?? scaleX), scaleY: factor(scale ?? scaleY) }),
+    rotation: part(properties.rotation),
+    rotationX: part(properties.rotationX),
+    rotationY: part(properties.rotationY),
+    rotationZ: part(properties.rotationZ),
+    tracking: part(tracking),
+    blur: part(blur),
+    lineSpacing: part(lineSpacing),
+    fillColor: properties.fillColor,
+    strokeColor: properties.strokeColor,
+    strokeWidth: properties.strokeColor ? (properties.strokeWidth ?? 1) : undefined,
+    opacity: opacity === undefined ? undefined : 1 - amount * (1 - Number(opacity) / 100),
+  }
+  return Object.fromEntries(Object.entries(moved).filter(([, value]) => value !== undefined))
+}
+
+/** The style of a piece that is moved and coloured like this. */
+function styleOf(text: string, at: UnitTransforms & { opacity?: number }): CSSProperties {
+  const { translateX = 0, translateY = 0, translateZ = 0, scaleX = 1, scaleY = 1 } = at
+  const { rotation = 0, rotationX = 0, rotationY = 0, rotationZ = 0, blur = 0 } = at
+  const transform = [
+    (rotationX || rotationY || rotationZ || translateZ) && 'perspective(800px)',
+    (translateX || translateY) && `translate(${translateX}px, ${translateY}px)`,
+    translateZ && `translateZ(${translateZ}px)`,
+    rotation && `rotate(${rotation}deg)`,
+    rotationX && `rotateX(${rotationX}deg)`,
+    rotationY && `rotateY(${rotationY}deg)`,
+    rotationZ && `rotateZ(${rotationZ}deg)`,
+    (scaleX !== 1 || scaleY !== 1) && `scale(${scaleX}, ${scaleY})`,
+  ].filter(Boolean)
+  return {
+    display: 'inline-block',
+    ...(transform.length && { transform: transform.join(' ') }),
+    ...(at.opacity !== undefined && { opacity: at.opacity }),
+    ...(blur > 0 && { filter: `blur(${blur}px)` }),
+    ...(at.tracking && { letterSpacing: `${at.tracking}px` }),
+    ...(at.lineSpacing && { lineHeight: 1 + at.lineSpacing / 100 }),
+    ...(at.fillColor && { color: at.fillColor }),
+    ...(at.strokeColor && { WebkitTextStroke: `${at.strokeWidth}px ${at.strokeColor}` }),
+    // A lone blank in a box of its own has no width otherwise.
+    ...(/^\s+$/.test(text) && { whiteSpace: 'pre' }),
+  }
+}
+
+type Moved = { text: string; at: (UnitTransforms & { opacity?: number }) | null }
+
+function moveUnits(text: string, animator: TextAnimator, time: number, clipDuration: number): Moved[] {
+  const { selector, properties } = fullForm(animator)
+  const units = splitTextUnits(text, selector.basedOn)
+  const isByCharacter = !selector.basedOn || selector.basedOn === 'characters'
+  const count = isByCharacter ? units.filter(({ isSpace }) => !isSpace).length : units.length
+  const progress = clamp01(time / Math.max(clipDuration, 0.01))
+  const offset = animator.offsetKeyframes?.length
+    ? offsetKeyframeValue(animator.offsetKeyframes, progress)
+    : (animator.offset ?? 0) * progress
+
+  let counted = 0
+  return units.map((unit) => {
+    if (isByCharacter && unit.isSpace) return { text: unit.text, at: null }
+    const index = isByCharacter ? counted++ : unit.index
+    const amountOf = (from: TextRangeSelector) => {
+      const isShuffled = from.randomOrder && from.uncovers
+      const place = isShuffled ? seededPermutation(count, from.seed ?? 0)[index]! : index
+      const shift = from.randomOrder && !isShuffled ? randomShift(index, from.seed) : 0
+      return rangeSelectorAmount(place, count, from, offset + shift, { time, clipDuration })
+    }
+    let amount = amountOf(selector)
+    for (const additional of animator.additionalSelectors ?? [])
+      if (additional.enabled !== false)
+        amount = combineSelectorAmounts(amount, amountOf(additional), additional.mode)
+    if (animator.wigglySelector) amount = wiggledAmount(amount, index, time, animator.wigglySelector)
+    return { text: unit.text, at: transformsAt(properties, amount) }
+  })
+}
+
+const ADDED = [
+  'translateX',
+  'translateY',
+  'translateZ',
+  'rotation',
+  'rotationX',
+  'rotationY',
+  'rotationZ',
+  'tracking',
+  'blur',
+] as const
+const MULTIPLIED = ['scaleX', 'scaleY', 'opacity'] as const
+
+function together(all: NonNullable<Moved['at']>[]): NonNullable<Moved['at']> {
+  const sum = Object.assign({}, ...all) as NonNullable<Moved['at']>
+  for (const key of ADDED)
+    if (sum[key] !== undefined) sum[key] = all.reduce((total, at) => total + (at[key] ?? 0), 0)
+  for (const key of MULTIPLIED)
+    if (sum[key] !== undefined) sum[key] = all.reduce((product, at) => product * (at[key] ?? 1), 1)
+  return sum
+}
+
+/** The pieces of a text under all its animators at a time; null when none animates it. */
+export function applyTextAnimators(
+  text: string,
+  animators: readonly TextAnimator[],
+  time: number,
+  clipDuration: number,
+): AnimatedTextUnit[] | null {
+  const results = animators
+    .filter(({ enabled }) => enabled !== false)
+    .map((animator) => moveUnits(text, animator, time, clipDuration))
+  if (!results[0]?.length) return null
+  return results[0].map(({ text: piece }, i) => {
+    const all = results.flatMap((units) => units[i]?.at ?? [])
+    if (!all.length) return { text: piece, style: {}, transforms: {} }
+    const { opacity, ...transforms } = together(all)
+    return { text: piece, style: styleOf(piece, { ...transforms, opacity }), transforms }
+  })
+}
+
+export const applyTextAnimator = (
+  text: string,
+  animator: TextAnimator | null | undefined,
+  time: number,
+  clipDuration: number,
+) => (animator ? applyTextAnimators(text, [animator], time, clipDuration) : null)

@@ -1,0 +1,7 @@
+export * from './animator'
+export * from './presets'
+export * from './seeded'
+export * from './selector'
+export type * from './types'
+export * from './word-in'
+export * from './words'

@@ -1,0 +1,29 @@
+import { seededRandom } from '@/common/random'
+import { clamp01 } from './selector'
+
+const MOST_KEPT = 32
+const permutations = new Map<string, readonly number[]>()
+
+/** 0 to n − 1 in an order that is always the same for a seed. */
+export function seededPermutation(n: number, seed: number): readonly number[] {
+  const key = `${n}:${seed}`
+  const known = permutations.get(key)
+  if (known) return known
+  const random = seededRandom(seed)
+  const order = Array.from({ length: n }, (_, i) => i)
+  for (let i = n - 1; i > 0; i--) {
+    const j = Math.floor(random() * (i + 1))
+    ;[order[i], order[j]] = [order[j]!, order[i]!]
+  }
+  if (permutations.size >= MOST_KEPT) permutations.delete(permutations.keys().next().value!)
+  permutations.set(key, order)
+  return order
+}
+
+const smoothstep = (t: number) => t * t * (3 - 2 * t)
+
+/** Bends an amount towards a soft curve, by its own percentage above and below the middle. */
+export function easeSelectorAmount(amount: number, easeHigh: number, easeLow: number): number {
+  const weight = clamp01((amount >= 0.5 ? easeHigh : easeLow) / 100)
+  return amount + (smoothstep(amount) - amount) * weight
+}

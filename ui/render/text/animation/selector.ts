@@ -1,0 +1,114 @@
+import { ExpressionEngine } from '@/ui/render/expressions'
+import type { OffsetKeyframe, TextRangeSelector, TextUnit, UnitBase, WigglySelector } from './types'
+
+export const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
+
+export function splitTextUnits(text: string, basedOn: UnitBase | undefined): TextUnit[] {
+  const parts = basedOn === 'words' ? text.split(/(\s+)/) : basedOn === 'lines' ? text.split('\n') : [...text]
+  const isSpace = (part: string) =>
+    basedOn === 'words' ? /^\s+$/.test(part) : basedOn === 'lines' ? false : part === ' '
+  return parts.map((part, index) => ({ text: part, index, isSpace: isSpace(part) }))
+}
+
+const SHAPES: Readonly<Record<string, (f: number) => number>> = {
+  smooth: (f) => 0.5 - 0.5 * Math.cos(2 * Math.PI * f),
+  rampUp: (f) => f,
+  rampDown: (f) => 1 - f,
+  triangle: (f) => (f < 0.5 ? 2 * f : 2 * (1 - f)),
+  round: (f) => Math.sin(Math.PI * f),
+}
+
+export const selectorShapeAt = (shape: string | undefined, position: number) =>
+  shape && Object.hasOwn(SHAPES, shape) ? SHAPES[shape]!(position) : 1
+
+/** How much a unit is animated, by its place in the selector's range. */
+export function rangeShapeAmount(
+  index: number,
+  count: number,
+  selector: TextRangeSelector,
+  offset: number,
+): number {
+  const position = count > 1 ? (index / (count - 1)) * 100 : 50
+  const low = (selector.start ?? 0) + offset
+  const high = (selector.end ?? 100) + offset
+  if (selector.uncovers) {
+    if (position >= high) return 1
+    const f = position > low ? (position - low) / (high - low) : 0
+    return f * f * (3 - 2 * f)
+  }
+  if (position < low || position > high || high <= low) return 0
+  return selectorShapeAt(selector.shape, (position - low) / (high - low))
+}
+
+export function rangeSelectorAmount(
+  index: number,
+  count: number,
+  selector: TextRangeSelector,
+  offset: number,
+  context: { time?: number; clipDuration?: number } = {},
+): number {
+  const amount = rangeShapeAmount(index, count, selector, offset)
+  if (selector.type !== 'expression' || !selector.expression) return amount
+  const params = {
+    __customCode: selector.expression,
+    textIndex: index,
+    unitIndex: index,
+    textTotal: count,
+    totalUnits: count,
+    selectorValue: amount,
+  }
+  const { time = 0, clipDuration = 1 } = context
+  return clamp01(
+    ExpressionEngine('custom', params, time, amount, clipDuration, {
+      ...context,
+      thisProperty: 'rangeSelector',
+    }),
+  )
+}
+
+const MODES: Readonly<Record<string, (a: number, b: number) => number>> = {
+  subtract: (a, b) => a - b,
+  intersect: (a, b) => a * b,
+  min: Math.min,
+  max: Math.max,
+  difference: (a, b) => Math.abs(a - b),
+}
+
+export const combineSelectorAmounts = (a: number, b: number, mode?: string) =>
+  clamp01(mode && Object.hasOwn(MODES, mode) ? MODES[mode]!(a, b) : a + b)
+
+const EASINGS: Readonly<Record<string, (r: number) => number>> = {
+  'ease-out': (r) => 1 - (1 - r) ** 3,
+  'ease-in': (r) => r ** 3,
+  'ease-in-out': (r) => (r < 0.5 ? 4 * r ** 3 : 1 - (2 - 2 * r) ** 3 / 2),
+}
+
+/** The offset of a selector in percent; the later keyframe shapes the way to itself. */
+export function offsetKeyframeValue(
+  keyframes: readonly OffsetKeyframe[] | undefined,
+  progress: number,
+): number {
+  const first = keyframes?.[0]
+  const last = keyframes?.at(-1)
+  if (!keyframes || !first || !last) return 0
+  if (progress <= first.time) return first.value
+  const next = keyframes.find(({ time }) => time >= progress)
+  if (!next) return last.value
+  const previous = keyframes[keyframes.indexOf(next) - 1]!
+  const r = (progress - previous.time) / (next.time - previous.time || 1)
+  const eased = next.easing && Object.hasOwn(EASINGS, next.easing) ? EASINGS[next.easing]!(r) : r
+  return previous.value + (next.value - previous.value) * eased
+}
+
+/** Shifts each unit's offset by up to 30 percent, always alike for the same seed. */
+export function randomShift(index: number, seed = 0): number {
+  const hash = Math.sin(12.9898 * index + 78.233 * seed) * 43758.5453
+  return 0.3 * ((hash - Math.floor(hash)) * 200 - 100)
+}
+
+export function wiggledAmount(amount: number, index: number, time: number, wiggly: WigglySelector): number {
+  const { frequency, spatial, maxAmount } = wiggly
+  const phase = index * (1 - (spatial || 50) / 100) * 2 * Math.PI
+  const wave = Math.sin(time * (frequency || 2) + phase)
+  return clamp01(amount + (0.5 * wave * (maxAmount || 100)) / 100)
+}

@@ -1,0 +1,73 @@
+import type { CSSProperties } from 'react'
+import { clamp01 } from './selector'
+
+export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
+export type TextInPreset = (typeof TEXT_IN_PRESETS)[number]
+
+export const TEXT_IN_PRESET_DEFAULTS: Readonly<
+  Record<TextInPreset, { durationS: number; dx: number; dy: number }>
+> = {
+  fade: { durationS: 0.15, dx: 0, dy: 0 },
+  'fade-slide': { durationS: 0.15, dx: 30, dy: 0 },
+  pop: { durationS: 0.12, dx: 0, dy: 0 },
+  rise: { durationS: 0.15, dx: 0, dy: 20 },
+}
+
+export const TEXT_IN_EASINGS: Readonly<Record<string, (x: number) => number>> = {
+  linear: (x) => x,
+  'ease-in': (x) => x ** 3,
+  'ease-out': (x) => 1 - (1 - x) ** 3,
+  'ease-in-out': (x) => (x < 0.5 ? 4 * x ** 3 : 1 - (-2 * x + 2) ** 3 / 2),
+  'back-out': (x) => 1 + 2.70158 * (x - 1) ** 3 + 1.70158 * (x - 1) ** 2,
+}
+
+export interface WordAnimation {
+  type?: string
+  durationS?: number
+  dx?: number
+  dy?: number
+  easing?: string
+  fromScale?: number
+}
+
+const given = (value: unknown, fallback: number) =>
+  value == null || value === '' || !Number.isFinite(Number(value)) ? fallback : Number(value)
+
+export function resolveTextInPreset(animation: WordAnimation | null | undefined) {
+  const type = TEXT_IN_PRESETS.find((name) => name === animation?.type) ?? 'fade'
+  const defaults = TEXT_IN_PRESET_DEFAULTS[type]
+  const wanted = animation?.easing ?? ''
+  return {
+    type,
+    durationS: Math.max(0, given(animation?.durationS, defaults.durationS)),
+    dx: given(animation?.dx, defaults.dx),
+    dy: given(animation?.dy, defaults.dy),
+    easing: Object.hasOwn(TEXT_IN_EASINGS, wanted) ? wanted : type === 'pop' ? 'back-out' : 'ease-out',
+    fromScale: Math.min(1, Math.max(0.05, given(animation?.fromScale, 0.6))),
+  }
+}
+
+const short = (value: number) => Number(value.toFixed(3))
+
+export function textInPresetPose(
+  preset: ReturnType<typeof resolveTextInPreset>,
+  amount: number,
+): CSSProperties {
+  if (preset.type === 'pop')
+    return { transform: `scale(${short(preset.fromScale + (1 - preset.fromScale) * amount)})` }
+  const x = short(preset.dx * (1 - amount))
+  const y = short(preset.dy * (1 - amount))
+  return x || y ? { transform: `translate(${x}px, ${y}px)` } : {}
+}
+
+/** How a word comes in, by the time since its start. Before that it only keeps its place. */
+export function wordInStyle(sinceStart: number, animation: WordAnimation | null | undefined): CSSProperties {
+  const preset = resolveTextInPreset(animation)
+  if (sinceStart < 0) return { ...textInPresetPose(preset, 0), opacity: 0 }
+  const progress = preset.durationS > 0 ? clamp01(sinceStart / preset.durationS) : 1
+  if (progress >= 1) return {}
+  return {
+    ...textInPresetPose(preset, TEXT_IN_EASINGS[preset.easing]!(progress)),
+    opacity: preset.type === 'pop' ? Math.min(1, progress * 2) : progress,
+  }
+}

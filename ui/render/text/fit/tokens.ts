@@ -1,0 +1,78 @@
+export interface WordStyle {
+  /** Place of the first word, counted from 0. */
+  from: number
+  to?: number
+  scale?: number
+  fontStyle?: string
+  fontWeight?: string | number
+  [key: string]: unknown
+}
+
+export interface FitStyle {
+  fontFamily?: string
+  fontWeight?: string | number
+  italic?: boolean
+  letterSpacing?: number
+  lineHeight?: number
+  textTransform?: string
+  wordStyles?: readonly WordStyle[] | null
+  autoWrap?: boolean
+}
+
+export interface FitToken {
+  /** White space between words. */
+  gap: boolean
+  text: string
+  /** Place in the text's list of words and gaps. */
+  part: number
+  scale: number
+  italic: boolean
+  weight?: string | number
+}
+
+export const isItalic = (fontStyle: unknown) => fontStyle === 'italic' || fontStyle === 'oblique'
+
+export function applyTextTransform(text: string, transform?: string): string {
+  if (transform === 'uppercase') return text.toUpperCase()
+  if (transform === 'lowercase') return text.toLowerCase()
+  return transform === 'capitalize' ? text.replace(/(^|\s)\S/g, (start) => start.toUpperCase()) : text
+}
+
+/** Words and the white space between them, without empty parts. */
+export const splitWords = (text: string) => text.split(/(\s+)/).filter(Boolean)
+
+export function wordStyleAt(styles: FitStyle['wordStyles'], index: number) {
+  const found: { scale?: number; italic?: boolean; weight?: string | number } = {}
+  for (const { from, to, scale, fontStyle, fontWeight } of Array.isArray(styles) ? styles : []) {
+    const last = Number.isFinite(to) ? to! : from
+    if (!Number.isFinite(from) || index < from || index > last) continue
+    if (Number.isFinite(scale) && scale! > 0) found.scale = scale
+    if (fontStyle) found.italic = isItalic(fontStyle)
+    if (fontWeight) found.weight = fontWeight
+  }
+  return found
+}
+
+/** The text as paragraphs of words and gaps. */
+export function tokenizeFitText(text: string | null | undefined, style: FitStyle) {
+  const parts = splitWords(text ?? '')
+  const paragraphs: FitToken[][] = [[]]
+  let word = 0
+  for (const [part, content] of parts.entries()) {
+    const common = { part, scale: 1, italic: Boolean(style.italic), weight: style.fontWeight }
+    if (/\S/.test(content)) {
+      const {
+        scale = 1,
+        italic = common.italic,
+        weight = common.weight,
+      } = wordStyleAt(style.wordStyles, word++)
+      const shown = applyTextTransform(content, style.textTransform)
+      paragraphs.at(-1)!.push({ gap: false, text: shown, part, scale, italic, weight })
+      continue
+    }
+    const breaks = content.split('\n').length - 1
+    if (breaks) for (let i = 0; i < breaks; i++) paragraphs.push([])
+    else paragraphs.at(-1)!.push({ ...common, gap: true, text: content })
+  }
+  return { parts, paragraphs }
+}
