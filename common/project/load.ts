@@ -156,8 +156,12 @@ export function buildMediaItemsFromAssets({
   timelineMedia?: readonly MediaItem[] | null
 }): { mediaItems: MediaItem[]; recovered: MediaItem[] } {
   const known = new Map((timelineMedia ?? []).map((entry) => [entry.id, entry]))
+  // Files that were copied side by side stand in the index as they were done, not as they were chosen.
+  const places = new Map([...known.keys()].map((id, place) => [id, place]))
+  const placeOf = (uuid: string) => places.get(uuid) ?? known.size
   const items = Object.entries(assetsIndex)
     .filter(([uuid, asset]) => known.has(uuid) || !asset.removed)
+    .sort(([a], [b]) => placeOf(a) - placeOf(b))
     .map(([uuid, asset]) => itemOfAsset(uuid, asset, projectPath, known.get(uuid)))
   const skipIds = new Set(Object.keys(assetsIndex))
   const recovered = mediaItemsFromTimeline({ projectPath, timelineMedia, skipIds })

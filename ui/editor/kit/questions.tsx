@@ -68,7 +68,10 @@ function QuestionDialog({ question, answer }: Asked) {
             onFocus={(event) => event.target.select()}
             onChange={(event) => setText(event.target.value)}
             onKeyDown={(event) => {
-              if (event.key === 'Enter') answer(text)
+              if (event.key !== 'Enter') return
+              // Otherwise the button that gets the focus back is pressed by the same key.
+              event.preventDefault()
+              answer(text)
             }}
             className={`${inputClass({ size: 'sm' })} mt-1`}
           />
