@@ -1,1 +1,3 @@
 export { TimelinePanel, type TimelinePanelProps } from './panel/timeline-panel'
+export { Timeline } from './timeline'
+export { TimelineToolbar } from './toolbar/timeline-toolbar'

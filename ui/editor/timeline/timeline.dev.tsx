@@ -9,7 +9,7 @@ import {
   PlayheadContext,
   TimelineZoom,
 } from '@/ui/editor/state'
-import { TimelinePanel } from './index'
+import { Timeline } from './index'
 
 const clip = (
   id: string,
@@ -149,7 +149,7 @@ export default function TimelineDevPage() {
         <div className="flex h-full flex-col">
           <div className="h-40 shrink-0" />
           <div className="min-h-0 flex-1">
-            <TimelinePanel />
+            <Timeline />
           </div>
         </div>
       </PlayheadContext>

@@ -10,6 +10,7 @@ import { useStage } from '../stage'
 import { TrackRow } from '../track/track-row'
 import { Marquee, SnapLine } from './drag-overlay'
 import { useClipHover } from './hover'
+import { InsertMenus } from './insert-menus'
 import { ParentLinkArrows } from './parent-arrows'
 import { PlayheadLine } from './playhead-line'
 import { rowTops } from './row-tops'
@@ -53,6 +54,7 @@ export function TimelineBody({ rows, tracks }: Props) {
 
   const press = ({ nativeEvent: event, target }: PointerEvent) => {
     if ((target as Element).closest('[data-header], button, input')) return
+    hover.leave()
     if (!pressClip(stage, event)) pressLane(stage, marquee, event)
   }
 
@@ -74,7 +76,9 @@ export function TimelineBody({ rows, tracks }: Props) {
             <div
               style={{ width: HEADER_WIDTH }}
               className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
-            />
+            >
+              {!stage.secondary && <InsertMenus />}
+            </div>
             <TimelineRuler view={view} />
           </div>
         </div>
@@ -93,7 +97,7 @@ export function TimelineBody({ rows, tracks }: Props) {
             const clip = clipUnder(stage, event.target)?.clip
             if (!clip) return
             event.preventDefault()
-            stage.hover.set(null)
+            hover.leave()
             stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
           }}
           onPointerMove={hover.move}

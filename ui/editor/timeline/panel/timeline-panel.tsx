@@ -8,11 +8,15 @@ import { NO_FILTER, shownTracks } from '../track-filter'
 import '../timeline.css'
 import { CompositionTabs } from './composition-tabs'
 import { DragOverlay } from './drag-overlay'
+import { FileDropZone } from './file-drop-zone'
 import { HoverCard } from './hover-card'
 import { useTimelineKeys } from './keys'
 import { NewTrackZones } from './new-track-zones'
+import { OpenOverlay } from './overlays'
 import { useSearchOpen } from './panel-events'
+import { PrecompBreadcrumbs } from './precomp-breadcrumbs'
 import { TimelineBody } from './timeline-body'
+import { TrackListHeaderBar } from './track-list-header'
 import { useWheelAndZoom } from './viewport'
 
 export interface TimelinePanelProps {
@@ -31,7 +35,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
   const panel = useRef<HTMLDivElement>(null)
   const tracks = useEditorSelector((state) => panelTracks(state, compositionId))
   const shyMode = useEditorSelector((state) => state.shyMode)
-  const [filter] = useState(NO_FILTER)
+  const [filter, setFilter] = useState(NO_FILTER)
   const rows = useMemo(() => shownTracks(tracks, filter, shyMode), [tracks, filter, shyMode])
   const facts = useProvidedClipFacts()
   const [searchOpen, setSearchOpen] = useSearchOpen()
@@ -43,6 +47,8 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
       <ClipFactsContext value={facts}>
         <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
           {!isPancakeSecondary && <CompositionTabs />}
+          {!isPancakeSecondary && <PrecompBreadcrumbs />}
+          {!isPancakeSecondary && <TrackListHeaderBar tracks={tracks} filter={filter} onFilter={setFilter} />}
           {searchOpen && (
             <TimelineSearchBar
               tracks={tracks}
@@ -53,11 +59,14 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
               }}
             />
           )}
-          <TimelineBody rows={rows} tracks={tracks} />
+          <FileDropZone>
+            <TimelineBody rows={rows} tracks={tracks} />
+          </FileDropZone>
           {!isPancakeSecondary && <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />}
           <DragOverlay />
           <HoverCard />
           <ClipHoverControls />
+          <OpenOverlay />
         </div>
       </ClipFactsContext>
     </StageContext>

@@ -1,0 +1,193 @@
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
+import type { Stage } from '../stage'
+
+const LABEL_COLORS: [name: string, color: string | null][] = [
+  ['Rot', '#ef4444'],
+  ['Orange', '#f59e0b'],
+  ['Grün', '#22c55e'],
+  ['Blau', '#3b82f6'],
+  ['Violett', '#a855f7'],
+  ['Rosa', '#ec4899'],
+  ['Cyan', '#06b6d4'],
+  ['Keine', null],
+]
+
+interface Context {
+  stage: Stage
+  clip: TimelineClip
+  track: TimelineTrack
+  swatch(color: string | null): React.ReactNode
+}
+
+type Build = (context: Context) => MenuEntry
+
+/** An entry that sends one edit for the clip. */
+const edit =
+  (type: string, item: Omit<MenuItem, 'onSelect'>, payload: object = {}): Build =>
+  ({ stage, clip, track }) => ({
+    ...item,
+    onSelect: () =>
+      stage.editor.dispatch({ type, payload: { clipId: clip.id, trackId: track.id, ...payload } }),
+  })
+
+const isLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
+
+function parentEntries({ stage, clip }: Context): MenuEntry[] {
+  const setParent = (parentClipId: string | null) =>
+    stage.editor.dispatch({ type: 'SET_PARENT_CLIP', payload: { clipId: clip.id, parentClipId } })
+  const others = stage.tracks().flatMap((track) =>
+    track.clips
+      .filter((other) => other.id !== clip.id)
+      .map((other) => ({
+        label: other.title || other.id,
+        hint: track.name,
+        checked: other.id === clip.parentClipId,
+        onSelect: () => setParent(other.id),
+      })),
+  )
+  if (!others.length) return [{ label: 'Keine anderen Clips', disabled: true }]
+  return [
+    clip.parentClipId
+      ? { label: 'Clear Parent', icon: 'link_off', danger: true, onSelect: () => setParent(null) }
+      : null,
+    clip.parentClipId ? 'divider' : null,
+    ...others,
+  ]
+}
+
+const canReplace = ({ type }: TimelineClip) => type === 'video' || type === 'image' || type === 'audio'
+const isPrecomp = ({ type, compositionId }: TimelineClip) => type === 'precomp' && Boolean(compositionId)
+
+const ENTRIES: Build[] = [
+  (context) =>
+    context.clip.type === 'video' &&
+    edit('EXTRACT_AUDIO_FROM_CLIP', { label: 'Extract Audio', icon: 'audio' })(context),
+  (context) => {
+    const locked = isLocked(context.clip)
+    const label = locked ? 'Delete (locked)' : 'Delete'
+    return edit('DELETE_CLIP', { label, icon: 'delete', danger: true, disabled: locked, hint: 'Entf' })(
+      context,
+    )
+  },
+  (context) => {
+    const locked = isLocked(context.clip)
+    const label = locked ? 'Ripple Delete (locked)' : 'Ripple Delete'
+    const item = { label, icon: 'delete_sweep', danger: true, disabled: locked }
+    return edit('DELETE_CLIP', item, { forceRipple: true })(context)
+  },
+  edit('DUPLICATE_CLIP', { label: 'Duplicate', icon: 'copy' }),
+  ({ stage, clip }) =>
+    canReplace(clip) && {
+      label: 'Replace Source...',
+      icon: 'transitions',
+      onSelect: () => stage.overlay.set({ kind: 'replaceSource', clipId: clip.id }),
+    },
+  ({ stage, clip }) =>
+    stage.editor.openRenderReplace && {
+      label: 'Rendern und ersetzen…',
+      icon: 'movie_edit',
+      onSelect: () => stage.editor.openRenderReplace?.(clip),
+    },
+  edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' }),
+  ({ stage: { editor }, clip }) => {
+    const { colorClipboard, selectedClipIds, selectedClipId } = editor.getState()
+    return {
+      label: 'Farbkorrektur einfügen',
+      icon: 'content_paste',
+      disabled: !colorClipboard,
+      onSelect() {
+        const selection = selectedClipIds.length ? selectedClipIds : [selectedClipId]
+        if (!selection.includes(clip.id)) editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+        editor.dispatch({ type: 'PASTE_COLOR_GRADE' })
+      },
+    }
+  },
+  () => 'divider',
+  (context) => {
+    const { disabled } = context.clip
+    const item = { label: disabled ? 'Show Clip' : 'Hide Clip', icon: disabled ? 'eye-off' : 'eye' }
+    return edit('TOGGLE_CLIP_VISIBILITY', item)(context)
+  },
+  (context) => {
+    const solo = context.stage.editor.getState().soloClipId === context.clip.id
+    return edit('TOGGLE_CLIP_SOLO', { label: solo ? 'Unsolo' : 'Solo Clip', icon: 'solo', active: solo })(
+      context,
+    )
+  },
+  (context) =>
+    edit('TOGGLE_CLIP_SHY', { label: 'Shy', icon: 'visibility_lock', checked: context.clip.shy === true })(
+      context,
+    ),
+  (context) => {
+    const locked = isLocked(context.clip)
+    const item = { label: locked ? 'Unlock' : 'Lock', icon: locked ? 'lock' : 'unlock' }
+    return edit('UPDATE_CLIP_PROPS', item, { props: { locked: !locked } })(context)
+  },
+  (context) =>
+    edit('TOGGLE_GUIDE_LAYER', {
+      label: 'Guide Layer',
+      icon: 'frame_inspect',
+      checked: context.clip.guideLayer === true,
+    })(context),
+  () => 'divider',
+  ({ stage }) => ({
+    label: 'Pre-compose',
+    icon: 'layers',
+    onSelect: () => stage.overlay.set({ kind: 'preCompose' }),
+  }),
+  ({ stage, clip }) => ({
+    label: 'Time Stretch...',
+    icon: 'rate-stretch',
+    onSelect: () => stage.overlay.set({ kind: 'timeStretch', clipId: clip.id }),
+  }),
+  ({ stage }) =>
+    stage.editor.getState().selectedClipIds.length > 1 && {
+      label: 'Sequence Layers',
+      icon: 'stacked_line_chart',
+      onSelect: () => stage.overlay.set({ kind: 'sequenceLayers' }),
+    },
+  ({ stage }) => ({
+    label: 'Wiggler',
+    icon: 'waves',
+    onSelect: () => stage.overlay.set({ kind: 'wiggler' }),
+  }),
+  (context) =>
+    isPrecomp(context.clip) &&
+    edit(
+      'OPEN_PRECOMP',
+      { label: 'Open Composition', icon: 'open_in_full' },
+      { compositionId: context.clip.compositionId },
+    )(context),
+  (context) =>
+    isPrecomp(context.clip) &&
+    edit('FLATTEN_COMPOSITION', { label: 'Flatten Composition', icon: 'layers_clear' })(context),
+  (context) => ({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) }),
+  ({ stage: { editor }, clip }) =>
+    clip.mediaId
+      ? {
+          label: 'Reveal in Project',
+          icon: 'folder',
+          onSelect: () => editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId } }),
+        }
+      : null,
+  ({ stage, clip }) => ({
+    label: clip.notes ? 'Notes...' : 'Notes',
+    icon: 'sticky_note_2',
+    onSelect: () => stage.overlay.set({ kind: 'notes', clipId: clip.id }),
+  }),
+  ({ stage, clip, swatch }) => ({
+    label: 'Label-Farbe',
+    icon: 'palette',
+    items: LABEL_COLORS.map(([name, color]) => ({
+      label: name,
+      title: color ?? 'No color',
+      leading: swatch(color),
+      active: (clip.labelColor ?? null) === color,
+      onSelect: () =>
+        stage.editor.dispatch({ type: 'SET_CLIP_LABEL_COLOR', payload: { clipId: clip.id, color } }),
+    })),
+  }),
+]
+
+export const clipMenuEntries = (context: Context): MenuEntry[] => ENTRIES.map((build) => build(context))

@@ -1,0 +1,62 @@
+import type { EditorAction, Keyframe, TimelineClip } from '@/common/project'
+
+export interface WiggleProperty {
+  key: string
+  label: string
+  base: number
+}
+
+export const WIGGLE_PROPERTIES: WiggleProperty[] = [
+  { key: 'posX', label: 'Position X', base: 0 },
+  { key: 'posY', label: 'Position Y', base: 0 },
+  { key: 'scaleX', label: 'Scale X', base: 100 },
+  { key: 'scaleY', label: 'Scale Y', base: 100 },
+  { key: 'rotation', label: 'Rotation', base: 0 },
+  { key: 'opacity', label: 'Opacity', base: 100 },
+  { key: 'anchorX', label: 'Anchor X', base: 0 },
+  { key: 'anchorY', label: 'Anchor Y', base: 0 },
+]
+
+export interface WiggleSettings {
+  property: string
+  start: number
+  end: number
+  /** Keyframes a second. */
+  frequency: number
+  strength: number
+  noise: 'smooth' | 'jagged'
+}
+
+/** Random keyframes around a property's base value. */
+export function wiggleKeyframes(
+  { property, start, end, frequency, strength, noise }: WiggleSettings,
+  random: () => number = Math.random,
+): Keyframe<number>[] {
+  const count = Math.max(2, Math.round((end - start) * frequency))
+  const spacing = (end - start) / (count - 1)
+  const base = WIGGLE_PROPERTIES.find(({ key }) => key === property)?.base ?? 0
+  const offsets = Array.from({ length: count }, () => (random() * 2 - 1) * strength)
+  const smoothed = (index: number) => {
+    const near = offsets.slice(Math.max(0, index - 1), index + 2)
+    return near.reduce((sum, offset) => sum + offset, 0) / near.length
+  }
+  return offsets.map((offset, index) => ({
+    id: `wiggle-${index}`,
+    time: start + index * spacing,
+    value: base + (noise === 'smooth' ? smoothed(index) : offset),
+    easing: noise === 'smooth' ? 'ease-in-out' : 'linear',
+  }))
+}
+
+/** Puts the new keyframes in place of those that lay in their stretch. */
+export function wiggleAction(
+  clip: TimelineClip,
+  property: string,
+  keyframes: readonly Keyframe<number>[],
+): EditorAction {
+  const from = Math.min(...keyframes.map(({ time }) => time))
+  const to = Math.max(...keyframes.map(({ time }) => time))
+  const kept = (clip.keyframes?.[property] ?? []).filter(({ time }) => time < from || time > to)
+  const merged = [...kept, ...keyframes].sort((a, b) => a.time - b.time)
+  return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
+}

@@ -1,0 +1,143 @@
+import { type ComponentType, useCallback, useEffect } from 'react'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { shallowEqual, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { ContextMenu } from '@/ui/shell/kit'
+import { clipMenuEntries } from '../clip/clip-menu'
+import {
+  NotesDialog,
+  ProjectFormatDialog,
+  ReplaceSourceDialog,
+  TimeStretchDialog,
+} from '../dialogs/clip-dialogs'
+import { PreComposeDialog, SequenceLayersDialog } from '../dialogs/layer-dialogs'
+import { sequenceActions } from '../dialogs/sequence'
+import { wiggleAction } from '../dialogs/wiggle'
+import { WigglerDialog } from '../dialogs/wiggler-dialog'
+import { findClip } from '../selection'
+import { type Overlay, panelTracks, useStage } from '../stage'
+import { inOneStep } from '../transaction'
+
+const itself = <T,>(value: T) => value
+
+const Swatch = ({ color }: { color: string | null }) => (
+  <span
+    style={{ background: color ?? 'var(--color-surface)' }}
+    className="size-4 shrink-0 rounded-full ring-1 ring-text/20"
+  />
+)
+
+interface OpenedProps {
+  clip: TimelineClip
+  track: TimelineTrack
+  onClose(): void
+}
+
+function ClipMenu({ clip, track }: OpenedProps) {
+  const stage = useStage()
+  const overlay = stage.overlay.get()
+  const at = overlay && 'x' in overlay ? overlay : { x: 0, y: 0 }
+  const swatch = (color: string | null) => <Swatch color={color} />
+  // The chosen entry may open a dialog, which must not be closed with the menu.
+  const close = useCallback(() => {
+    if (stage.overlay.get()?.kind === 'clipMenu') stage.overlay.set(null)
+  }, [stage])
+  useEffect(() => {
+    const { area } = stage
+    area?.addEventListener('scroll', close)
+    return () => area?.removeEventListener('scroll', close)
+  }, [stage, close])
+  return (
+    <ContextMenu
+      at={at}
+      label={clip.title}
+      onClose={close}
+      entries={clipMenuEntries({ stage, clip, track, swatch })}
+    />
+  )
+}
+
+const useSelection = () =>
+  useEditorSelector(
+    ({ selectedClipIds, selectedClipId }) =>
+      selectedClipIds.length ? selectedClipIds : selectedClipId ? [selectedClipId] : [],
+    shallowEqual,
+  )
+
+function PreCompose({ onClose }: OpenedProps) {
+  const { editor } = useStage()
+  const clipIds = useSelection()
+  return (
+    <PreComposeDialog
+      clipCount={clipIds.length}
+      onCancel={onClose}
+      onConfirm={({ name }) => {
+        editor.dispatch({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name } })
+        onClose()
+      }}
+    />
+  )
+}
+
+function SequenceLayers({ onClose }: OpenedProps) {
+  const stage = useStage()
+  const clipIds = useSelection()
+  return (
+    <SequenceLayersDialog
+      clipCount={clipIds.length}
+      onCancel={onClose}
+      onConfirm={(settings) => {
+        const fps = stage.editor.getState().fps || 30
+        inOneStep(stage.editor, 'MOVE_CLIP', sequenceActions(stage.tracks(), clipIds, settings, fps))
+        onClose()
+      }}
+    />
+  )
+}
+
+function Wiggler({ clip, onClose }: OpenedProps) {
+  const { editor } = useStage()
+  return (
+    <WigglerDialog
+      clipDuration={clip.duration}
+      onCancel={onClose}
+      onConfirm={({ property, keyframes }) => {
+        editor.dispatch(wiggleAction(clip, property, keyframes))
+        onClose()
+      }}
+    />
+  )
+}
+
+const COMPONENTS: Record<Overlay['kind'], ComponentType<OpenedProps>> = {
+  clipMenu: ClipMenu,
+  preCompose: PreCompose,
+  wiggler: Wiggler,
+  sequenceLayers: SequenceLayers,
+  timeStretch: TimeStretchDialog,
+  replaceSource: ReplaceSourceDialog,
+  notes: NotesDialog,
+}
+
+/** The open menu or dialog of a clip; it goes when its clip goes. */
+export function OpenOverlay() {
+  const stage = useStage()
+  const overlay = useStoreSelector(stage.overlay, itself)
+  const format = useStoreSelector(stage.formatPrompt, itself)
+  const found = useEditorSelector((state) => {
+    if (!overlay) return null
+    const clipId = 'clipId' in overlay ? overlay.clipId : state.selectedClipId
+    return findClip(panelTracks(state, stage.compositionId), clipId)
+  }, shallowEqual)
+  const isGone = overlay !== null && !found
+  useEffect(() => {
+    if (isGone) stage.overlay.set(null)
+  }, [isGone, stage])
+
+  const Opened = overlay && COMPONENTS[overlay.kind]
+  return (
+    <>
+      {Opened && found && <Opened {...found} onClose={() => stage.overlay.set(null)} />}
+      {format && <ProjectFormatDialog format={format} onClose={() => stage.formatPrompt.set(null)} />}
+    </>
+  )
+}

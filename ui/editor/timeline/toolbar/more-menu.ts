@@ -1,0 +1,127 @@
+import type { EditorContextValue } from '@/ui/editor/state'
+import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
+import type { ToolbarFacts } from './facts'
+import type { ToolKey, ViewKey } from './fitting'
+import { jumpToMarker } from './jumps'
+import { toolsForMenu } from './tools'
+
+interface Context {
+  editor: EditorContextValue
+  facts: ToolbarFacts
+  hidden: readonly ToolKey[]
+  hiddenView: readonly ViewKey[]
+}
+
+function lastingEntries({ editor, facts }: Context): MenuEntry[] {
+  const { dispatch, getState, playhead } = editor
+  const toggle = (label: string, checked: boolean, type: string): MenuItem => ({
+    label,
+    checked,
+    onSelect: () => dispatch({ type }),
+  })
+  const ofSelection = (label: string, isEnabled: boolean, type: string): MenuItem => ({
+    label,
+    disabled: !isEnabled,
+    onSelect: () => dispatch({ type, payload: { clipIds: getState().selectedClipIds } }),
+  })
+  return [
+    toggle('Graph Editor', facts.graphEditor, 'TOGGLE_GRAPH_EDITOR'),
+    {
+      label: 'Insert Mode',
+      checked: facts.insertMode,
+      onSelect: () => dispatch({ type: 'SET_EDIT_MODE', payload: facts.insertMode ? 'overwrite' : 'insert' }),
+    },
+    'divider',
+    toggle('Frame Blending', facts.frameBlending, 'TOGGLE_COMP_FRAME_BLENDING'),
+    toggle('Shy Mode', facts.shyMode, 'TOGGLE_SHY_MODE'),
+    toggle('Work Area', facts.workArea, 'TOGGLE_WORK_AREA'),
+    toggle('Linked Selection', facts.linkedSelection, 'TOGGLE_LINKED_SELECTION'),
+    'divider',
+    {
+      label: 'RAM Preview',
+      checked: facts.hasRamPreview,
+      onSelect: () =>
+        dispatch({
+          type: facts.buildsRamPreview ? 'CLEAR_RAM_PREVIEW' : 'SET_RAM_PREVIEW_BUILDING',
+          payload: { building: true },
+        }),
+    },
+    {
+      label: 'Chapter Marker',
+      onSelect: () =>
+        dispatch({
+          type: 'ADD_MARKER',
+          payload: {
+            time: playhead.getTime(),
+            label: '',
+            color: 'var(--color-accent)',
+            category: 'chapter',
+            isChapter: true,
+          },
+        }),
+    },
+    {
+      label: 'Vorheriger Marker',
+      disabled: !facts.hasMarkers,
+      onSelect: () => jumpToMarker(editor, -1),
+    },
+    { label: 'Nächster Marker', disabled: !facts.hasMarkers, onSelect: () => jumpToMarker(editor, 1) },
+    {
+      label: 'Clear All Markers',
+      danger: true,
+      disabled: !facts.hasMarkers,
+      onSelect: () => dispatch({ type: 'CLEAR_ALL_MARKERS' }),
+    },
+    {
+      label: 'Freeze Frame',
+      disabled: !facts.canFreeze,
+      onSelect() {
+        const { tracks, selectedClipId: clipId } = getState()
+        const trackId = tracks.find((track) => track.clips.some(({ id }) => id === clipId))?.id
+        const payload = { clipId, trackId, freezeTime: playhead.getTime(), duration: 2 }
+        dispatch({ type: 'FREEZE_FRAME', payload })
+      },
+    },
+    'divider',
+    ofSelection('Group (Ctrl+G)', facts.canGroup, 'GROUP_CLIPS'),
+    ofSelection('Ungroup (Ctrl+Shift+G)', Boolean(facts.canUngroup), 'UNGROUP_CLIPS'),
+    ofSelection('Merge Clips', facts.canMerge, 'MERGE_CLIPS'),
+  ]
+}
+
+export function moreMenuEntries(context: Context): MenuEntry[] {
+  const { editor, facts, hidden, hiddenView } = context
+  const tools = toolsForMenu(hidden)
+  return [
+    ...(tools.length
+      ? [
+          { heading: 'Hidden Tools' },
+          ...tools.map((tool) => ({
+            label: tool.entry!,
+            icon: tool.icon,
+            checked: tool.isOn?.(facts),
+            disabled: tool.isEnabled?.(facts) === false,
+            onSelect: () => tool.run(editor),
+          })),
+          'divider' as const,
+        ]
+      : []),
+    ...(hiddenView.length
+      ? [
+          { heading: 'Hidden View Tools' },
+          hiddenView.includes('audioScrub') && {
+            label: 'Audio Scrub',
+            checked: facts.scrubs,
+            onSelect: () => editor.dispatch({ type: 'TOGGLE_AUDIO_SCRUB' }),
+          },
+          hiddenView.includes('fpsBadge') && {
+            label: 'Project FPS',
+            hint: String(facts.fps),
+            disabled: true,
+          },
+          'divider' as const,
+        ]
+      : []),
+    ...lastingEntries(context),
+  ]
+}

@@ -1,0 +1,200 @@
+import type { ToolMode } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playhead-edits'
+import type { ToolbarFacts } from './facts'
+import type { ToolKey } from './fitting'
+import { addKeyframes, jumpToKeyframe, jumpToMarker } from './jumps'
+
+export interface Tool {
+  key: ToolKey
+  icon: string
+  title: string
+  /** Name in the menu of what does not fit; without one it has no entry there. */
+  entry?: string
+  danger?: boolean
+  separator?: boolean
+  isEnabled?(facts: ToolbarFacts): boolean
+  isOn?(facts: ToolbarFacts): boolean
+  run(editor: EditorContextValue): void
+}
+
+const toggles =
+  (type: string) =>
+  ({ dispatch }: EditorContextValue) =>
+    dispatch({ type })
+
+const mode = (key: ToolKey & ToolMode, icon: string, title: string, entry = title): Tool => ({
+  key,
+  icon,
+  title,
+  entry,
+  isOn: (facts) => facts.toolMode === key,
+  run: ({ dispatch, getState }) =>
+    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: getState().toolMode === key ? 'select' : key } }),
+})
+
+const DEFAULT_MARKER = { label: '', color: '#FFD700' }
+
+export const TOOLS: Tool[] = [
+  {
+    key: 'undo',
+    icon: 'undo',
+    title: 'Rückgängig (Strg+Z)',
+    isEnabled: (facts) => facts.canUndo,
+    run: (editor) => editor.undo(),
+  },
+  {
+    key: 'redo',
+    icon: 'redo',
+    title: 'Wiederholen (Strg+Y)',
+    separator: true,
+    isEnabled: (facts) => facts.canRedo,
+    run: (editor) => editor.redo(),
+  },
+  { key: 'split', icon: 'split', title: 'Split Clip (Ctrl+K)', run: splitAtPlayhead },
+  {
+    key: 'razor',
+    icon: 'carpenter',
+    title: 'Schnitt-Werkzeug — alle Spuren am Abspielkopf schneiden (Ctrl+Shift+K)',
+    entry: 'Schnitt-Werkzeug (C)',
+    run: ({ dispatch, playhead }) =>
+      dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time: playhead.getTime() } }),
+  },
+  {
+    key: 'trimLeft',
+    icon: 'first_page',
+    title: 'Trim Left',
+    entry: 'Trim Left',
+    isEnabled: (facts) => facts.hasClip,
+    run: trimLeftAtPlayhead,
+  },
+  {
+    key: 'trimRight',
+    icon: 'last_page',
+    title: 'Trim Right',
+    entry: 'Trim Right',
+    isEnabled: (facts) => facts.hasClip,
+    run: trimRightAtPlayhead,
+  },
+  {
+    key: 'delete',
+    icon: 'delete',
+    title: 'Löschen',
+    danger: true,
+    isEnabled: (facts) => facts.hasClip,
+    run: ({ dispatch, getState }) =>
+      dispatch({ type: 'DELETE_CLIP', payload: { clipId: getState().selectedClipId } }),
+  },
+  {
+    key: 'copy',
+    icon: 'copy',
+    title: 'Kopieren (Strg+C)',
+    entry: 'Kopieren (Strg+C)',
+    isEnabled: (facts) => facts.hasSelection,
+    run: toggles('COPY_CLIPS'),
+  },
+  {
+    key: 'paste',
+    icon: 'content_paste',
+    title: 'Einfügen (Strg+V)',
+    entry: 'Einfügen (Strg+V)',
+    isEnabled: (facts) => facts.hasClipboard,
+    run: ({ dispatch, playhead }) =>
+      dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: playhead.getTime() } }),
+  },
+  {
+    key: 'duplicate',
+    icon: 'control_point_duplicate',
+    title: 'Duplicate (Ctrl+Shift+/)',
+    entry: 'Duplicate (Ctrl+D)',
+    separator: true,
+    isEnabled: (facts) => facts.hasSelection,
+    run: toggles('DUPLICATE_CLIP'),
+  },
+  mode('pen', 'pen', 'Pen Tool'),
+  mode('rateStretch', 'rateStretch', 'Rate Stretch (R)'),
+  mode('slip', 'slip', 'Slip (Y)'),
+  mode('slide', 'slide', 'Slide (U)'),
+  mode('rolling', 'align_horizontal_center', 'Rollschnitt (N)', 'Rolling Edit (N)'),
+  mode('rippleTrim', 'rippleTrim', 'Ripple Trim (B)'),
+  { ...mode('text', 'text', 'Text Tool (T)'), separator: true },
+  {
+    key: 'snap',
+    icon: 'straighten',
+    title: 'Snap',
+    entry: 'Snap',
+    isOn: (facts) => facts.snapping,
+    run: toggles('TOGGLE_SNAP'),
+  },
+  {
+    key: 'ripple',
+    icon: 'ripple',
+    title: 'Ripple-Schnitt',
+    entry: 'Ripple Edit (R)',
+    separator: true,
+    isOn: (facts) => facts.rippleMode,
+    run: toggles('TOGGLE_RIPPLE'),
+  },
+  {
+    key: 'marker',
+    icon: 'bookmark',
+    title: 'Marker setzen (M)',
+    entry: 'Marker setzen (M)',
+    run: ({ dispatch, playhead }) =>
+      dispatch({ type: 'ADD_MARKER', payload: { time: playhead.getTime(), ...DEFAULT_MARKER } }),
+  },
+  {
+    key: 'markerPrev',
+    icon: 'arrow_left',
+    title: 'Vorheriger Marker',
+    entry: 'Vorheriger Marker',
+    isEnabled: (facts) => facts.hasMarkers,
+    run: (editor) => jumpToMarker(editor, -1),
+  },
+  {
+    key: 'markerNext',
+    icon: 'arrow_right',
+    title: 'Nächster Marker',
+    entry: 'Nächster Marker',
+    isEnabled: (facts) => facts.hasMarkers,
+    run: (editor) => jumpToMarker(editor, 1),
+  },
+  {
+    key: 'kfPrev',
+    icon: 'chevron_left',
+    title: 'Prev Keyframe',
+    entry: 'Previous Keyframe',
+    isEnabled: (facts) => facts.hasKeyframes,
+    run: (editor) => jumpToKeyframe(editor, -1),
+  },
+  {
+    key: 'kfAdd',
+    icon: 'diamond',
+    title: 'Keyframe setzen (Ctrl+Alt+K)',
+    entry: 'Keyframe setzen (Ctrl+Alt+K)',
+    run: addKeyframes,
+  },
+  {
+    key: 'kfNext',
+    icon: 'chevron_right',
+    title: 'Nächster Keyframe',
+    entry: 'Nächster Keyframe',
+    separator: true,
+    isEnabled: (facts) => facts.hasKeyframes,
+    run: (editor) => jumpToKeyframe(editor, 1),
+  },
+]
+
+/** Hidden ones bring their companions into the menu. */
+const COMPANIONS: ToolKey[][] = [
+  ['markerPrev', 'markerNext'],
+  ['kfPrev', 'kfAdd', 'kfNext'],
+]
+
+export function toolsForMenu(hidden: readonly ToolKey[]): Tool[] {
+  const wanted = new Set(hidden)
+  for (const group of COMPANIONS) {
+    if (group.some((key) => wanted.has(key))) for (const key of group) wanted.add(key)
+  }
+  return TOOLS.filter((tool) => tool.entry && wanted.has(tool.key))
+}

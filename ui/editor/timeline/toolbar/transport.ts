@@ -1,0 +1,45 @@
+import type { EditorContextValue } from '@/ui/editor/state'
+import { timelineEnd } from '../geometry'
+import { EditTransaction } from '../transaction'
+
+/** Starts or pauses; between In and Out when both are set. */
+export function togglePlayback({ getState, playhead }: EditorContextValue) {
+  if (playhead.playing) return playhead.pause()
+  const { tracks, timelineInPoint: start, timelineOutPoint: end, loopPlayback } = getState()
+  const chosenRate = playhead.playbackRate
+  if (start !== null && end !== null && end > start) {
+    const time = playhead.getTime()
+    if (time < start || time >= end) playhead.seek(start)
+    playhead.setPlayRangeEnd(loopPlayback ? null : end)
+  } else playhead.setPlayRangeEnd(null)
+  startPreviewVideos()
+  playhead.play(timelineEnd(tracks))
+  // Starting sets the rate back, but a rate chosen before is meant for this playback.
+  if (chosenRate > 0 && chosenRate !== 1) playhead.setPlaybackRate(chosenRate)
+}
+
+const HAS_METADATA = 1
+
+function startPreviewVideos() {
+  for (const video of document.querySelectorAll<HTMLVideoElement>('video[data-scrub-clip]')) {
+    if (video.paused && video.readyState >= HAS_METADATA) video.play().catch(() => {})
+  }
+}
+
+/** An Out point before the In point swaps the two. */
+export function setOutPoint(editor: EditorContextValue) {
+  const time = editor.playhead.getTime()
+  const start = editor.getState().timelineInPoint
+  const swap = start !== null && time < start
+  const transaction = new EditTransaction(editor, 'SET_TIMELINE_OUT')
+  if (swap) transaction.begin()
+  if (swap) editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time } })
+  editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: swap ? start : time } })
+  transaction.end()
+}
+
+export function stepFrames({ getState, playhead }: EditorContextValue, frames: number) {
+  const { fps, projectDuration } = getState()
+  const time = playhead.getTime() + frames / (fps || 30)
+  playhead.seek(Math.max(0, frames > 0 ? Math.min(projectDuration || 0, time) : time))
+}
