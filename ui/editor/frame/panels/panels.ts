@@ -17,7 +17,7 @@ export const PANELS: readonly EditorPanel[] = [
   panel({
     key: 'timeline',
     slot: 'timeline',
-    load: async () => (await import('@/ui/editor/timeline')).TimelinePanel,
+    load: async () => (await import('@/ui/editor/timeline')).Timeline,
   }),
   panel({
     key: 'inspector',
