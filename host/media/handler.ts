@@ -1,8 +1,21 @@
+import { joinVideoChunks } from './encode/chunks'
+import { buildCodecOutputOptions } from './encode/codecOptions'
+import { convertVideo, convertVideoComplex } from './encode/convert'
+import { supportsHardwareEncoder } from './encode/encoders'
+import { mergeClips, muxOnly } from './encode/join'
+import { mixAudioIntoVideo } from './encode/mix'
+import * as extraction from './extract'
+import * as filters from './filters'
+import { cleanupFramesDir, createFramesDir, writeAudio, writeFrame } from './frames/folder'
+import { encodeFrameSequence } from './frames/sequence'
+import { abortFrameStream, beginFrameStream, endFrameStream, pushFrame } from './frames/stream'
 import { getVideoMetadata } from './probe'
 import { detectHwDecoder, detectHwEncoder } from './proxy'
 import { initialize, programs, verifyInstallation } from './run/programs'
+import { needsAudioConform } from './sound/conformer'
+import { normalizeAudio } from './sound/loudness'
 
-/** Every FFmpeg operation of the host. They answer result records and never fail. */
+/** Every FFmpeg operation of the host. Those that run FFmpeg answer result records and never fail. */
 export const ffmpegHandler = {
   get initialized() {
     return programs.initialized
@@ -25,6 +38,30 @@ export const ffmpegHandler = {
   verifyInstallation,
   getVideoMetadata,
   getAudioMetadata: getVideoMetadata,
+
+  buildCodecOutputOptions,
+  supportsHardwareEncoder,
+  convertVideo,
+  convertVideoComplex,
+  muxOnly,
+  mergeClips,
+  mixAudioIntoVideo,
+  joinVideoChunks,
+  normalizeAudio,
+  needsAudioConform,
+
+  createFramesDir,
+  writeFrame,
+  writeAudio,
+  cleanupFramesDir,
+  encodeFrameSequence,
+  beginFrameStream,
+  pushFrame,
+  endFrameStream,
+  abortFrameStream,
+
+  ...filters,
+  ...extraction,
 }
 
 export type FFmpegHandler = typeof ffmpegHandler

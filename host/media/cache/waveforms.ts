@@ -66,6 +66,26 @@ export async function getCachedWaveform(
   return { success: false, exists: false }
 }
 
+/** Decodes a file's sound as it streams by; only its levels stay in memory. */
+async function measure(path: string, sampleRate: number) {
+  const meter = createLevelMeter()
+  const tooLong = new AbortController()
+  let bytes = 0
+  const result = await runFfmpeg(
+    ['-nostdin', '-v', 'error', '-i', path, '-vn', '-ac', '1', '-ar', `${sampleRate}`, '-f', 's16le', '-'],
+    {
+      timeoutMs: DECODE_LIMIT_MS,
+      signal: tooLong.signal,
+      onOutput: (chunk) => {
+        bytes += chunk.length
+        if (bytes > MAX_DECODED_BYTES) tooLong.abort()
+        else meter.push(chunk)
+      },
+    },
+  )
+  return { result, meter, isTooLong: tooLong.signal.aborted }
+}
+
 /** Callers run one job for an identifier at a time. */
 export async function generateWaveform(
   projectPath: string,
@@ -82,38 +102,10 @@ export async function generateWaveform(
     }
 
     stampPhase('waveform:ffmpeg-spawn', assetUuid)
-    const meter = createLevelMeter()
-    const tooLong = new AbortController()
-    let bytes = 0
-    const result = await runFfmpeg(
-      [
-        '-nostdin',
-        '-v',
-        'error',
-        '-i',
-        assetPath,
-        '-vn',
-        '-ac',
-        '1',
-        '-ar',
-        `${SAMPLE_RATE}`,
-        '-f',
-        's16le',
-        '-',
-      ],
-      {
-        timeoutMs: DECODE_LIMIT_MS,
-        signal: tooLong.signal,
-        onOutput: (chunk) => {
-          bytes += chunk.length
-          if (bytes > MAX_DECODED_BYTES) tooLong.abort()
-          else meter.push(chunk)
-        },
-      },
-    )
+    const { result, meter, isTooLong } = await measure(assetPath, SAMPLE_RATE)
     stampPhase('waveform:ffmpeg-exit', assetUuid)
 
-    if (tooLong.signal.aborted) {
+    if (isTooLong) {
       console.warn(
         `[CacheManager] Waveform too large (over ${MAX_DECODED_BYTES} bytes) for ${assetUuid}, skipping`,
       )

@@ -7,6 +7,7 @@ import { type Probed, probe } from '../probe'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { createSerialQueue } from '../serialQueue'
+import { stereoSound } from '../sound/channels'
 import { reverseFrames } from './frames'
 import { reversedSamples } from './samples'
 
@@ -90,13 +91,13 @@ interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'h
 async function render({ partial, signal, ...job }: Render) {
   const { streams = [] } = await probe(job.sourcePath)
   const picture = job.hasVideo ? streams.find(isPicture) : undefined
-  const hasSound = job.hasAudio && streams.some((stream) => stream.codec_type === 'audio')
-  if (!picture && !hasSound) throw new Error('The clip has neither picture nor sound')
+  const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
+  if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
   const work = `${partial.slice(0, -extname(partial).length)}.work`
   await removeLeftovers(dirname(partial))
   await mkdir(work)
-  const [forward, backward, sound] = ['forward.mp4', 'backward.mp4', 'sound.pcm'].map((name) =>
+  const [forward, backward, samples] = ['forward.mp4', 'backward.mp4', 'sound.pcm'].map((name) =>
     join(work, name),
   )
   try {
@@ -111,15 +112,15 @@ async function render({ partial, signal, ...job }: Render) {
             ]
           : []),
         // Padded to the full length, or sound that ends early would start early.
-        ...(hasSound
+        ...(sound
           ? [
               ...[
                 '-map',
                 '0:a:0',
                 '-af',
-                `aresample=48000:async=1:first_pts=0,apad=whole_dur=${job.duration.toFixed(3)}`,
+                `${stereoSound(sound.channels).join(',')}:async=1:first_pts=0,apad=whole_dur=${job.duration.toFixed(3)}`,
               ],
-              ...[...RAW_SOUND, '-y', sound!],
+              ...[...RAW_SOUND, '-y', samples!],
             ]
           : []),
       ],
@@ -134,7 +135,7 @@ async function render({ partial, signal, ...job }: Render) {
     await runJob(
       [
         ...(picture ? ['-i', backward!] : []),
-        ...(hasSound ? [...RAW_SOUND, '-i', 'pipe:0', '-c:a', 'aac', '-b:a', '128k'] : []),
+        ...(sound ? [...RAW_SOUND, '-i', 'pipe:0', '-c:a', 'aac', '-b:a', '128k'] : []),
         ...(picture ? ['-c:v', 'copy'] : []),
         ...['-movflags', '+faststart', '-y', partial],
       ],
@@ -143,7 +144,7 @@ async function render({ partial, signal, ...job }: Render) {
         // A program that ends early closes the pipe; its own failure tells why.
         onStart: (child) =>
           void pipeline(
-            hasSound ? Readable.from(reversedSamples(sound!)) : Readable.from([]),
+            sound ? Readable.from(reversedSamples(samples!)) : Readable.from([]),
             child.stdin!,
           ).catch(() => {}),
       },

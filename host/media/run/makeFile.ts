@@ -1,5 +1,6 @@
 import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
+import { pathExists } from '@/host/utils'
 
 /** Files being made right now, by their final path. */
 const making = new Map<string, Promise<void>>()
@@ -17,27 +18,31 @@ export function partialPath(path: string): string {
 }
 
 /**
- * Lets `make` write a file that others trust once it has its final name: a crash, a failure or an
- * empty result never leaves it there. A second request for the same file joins the first.
+ * Lets `make` write a file that gets its final name once it is whole: a crash, a failure or an empty
+ * result leaves whatever stood there before.
  */
-export function makeFile(path: string, make: (partial: string) => Promise<void>): Promise<void> {
-  const running = making.get(path)
-  if (running) return running
-  const job = write(path, make).finally(() => making.delete(path))
-  making.set(path, job)
-  return job
-}
-
-async function write(path: string, make: (partial: string) => Promise<void>) {
+export async function writeWhole(path: string, make: (partial: string) => Promise<void>): Promise<void> {
   const partial = partialPath(path)
   await mkdir(dirname(path), { recursive: true })
   await rm(partial, { force: true })
   try {
     await make(partial)
-    if (!(await hasContent(partial))) throw new Error('FFmpeg wrote nothing')
+    if (!(await hasContent(partial))) {
+      const isThere = await pathExists(partial)
+      throw new Error(`FFmpeg meldete Erfolg, aber die Datei ${isThere ? 'ist leer' : 'fehlt'}: ${path}`)
+    }
     await rename(partial, path)
   } catch (error) {
     await rm(partial, { force: true }).catch(() => {})
     throw error
   }
+}
+
+/** Like `writeWhole`, for files that many ask for: a second request joins the running one. */
+export function makeFile(path: string, make: (partial: string) => Promise<void>): Promise<void> {
+  const running = making.get(path)
+  if (running) return running
+  const job = writeWhole(path, make).finally(() => making.delete(path))
+  making.set(path, job)
+  return job
 }

@@ -1,0 +1,91 @@
+/** Groups of clip settings that the export turns into filters. Strengths are percent, missing ones are 0. */
+
+interface Switch {
+  enabled?: boolean
+}
+
+/** `props.quality` */
+export interface QualitySettings {
+  stabilize?: Switch
+  enhance?: Switch & { intensity?: number; sharpness?: number }
+  denoise?: Switch & { strength?: number; preserveDetail?: number }
+  lighting?: Switch & { autoExposure?: boolean; exposure?: number; highlights?: number; shadows?: number }
+  autoReframe?: AutoReframe
+  deflicker?: Switch & { frameRange?: number; mode?: 'auto' | '50hz' | '60hz' }
+}
+
+export interface AutoReframe extends Switch {
+  targetAspect?: '16:9' | '9:16' | '1:1' | '4:5'
+  /** Share of the cut that stays, 80 unless set. */
+  safeZone?: number
+}
+
+/** `props.fineTuning` */
+export interface FineTuningSettings {
+  retouch?: Switch & {
+    face?: { smoothing?: number; brighten?: number; eyeEnhance?: number }
+    body?: { smoothing?: number }
+    hair?: { smoothing?: number; shine?: number }
+  }
+  cameraTracking?: Switch & {
+    target?: 'center' | 'point' | 'face' | 'object'
+    smoothing?: number
+    /** Factor. */
+    zoomBuffer?: number
+  }
+  motionBlur?: Switch & { segments?: MotionBlurSegment[] }
+}
+
+/** Smear in canvas pixels over seconds from the clip's start. */
+export interface MotionBlurSegment {
+  smearX: number
+  smearY: number
+  tStart: number
+  tEnd: number
+}
+
+/** `props.mask` */
+export interface MaskSettings extends Switch {
+  type?: string
+  mode?: string
+  presetId?: string
+  opacity?: number
+  transform?: unknown
+  feather?: unknown
+  invert?: boolean
+  params?: { aspectRatio?: number; intensity?: number }
+}
+
+/** `props.background` */
+export interface BackgroundSettings {
+  activeMode?: 'none' | 'chroma' | 'auto' | 'custom'
+  chromaKey?: Switch & {
+    keyColor?: { r: number; g: number; b: number }
+    similarity?: number
+    smoothness?: number
+    spill?: number
+    invert?: boolean
+  }
+  autoRemove?: Switch
+  customRemove?: Switch
+}
+
+/** `audio.effects` */
+export interface AudioEffects {
+  autoLevel?: Switch & { mode?: 'normalize' | 'compress' | 'both'; targetLUFS?: number; maxPeak?: number }
+  voiceEnhance?: Switch & {
+    deEsser?: number
+    warmth?: number
+    presence?: number
+    compression?: number
+    noiseGate?: number
+  }
+  denoise?: Switch & { strength?: number }
+  voiceIsolate?: Switch & { mode?: 'voice' | 'background'; strength?: number }
+  translation?: Switch
+  channelFill?: Switch & {
+    mode?: 'mono-left' | 'mono-right' | 'mono-mix' | 'stereo' | 'swap'
+    /** -100 is all left, 100 all right. */
+    balance?: number
+  }
+}

@@ -1,0 +1,72 @@
+import { readFile, rm } from 'node:fs/promises'
+import type { HandlerResult } from '@/common/results'
+import { type Fit, fitFilter } from '../encode/fit'
+import { answer } from '../run/answer'
+import { runJob } from '../run/job'
+import { writeWhole } from '../run/makeFile'
+import { tempPath } from '../run/temp'
+import { cutBottom } from './crop'
+
+export interface PieceOptions {
+  startS?: number
+  endS?: number
+  /** Share of the height. */
+  cropBottom?: number
+  /** Pixels of the source. */
+  crop?: { x: number; y: number; w: number; h: number }
+  fit?: Fit
+  fps?: number
+  /** Hand the piece back as text and keep no file. */
+  inline?: boolean
+  keepAudio?: boolean
+}
+
+export type ExtractedVideoClip = HandlerResult<{
+  path?: string
+  base64?: string
+  mimeType?: string
+  durationS: number
+  cropped: boolean
+}>
+
+export const GOOD_H264 = [
+  ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '17', '-pix_fmt', 'yuv420p'],
+  ...['-movflags', '+faststart'],
+]
+
+const even = (pixels: number) => Math.round(pixels / 2) * 2
+
+/** Cuts one stretch of a video into a file of its own in the temporary folder. */
+export function extractVideoClip(inputPath: string, options: PieceOptions = {}): Promise<ExtractedVideoClip> {
+  return answer('extractVideoClip', async () => {
+    const { startS, endS, crop, inline, keepAudio } = options
+    const durationS = Number(endS) - Number(startS)
+    if (!inputPath || !Number.isFinite(startS) || !(durationS > 0))
+      throw new Error('inputPath, startS and endS required')
+    const [x, y, w, h] = [crop?.x, crop?.y, crop?.w, crop?.h].map(Number) as [number, number, number, number]
+    const cropped = [x, y, w, h].every(Number.isFinite) && w > 0 && h > 0
+    const filters = [
+      ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
+      ...cutBottom(options.cropBottom),
+      fitFilter(options.fit),
+      options.fps! > 0 ? `fps=${options.fps}` : '',
+      'setsar=1',
+    ].filter(Boolean)
+
+    const path = tempPath('refpiece', '.mp4')
+    await writeWhole(path, (partial) =>
+      runJob([
+        ...['-ss', startS!.toFixed(3), '-t', durationS.toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
+        ...(keepAudio ? ['-c:a', 'aac', '-b:a', '192k'] : ['-an']),
+        ...[...GOOD_H264, '-y', partial],
+      ]),
+    )
+    if (!inline) return { path, durationS, cropped }
+    try {
+      const base64 = (await readFile(path)).toString('base64')
+      return { base64, mimeType: 'video/mp4', durationS, cropped }
+    } finally {
+      await rm(path, { force: true }).catch(() => {})
+    }
+  })
+}

@@ -1,0 +1,59 @@
+import type { HandlerResult } from '@/common/results'
+import { answer } from '../run/answer'
+import { runJob } from '../run/job'
+import { writeWhole } from '../run/makeFile'
+import { runFfmpeg } from '../run/programs'
+import { tempPath } from '../run/temp'
+import { streamsOf } from '../sound/channels'
+import { GOOD_H264 } from './clip'
+
+export interface FieldCounts {
+  tff: number
+  bff: number
+  progressive: number
+}
+
+/** Sound that an MP4 takes as it is. */
+const COPIED_SOUND = new Set(['aac', 'mp3', 'ac3', 'eac3', 'alac'])
+
+/** What FFmpeg saw in most frames; it prints several summaries, and the first can be empty. */
+export function readFieldCounts(text: string): FieldCounts | null {
+  const pattern = /Multi frame detection:\s*TFF:\s*(\d+)\s*BFF:\s*(\d+)\s*Progressive:\s*(\d+)/g
+  let best: FieldCounts | null = null
+  const sum = (counts: FieldCounts) => counts.tff + counts.bff + counts.progressive
+  for (const [, tff, bff, progressive] of text.matchAll(pattern)) {
+    const counts = { tff: Number(tff), bff: Number(bff), progressive: Number(progressive) }
+    if (!best || sum(counts) > sum(best)) best = counts
+  }
+  return best
+}
+
+/** Makes footage of half pictures whole; any other is left as it is. */
+export function deinterlaceIfNeeded(
+  filePath: string,
+): Promise<HandlerResult<{ path: string; deinterlaced: boolean; fields?: FieldCounts }>> {
+  return answer('deinterlaceIfNeeded', async () => {
+    if (!filePath) throw new Error('filePath required')
+    const seen = await runFfmpeg([
+      ...['-hide_banner', '-nostats', '-t', '30', '-i', filePath],
+      ...['-map', '0:v:0', '-vf', 'idet', '-an', '-f', 'null', '-'],
+    ])
+    if (seen.spawnError) throw new Error(`ffmpeg spawn failed: ${seen.spawnError}`)
+    const fields = readFieldCounts(seen.stderr)
+    const halves = fields ? fields.tff + fields.bff : 0
+    if (!fields || halves < 10 || halves <= fields.progressive) return { path: filePath, deinterlaced: false }
+
+    const parity = fields.tff >= fields.bff ? 'tff' : 'bff'
+    const { sound } = await streamsOf(filePath)
+    const path = tempPath('progressive', '.mp4')
+    await writeWhole(path, (partial) =>
+      runJob([
+        ...['-i', filePath, '-map', '0:v:0', '-map', '0:a?'],
+        ...['-vf', `bwdif=mode=send_frame:parity=${parity}:deint=all,setsar=1`, ...GOOD_H264],
+        ...(COPIED_SOUND.has(sound?.codec_name ?? '') ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),
+        ...['-y', partial],
+      ]),
+    )
+    return { path, deinterlaced: true, fields }
+  })
+}

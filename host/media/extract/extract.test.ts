@@ -1,0 +1,146 @@
+import { rm, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { ffmpegHandler } from '..'
+import { greyOf, prepareTestMedia } from '../testMedia'
+import { listen } from '../testSound'
+import { readFieldCounts } from './deinterlace'
+import { frameFilters } from './frame'
+
+const media = prepareTestMedia()
+
+/** Each frame is brighter than the one before. */
+const ramp = () =>
+  media.make(
+    'ramp.mp4',
+    '-f',
+    'lavfi',
+    '-i',
+    'color=black:s=160x90:r=30:d=5',
+    '-vf',
+    "geq=lum='20+N':cb=128:cr=128",
+    '-pix_fmt',
+    'yuv420p',
+  )
+const keep = async (answer: { success: boolean; path?: string; error?: string }) => {
+  if (!answer.path) throw new Error(answer.error)
+  return answer.path
+}
+
+test('the last frame is the last one, and a named second is that second', async () => {
+  const source = await ramp()
+  const greys = await greyOf(media, source)
+  const greyAt = async (options: object) => {
+    const frame = await ffmpegHandler.extractFrame(source, options)
+    if (!frame.success) throw new Error(frame.error)
+    await writeFile(media.path('frame.jpg'), Buffer.from(frame.base64, 'base64'))
+    return (await greyOf(media, media.path('frame.jpg')))[0]!
+  }
+  expect(Math.abs((await greyAt({})) - greys.at(-1)!)).toBeLessThan(1.5)
+  expect(Math.abs((await greyAt({ position: 'first' })) - greys[0]!)).toBeLessThan(1.5)
+  expect(Math.abs((await greyAt({ atS: 2 })) - greys[60]!)).toBeLessThan(1.5)
+  expect(await ffmpegHandler.extractFrame('/gone.mp4')).toMatchObject({ success: false })
+})
+
+test.each([
+  [
+    { box: [10, 20, 110, 70], cropBottom: 0.2 },
+    ["crop=w='min(100,iw)':h='min(50,ih)':x='min(10,iw-ow)':y='min(20,ih-oh)'"],
+  ],
+  [{ cropBottom: 0.18, width: 100, height: 50 }, ['crop=iw:trunc(ih*0.820/2)*2:0:0', 'scale=100:50']],
+  [
+    { fit: { width: 1079, height: 1920 }, width: 10, height: 10 },
+    ['scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920'],
+  ],
+  [{ width: 100 }, []],
+])('a frame with %o', (options, filters) => {
+  expect(frameFilters(options)).toEqual(filters)
+})
+
+test('a stretch becomes a clip of its own', async () => {
+  const options = {
+    startS: 1,
+    endS: 3,
+    crop: { x: 3, y: 5, w: 101, h: 49 },
+    fps: 16,
+    fit: { width: 90, height: 160, contain: true },
+  }
+  const piece = await ffmpegHandler.extractVideoClip(await ramp(), options)
+  expect(piece).toMatchObject({ success: true, durationS: 2, cropped: true })
+  const path = await keep(piece)
+  expect(
+    await media.ask(path, '-count_frames', '-show_entries', 'stream=width,height,nb_read_frames'),
+  ).toMatch(/^90,160,3[12]$/)
+  await rm(path)
+  expect(await ffmpegHandler.extractVideoClip(await ramp(), { startS: 3, endS: 3 })).toMatchObject({
+    success: false,
+  })
+})
+
+test('sounds of the timeline lie at their times, equally loud, and a silent clip costs nothing', async () => {
+  const stale = join(tmpdir(), 'zq-timeline-audio-1-stale0.wav')
+  await writeFile(stale, '')
+  await utimes(stale, 0, 0)
+  const mono = await media.make('mono.wav', '-f', 'lavfi', '-i', "aevalsrc='0.3*sin(3000*t)':d=9")
+  const spans = [0, 1, 2, 3].map((i) => ({ filePath: mono, startTime: i * 2, sourceIn: i, duration: 1 }))
+  const silent = { filePath: await ramp(), startTime: 0, duration: 1 }
+  const path = await keep(
+    await ffmpegHandler.extractTimelineAudio([...spans, silent], { sampleRate: 48_000, channels: 2 }),
+  )
+  const sound = await listen(media, path)
+  expect(sound.seconds).toBeCloseTo(7, 1)
+  for (const { startTime } of spans) {
+    expect(sound.level(startTime + 0.1, startTime + 0.9)).toBeCloseTo(0.3 / Math.SQRT2, 2)
+    if (startTime < 6) expect(sound.level(startTime + 1.1, startTime + 1.9)).toBeLessThan(0.001)
+  }
+  await rm(path)
+  await expect(rm(stale)).rejects.toThrow('ENOENT')
+  expect(await ffmpegHandler.extractTimelineAudio([])).toMatchObject({
+    error: 'No clip descriptors provided',
+  })
+})
+
+test('half pictures become whole ones, with sound that the new file takes', async () => {
+  const video = ['-f', 'lavfi', '-i', 'testsrc2=s=320x240:r=50:d=2', '-f', 'lavfi', '-i', 'sine=d=2']
+  const tape = await media.make(
+    'tape.mov',
+    ...video,
+    '-vf',
+    'tinterlace=interleave_top,setfield=tff',
+    '-flags',
+    '+ilme+ildct',
+    '-c:a',
+    'pcm_s16le',
+  )
+  const answer = await ffmpegHandler.deinterlaceIfNeeded(tape)
+  expect(answer).toMatchObject({ success: true, deinterlaced: true })
+  const path = await keep(answer)
+  expect(await media.ask(path, '-show_entries', 'stream=codec_name')).toBe('h264\naac')
+  await rm(path)
+  const whole = await ramp()
+  expect(await ffmpegHandler.deinterlaceIfNeeded(whole)).toEqual({
+    success: true,
+    path: whole,
+    deinterlaced: false,
+  })
+  const summary = (tff: number, bff: number, whole: number) =>
+    `Multi frame detection: TFF:  ${tff} BFF: ${bff} Progressive:   ${whole} Undetermined: 1\n`
+  expect(readFieldCounts(summary(0, 0, 0) + summary(12, 3, 9))).toEqual({ tff: 12, bff: 3, progressive: 9 })
+})
+
+test('a voice sample joins its stretches, is loud enough, and is kept by name', async () => {
+  process.env.ZQ_VOICES_HOME = media.path('voices')
+  const voice = await media.make('voice.m4a', '-f', 'lavfi', '-i', "aevalsrc='0.02*sin(3000*t)':d=9")
+  const ranges = [1, 3, 5].map((start) => ({ start, end: start + 1 }))
+  const sample = await ffmpegHandler.extractAudioClip(voice, { ranges, keepAs: 'Anna Maria/1' })
+  expect(sample).toEqual({ success: true, path: media.path('voices/refs/Anna_Maria_1.wav') })
+  const sound = await listen(media, media.path('voices/refs/Anna_Maria_1.wav'))
+  expect(sound.seconds).toBeCloseTo(3.3, 1)
+  expect(sound.level(0.1, 0.9)).toBeGreaterThan(0.05)
+  expect(await ffmpegHandler.extractAudioClip(voice, { startS: 0, endS: 1, keepAs: 'Anna Maria/1' })).toEqual(
+    {
+      ...{ success: true, path: media.path('voices/refs/Anna_Maria_1.wav'), kept: true },
+    },
+  )
+})

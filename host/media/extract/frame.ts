@@ -1,0 +1,88 @@
+import { readFile, rm } from 'node:fs/promises'
+import type { HandlerResult } from '@/common/results'
+import { messageOf } from '@/host/utils'
+import { type Fit, fitFilter } from '../encode/fit'
+import { answer } from '../run/answer'
+import { runJob } from '../run/job'
+import { tempPath } from '../run/temp'
+import { createSerialQueue } from '../serialQueue'
+import { cutBottom } from './crop'
+
+export interface FrameOptions {
+  width?: number
+  height?: number
+  position?: 'first' | 'last'
+  /** Seconds; goes before `position`. */
+  atS?: number
+  /** [x1, y1, x2, y2] in pixels of the video. */
+  box?: number[]
+  /** Share of the height. */
+  cropBottom?: number
+  fit?: Fit
+}
+
+export type ExtractedFrame = HandlerResult<{ base64: string; mimeType: string; bytes: number }>
+
+/** Some decoders take gigabytes for one frame of a heavy source. */
+const turns = createSerialQueue(3)
+
+/** One frame of a video as JPEG; the last one unless told otherwise. */
+export function extractFrame(inputPath: string, options: FrameOptions = {}): Promise<ExtractedFrame> {
+  return turns.enqueue(() =>
+    answer('extractFrame', async () => {
+      if (!inputPath || typeof inputPath !== 'string') throw new Error('inputPath required')
+      const filters = frameFilters(options)
+      const path = tempPath('frame', '.jpg')
+      let failure: unknown
+      try {
+        for (const { seek, isLast } of windowsOf(options)) {
+          try {
+            await runJob([
+              ...['-threads', '1', ...seek, '-i', inputPath],
+              // Every frame of the window is written over the one before: what stays is the last.
+              ...(isLast ? [] : ['-frames:v', '1']),
+              ...['-update', '1', '-q:v', '2'],
+              ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
+              ...['-y', path],
+            ])
+            const jpeg = await readFile(path)
+            if (jpeg.length === 0) throw new Error('decoded frame was empty')
+            return { base64: jpeg.toString('base64'), mimeType: 'image/jpeg', bytes: jpeg.length }
+          } catch (error) {
+            failure = error
+          }
+        }
+      } finally {
+        await rm(path, { force: true }).catch(() => {})
+      }
+      throw new Error(`${messageOf(failure)} (${inputPath})`)
+    }),
+  )
+}
+
+/** Where to look, in this order: sparse files have nothing in the narrow windows. */
+function windowsOf({ atS, position }: FrameOptions): { seek: string[]; isLast?: true }[] {
+  if (Number.isFinite(atS) && atS! >= 0)
+    return [atS!, Math.max(0, atS! - 0.5)].map((time) => ({ seek: ['-ss', time.toFixed(3)] }))
+  if (position === 'first') return [{ seek: [] }]
+  return ['-0.2', '-1.0', '-3.0'].map((time) => ({ seek: ['-sseof', time], isLast: true }))
+}
+
+export function frameFilters({ box, cropBottom, fit, width, height }: FrameOptions): string[] {
+  const filters: string[] = []
+  if (Array.isArray(box) && box.length === 4 && box.every(Number.isFinite)) {
+    const [x1, y1, x2, y2] = box.map((side) => Math.max(0, Math.round(side))) as [
+      number,
+      number,
+      number,
+      number,
+    ]
+    filters.push(
+      `crop=w='min(${x2 - x1},iw)':h='min(${y2 - y1},ih)':x='min(${x1},iw-ow)':y='min(${y1},ih-oh)'`,
+    )
+  } else filters.push(...cutBottom(cropBottom))
+  const fitted = fitFilter(fit)
+  if (fitted) filters.push(fitted)
+  else if (width! > 0 && height! > 0) filters.push(`scale=${Math.round(width!)}:${Math.round(height!)}`)
+  return filters
+}

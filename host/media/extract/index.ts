@@ -1,0 +1,5 @@
+export { extractVideoClip } from './clip'
+export { deinterlaceIfNeeded } from './deinterlace'
+export { extractFrame } from './frame'
+export { extractTimelineAudio } from './timelineAudio'
+export { extractAudioClip } from './voice'

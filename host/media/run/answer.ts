@@ -1,0 +1,17 @@
+import type { HandlerResult } from '@/common/results'
+import { messageOf } from '@/host/utils'
+import { NOT_INITIALIZED, programs } from './programs'
+
+/** Turns work that may fail into the answer of a toolkit operation. */
+export async function answer<Result extends object>(
+  doing: string,
+  work: () => Promise<Result>,
+): Promise<HandlerResult<Result>> {
+  if (!programs.initialized) return NOT_INITIALIZED
+  try {
+    return { success: true, ...(await work()) }
+  } catch (error) {
+    console.error(`[FFmpeg] ${doing} error:`, messageOf(error))
+    return { success: false, error: messageOf(error) }
+  }
+}

@@ -1,0 +1,37 @@
+import { type ProbedStream, probe } from '../probe'
+
+export const SAMPLE_RATE = 48_000
+
+/** Mono is heard fully on both sides, as pages play it; FFmpeg by itself makes it 3 dB quieter. */
+const BOTH_SIDES = 'pan=stereo|c0=c0|c1=c0'
+
+/** Brings sound of any channel count to stereo without changing how loud it is. */
+export const toStereo = (channels: number | undefined) =>
+  channels === 1 ? BOTH_SIDES : 'aformat=sample_fmts=fltp:channel_layouts=stereo'
+
+/** A clip's sound filters, from whatever the source has to 48 kHz stereo. */
+export function stereoSound(channels: number | undefined, filters: readonly string[] = []): string[] {
+  const lastPan = filters.findLast((filter) => filter.startsWith('pan='))
+  return [
+    toStereo(channels),
+    ...filters,
+    ...(lastPan?.startsWith('pan=mono') ? [BOTH_SIDES] : []),
+    `aresample=${SAMPLE_RATE}`,
+  ]
+}
+
+export const SILENCE = ['-f', 'lavfi', '-i', `anullsrc=r=${SAMPLE_RATE}:cl=stereo`]
+
+export interface Streams {
+  picture?: ProbedStream
+  sound?: ProbedStream
+  /** Seconds of the picture, else of the file. */
+  duration: number
+}
+
+export async function streamsOf(path: string): Promise<Streams> {
+  const { format, streams = [] } = await probe(path)
+  const picture = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  const sound = streams.find((stream) => stream.codec_type === 'audio')
+  return { picture, sound, duration: Number(picture?.duration) || Number(format?.duration) || 0 }
+}

@@ -1,0 +1,111 @@
+import { join } from 'node:path'
+import type { VideoMetadata } from '@/common/media'
+import type { HandlerResult } from '@/common/results'
+import { failed, isPlainFileName } from '@/host/utils'
+import { runJob } from '../run/job'
+import { hasContent, makeFile } from '../run/makeFile'
+import { createSerialQueue } from '../serialQueue'
+import { SAMPLE_RATE, stereoSound, streamsOf } from './channels'
+
+export interface ConformVerdict {
+  needsConform: boolean
+  reason: string | null
+}
+
+const EDITABLE = new Set(['pcm_s24le', 'pcm_s16le'])
+
+/** Whether sound has to be converted before it can be edited smoothly; `word` puts a reason into text. */
+export function judgeSound(
+  facts: VideoMetadata,
+  word: { rate(rate: number): string; codec(codec: string): string },
+): ConformVerdict {
+  if (!facts.success || !facts.audioCodec) return { needsConform: false, reason: null }
+  const { audioCodec: codec, audioSampleRate: rate } = facts
+  if (rate === SAMPLE_RATE && EDITABLE.has(codec)) return { needsConform: false, reason: null }
+  const reasons = [
+    ...(rate && rate !== SAMPLE_RATE ? [word.rate(rate)] : []),
+    ...(EDITABLE.has(codec) ? [] : [word.codec(codec)]),
+  ]
+  return { needsConform: reasons.length > 0, reason: reasons.join(', ') }
+}
+
+export const needsAudioConform = (facts: VideoMetadata) =>
+  judgeSound(facts, {
+    rate: (rate) => `${rate}Hz→${SAMPLE_RATE}Hz`,
+    codec: (codec) => `${codec}→pcm_s24le`,
+  })
+
+/** Makes the sound that the editor plays: 48 kHz stereo, uncompressed, one file at a time. */
+export class AudioConformer {
+  private isReady = false
+  private jobs = createSerialQueue(1)
+  private stop = new AbortController()
+
+  initialize(ffmpegPath: string | null, _ffprobePath?: string | null) {
+    this.isReady = Boolean(ffmpegPath)
+    console.log('[AudioConformer] Initialized')
+  }
+
+  needsConform(facts: VideoMetadata): ConformVerdict {
+    return judgeSound(facts, {
+      rate: (rate) => `sample rate ${rate}Hz -> ${SAMPLE_RATE}Hz`,
+      codec: (codec) => `codec ${codec} -> pcm_s24le`,
+    })
+  }
+
+  async conform(
+    mediaId: string,
+    inputPath: string,
+    projectPath: string,
+    onProgress: (percent: number) => void = () => {},
+  ): Promise<HandlerResult<{ conformedPath: string }>> {
+    const { signal } = this.stop
+    if (!this.isReady) return failed('FFmpeg not initialized')
+    if (!isPlainFileName(mediaId)) return failed(`Invalid media identifier: ${mediaId}`)
+    const conformedPath = join(projectPath, '.cache', 'conformed', `${mediaId}.wav`)
+    if (await hasContent(conformedPath)) {
+      console.log(`[AudioConformer] Already conformed: ${mediaId}`)
+      return { success: true, conformedPath }
+    }
+    try {
+      await this.jobs.enqueue(async () => {
+        // Somebody may have asked for the same sound just before.
+        if (await hasContent(conformedPath)) return
+        console.log(`[AudioConformer] Conforming ${mediaId}: ${inputPath} -> ${conformedPath}`)
+        await makeFile(conformedPath, (partial) => convert(inputPath, partial, signal, onProgress))
+      })
+      console.log(`[AudioConformer] Done: ${mediaId}`)
+      onProgress(100)
+      return { success: true, conformedPath }
+    } catch (error) {
+      console.error(`[AudioConformer] Failed: ${mediaId}`, error)
+      return failed(error)
+    }
+  }
+
+  /** Ends the running conversion and those that wait; their callers hear of it. */
+  cancelAll() {
+    this.stop.abort()
+    this.stop = new AbortController()
+  }
+}
+
+async function convert(
+  inputPath: string,
+  partial: string,
+  signal: AbortSignal,
+  onProgress: (percent: number) => void,
+) {
+  const { sound } = await streamsOf(inputPath)
+  if (!sound) throw new Error('The file has no sound')
+  await runJob(
+    [
+      ...['-i', inputPath, '-vn', '-af', stereoSound(sound.channels).join(','), '-c:a', 'pcm_s24le'],
+      // A plain WAV ends at 4 GB, which is four hours.
+      ...['-f', 'wav', '-rf64', 'auto', '-y', partial],
+    ],
+    { signal, onProgress: ({ percent }) => percent !== undefined && onProgress(Math.round(percent)) },
+  )
+}
+
+export const audioConformer = new AudioConformer()

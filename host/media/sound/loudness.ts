@@ -1,0 +1,84 @@
+import { rename, rm } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { HandlerResult } from '@/common/results'
+import { failed } from '@/host/utils'
+import { clamp } from '../filters/numbers'
+import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
+
+export interface LoudnessOptions {
+  targetLufs?: number
+  /** dBTP */
+  truePeak?: number
+}
+
+export type LoudnessResult = HandlerResult<{ inputLufs: number; outputLufs: number; skipped?: true }>
+
+/** Quieter sound than this is silence, which must not be blown up. */
+const SILENCE_LUFS = -70
+
+const CODECS: Record<string, string[]> = {
+  '.mp3': ['-c:a', 'libmp3lame', '-b:a', '192k'],
+  '.flac': ['-c:a', 'flac'],
+  '.m4a': ['-c:a', 'aac', '-b:a', '192k'],
+  '.aac': ['-c:a', 'aac', '-b:a', '192k'],
+  '.ogg': ['-c:a', 'libvorbis'],
+}
+
+const settle = (value: unknown, fallback: number, from: number, to: number) =>
+  clamp(Number(value) || fallback, from, to)
+
+/** Brings a sound file to one loudness, in place. */
+export async function normalizeAudio(
+  audioPath: string,
+  options: LoudnessOptions = {},
+): Promise<LoudnessResult> {
+  if (!programs.initialized) return NOT_INITIALIZED
+  if (!audioPath || typeof audioPath !== 'string') return failed('audioPath required')
+  const target = settle(options.targetLufs, -23, -40, -8)
+  const loudnorm = `loudnorm=I=${target}:TP=${settle(options.truePeak, -1.5, -9, 0)}:LRA=11`
+
+  const measured = await runFfmpeg([
+    ...['-v', 'info', '-nostats', '-i', audioPath, '-vn', '-af', `${loudnorm}:print_format=json`],
+    ...['-f', 'null', '-'],
+  ])
+  if (measured.spawnError) return failed(`ffmpeg: ${measured.spawnError}`)
+  const values = readMeasurement(measured.stderr)
+  if (!values?.input_i) return failed(`loudnorm measure failed: ${measured.stderr.slice(-200)}`)
+  const inputLufs = Number(values.input_i)
+  if (!Number.isFinite(inputLufs) || inputLufs < SILENCE_LUFS) {
+    const lufs = Number.isFinite(inputLufs) ? inputLufs : -99
+    return { success: true, inputLufs: lufs, outputLufs: lufs, skipped: true }
+  }
+
+  const extension = extname(audioPath).toLowerCase()
+  const temp = `${audioPath}.norm${extension || '.wav'}`
+  const correction = [
+    loudnorm,
+    `measured_I=${values.input_i}:measured_TP=${values.input_tp}:measured_LRA=${values.input_lra}`,
+    `measured_thresh=${values.input_thresh}:offset=${values.target_offset}:linear=true`,
+  ].join(':')
+  const corrected = await runFfmpeg([
+    ...['-v', 'error', '-y', '-i', audioPath, '-vn', '-af', correction, '-ar', '48000'],
+    ...(CODECS[extension] ?? ['-c:a', 'pcm_s16le']),
+    temp,
+  ])
+  if (corrected.code !== 0) {
+    await rm(temp, { force: true })
+    return failed(`loudnorm failed: ${corrected.spawnError ?? corrected.stderr.slice(-200)}`)
+  }
+  try {
+    await rename(temp, audioPath)
+  } catch (error) {
+    await rm(temp, { force: true })
+    throw error
+  }
+  return { success: true, inputLufs, outputLufs: target }
+}
+
+function readMeasurement(text: string): Record<string, string> | null {
+  try {
+    return JSON.parse(text.slice(text.lastIndexOf('{'), text.lastIndexOf('}') + 1))
+  } catch {
+    return null
+  }
+}

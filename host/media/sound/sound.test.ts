@@ -1,0 +1,71 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { ffmpegHandler } from '..'
+import { prepareTestMedia } from '../testMedia'
+import { listen } from '../testSound'
+import { AudioConformer } from './conformer'
+
+const media = prepareTestMedia()
+const sine = (name: string, seconds: number, peak: number) =>
+  media.make(name, '-f', 'lavfi', '-i', `aevalsrc='${peak}*sin(3000*t)':s=44100:d=${seconds}`)
+
+test('a sound is converted once, is as loud as before, and no half of one is ever taken for whole', async () => {
+  const conformer = new AudioConformer()
+  const source = await sine('song.m4a', 5, 0.3)
+  expect(await conformer.conform('song', source, media.folder)).toMatchObject({
+    error: 'FFmpeg not initialized',
+  })
+  conformer.initialize('ffmpeg')
+  const percents: number[] = []
+  const requests = [0, 1].map(() => conformer.conform('song', source, media.folder, (p) => percents.push(p)))
+  const conformedPath = media.path('.cache/conformed/song.wav')
+  expect(await Promise.all(requests)).toEqual(Array(2).fill({ success: true, conformedPath }))
+  expect(percents.at(-1)).toBe(100)
+  expect(await media.ask(conformedPath, '-show_entries', 'stream=codec_name,sample_rate,channels')).toBe(
+    'pcm_s24le,48000,2',
+  )
+  expect((await listen(media, conformedPath)).level(0.1, 4.9)).toBeCloseTo(0.3 / Math.SQRT2, 2)
+
+  const stopped = conformer.conform('stopped', source, media.folder)
+  conformer.cancelAll()
+  expect(await stopped).toMatchObject({ success: false })
+  expect(await conformer.conform('../outside', source, media.folder)).toMatchObject({ success: false })
+  expect(await conformer.conform('text', import.meta.filename, media.folder)).toMatchObject({
+    success: false,
+  })
+  expect(await readdir(media.path('.cache/conformed'))).toEqual(['song.wav'])
+})
+
+test.each([
+  ['aac', 44_100, '44100Hz→48000Hz, aac→pcm_s24le'],
+  ['mp3', 48_000, 'mp3→pcm_s24le'],
+  ['pcm_s16le', 48_000, null],
+  [undefined, undefined, null],
+])('sound as %s at %s', (audioCodec, audioSampleRate, reason) => {
+  const facts = {
+    success: true,
+    duration: 1,
+    size: 1,
+    bitrate: 1,
+    format: '',
+    audioCodec,
+    audioSampleRate,
+  } as const
+  expect(ffmpegHandler.needsAudioConform(facts)).toEqual({ needsConform: reason !== null, reason })
+})
+
+test('a quiet file is brought to its loudness in place, silence is left alone', async () => {
+  const quiet = await sine('quiet.MP3', 5, 0.01)
+  const answer = await ffmpegHandler.normalizeAudio(quiet, { targetLufs: -20 })
+  expect(answer).toMatchObject({ success: true, outputLufs: -20 })
+  const again = await ffmpegHandler.normalizeAudio(quiet, { targetLufs: -20 })
+  expect(again.success && Math.abs(again.inputLufs + 20)).toBeLessThan(1)
+
+  const silence = await sine('silence.wav', 2, 0)
+  const before = await readFile(silence)
+  expect(await ffmpegHandler.normalizeAudio(silence)).toEqual({
+    ...{ success: true, inputLufs: -99, outputLufs: -99, skipped: true },
+  })
+  expect(await readFile(silence)).toEqual(before)
+  expect(await ffmpegHandler.normalizeAudio(media.path('gone.wav'))).toMatchObject({ success: false })
+})
