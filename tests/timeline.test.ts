@@ -1,0 +1,146 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-timeline-'))
+const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+/** Seconds. */
+const FILMS = { Strand: 4, Hafen: 2, Wald: 3 }
+let app: RunningApp
+let page: Page
+
+const filmPath = (name: string) => join(folder, `${name}.mp4`)
+const shortcut = async (key: 'KeyS' | 'KeyZ') => {
+  await page.keyboard.down('Control')
+  await page.keyboard.press(key)
+  await page.keyboard.up('Control')
+}
+/** What the project's file holds after a save: each track's clips as name@start+length. */
+const savedClips = async () => {
+  const read = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
+  const before = read().saved_at
+  await shortcut('KeyS')
+  await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
+  const time = (value: number) => Number(value.toFixed(2))
+  return (read().tracks as TimelineTrack[])
+    .filter((track) => track.clips.length > 0)
+    .map((track) =>
+      track.clips
+        .toSorted((a, b) => a.start - b.start)
+        .map((clip) => `${clip.title?.split('.')[0]}@${time(clip.start)}+${time(clip.duration)}`)
+        .join(' '),
+    )
+}
+const clipBox = (name: string) =>
+  page.$eval(`[data-clip-id][title^="${name}"]`, (element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return { x, y, width, height }
+  })
+/** Takes a clip at a part of its width and drags it in small steps. */
+async function drag(name: string, dx: number, dy: number, at = 0.4) {
+  const box = await clipBox(name)
+  const from = { x: box.x + box.width * at, y: box.y + box.height * 0.25 }
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(from.x + dx, from.y + dy, { steps: 60 })
+  await page.mouse.up()
+}
+
+beforeAll(async () => {
+  for (const [name, seconds] of Object.entries(FILMS)) {
+    const picture = ['-f', 'lavfi', '-i', `testsrc2=size=320x180:rate=30:duration=${seconds}`]
+    const sound = ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`]
+    execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-preset', 'ultrafast', filmPath(name)])
+  }
+  app = await startApp({ devPage: 'editor-window', ...folders })
+  page = app.page
+  await page.waitForSelector('[data-track-id]')
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('films dropped from the desktop lie one after another, with the project keeping their files', async () => {
+  const lanes = (await (await page.$('.timeline-lanes'))!.boundingBox())!
+  const at = { x: lanes.x + 500, y: lanes.y + 60 }
+  const data = { items: [], files: Object.keys(FILMS).map(filmPath), dragOperationsMask: 1 }
+  const client = await page.createCDPSession()
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await client.send('Input.dispatchDragEvent', { type, ...at, data })
+  }
+  await page.waitForSelector('[data-clip-id][title^="Wald"]')
+  const keep = await page.$('::-p-text(Projekt beibehalten)')
+  await keep?.click()
+  expect(await savedClips()).toEqual(['Strand@0+4 Hafen@4+2 Wald@6+3'])
+})
+
+test('a clip catches at its neighbour, and one undo takes back one drag', async () => {
+  await page.locator('[title^="Zoom in px"]').click()
+  await page.keyboard.type('100')
+  await page.keyboard.press('Enter')
+  await drag('Hafen', 100, -40)
+  await drag('Wald', 450, -68)
+  const [upper, main] = await savedClips()
+  expect(main).toBe('Strand@0+4')
+  expect(upper).toMatch(/^Hafen@5\+2 Wald@/)
+
+  const before = await clipBox('Wald')
+  const hafen = await clipBox('Hafen')
+  await drag('Wald', hafen.x + hafen.width + 5 - before.x, 0)
+  expect((await savedClips())[0]).toBe('Hafen@5+2 Wald@7+3')
+  await shortcut('KeyZ')
+  expect(await clipBox('Wald')).toEqual(before)
+})
+
+test('trims stop at the neighbour and at the source', async () => {
+  await drag('Hafen', -60, 0, 0.98)
+  await drag('Wald', -900, 0)
+  await drag('Hafen', 900, 0, 0.98)
+  expect((await savedClips())[0]).toMatch(/Hafen@5\+2( |$)/)
+})
+
+test('playback stays between In and Out', async () => {
+  const seconds = async () => {
+    const text = await page.$eval('button[title^="Timecode"]', (field) => field.textContent ?? '')
+    const [, minutes, whole, frames] = text.split(':').map(Number)
+    return minutes! * 60 + whole! + frames! / 30
+  }
+  const seek = async (time: string) => {
+    await page.locator('button[title^="Timecode"]').click({ count: 2 })
+    await page.waitForSelector('input[title^="Type timecode"]')
+    await page.keyboard.type(time)
+    await page.keyboard.press('Enter')
+  }
+  const click = (title: string) => page.locator(`button[title^="${title}"]`).click()
+  await seek('2')
+  await click('Set In Point')
+  await seek('3')
+  await click('Set Out Point')
+  await seek('4')
+  await click('Play (Space)')
+  await vi.waitFor(async () => expect(await seconds()).toBeLessThan(3))
+  await page.waitForSelector('button[title="Play (Space)"]')
+  expect(await seconds()).toBeCloseTo(3, 1)
+})
+
+test('tools that do not fit the window stand in the menu', async () => {
+  await page.setViewport({ width: 900, height: 700 })
+  const more = await page.waitForSelector('button[title*="hidden)"]')
+  await more!.click()
+  const entries = await page.$$eval('[role^="menuitem"]', (items) => items.map((item) => item.textContent))
+  const buttons = await page.$$eval('[aria-label="Schnitt"] button', (found) => found.map((one) => one.title))
+  for (const tool of ['Trim Left', 'Pen Tool', 'Slip (Y)', 'Snap', 'Marker setzen (M)']) {
+    expect(
+      [...entries, ...buttons].some((name) => name?.includes(tool)),
+      tool,
+    ).toBe(true)
+  }
+  await page.keyboard.press('Escape')
+})
