@@ -65,7 +65,8 @@ function sampleImage(image: Source, [point, radius]: [number[] | null, number[]]
 interface Call {
   params: ExpressionParams
   time: number
-  value: number
+  /** The property's own value; a text for titles. */
+  value: number | string
   duration: number
   context?: ExpressionContext
 }
@@ -82,7 +83,8 @@ function valueOfLayer(
   return Number(keyframeValueAt(layer?.keyframes, property, time + shift, fixed)) || 0
 }
 
-function hostOf({ params, time, value, duration, context }: Call): HostFunctions {
+function hostOf({ params, time, value: given, duration, context }: Call): HostFunctions {
+  const value = Number(given) || 0
   const { __customCode, ...others } = params
   const parts: Record<string, () => unknown> = {
     layer: () => context?.thisLayer ?? {},

@@ -1,12 +1,14 @@
 import { MEDIA_LAYERS } from './media-layers'
 import { precompLayer } from './precomp'
 import { stickerLayer } from './sticker'
+import { textLayer } from './text/text-layer'
 import type { LayerKind } from './types'
 
 /** Asked in this order. */
 export const LAYER_KINDS: readonly LayerKind[] = [
   MEDIA_LAYERS.video,
   stickerLayer,
+  textLayer,
   MEDIA_LAYERS.freeze,
   MEDIA_LAYERS.image,
   precompLayer,

@@ -1,4 +1,4 @@
-import type { Composition, Marker } from '@/common/project'
+import type { Composition, Marker, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 /** What every layer needs to know of the moment that is drawn. */
@@ -13,6 +13,7 @@ export interface Scene {
   duration: number
   /** The visible clips of the same timeline or nested composition; parents are looked up here. */
   clips: readonly ActiveClip[]
+  tracks: readonly TimelineTrack[]
   markers: readonly Marker[]
   compositions: readonly Composition[]
 }

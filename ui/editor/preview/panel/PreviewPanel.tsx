@@ -75,10 +75,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
       fps,
       duration: state.duration,
       clips: visible,
+      tracks,
       markers,
       compositions,
     }),
-    [time, playing, exportMode, width, height, fps, state.duration, visible, markers, compositions],
+    [time, playing, exportMode, width, height, fps, state.duration, visible, tracks, markers, compositions],
   )
 
   return (

@@ -1,6 +1,7 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import type { ActiveClip } from '@/common/timeline'
+import { stripTypewriterIn } from '@/ui/render/text'
 import { transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
 import { parentTransforms } from './parents'
@@ -56,7 +57,7 @@ export function clipLayerStyle(clip: ActiveClip, scene: Scene, offsets?: Partial
   const { props = {} } = clip
   const place = placementOf(clip)
   for (const key of KEYED) place[key] += offsets?.[key] ?? 0
-  const animation = evaluateClipAnimation(clip.animation, clipTimeOf(clip), 0, clip.duration || 10)
+  const animation = evaluateClipAnimation(stripTypewriterIn(clip), clipTimeOf(clip), 0, clip.duration || 10)
   const accent = speedAccent(clip, scene.fps)
   const [steadyX, steadyY] = stabilisationOf(clip)
   const transition = transitionStyle(clip)

@@ -1,0 +1,53 @@
+import type { ClipProps, Keyframe } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { runCustomCode } from '@/ui/render/expressions'
+import type { Scene } from '../scene'
+import { expressionContext } from '../style'
+
+const FALLBACK_LENGTH = 5
+export const lengthOf = (clip: ActiveClip) => clip.duration || FALLBACK_LENGTH
+
+/** Seconds since the clip's start. */
+export const elapsedOf = (clip: ActiveClip, scene: Scene) =>
+  clip.layerKey.includes('/')
+    ? clip.timelineClipTime
+    : Math.min(scene.time, clip.start + clip.duration) - clip.start
+
+/**
+ * The time that a text's animation has reached. A responsive one plays its way in, waits, and plays its way out in
+ * the clip's last seconds, however long the clip is.
+ */
+export function animationTime(elapsed: number, duration: number, props: ClipProps): number {
+  const timing = props.responsiveTime as
+    | { enabled?: boolean; introDuration?: number; outroDuration?: number }
+    | undefined
+  if (!timing?.enabled || !duration) return elapsed
+  const { introDuration: intro = 0, outroDuration: outro = 0 } = timing
+  if (elapsed < intro) return elapsed
+  return intro + Math.max(0, elapsed - (duration - outro))
+}
+
+function keyedText(clip: ActiveClip, text: string, time: number): string {
+  const list = (clip.sourceTextKeyframes ?? clip.keyframes?.content ?? []) as Pick<
+    Keyframe<unknown>,
+    'time' | 'value'
+  >[]
+  const reached = list.filter((keyframe, i) => i === 0 || keyframe.time <= time).at(-1)
+  return reached?.value ? String(reached.value) : text
+}
+
+/** What a text clip says at a time of its animation. */
+export function textAt(clip: ActiveClip, scene: Scene, time: number): string {
+  const { props = {} } = clip
+  const text = keyedText(clip, String(props.text || clip.title || ''), time)
+  const code = props.contentExpression
+  if (typeof code !== 'string' || !code) return text
+  const said = runCustomCode(code, {
+    params: {},
+    time,
+    value: text,
+    duration: lengthOf(clip),
+    context: { ...expressionContext(clip, scene), thisProperty: 'contentExpression' },
+  })
+  return typeof said === 'string' ? said : text
+}

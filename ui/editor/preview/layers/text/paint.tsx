@@ -1,0 +1,135 @@
+import type { CSSProperties, ReactNode } from 'react'
+import type { ClipProps } from '@/common/project'
+import { resolveTextOutline, type TextOutline } from '@/common/text'
+import type { AnimatedTextUnit } from '@/ui/render/text'
+import { isTransparentFill, splitAlpha } from './colours'
+import { outlineRing, textShadows } from './shadows'
+import { textPaintOf } from './typography'
+
+type LayerName = 'box' | 'back' | 'line' | 'fill'
+
+interface Paint {
+  outline: TextOutline | null
+  /** Of a second line close around the glyphs. */
+  lineWidth: number
+  fontSize: number
+  isHollow: boolean
+  shadows: string[]
+}
+
+const list = (...shadows: string[]) => (shadows.length ? shadows.join(', ') : 'none')
+const stroke = (width: number, color: string): CSSProperties => ({
+  color: 'transparent',
+  WebkitTextFillColor: 'transparent',
+  WebkitTextStroke: `${width}px ${color}`,
+})
+
+/** Behind the glyphs: an outline of a colour, or only room for the shadows. */
+function backStyle(paint: Paint, width: number, color: string): CSSProperties {
+  const [solid] = splitAlpha(color)
+  return {
+    color: solid,
+    WebkitTextFillColor: solid,
+    textShadow: list(...outlineRing(width, solid, paint.fontSize), ...paint.shadows),
+  }
+}
+
+/** The style of one piece in one of the layers that lie on each other. */
+function unitStyle(unit: AnimatedTextUnit, layer: LayerName, paint: Paint): CSSProperties {
+  const { WebkitTextStroke, color, background, ...rest } = unit.style
+  const { strokeColor, strokeWidth = 1 } = unit.transforms
+  if (layer === 'fill') return { ...rest, ...(color && { color, WebkitTextFillColor: color }) }
+  if (layer !== 'back') return rest
+  const behind = { ...rest, ...(background && { background }) }
+  if (strokeColor) return { ...behind, ...backStyle(paint, strokeWidth, strokeColor) }
+  const width = unit.outlineWidth ?? (paint.outline?.width ?? 0) + paint.lineWidth
+  return unit.outlineColor && width && !paint.isHollow
+    ? { ...behind, ...backStyle(paint, width, unit.outlineColor) }
+    : behind
+}
+
+/** A box around each line: its room, and its colour with the opacity of all boxes together. */
+export interface LineBox {
+  room: CSSProperties
+  color: string
+  opacity: number
+}
+
+interface PaintedTextProps {
+  props: ClipProps
+  text: string
+  units: AnimatedTextUnit[] | null
+  fontSize: number
+  lineBox: LineBox | null
+}
+
+const HIDDEN_GLYPHS: CSSProperties = { color: 'transparent', WebkitTextFillColor: 'transparent' }
+
+/** What lies on each other to make the text, the lowest first. */
+function layersOf({ props, units, fontSize, lineBox }: PaintedTextProps) {
+  const outline = resolveTextOutline(props)
+  const isHollow = isTransparentFill(String(props.color ?? ''))
+  const isBehind = outline?.order === 'stroke fill' && !isHollow
+  const { fill, shadow } = textPaintOf(props)
+  const { shadows, thrown } = textShadows(props, shadow, Boolean(outline))
+  const lineWidth = isBehind && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
+  const paint: Paint = { outline, lineWidth, fontSize, isHollow, shadows }
+  const hasUnitOutlines = units?.some(
+    ({ transforms, outlineColor, style }) => transforms.strokeColor || outlineColor || style.background,
+  )
+
+  const layers: { name: LayerName; style: CSSProperties }[] = []
+  if (lineBox) layers.push({ name: 'box', style: { ...HIDDEN_GLYPHS, opacity: lineBox.opacity } })
+  if (isBehind) {
+    const opacity = splitAlpha(outline.color)[1]
+    layers.push({
+      name: 'back',
+      style: { ...backStyle(paint, outline.width + lineWidth, outline.color), opacity },
+    })
+  } else if (shadows.length || hasUnitOutlines) {
+    layers.push({ name: 'back', style: { ...HIDDEN_GLYPHS, textShadow: list(...shadows) } })
+  }
+  if (lineWidth)
+    layers.push({ name: 'line', style: stroke(2 * lineWidth, String(props.innerLineColor || '#000000')) })
+  layers.push({
+    name: 'fill',
+    style: {
+      ...(outline && !isBehind && { WebkitTextStroke: `${outline.width}px ${outline.color}` }),
+      ...(!isHollow && fill),
+    },
+  })
+  return { layers, thrown, paint }
+}
+
+/** The text as glyphs, with its outline, lines, fill and shadows in layers on each other. */
+export function PaintedText(text: PaintedTextProps) {
+  const { layers, thrown, paint } = layersOf(text)
+  const { units, lineBox } = text
+  const pieces = (layer: LayerName): ReactNode =>
+    units?.map((unit, i) => (
+      <span key={i} style={unitStyle(unit, layer, paint)}>
+        {unit.text}
+      </span>
+    )) ?? text.text
+  return (
+    <span className="grid" style={{ filter: thrown ?? undefined }}>
+      {layers.map(({ name, style }) => (
+        <span
+          key={name}
+          aria-hidden={name !== 'fill' || undefined}
+          className="relative [grid-area:1/1]"
+          style={style}
+        >
+          {lineBox ? (
+            // Every layer gets the boxes' room, so that their glyphs stay on each other.
+            <span style={{ ...lineBox.room, ...(name === 'box' && { background: lineBox.color }) }}>
+              {pieces(name)}
+            </span>
+          ) : (
+            pieces(name)
+          )}
+        </span>
+      ))}
+    </span>
+  )
+}

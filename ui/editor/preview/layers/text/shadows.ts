@@ -1,0 +1,97 @@
+import type { ClipProps } from '@/common/project'
+import { hexToRgba } from '@/common/text'
+import { darkened } from './colours'
+
+const number = (value: unknown, fallback = 0) =>
+  Number.isFinite(Number(value ?? Number.NaN)) ? Number(value) : fallback
+const two = (value: number) => Number(value.toFixed(2))
+
+function dropShadow(props: ClipProps): [x: number, y: number, blur: number, colour: string] | null {
+  if (!props.shadowEnabled) return null
+  const angle = (number(props.shadowAngle, 135) * Math.PI) / 180
+  const distance = props.shadowDistance == null ? null : number(props.shadowDistance)
+  const along = (share: number) => Math.round(distance! * share * 10) / 10
+  const [x, y] =
+    distance === null
+      ? [number(props.shadowX), number(props.shadowY)]
+      : [along(Math.cos(angle)), along(Math.sin(angle))]
+  const colour = hexToRgba(String(props.shadowColor || '#000000'), two(number(props.shadowOpacity, 50) / 100))
+  return [x, y, number(props.shadowBlur), colour]
+}
+
+function glow(props: ClipProps): string[] {
+  if (!props.glowEnabled) return []
+  const strength = number(props.glowIntensity, 50) / 100
+  const colour = String(props.glowColor || '#5ea2ff')
+  const light = (blur: number, alpha: number) => `0 0 ${Math.round(blur)}px ${hexToRgba(colour, two(alpha))}`
+  const radius = number(props.glowRadius)
+  if (radius > 0)
+    return Array.from({ length: Math.max(1, Math.round(number(props.glowLayers, 1))) }, () =>
+      light(radius, strength),
+    )
+  return [
+    light(10 * strength, 0.9 * strength),
+    light(25 * strength, 0.6 * strength),
+    light(45 * strength, 0.3 * strength),
+  ]
+}
+
+function extrusion(props: ClipProps): string[] {
+  const depth = Math.floor(number(props.extrusionDepth))
+  if (!(depth > 0)) return []
+  const material = String(props.materialColor || '#333333')
+  const steps = Array.from({ length: depth }, (_, i) => {
+    const step = i + 1
+    return `${two(0.7 * step)}px ${step}px 0 ${darkened(material, 1 - (0.4 * step) / depth)}`
+  })
+  const bevel = number(props.bevelDepth)
+  return bevel > 0
+    ? [
+        ...steps,
+        `${-bevel}px ${-bevel}px ${bevel}px rgba(255,255,255,0.3)`,
+        `${bevel}px ${bevel}px ${bevel}px rgba(0,0,0,0.4)`,
+      ]
+    : steps
+}
+
+export interface TextShadows {
+  /** As a list of text shadows. */
+  shadows: string[]
+  /** Thrown by the outlined text as a whole; a text shadow would vanish behind a wide outline. */
+  thrown: string | null
+}
+
+export function textShadows(props: ClipProps, ofEffect: unknown, hasOutline: boolean): TextShadows {
+  const drop = dropShadow(props)
+  const shadows = [...(ofEffect ? [String(ofEffect)] : []), ...glow(props), ...extrusion(props)]
+  if (!drop) return { shadows, thrown: null }
+  const [x, y, blur, colour] = drop
+  if (hasOutline) return { shadows, thrown: `drop-shadow(${x}px ${y}px ${blur / 2}px ${colour})` }
+  return { shadows: [`${x}px ${y}px ${blur}px ${colour}`, ...shadows], thrown: null }
+}
+
+/** Pixels between neighbouring copies; wider, and sharp corners get teeth. */
+const CLOSE = 0.9
+const MOST_COPIES = 96
+const INNER_COPIES = 16
+
+/**
+ * A ring of hard shadows as an outline: its corners are round and it leaves the glyphs as they are, which a
+ * stroke of the page's text does not.
+ */
+export function outlineRing(width: number, colour: string, fontSize: number): string[] {
+  if (!(width > 0)) return []
+  const ring: string[] = []
+  // Between the glyph and a far copy of it there would be a gap behind thin strokes.
+  const rings = Math.max(1, Math.ceil(width / Math.max(1, fontSize * 0.08)))
+  for (let i = rings; i > 0; i--) {
+    const radius = (width * i) / rings
+    const wanted = Math.ceil((2 * Math.PI * radius) / CLOSE)
+    const count = i === rings ? Math.min(MOST_COPIES, Math.max(INNER_COPIES, wanted)) : INNER_COPIES
+    for (let k = 0; k < count; k++) {
+      const angle = (2 * Math.PI * k) / count
+      ring.push(`${two(radius * Math.cos(angle))}px ${two(radius * Math.sin(angle))}px 0 ${colour}`)
+    }
+  }
+  return ring
+}

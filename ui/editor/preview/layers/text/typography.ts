@@ -1,0 +1,134 @@
+import type { CSSProperties } from 'react'
+import type { ClipProps } from '@/common/project'
+import { getTextBoxStyle, textStyleCss } from '@/common/text'
+import type { TextFitResult } from '@/ui/render/text'
+import { fontFamilyStack } from '@/ui/shell/fonts'
+import { withOpacity } from './colours'
+
+const px = (value: unknown) => (Number(value) > 0 ? Number(value) : undefined)
+
+interface TextBox {
+  width?: number
+  height?: number
+}
+
+export const paragraphBoxOf = (props: ClipProps): TextBox | null => {
+  const box = props.paragraphMode ? (props.textBox as TextBox | undefined) : undefined
+  if (!box && !props.textBoxWidth) return null
+  return {
+    width: px(box?.width ?? props.textBoxWidth),
+    height: px(box?.height ?? props.textBoxHeight),
+  }
+}
+
+const SIDES: Record<string, string> = {
+  left: 'flex-start',
+  start: 'flex-start',
+  right: 'flex-end',
+  end: 'flex-end',
+}
+const sideOf = (align: unknown) => SIDES[String(align ?? '').toLowerCase()] ?? 'center'
+const alignOf = (align: unknown) => (align === 'full' ? 'justify' : align) as CSSProperties['textAlign']
+
+export function fontStyleOf(props: ClipProps, text: string): CSSProperties {
+  return {
+    fontSize: Number(props.fontSize) || 48,
+    fontWeight: props.fontWeight || 'bold',
+    fontStyle: String(props.fontStyle || 'normal'),
+    fontFamily: fontFamilyStack(props.fontFamily, text),
+    textDecoration: String(props.textDecoration || 'none'),
+    textTransform: (props.textTransform || 'none') as CSSProperties['textTransform'],
+    letterSpacing: props.letterSpacing ? `${props.letterSpacing}px` : 'normal',
+    lineHeight: Number(props.lineHeight) || 1.2,
+    color: withOpacity(props.color || '#ffffff', props.colorOpacity),
+    textAlign: alignOf(props.textAlign || 'center'),
+  }
+}
+
+/** The box of a text that is not fitted: a paragraph, a set width, or as large as its words. */
+function boxStyleOf(props: ClipProps): CSSProperties {
+  const paragraph = paragraphBoxOf(props)
+  const wraps = Boolean(paragraph || (props.textWidth && props.wrapToWidth))
+  const indent = Number(props.indent) > 0 ? Number(props.indent) : undefined
+  const base: CSSProperties = {
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'center',
+    flexShrink: 0,
+    whiteSpace: wraps ? 'pre-wrap' : 'pre',
+    textIndent: indent,
+  }
+  if (paragraph) {
+    const columns = Number(props.columns) > 1 ? Number(props.columns) : undefined
+    return {
+      ...base,
+      ...paragraph,
+      overflow: 'hidden',
+      overflowWrap: 'break-word',
+      justifyContent: sideOf(props.justification ?? props.textAlign),
+      textAlign: alignOf(props.justification ?? (props.textAlign || 'left')),
+      ...(columns && { display: 'block', columnCount: columns, columnGap: 16 }),
+    }
+  }
+  const width = px(props.textWidth)
+  const height = px(props.textHeight)
+  return {
+    ...base,
+    ...(width && (props.wrapToWidth ? { width, overflowWrap: 'break-word' } : { minWidth: width })),
+    ...(height && { height, overflow: 'hidden' }),
+  }
+}
+
+const EDGES: Record<string, string> = { top: 'flex-start', bottom: 'flex-end' }
+
+function fittedBoxStyle(props: ClipProps, fit: TextFitResult): CSSProperties {
+  const base: CSSProperties = { display: 'flex', flexShrink: 0, whiteSpace: 'pre', fontSize: fit.fontSize }
+  if (!fit.fixed) return { ...base, alignItems: 'center', justifyContent: 'center' }
+  return {
+    ...base,
+    width: fit.boxW ?? undefined,
+    height: fit.boxH ?? undefined,
+    overflow: fit.autoSize ? 'visible' : 'hidden',
+    alignItems: EDGES[String(props.verticalAlign)] ?? 'center',
+    justifyContent: sideOf(props.justification ?? (props.textAlign || 'center')),
+  }
+}
+
+/** The colour and shape behind a text; a shape without a colour is half black. */
+function groundOf(props: ClipProps): CSSProperties {
+  const shape =
+    props.backgroundShape && props.backgroundShape !== 'none' ? String(props.backgroundShape) : null
+  const colour =
+    props.backgroundColor && props.backgroundColor !== 'transparent' ? String(props.backgroundColor) : null
+  if (!shape && !colour) return {}
+  return { background: colour ?? 'rgba(0,0,0,0.5)', ...(shape && getTextBoxStyle(shape).style) }
+}
+
+export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSProperties => ({
+  ...(fit ? fittedBoxStyle(props, fit) : boxStyleOf(props)),
+  ...groundOf(props),
+})
+
+const HEX = /^#[0-9a-f]{6}$/i
+const FILL_KEYS = [
+  'background',
+  'backgroundImage',
+  'backgroundClip',
+  'WebkitBackgroundClip',
+  'WebkitTextFillColor',
+  'color',
+]
+
+/** What fills the glyphs besides a plain colour, and what else the text's effect brings. */
+export function textPaintOf(props: ClipProps): { fill: CSSProperties | null; shadow?: unknown } {
+  const effect = textStyleCss(props.textEffect as string | undefined) as Record<string, string | number>
+  const { fillGradientTop: top, fillGradientBottom: bottom } = props
+  const clipped = { backgroundClip: 'text', WebkitTextFillColor: 'transparent' }
+  if (props.fillGradientEnabled && HEX.test(String(top)) && HEX.test(String(bottom)))
+    return {
+      fill: { backgroundImage: `linear-gradient(to bottom, ${top} 15%, ${bottom} 85%)`, ...clipped },
+      shadow: effect.textShadow,
+    }
+  const fill = Object.fromEntries(FILL_KEYS.flatMap((key) => (key in effect ? [[key, effect[key]]] : [])))
+  return { fill: Object.keys(fill).length ? fill : null, shadow: effect.textShadow }
+}

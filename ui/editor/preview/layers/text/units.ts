@@ -1,0 +1,32 @@
+import type { ActiveClip } from '@/common/timeline'
+import {
+  type AnimatedTextUnit,
+  applyTextAnimationPreset,
+  applyTextAnimators,
+  hasActiveWordHighlight,
+  hasWordStyles,
+  hasWordTimes,
+  isTypewriterIn,
+  type TextAnimator,
+  wordLevelStyles,
+} from '@/ui/render/text'
+import { lengthOf } from './moment'
+
+/** The pieces of a text that is animated or styled piece by piece; null for a plain one. */
+export function textUnits(
+  clip: ActiveClip,
+  text: string,
+  elapsed: number,
+  animated: number,
+): AnimatedTextUnit[] | null {
+  const { props = {} } = clip
+  const animators = props.textAnimators as TextAnimator[] | undefined
+  const duration = lengthOf(clip)
+  if (animators?.length) return applyTextAnimators(text, animators, animated, duration)
+  const preset = props.textAnimatorPresetId ?? props.textAnimator
+  if (preset) return applyTextAnimationPreset(text, String(preset), animated, duration)
+  const typewriter = isTypewriterIn(clip) ? clip.animation?.in : null
+  if (typewriter || hasWordTimes(clip) || hasWordStyles(clip) || hasActiveWordHighlight(clip))
+    return wordLevelStyles(text, elapsed, props, typewriter)
+  return null
+}
