@@ -98,7 +98,7 @@ function itemOfAsset(
     proxyPath: hasProxy ? `${folder}/${withSlashes(asset.proxy_path!)}` : null,
     proxyStatus: asset.proxy_available ? 'ready' : ((asset.proxy_status as MediaItem['proxyStatus']) ?? null),
     fps: asset.fps || known?.fps || undefined,
-    codec: asset.codec || (known as { codec?: string })?.codec || null,
+    codec: asset.codec || asset.audio_codec || (known as { codec?: string })?.codec || null,
     size: asset.size || known?.size || undefined,
     pixelFormat:
       asset.pixelFormat || asset.pix_fmt || (known as { pixelFormat?: string })?.pixelFormat || null,

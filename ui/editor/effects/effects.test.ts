@@ -14,9 +14,9 @@ import {
 const clip = { id: 'c', start: 10, duration: 5 } as TimelineClip
 const blur = (times: number[] = []) =>
   ({
-    ...createEffectInstance('blur')!,
+    ...createEffectInstance('radial-blur')!,
     instanceId: 'e',
-    keyframes: { radius: times.map((time) => ({ time, value: time, easing: 'hold' })) },
+    keyframes: { amount: times.map((time) => ({ time, value: time, easing: 'hold' })) },
   }) as EffectInstance
 const types = (actions: { type: string }[]) => actions.map(({ type }) => type)
 
@@ -47,7 +47,7 @@ test('times fall on frames and stay inside the clip', () => {
 
 test('a value at the playhead becomes what the parameter needs', () => {
   const set = (instance: EffectInstance, autoKeyframe = false) =>
-    planSetEffectParam(clip, instance, 'radius', 7, 1.01, { fps: 30, autoKeyframe })
+    planSetEffectParam(clip, instance, 'amount', 7, 1.01, { fps: 30, autoKeyframe })
   expect(types(set(blur()))).toEqual(['UPDATE_EFFECT_INSTANCE'])
   expect(types(set(blur(), true))).toEqual([
     'BEGIN_TRANSACTION',
@@ -60,14 +60,14 @@ test('a value at the playhead becomes what the parameter needs', () => {
 })
 
 test('clearing an animation removes each keyframe in time order and keeps the shown value', () => {
-  const actions = planClearEffectKeyframes(clip, blur([3, 1, 2]), 'radius', 9)
+  const actions = planClearEffectKeyframes(clip, blur([3, 1, 2]), 'amount', 9)
   expect(actions).toHaveLength(6)
   expect(actions.slice(1, 4).map(({ payload }) => payload.time)).toEqual([1, 2, 3])
-  expect(actions[4]!.payload.updates).toEqual({ params: { radius: 9 } })
+  expect(actions[4]!.payload.updates).toEqual({ params: { amount: 9 } })
 })
 
 test('toggling removes the keyframe near the playhead at its own time', () => {
-  expect(planToggleEffectKeyframe(clip, blur([1]), 'radius', 1.01, 5, 30)[0]).toMatchObject({
+  expect(planToggleEffectKeyframe(clip, blur([1]), 'amount', 1.01, 5, 30)[0]).toMatchObject({
     type: 'REMOVE_EFFECT_KEYFRAME',
     payload: { time: 1 },
   })

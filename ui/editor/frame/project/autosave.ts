@@ -1,6 +1,6 @@
 import { editorSettings } from '@/ui/editor/settings'
 
-const AFTER_EDIT_MS = 5000
+const AFTER_EDIT_MS = 2000
 
 export interface AutosaveOptions {
   subscribe(listener: () => void): () => void

@@ -72,7 +72,8 @@ function itemOfAsset(uuid: string, asset: AssetRecord, folder: string, source: I
     displayUrl: asset.display_path ? toLocalMediaUrl(inProject(asset.display_path)) : null,
     originalPath: asset.display_path ? path : null,
   }
-  if (asset.codec) Object.assign(item, { codec: asset.codec })
+  const codec = asset.codec || asset.audio_codec
+  if (codec) Object.assign(item, { codec })
   return item
 }
 

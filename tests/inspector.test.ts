@@ -1,0 +1,110 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-inspector-'))
+const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+let app: RunningApp
+let page: Page
+
+const open = async () => {
+  app = await startApp({ devPage: 'editor-window', ...folders })
+  page = app.page
+}
+const press = (text: string) => page.locator(`::-p-text(${text})`).click()
+const undo = async () => {
+  await page.keyboard.down('Control')
+  await page.keyboard.press('KeyZ')
+  await page.keyboard.up('Control')
+}
+const selectClip = async (index: number) => {
+  const clips = await page.$$('[data-track-type=video] [data-clip-id]')
+  await clips[index]!.click()
+}
+const opacity = () =>
+  page.$eval('input[aria-label="Deckkraft"]', (input) => (input as HTMLInputElement).value)
+const shownOpacity = () =>
+  page.$eval('[data-preview-container] video', (video) => Number(getComputedStyle(video).opacity))
+const effectNames = () => page.$$eval('aside article', (cards) => cards.map((card) => card.ariaLabel))
+
+beforeAll(async () => {
+  const clip = join(folder, 'Strand.mp4')
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=4']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', clip])
+  await open()
+  await page.waitForSelector('text/Noch keine Medien')
+  // A stack of an earlier project.
+  await page.evaluate(() => {
+    const tint = {
+      instanceId: 'a',
+      effectId: 'hslSecondary',
+      name: 'HSL',
+      enabled: true,
+      params: {},
+      keyframes: {},
+    }
+    localStorage.setItem(
+      'zq_effect_presets',
+      JSON.stringify([{ id: 'p', name: 'Weich', effectInstances: [tint] }]),
+    )
+  })
+  await page.reload()
+  await page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles([clip])
+  await page.click('button[title="Medien importieren"]')
+  const card = await page.waitForSelector('[data-media-id] button')
+  await card!.click()
+  await page.waitForSelector('text/×1')
+  await card!.click()
+  await page.waitForSelector('text/×2')
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a drag with auto-keyframe halves the picture and is one step back', async () => {
+  await selectClip(0)
+  await page.click('button[title^="Auto-Keyframe"]')
+  const slider = await page.waitForSelector('input[aria-label="Deckkraft"]')
+  const { x, y, width } = (await slider!.boundingBox())!
+  await page.mouse.move(x + width - 6, y + 8)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2, y + 8, { steps: 12 })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(await shownOpacity()).toBeCloseTo(0.5, 1))
+  await page.waitForSelector('[title^="Keyframe bei"]')
+  await new Promise((settled) => setTimeout(settled, 200))
+  await undo()
+  await vi.waitFor(async () => expect(await opacity()).toBe('100'))
+  expect(await page.$('aside [title^="Keyframe bei"]')).toBeNull()
+  expect(await shownOpacity()).toBe(1)
+})
+
+test('a saved effect stack is there after a restart, for other clips', async () => {
+  await press('Effekte')
+  await press('Preset wählen…')
+  await press('Weich')
+  await page.click('button[title="Preset auf diesen Clip anwenden"]')
+  await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
+  await press('Preset speichern')
+  await page.type('input[aria-label="Name des Presets"]', 'Mein Look')
+  await page.keyboard.press('Enter')
+  // Nobody saves: the window does so by itself.
+  await page.waitForSelector('[role=status][title^="Gespeichert um"]')
+
+  await app.stop()
+  await open()
+  await page.waitForSelector('text/×2')
+  await selectClip(1)
+  await press('Effekte')
+  expect(await effectNames()).toEqual([])
+  await press('Preset wählen…')
+  await press('Mein Look')
+  await page.click('button[title="Preset auf diesen Clip anwenden"]')
+  await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
+})
