@@ -80,8 +80,10 @@ export function point(
   displayName: string,
   value: EffectPoint,
   description: string,
+  unit?: 'px',
 ): PointParameter {
-  return { name, displayName, type: 'point', default: value, keyframeable: true, description }
+  const common = { name, displayName, default: value, keyframeable: true, description }
+  return { ...common, type: 'point', ...(unit && { unit }) }
 }
 
 export function clipReference(name: string, displayName: string, description: string): TextParameter {

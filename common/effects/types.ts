@@ -45,7 +45,7 @@ export interface SliderParameter extends ParameterBase {
   min: number
   max: number
   step: number
-  /** "px" marks a distance by which the effect may reach beyond a layer's edges. */
+  /** "px" marks a distance on the full-size picture by which the effect may reach beyond a layer's edges. */
   unit?: string
 }
 
@@ -73,6 +73,8 @@ export interface CurveParameter extends ParameterBase {
 export interface PointParameter extends ParameterBase {
   type: 'point'
   default: EffectPoint
+  /** "px" for distances; otherwise fractions of the picture. */
+  unit?: 'px'
 }
 
 /** Parameters without a control of their own. */

@@ -9,6 +9,8 @@ export interface EffectInstance {
   params: Record<string, unknown>
   keyframes: Record<string, Keyframe<unknown>[]>
   order?: number
+  /** The clip's masks that limit the effect; none for the whole picture. */
+  maskIds?: string[]
 }
 
 /** The older effect record; read only when a clip has no `effectInstances` at all. */

@@ -33,7 +33,7 @@ export const patternEffects: EffectDefinition[] = [
       slider('complexity', 'Komplexität', 4, [1, 20, 1], 'Noise octaves', { keyframeable: false }),
       slider('evolution', 'Evolution', 0, [0, 10, 0.01], 'Noise animation seed'),
       slider('scale', 'Skalierung', 100, [1, 1000, 1], 'Noise scale', { unit: '%' }),
-      point('offset', 'Versatz', { x: 0, y: 0 }, 'Noise offset'),
+      point('offset', 'Versatz', { x: 0, y: 0 }, 'Noise offset', 'px'),
       slider('rotation', 'Drehung', 0, [0, 360, 1], 'Domain rotation', { unit: '°' }),
       slider(
         'subInfluence',
@@ -97,7 +97,7 @@ export const patternEffects: EffectDefinition[] = [
       color('color1', 'Farbe 1', '#ffffff', 'First color'),
       color('color2', 'Farbe 2', '#000000', 'Second color'),
       slider('feather', 'Weichheit', 0, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
-      point('offset', 'Versatz', { x: 0, y: 0 }, 'Pattern offset'),
+      point('offset', 'Versatz', { x: 0, y: 0 }, 'Pattern offset', 'px'),
     ],
   },
   {
@@ -114,7 +114,7 @@ export const patternEffects: EffectDefinition[] = [
       slider('lineWidth', 'Linienbreite', 2, [1, 20, 0.5], 'Line width', { unit: 'px' }),
       color('color', 'Farbe', '#ffffff', 'Line color'),
       slider('feather', 'Weichheit', 0, [0, 10, 0.5], 'Edge feather', { unit: 'px' }),
-      point('offset', 'Versatz', { x: 0, y: 0 }, 'Grid offset'),
+      point('offset', 'Versatz', { x: 0, y: 0 }, 'Grid offset', 'px'),
     ],
   },
   {

@@ -1,0 +1,52 @@
+import { interpolateKeyframes } from '@/common/easing'
+import type { EffectInstance } from '@/common/project'
+import type { EffectDefinition, EffectParameter, EffectParamValue } from './types'
+
+export type EffectParams = Record<string, EffectParamValue>
+
+type Values = Pick<EffectInstance, 'params' | 'keyframes'>
+
+/** Projects and assistants write numbers as text now and then, and older ones leave values out. */
+function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValue {
+  switch (parameter.type) {
+    case 'slider':
+    case 'number':
+    case 'angle': {
+      const number = typeof value === 'string' && value.trim() ? Number(value) : value
+      return typeof number === 'number' && Number.isFinite(number) ? number : parameter.default
+    }
+    case 'toggle':
+    case 'checkbox':
+      return typeof value === 'boolean' || typeof value === 'number' ? Boolean(value) : parameter.default
+    case 'color':
+      return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : parameter.default
+    default:
+      return (value as EffectParamValue | undefined) ?? parameter.default
+  }
+}
+
+/**
+ * The values of an effect's declared parameters at a time inside the clip, each of its parameter's kind.
+ * Distances in pixels are multiplied by `scale`, so that they look alike on a smaller copy of the picture.
+ */
+export function effectParamsAt(
+  definition: Pick<EffectDefinition, 'parameters'>,
+  { params, keyframes }: Partial<Values>,
+  time: number,
+  scale = 1,
+): EffectParams {
+  const values: EffectParams = {}
+  for (const parameter of definition.parameters) {
+    const { name } = parameter
+    const value = interpolateKeyframes(keyframes?.[name], params?.[name] ?? parameter.default, time)
+    values[name] = scaled(parameter, cleanValue(parameter, value), scale)
+  }
+  return values
+}
+
+function scaled(parameter: EffectParameter, value: EffectParamValue, scale: number): EffectParamValue {
+  if (scale === 1 || !('unit' in parameter) || !parameter.unit?.startsWith('px')) return value
+  if (typeof value === 'number') return value * scale
+  if (value && typeof value === 'object' && 'x' in value) return { x: value.x * scale, y: value.y * scale }
+  return value
+}

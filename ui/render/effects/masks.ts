@@ -1,0 +1,92 @@
+import type { BezierMask } from '@/common/project'
+import { copyPixels, newPixels } from './pixels'
+import type { EffectFrame, Pixels } from './types'
+
+/** Where the coverage is 0 the picture from before an effect, where it is 255 the one after it. */
+export function blendByMaskCoverage(
+  unaffected: Pixels,
+  affected: Pixels,
+  coverage: ArrayLike<number>,
+): Pixels {
+  const out = copyPixels(unaffected)
+  const { data } = out
+  for (let i = 0; i < data.length; i++) {
+    const weight = coverage[i >> 2]! / 255
+    data[i] = Math.floor(data[i]! * (1 - weight) + affected.data[i]! * weight + 0.5)
+  }
+  return out
+}
+
+export function coveragePicture(coverage: ArrayLike<number>, width: number, height: number): Pixels {
+  const picture = newPixels(width, height)
+  for (let i = 0; i < coverage.length; i++) picture.data[i * 4] = coverage[i]!
+  return picture
+}
+
+type MaskContext = OffscreenCanvasRenderingContext2D
+
+/** Where the named masks together let an effect through; nothing when the clip has none of them. */
+export function rasterizeEffectMasks(
+  bezierMasks: readonly BezierMask[],
+  maskIds: readonly string[],
+  width: number,
+  height: number,
+  { scale }: Pick<EffectFrame, 'scale'>,
+): Uint8ClampedArray | null {
+  const masks = bezierMasks.filter(({ id, vertices }) => maskIds.includes(id) && vertices.length > 2)
+  if (!masks.length) return null
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  for (const mask of masks) drawMask(context, mask)
+  const feather = Math.max(...masks.map((mask) => mask.feather ?? 0)) * scale
+  if (feather > 0) {
+    const sharp = context.canvas.transferToImageBitmap()
+    context.filter = `blur(${feather}px)`
+    context.drawImage(sharp, 0, 0)
+    sharp.close()
+  }
+  const { data } = context.getImageData(0, 0, width, height)
+  return Uint8ClampedArray.from({ length: width * height }, (_, i) => data[i * 4 + 3]!)
+}
+
+const MODES: Record<NonNullable<BezierMask['mode']>, GlobalCompositeOperation> = {
+  add: 'source-over',
+  subtract: 'destination-out',
+  intersect: 'destination-in',
+  difference: 'xor',
+}
+
+function drawMask(context: MaskContext, mask: BezierMask) {
+  const { width, height } = context.canvas
+  const outline = outlineOf(mask, width, height)
+  const mode = mask.mode ?? 'add'
+  context.globalAlpha = (mask.opacity ?? 100) / 100
+  context.globalCompositeOperation = MODES[mode]
+  if (mode === 'add' && mask.inverted) {
+    context.fillRect(0, 0, width, height)
+    context.globalCompositeOperation = 'destination-out'
+  }
+  context.fill(outline)
+  context.globalAlpha = 1
+  context.globalCompositeOperation = 'source-over'
+}
+
+function outlineOf({ vertices }: BezierMask, width: number, height: number): Path2D {
+  const outline = new Path2D()
+  const x = (percent: number) => (percent / 100) * width
+  const y = (percent: number) => (percent / 100) * height
+  const first = vertices[0]!
+  outline.moveTo(x(first.x), y(first.y))
+  for (const [i, from] of vertices.entries()) {
+    const to = vertices[(i + 1) % vertices.length]!
+    outline.bezierCurveTo(
+      x(from.x + (from.outX ?? 0)),
+      y(from.y + (from.outY ?? 0)),
+      x(to.x + (to.inX ?? 0)),
+      y(to.y + (to.inY ?? 0)),
+      x(to.x),
+      y(to.y),
+    )
+  }
+  outline.closePath()
+  return outline
+}

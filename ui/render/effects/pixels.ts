@@ -1,0 +1,57 @@
+import type { Pixels } from './types'
+
+export const newPixels = (width: number, height: number): Pixels => ({
+  width,
+  height,
+  data: new Uint8ClampedArray(width * height * 4),
+})
+
+export const copyPixels = ({ width, height, data }: Pixels): Pixels => ({ width, height, data: data.slice() })
+
+type Rgb = readonly [r: number, g: number, b: number]
+
+/** A new picture in which every pixel's colour is a function of its own colour; alpha stays. */
+export function mapColours(image: Pixels, colour: (r: number, g: number, b: number) => Rgb): Pixels {
+  const out = copyPixels(image)
+  const { data } = out
+  for (let i = 0; i < data.length; i += 4) {
+    const [r, g, b] = colour(data[i]!, data[i + 1]!, data[i + 2]!)
+    data[i] = r
+    data[i + 1] = g
+    data[i + 2] = b
+  }
+  return out
+}
+
+/** A new picture in which the three colour channels go through tables of 256 codes; alpha stays. */
+export function mapChannels(
+  image: Pixels,
+  red: ArrayLike<number>,
+  green: ArrayLike<number> = red,
+  blue: ArrayLike<number> = red,
+): Pixels {
+  const out = copyPixels(image)
+  const { data } = out
+  for (let i = 0; i < data.length; i += 4) {
+    data[i] = red[data[i]!]!
+    data[i + 1] = green[data[i + 1]!]!
+    data[i + 2] = blue[data[i + 2]!]!
+  }
+  return out
+}
+
+/** The codes of a rule for one channel, clamped and rounded as pixels are. */
+export function channelTable(rule: (code: number) => number): Uint8ClampedArray {
+  return Uint8ClampedArray.from({ length: 256 }, (_, code) => rule(code))
+}
+
+export const luma = (r: number, g: number, b: number) => 0.299 * r + 0.587 * g + 0.114 * b
+
+export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+export const clamp01 = (value: number) => clamp(value, 0, 1)
+
+export function smoothstep(from: number, to: number, value: number): number {
+  const t = clamp01((value - from) / (to - from))
+  return t * t * (3 - 2 * t)
+}

@@ -1,0 +1,32 @@
+import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
+import { isGpuEffect } from '@/ui/render/gpu'
+import { colorEffects } from './cpu/color'
+import type { CpuEffects } from './types'
+
+/** One entry for each folder in `cpu/`. */
+const families: readonly CpuEffects[] = [colorEffects]
+
+export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
+  const all: CpuEffects = {}
+  for (const family of families)
+    for (const [name, effect] of Object.entries(family)) {
+      if (Object.hasOwn(all, name)) throw new Error(`The CPU effect "${name}" is registered twice`)
+      all[name] = effect
+    }
+  return all
+}
+
+export const cpuEffectRenderers = collectEffects(families)
+
+export const cpuEffectOf = ({ renderFn }: EffectDefinition) =>
+  Object.hasOwn(cpuEffectRenderers, renderFn) ? cpuEffectRenderers[renderFn] : undefined
+
+export type EffectSide = 'gpu' | 'cpu' | 'controls' | 'nobody'
+
+/** The one place that decides who draws an effect, for the preview and the film alike. */
+export function effectSide(effectId: string): EffectSide {
+  if (isGpuEffect(effectId)) return 'gpu'
+  const definition = getEffectDefinition(effectId)
+  if (definition?.isVirtual) return 'controls'
+  return definition && cpuEffectOf(definition) ? 'cpu' : 'nobody'
+}

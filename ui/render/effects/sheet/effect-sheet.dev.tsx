@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react'
+import { EFFECT_CATALOG, type EffectDefinition } from '@/common/effects'
+import { effectSide } from '../registry'
+import type { EffectFrame } from '../types'
+import { type Drawn, examine, instanceOf, type Setting } from './examine'
+import { testPicture } from './test-picture'
+
+const FRAME: EffectFrame = {
+  time: 1.4,
+  currentTime: 5.5,
+  clipSourceTime: 1.4,
+  clipDuration: 4,
+  fps: 25,
+  scale: 1,
+}
+const SETTINGS: Setting[] = ['default', 'strong']
+
+/** `dev.html?effects=blur,glow#effect-sheet` shows these only; a word with a star at its end, all that begin so. */
+function wanted(): EffectDefinition[] {
+  const asked = new URLSearchParams(location.search).get('effects')?.split(',')
+  if (!asked) return [...EFFECT_CATALOG]
+  const matches = (id: string) =>
+    asked.some((word) => (word.endsWith('*') ? id.startsWith(word.slice(0, -1)) : id === word))
+  return EFFECT_CATALOG.filter(({ id, category }) => matches(id) || asked.includes(`@${category}`))
+}
+
+interface Row {
+  definition: EffectDefinition
+  drawn: Drawn[]
+}
+
+/** Every effect over one picture, at its defaults and at a strong setting. */
+export default function EffectSheet() {
+  const [rows, setRows] = useState<Row[]>([])
+  const [isDone, setDone] = useState(false)
+  useEffect(() => {
+    let isWanted = true
+    const draw = async () => {
+      const source = testPicture(960, 540)
+      for (const definition of wanted()) {
+        await new Promise((resolve) => setTimeout(resolve))
+        if (!isWanted) return
+        const drawn = SETTINGS.map((setting) => examine(source, instanceOf(definition, setting), FRAME))
+        setRows((rows) => [...rows, { definition, drawn }])
+      }
+      setDone(true)
+    }
+    void draw()
+    return () => {
+      isWanted = false
+    }
+  }, [])
+  return (
+    <ul data-done={isDone} className="grid grid-cols-3 gap-3 bg-surface p-3 text-xs text-text">
+      {rows.map(({ definition: { id, displayName }, drawn }) => (
+        <li key={id}>
+          {displayName} ({id}, {effectSide(id)})
+          <div className="flex gap-1">
+            {drawn.map(({ canvas, milliseconds, fault }, i) => (
+              <figure
+                key={i}
+                className="w-1/2"
+                data-effect={id}
+                data-setting={SETTINGS[i]}
+                data-fault={fault}
+              >
+                <div
+                  className="bg-surface-3 [&>canvas]:w-full"
+                  ref={(box) => {
+                    box?.replaceChildren(canvas)
+                  }}
+                />
+                <figcaption className={fault ? 'text-error' : 'text-muted'}>
+                  {SETTINGS[i]}, {milliseconds.toFixed(0)} ms {fault}
+                </figcaption>
+              </figure>
+            ))}
+          </div>
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,75 @@
+import { type EffectDefinition, effectParamsAt, getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { decodeSrgbInPlace, encodeSrgbInPlace } from './linear-light'
+import { blendByMaskCoverage, rasterizeEffectMasks } from './masks'
+import { copyPixels } from './pixels'
+import { cpuEffectOf } from './registry'
+import type { CpuEffect, EffectFrame, Pixels } from './types'
+
+/** What is known of the moment; the rest takes the values of a clip's first frame at full size. */
+export type EffectStackOptions = Partial<EffectFrame>
+
+export const inDrawingOrder = (instances: readonly EffectInstance[]) =>
+  instances.filter(({ enabled }) => enabled).sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+
+/** Never fails: an effect that does is logged, and the others are drawn. */
+export function applyEffectStack(
+  image: Pixels,
+  instances: readonly EffectInstance[] | null | undefined,
+  time = 0,
+  options: EffectStackOptions = {},
+): Pixels {
+  if (!instances?.length) return image
+  const frame: EffectFrame = {
+    currentTime: time,
+    clipSourceTime: time,
+    clipDuration: 0,
+    fps: 30,
+    scale: 1,
+    ...options,
+    time,
+  }
+  return runOnCpu(image, inDrawingOrder(instances), frame).image
+}
+
+/** Runs instances in the given order; answers the result with the ids of those that nobody drew. */
+export function runOnCpu(source: Pixels, instances: readonly EffectInstance[], frame: EffectFrame) {
+  const isLinear = frame.linearLight === true
+  let image = isLinear ? copyPixels(source) : source
+  if (isLinear) decodeSrgbInPlace(image)
+  const undrawn: string[] = []
+  for (const instance of instances) {
+    const definition = getEffectDefinition(instance.effectId)
+    if (definition?.isVirtual) continue
+    const draw = definition && cpuEffectOf(definition)
+    if (!draw) {
+      undrawn.push(instance.effectId)
+      continue
+    }
+    try {
+      image = applyEffect(image, definition, draw, instance, frame)
+    } catch (error) {
+      console.error(`Error applying effect ${instance.effectId}:`, error)
+      undrawn.push(instance.effectId)
+    }
+  }
+  if (isLinear) encodeSrgbInPlace((image = copyPixels(image)))
+  return { image, undrawn }
+}
+
+function applyEffect(
+  image: Pixels,
+  definition: EffectDefinition,
+  draw: CpuEffect,
+  instance: EffectInstance,
+  frame: EffectFrame,
+): Pixels {
+  const params = effectParamsAt(definition, instance, frame.time, frame.scale)
+  const coverage =
+    instance.maskIds?.length && frame.bezierMasks
+      ? rasterizeEffectMasks(frame.bezierMasks, instance.maskIds, image.width, image.height, frame)
+      : null
+  if (!coverage) return draw(image, params, frame)
+  const before = copyPixels(image)
+  return blendByMaskCoverage(before, draw(image, params, frame), coverage)
+}

@@ -1,0 +1,57 @@
+import type { BezierMask, TimelineClip } from '@/common/project'
+
+/** Rows from the top, four bytes a pixel, colours not multiplied by alpha. */
+export interface Pixels {
+  readonly width: number
+  readonly height: number
+  readonly data: Uint8ClampedArray<ArrayBuffer>
+}
+
+/** Everything about the drawn moment that an effect may need. All times are seconds. */
+export interface EffectFrame {
+  /** Since the clip's start; moving effects draw from this alone. */
+  time: number
+  /** On the timeline. */
+  currentTime: number
+  /** In the file that the clip shows. */
+  clipSourceTime: number
+  clipDuration: number
+  /** The project's frames a second. */
+  fps: number
+  /**
+   * Pixels of the picture that is drawn for each pixel of its full size. Parameters in pixels have it already;
+   * distances that an effect brings itself must be multiplied by it.
+   */
+  scale: number
+  linearLight?: boolean
+  clip?: TimelineClip
+  bezierMasks?: readonly BezierMask[]
+  /** The sound's byte spectrum at this moment. */
+  frequencyData?: Uint8Array
+  /** Depth in the red channel, white is near. */
+  depthMapImageData?: Pixels
+  depthMapProps?: DepthMapProps
+  /** The clip's picture before its effects, some frames ago; null where the clip had none yet. */
+  earlierFrame?(framesAgo: number): Pixels | null
+  /** The picture of another clip, as wide and high as this one. */
+  getLayerFrame?(clipId: string): Pixels | null
+}
+
+export interface DepthMapProps {
+  focalDistance?: number
+  aperture?: number
+  maxBlur?: number
+  fogDensity?: number
+}
+
+/**
+ * Draws an effect on the CPU. It may change the pixels that it gets and answers pictures of the same size. Its
+ * parameters are those of the effect's catalogue definition, complete and of the declared kinds.
+ */
+// Declared as a method, so that each effect can name the parameters that it reads.
+export type CpuEffect<Params = Record<string, unknown>> = {
+  draw(image: Pixels, params: Params, frame: EffectFrame): Pixels
+}['draw']
+
+/** The CPU effects of one family by the `renderFn` of their catalogue definitions. */
+export type CpuEffects = Record<string, CpuEffect>

@@ -1,0 +1,10 @@
+export { getGlEffectDefinition, glEffectDefinitions, isGpuEffect, registerCustomShader } from './registry'
+export { GLRenderer, type GlInstance } from './renderer'
+export type {
+  GlEffectDefinition,
+  GlEffectInputs,
+  GlEffectTexture,
+  GlEffectUniform,
+  TexturePixels,
+  TextureSource,
+} from './types'

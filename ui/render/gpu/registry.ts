@@ -1,0 +1,30 @@
+import { basicColorShaders } from './shaders/basic-color'
+import type { GlEffectDefinition, GlEffectUniform } from './types'
+
+/** One entry for each file in `shaders/`. */
+export const glEffectDefinitions: readonly GlEffectDefinition[] = [...basicColorShaders]
+
+export function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {
+  const byId = new Map<string, GlEffectDefinition>()
+  for (const definition of definitions) {
+    if (byId.has(definition.id)) throw new Error(`The GPU effect "${definition.id}" is registered twice`)
+    byId.set(definition.id, definition)
+  }
+  return byId
+}
+
+const shaders = indexShaders(glEffectDefinitions)
+const customShaders = new Map<string, GlEffectDefinition>()
+
+/** Adds a shader at run time, or replaces one that was added so. The table's own ids always win. */
+export function registerCustomShader(
+  id: string,
+  fragmentShader: string,
+  uniforms: readonly GlEffectUniform[],
+): void {
+  customShaders.set(id, { id, fragmentShader, uniforms })
+}
+
+export const getGlEffectDefinition = (id: string) => shaders.get(id) ?? customShaders.get(id)
+
+export const isGpuEffect = (id: string) => shaders.has(id) || customShaders.has(id)

@@ -1,0 +1,368 @@
+import type { EffectParams } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { PASSTHROUGH_SHADER, Programs } from './programs'
+import { getGlEffectDefinition } from './registry'
+import {
+  createQuad,
+  createTarget,
+  createTexture,
+  deleteTarget,
+  fillTexture,
+  type RenderTarget,
+} from './targets'
+import type { GlEffectInputs, TextureSource } from './types'
+import { uniformValue } from './uniform-values'
+
+type Canvas = HTMLCanvasElement | OffscreenCanvas
+
+/** What a renderer reads of an instance. */
+export type GlInstance = Pick<EffectInstance, 'effectId'> &
+  Partial<Pick<EffectInstance, 'enabled' | 'order' | 'params' | 'keyframes' | 'maskIds'>>
+
+const MASKED_SHADER = `#version 300 es
+precision highp float;
+in vec2 v_texCoord;
+out vec4 fragColor;
+uniform sampler2D u_texture;
+uniform sampler2D u_before;
+uniform sampler2D u_coverage;
+void main() {
+  float weight = texture(u_coverage, v_texCoord).r;
+  fragColor = mix(texture(u_before, v_texCoord), texture(u_texture, v_texCoord), weight);
+}`
+
+const CONTEXT = {
+  alpha: true,
+  premultipliedAlpha: false,
+  preserveDrawingBuffer: true,
+  antialias: false,
+  depth: true,
+  powerPreference: 'high-performance',
+} satisfies WebGLContextAttributes
+
+const runsInOrder = <Instance extends GlInstance>(instances: readonly Instance[]) =>
+  instances.filter(({ enabled }) => enabled).sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+
+/**
+ * Runs effects over a picture on the GPU. Two targets take turns: a pass reads the one and draws the other.
+ *
+ * A plain pass turns the order of the rows; whoever works with single passes counts them. Effect stacks draw with
+ * an upright quad instead, so that an effect finds the picture's top at the same side wherever it stands.
+ */
+export class GLRenderer {
+  readonly gl: WebGL2RenderingContext
+  width = 0
+  height = 0
+  /** Milliseconds that the last stack took. */
+  frameTime = 0
+  /** Enabled effects of the last stack. */
+  effectCount = 0
+
+  private readonly programs: Programs
+  private readonly passthrough: WebGLProgram | null
+  private readonly quad: ReturnType<typeof createQuad>
+  private readonly uprightQuad: ReturnType<typeof createQuad>
+  private read: RenderTarget | null = null
+  private write: RenderTarget | null = null
+  private beforeMasked: RenderTarget | null = null
+  private readonly videoTexture: WebGLTexture
+  private videoSize = ''
+  private readonly pictures = new Map<string, { texture: WebGLTexture; isFilled: boolean }>()
+  private readonly noPicture: WebGLTexture
+  private isUpright = false
+  private hasTopRowFirst = false
+
+  constructor(readonly canvas: Canvas) {
+    const gl = canvas.getContext('webgl2', CONTEXT) as WebGL2RenderingContext | null
+    if (!gl) throw new Error('WebGL2 not supported')
+    this.gl = gl
+    this.quad = createQuad(gl, false)
+    this.uprightQuad = createQuad(gl, true)
+    this.programs = new Programs(gl)
+    this.passthrough = this.programs.getOrCompile('__passthrough', PASSTHROUGH_SHADER)
+    this.videoTexture = createTexture(gl)
+    this.noPicture = createTexture(gl)
+    fillTexture(gl, this.noPicture, { width: 1, height: 1, data: new Uint8ClampedArray(4) })
+    console.log('[GLRenderer] Initialized WebGL2 context')
+  }
+
+  getGL = () => this.gl
+  getContext = () => this.gl
+  getCanvas = () => this.canvas
+  getQuadVAO = () => this.quad.vao
+  getSize = () => ({ width: this.width, height: this.height })
+
+  setSize(width: number, height: number) {
+    if (width === this.width && height === this.height) return
+    const { gl, canvas } = this
+    this.width = width
+    this.height = height
+    canvas.width = width
+    canvas.height = height
+    gl.viewport(0, 0, width, height)
+    for (const target of [this.read, this.write, this.beforeMasked]) deleteTarget(gl, target)
+    this.read = createTarget(gl, width, height)
+    this.write = createTarget(gl, width, height)
+    this.beforeMasked = createTarget(gl, width, height)
+    console.debug('[GLRenderer] Set size:', width, 'x', height)
+  }
+
+  uploadVideoFrame(video: HTMLVideoElement | null | undefined) {
+    if (!video || video.readyState < video.HAVE_CURRENT_DATA) return
+    this.uploadSized('Video', video, video.videoWidth, video.videoHeight)
+  }
+
+  uploadImage(image: HTMLImageElement | null | undefined) {
+    if (!image?.complete || !image.naturalWidth) return
+    this.uploadSized('Image', image, image.naturalWidth, image.naturalHeight)
+  }
+
+  uploadFromCanvas(canvas: Canvas) {
+    this.uploadSized('Canvas', canvas, canvas.width, canvas.height)
+  }
+
+  /** Leaves the renderer's size as it is, and errors to the caller. */
+  uploadImageBitmap(bitmap: ImageBitmap) {
+    fillTexture(this.gl, this.videoTexture, bitmap)
+    this.videoSize = `${bitmap.width}x${bitmap.height}`
+  }
+
+  /** Any picture whose size is known; the renderer takes its size. */
+  uploadPicture(source: TextureSource, width: number, height: number) {
+    const { gl } = this
+    const size = `${width}x${height}`
+    if (size === this.videoSize && !('data' in source)) {
+      gl.bindTexture(gl.TEXTURE_2D, this.videoTexture)
+      gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, gl.RGBA, gl.UNSIGNED_BYTE, source)
+      gl.bindTexture(gl.TEXTURE_2D, null)
+    } else fillTexture(gl, this.videoTexture, source)
+    this.videoSize = size
+    this.setSize(width, height)
+  }
+
+  private uploadSized(kind: string, source: TexImageSource, width: number, height: number) {
+    try {
+      this.uploadPicture(source, width, height)
+    } catch (error) {
+      console.warn(`[GLRenderer] ${kind} texture upload failed:`, error)
+    }
+  }
+
+  /** A texture of the caller's own, to be freed with `deleteLayerTexture`. */
+  uploadLayerTexture(source: TextureSource): WebGLTexture | null {
+    const texture = createTexture(this.gl)
+    if (texture) fillTexture(this.gl, texture, source)
+    return texture
+  }
+
+  deleteLayerTexture(texture: WebGLTexture | null) {
+    this.gl.deleteTexture(texture)
+  }
+
+  /** The picture behind a sampler of every following pass; null for none. */
+  setPicture(sampler: string, source: TextureSource | null | undefined) {
+    let picture = this.pictures.get(sampler)
+    if (!picture) {
+      if (!source) return
+      this.pictures.set(sampler, (picture = { texture: createTexture(this.gl), isFilled: false }))
+    }
+    picture.isFilled = Boolean(source)
+    if (source) fillTexture(this.gl, picture.texture, source)
+  }
+
+  /**
+   * Runs the enabled effects over the uploaded picture and shows the result on the canvas. Answers the ids of
+   * those that could not be drawn.
+   */
+  renderEffectStack(instances: readonly GlInstance[], time = 0, inputs: GlEffectInputs = {}): string[] {
+    const started = performance.now()
+    const undrawn = this.runEffectStack(instances, time, inputs)
+    this.present()
+    this.frameTime = performance.now() - started
+    return undrawn
+  }
+
+  /** The same without the canvas, for results that are read back. */
+  runEffectStack(instances: readonly GlInstance[], time = 0, inputs: GlEffectInputs = {}): string[] {
+    if (!this.read || !this.videoSize) return []
+    const enabled = runsInOrder(instances)
+    this.effectCount = enabled.length
+    this.isUpright = true
+    this.copyTextureToFramebuffer(this.videoTexture, this.read.fb)
+    const undrawn = enabled.filter((instance) => !this.applyMasked(instance, time, inputs))
+    this.isUpright = false
+    this.hasTopRowFirst = true
+    return undrawn.map(({ effectId }) => effectId)
+  }
+
+  private applyMasked(instance: GlInstance, time: number, inputs: GlEffectInputs): boolean {
+    const coverage = instance.maskIds?.length ? inputs.coverageOf?.(instance.maskIds) : null
+    if (!coverage) return this.applyEffect(instance, time, inputs)
+    const before = this.beforeMasked!
+    this.copyTextureToFramebuffer(this.read!.texture, before.fb)
+    if (!this.applyEffect(instance, time, inputs)) return false
+    const program = this.getOrCompileProgram('__masked', MASKED_SHADER)
+    if (!program) return true
+    this.setPicture('u_coverage', coverage)
+    this.renderPass(program, { u_before: before.texture })
+    return true
+  }
+
+  /** Draws the last result to the canvas. */
+  present() {
+    if (!this.read) return
+    const { gl } = this
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+    gl.viewport(0, 0, this.width, this.height)
+    this.isUpright = !this.hasTopRowFirst
+    this.renderTexture(this.read.texture)
+    this.isUpright = false
+  }
+
+  renderSingleEffect(effectId: string, params: Record<string, unknown>) {
+    this.renderEffectStack([{ effectId, params, enabled: true }])
+  }
+
+  /** Plain passes over a texture of the caller, whose rows turn with each. The result lasts until the next pass. */
+  renderEffectStackFromTexture(
+    texture: WebGLTexture,
+    instances: readonly GlInstance[],
+    time = 0,
+  ): WebGLTexture | null {
+    if (!this.read) return null
+    const enabled = runsInOrder(instances)
+    if (!enabled.length) return texture
+    this.hasTopRowFirst = false
+    this.copyTextureToFramebuffer(texture, this.read.fb)
+    for (const instance of enabled) this.applyEffect(instance, time)
+    return this.read.texture
+  }
+
+  /** One effect's passes over the last result; false when it has no shader that works. */
+  applyEffect(instance: GlInstance, time: number, inputs: GlEffectInputs = {}): boolean {
+    const { effectId } = instance
+    const definition = getGlEffectDefinition(effectId)
+    if (!definition) {
+      console.warn('[GLRenderer] Unknown effect:', effectId)
+      return false
+    }
+    const program = this.getOrCompileProgram(effectId, definition.fragmentShader)
+    if (!program) return false
+    const { gl } = this
+    const at = (name: string) => this.programs.locationOf(program, name)
+    this.programs.activate(program)
+    gl.uniform2f(at('u_resolution'), this.width, this.height)
+    gl.uniform1f(at('u_time'), time)
+    for (const uniform of definition.uniforms) {
+      const value = uniformValue(uniform, instance, time)
+      const place = at(uniform.name)
+      if (!place || value === undefined) continue
+      if (typeof value !== 'number')
+        gl[uniform.type === 'vec2' ? 'uniform2fv' : uniform.type === 'vec3' ? 'uniform3fv' : 'uniform1fv'](
+          place,
+          value,
+        )
+      else if (uniform.type === 'int') gl.uniform1i(place, value)
+      else gl.uniform1f(place, value)
+    }
+    for (const { name, make } of definition.textures ?? [])
+      this.setPicture(name, make((instance.params ?? {}) as EffectParams, inputs))
+
+    const passes = definition.multiPass ? definition.passCount || 1 : 1
+    for (let pass = 0; pass < passes; pass++) {
+      this.programs.activate(program)
+      if (passes > 1) gl.uniform1i(at('u_direction'), pass)
+      this.renderPass(program)
+    }
+    return true
+  }
+
+  /** Draws the read target through a program into the other one, which is then the one to read. */
+  renderPass(program: WebGLProgram, textures: Record<string, WebGLTexture> = {}) {
+    const { gl, read, write } = this
+    if (!read || !write) return
+    this.programs.activate(program)
+    gl.bindFramebuffer(gl.FRAMEBUFFER, write.fb)
+    gl.viewport(0, 0, this.width, this.height)
+    for (const [i, name] of this.programs.samplersOf(program).entries()) {
+      const picture = this.pictures.get(name)
+      const texture = textures[name] ?? (picture?.isFilled ? picture.texture : null)
+      gl.activeTexture(gl.TEXTURE1 + i)
+      gl.bindTexture(gl.TEXTURE_2D, texture ?? this.noPicture)
+      gl.uniform1i(this.programs.locationOf(program, name), 1 + i)
+      const has = name.replace(/^u_(.)/, (_, first: string) => `u_has${first.toUpperCase()}`)
+      gl.uniform1i(this.programs.locationOf(program, has), texture ? 1 : 0)
+    }
+    this.drawQuad(program, read.texture)
+    this.read = write
+    this.write = read
+  }
+
+  copyTextureToFramebuffer(texture: WebGLTexture, framebuffer: WebGLFramebuffer) {
+    const { gl } = this
+    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer)
+    gl.viewport(0, 0, this.width, this.height)
+    this.renderTexture(texture)
+  }
+
+  /** Draws a texture into whatever is bound. */
+  renderTexture(texture: WebGLTexture) {
+    if (!this.passthrough) return
+    this.programs.activate(this.passthrough)
+    this.drawQuad(this.passthrough, texture)
+  }
+
+  private drawQuad(program: WebGLProgram, texture: WebGLTexture) {
+    const { gl } = this
+    gl.activeTexture(gl.TEXTURE0)
+    gl.bindTexture(gl.TEXTURE_2D, texture)
+    gl.uniform1i(this.programs.locationOf(program, 'u_texture'), 0)
+    gl.bindVertexArray((this.isUpright ? this.uprightQuad : this.quad).vao)
+    gl.drawElements(gl.TRIANGLES, 6, gl.UNSIGNED_SHORT, 0)
+  }
+
+  getOrCompileProgram = (key: string, fragmentSource: string) =>
+    this.programs.getOrCompile(key, fragmentSource)
+  compileShader = (stage: GLenum, source: string) => this.programs.compileShader(stage, source)
+  createProgram = (vertex: WebGLShader, fragment: WebGLShader) =>
+    this.programs.createProgram(vertex, fragment)
+
+  /** The last result; after plain passes, upright when their number was right. */
+  renderToImageData(): ImageData | null {
+    const { gl, read, width, height } = this
+    if (!read || !width || !height) return null
+    const rows = new Uint8ClampedArray(width * height * 4)
+    gl.bindFramebuffer(gl.FRAMEBUFFER, read.fb)
+    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(rows.buffer))
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+    if (!this.hasTopRowFirst) turnRows(rows, width * 4)
+    return new ImageData(rows, width, height)
+  }
+
+  renderToDataURL(type = 'image/jpeg', quality = 0.85): string {
+    return this.canvas instanceof HTMLCanvasElement ? this.canvas.toDataURL(type, quality) : ''
+  }
+
+  dispose() {
+    const { gl } = this
+    for (const target of [this.read, this.write, this.beforeMasked]) deleteTarget(gl, target)
+    this.read = this.write = this.beforeMasked = null
+    for (const { texture } of this.pictures.values()) gl.deleteTexture(texture)
+    this.pictures.clear()
+    gl.deleteTexture(this.videoTexture)
+    gl.deleteTexture(this.noPicture)
+    this.quad.dispose()
+    this.uprightQuad.dispose()
+    this.programs.dispose()
+    console.log('[GLRenderer] Disposed')
+  }
+}
+
+function turnRows(rows: Uint8ClampedArray, stride: number) {
+  const kept = new Uint8ClampedArray(stride)
+  for (let top = 0, bottom = rows.length - stride; top < bottom; top += stride, bottom -= stride) {
+    kept.set(rows.subarray(top, top + stride))
+    rows.copyWithin(top, bottom, bottom + stride)
+    rows.set(kept, bottom)
+  }
+}

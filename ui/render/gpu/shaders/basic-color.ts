@@ -1,0 +1,196 @@
+import type { GlEffectDefinition } from '../types'
+import { declare, HEAD, HSL, LUMA, uniformsOf } from './glsl'
+
+/** A shader that only turns a pixel's colour `c` into another one. */
+const colourShader = (declarations: string, rule: string) => `${HEAD}${LUMA}${HSL}${declarations}
+void main() {
+  vec4 pixel = texture(u_texture, v_texCoord);
+  vec3 c = pixel.rgb;
+  ${rule}
+  fragColor = vec4(clamp(c, 0.0, 1.0), pixel.a);
+}`
+
+function colourEffect(id: string, defaults: Record<string, number | number[]>, rule: string) {
+  const uniforms = uniformsOf(defaults)
+  return { id, fragmentShader: colourShader(declare(uniforms), rule), uniforms }
+}
+
+/** Another effect of the same shader, with parameters of its own. */
+function alias(
+  of: GlEffectDefinition,
+  id: string,
+  parameters: [paramName: string, value: number][],
+): GlEffectDefinition {
+  const uniforms = of.uniforms.map((uniform, i) => {
+    const [paramName, value] = parameters[i]!
+    return { ...uniform, paramName, default: value }
+  })
+  return { ...of, id, uniforms }
+}
+
+const brightnessContrast = colourEffect(
+  'brightnessContrast',
+  { brightness: 0, contrast: 0 },
+  `
+  float k = (u_contrast + 100.0) / 100.0;
+  c = (c + u_brightness / 100.0 - 0.5) * k * k + 0.5;`,
+)
+
+const saturation = colourEffect(
+  'saturation',
+  { saturation: 0 },
+  'c = mix(vec3(luma(c)), c, 1.0 + u_saturation / 100.0);',
+)
+
+const hueSaturation = colourEffect(
+  'hue-saturation',
+  { masterHue: 0, masterSaturation: 0, masterLightness: 0 },
+  `
+  vec3 hsl = rgbToHsl(c);
+  hsl.x = fract(hsl.x + u_masterHue / 360.0);
+  hsl.y = clamp(hsl.y * (1.0 + u_masterSaturation / 100.0), 0.0, 1.0);
+  hsl.z = clamp(hsl.z + u_masterLightness / 200.0, 0.0, 1.0);
+  c = hslToRgb(hsl);`,
+)
+
+const invert = colourEffect('invert', { amount: 100 }, 'c = mix(c, 1.0 - c, u_amount / 100.0);')
+
+const sepia = colourEffect(
+  'sepia',
+  { intensity: 100 },
+  `
+  vec3 brown = vec3(
+    dot(c, vec3(0.393, 0.769, 0.189)),
+    dot(c, vec3(0.349, 0.686, 0.168)),
+    dot(c, vec3(0.272, 0.534, 0.131))
+  );
+  c = mix(c, brown, u_intensity / 100.0);`,
+)
+
+const exposure = colourEffect(
+  'exposure',
+  { exposure: 0, gamma: 1 },
+  'c = pow(c * exp2(u_exposure), vec3(1.0 / max(u_gamma, 0.1)));',
+)
+
+const fade = colourEffect('fade', { amount: 0 }, 'c = mix(c, vec3(1.0), u_amount / 100.0);')
+
+const channelMixer = colourEffect(
+  'channel-mixer',
+  {
+    redRed: 100,
+    redGreen: 0,
+    redBlue: 0,
+    greenRed: 0,
+    greenGreen: 100,
+    greenBlue: 0,
+    blueRed: 0,
+    blueGreen: 0,
+    blueBlue: 100,
+  },
+  `
+  c = vec3(
+    dot(c, vec3(u_redRed, u_redGreen, u_redBlue)),
+    dot(c, vec3(u_greenRed, u_greenGreen, u_greenBlue)),
+    dot(c, vec3(u_blueRed, u_blueGreen, u_blueBlue))
+  ) / 100.0;`,
+)
+
+const levels = colourEffect(
+  'levels',
+  { inputBlack: 0, inputWhite: 255, gamma: 1, outputBlack: 0, outputWhite: 255 },
+  `
+  float range = max((u_inputWhite - u_inputBlack) / 255.0, 0.001);
+  c = clamp((c - u_inputBlack / 255.0) / range, 0.0, 1.0);
+  c = pow(c, vec3(1.0 / max(u_gamma, 0.01)));
+  c = mix(vec3(u_outputBlack / 255.0), vec3(u_outputWhite / 255.0), c);`,
+)
+
+const colorBalance = colourEffect(
+  'colorBalance',
+  {
+    shadowR: 0,
+    shadowG: 0,
+    shadowB: 0,
+    midR: 0,
+    midG: 0,
+    midB: 0,
+    highlightR: 0,
+    highlightG: 0,
+    highlightB: 0,
+  },
+  `
+  float y = luma(c);
+  float shadows = 1.0 - smoothstep(0.0, 0.5, y);
+  float highlights = smoothstep(0.5, 1.0, y);
+  c += (vec3(u_shadowR, u_shadowG, u_shadowB) * shadows
+    + vec3(u_midR, u_midG, u_midB) * (1.0 - shadows - highlights)
+    + vec3(u_highlightR, u_highlightG, u_highlightB) * highlights) / 100.0;`,
+)
+
+// Centre and width of each range, in turns of the colour wheel.
+const HUE_RANGES: [name: string, centre: string, width: string][] = [
+  ['hslRot', '0.0', '0.167'],
+  ['hslOrange', '0.083', '0.111'],
+  ['hslGelb', '0.167', '0.111'],
+  ['hslGruen', '0.333', '0.222'],
+  ['hslCyan', '0.5', '0.111'],
+  ['hslBlau', '0.667', '0.167'],
+  ['hslViolett', '0.792', '0.111'],
+  ['hslMagenta', '0.917', '0.139'],
+  ['hslCustom', 'u_customHueCenter', '0.111'],
+]
+
+const selectiveUniforms = uniformsOf({
+  ...Object.fromEntries(HUE_RANGES.map(([name]) => [name, [0, 0, 0]])),
+  customHueCenter: 0,
+})
+
+const selectiveHsl: GlEffectDefinition = {
+  id: 'selectiveHsl',
+  uniforms: selectiveUniforms,
+  fragmentShader: colourShader(
+    `${declare(selectiveUniforms)}
+float inRange(float hue, float centre, float width) {
+  float d = abs(hue - centre);
+  d = d > 0.5 ? 1.0 - d : d;
+  return 1.0 - smoothstep(0.6, 1.0, d / (width / 2.0));
+}`,
+    `
+  vec3 hsl = rgbToHsl(c);
+  vec3 change = ${HUE_RANGES.map(([name, centre, width]) => `u_${name} * inRange(hsl.x, ${centre}, ${width})`).join('\n    + ')};
+  hsl.x = fract(hsl.x + change.x / 360.0);
+  hsl.y = clamp(hsl.y * (1.0 + change.y / 100.0), 0.0, 1.0);
+  hsl.z = clamp(hsl.z * (1.0 + change.z / 200.0), 0.0, 1.0);
+  c = hslToRgb(hsl);`,
+  ),
+}
+
+export const basicColorShaders: GlEffectDefinition[] = [
+  brightnessContrast,
+  alias(brightnessContrast, 'brightness', [
+    ['amount', 100],
+    ['_unused_contrast', 0],
+  ]),
+  alias(brightnessContrast, 'contrast', [
+    ['_unused_brightness', 0],
+    ['amount', 100],
+  ]),
+  saturation,
+  alias(saturation, 'grayscale', [['amount', -100]]),
+  invert,
+  sepia,
+  exposure,
+  fade,
+  hueSaturation,
+  { ...hueSaturation, id: 'hueSaturation' },
+  alias(hueSaturation, 'hueRotate', [
+    ['angle', 0],
+    ['_unused_sat', 0],
+    ['_unused_lum', 0],
+  ]),
+  channelMixer,
+  levels,
+  colorBalance,
+  selectiveHsl,
+]

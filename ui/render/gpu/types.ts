@@ -1,0 +1,47 @@
+import type { EffectParams } from '@/common/effects'
+
+/** Bare pixels with rows from the top. */
+export type TexturePixels = { width: number; height: number; data: Uint8ClampedArray<ArrayBuffer> }
+/** A picture for a shader. */
+export type TextureSource = TexImageSource | TexturePixels
+
+export type GlUniformType = 'float' | 'int' | 'vec2' | 'vec3' | 'float[]'
+
+/** Feeds a parameter to a shader; entries that the shader doesn't declare are skipped. */
+export interface GlEffectUniform {
+  name: string
+  /** Key of the value in an instance's `params` and `keyframes`. */
+  paramName: string
+  type: GlUniformType
+  default: number | readonly number[]
+}
+
+/** What the drawn moment offers beside the picture. */
+export interface GlEffectInputs {
+  /** Where the clip's masks let an effect through: white in the red channel. */
+  coverageOf?(maskIds: readonly string[]): TextureSource | null
+  depth?: TextureSource
+  /** The clip's picture before its effects, some frames ago. */
+  earlierFrame?(framesAgo: number): TextureSource | null
+}
+
+/**
+ * A picture beside the clip's own. The shader reads it from the sampler `name`, which is transparent black when
+ * there is none; for `u_map`, the integer `u_hasMap` says whether there is one.
+ */
+export interface GlEffectTexture {
+  name: string
+  make(params: EffectParams, inputs: GlEffectInputs): TextureSource | null | undefined
+}
+
+export interface GlEffectDefinition {
+  /** An id of the effect catalogue. */
+  id: string
+  /** GLSL ES 3.00. In a clip's stack `v_texCoord` is (0, 0) at the picture's top left. */
+  fragmentShader: string
+  uniforms: readonly GlEffectUniform[]
+  /** With `passCount`: so many passes, each over the result of the one before, numbered in `u_direction`. */
+  multiPass?: boolean
+  passCount?: number
+  textures?: readonly GlEffectTexture[]
+}
