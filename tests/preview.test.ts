@@ -3,19 +3,8 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
-import type { PreviewExportApi } from '@/ui/editor/preview'
-import type { PlayheadClock } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-
-declare global {
-  /** Offered by the development page of the preview. */
-  var preview: {
-    clock: PlayheadClock
-    api: PreviewExportApi
-    show(state: Partial<EditorState>, exportMode?: boolean): void
-    seek(time: number): void
-  }
-}
+import './preview-page'
 
 let app: RunningApp
 

@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import './preview-page'
+
+let app: RunningApp
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+})
+afterAll(() => app.stop())
+
+const titled = (clip: Partial<TimelineClip>): Partial<EditorState> => ({
+  fps: 30,
+  tracks: [
+    {
+      id: 'text',
+      name: 'Text',
+      type: 'text',
+      clips: [{ id: 'title', type: 'text', start: 0, duration: 4, ...clip }],
+    },
+  ],
+})
+
+async function show(clip: Partial<TimelineClip>, time = 0, exportMode = false) {
+  await app.page.evaluate(
+    async (state, time, exportMode) => {
+      preview.show(state, exportMode)
+      preview.seek(time)
+      await preview.api.settle()
+    },
+    titled(clip),
+    time,
+    exportMode,
+  )
+}
+
+describe.each([
+  ['the window', false],
+  ['a film', true],
+])('in %s', (_, exportMode) => {
+  test('a typewriter writes word by word', async () => {
+    const shown: string[] = []
+    for (const time of [0, 0.25, 0.5, 0.75]) {
+      const animation = { in: { presetId: 'typewriter-in', durationMs: 1000 } }
+      await show({ props: { text: 'eins zwei drei vier' }, animation }, time, exportMode)
+      shown.push(
+        await app.page.$$eval('[data-text-content] span span span', (spans) =>
+          spans
+            .flatMap((span) => (getComputedStyle(span).opacity === '0' ? [] : span.textContent!))
+            .join('')
+            .trim(),
+        ),
+      )
+    }
+    expect(shown).toEqual(['eins', 'eins zwei', 'eins zwei drei', 'eins zwei drei vier'])
+  })
+
+  test('custom code moves a title, and bad code leaves it in its place', async () => {
+    const leftWith = async (customCode: string) => {
+      const expressions = { posX: { type: 'custom', customCode } }
+      await show({ props: { text: 'Titel', expressions } }, 0.5, exportMode)
+      return app.page.$eval('[data-text-content]', (title) => {
+        const canvas = title.closest<HTMLElement>('[data-preview-container]')!
+        const scale = canvas.getBoundingClientRect().width / canvas.offsetWidth
+        return title.getBoundingClientRect().left / scale
+      })
+    }
+    const place = await leftWith('0')
+    expect((await leftWith('return Math.sin(time * 2) * 20;')) - place).toBeCloseTo(16.83, 2)
+    expect((await leftWith('while (true) {}')) - place).toBeCloseTo(0, 2)
+    expect((await leftWith('document.title.length')) - place).toBeCloseTo(0, 2)
+  })
+})
+
+test('an outline lies around the letters and leaves them as thick as they are', async () => {
+  const whiteOf = async (outlineWidth: number) => {
+    await show({ props: { text: 'MWA', fontSize: 200, outlineWidth, outlineColor: '#000000' } })
+    const picture = await app.page.screenshot({ encoding: 'base64' })
+    return app.page.evaluate(async (picture) => {
+      const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
+      context.drawImage(bitmap, 0, 0)
+      const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
+      let white = 0
+      for (let i = 0; i < data.length; i += 4) white += data[i]! / 255
+      return white
+    }, picture)
+  }
+  const plain = await whiteOf(0)
+  expect(plain).toBeGreaterThan(10_000)
+  expect((await whiteOf(10)) / plain).toBeCloseTo(1, 3)
+})
