@@ -12,3 +12,6 @@ export function formatBytes(bytes?: number | null): string {
 export function generateId(prefix = 'id'): string {
   return `${prefix}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
 }
+
+/** The words of a failure, whatever was thrown. */
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -1,9 +1,193 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { type HomeProjectEntry, useProjectFolders, useProjects } from '@/ui/projects'
+import { Spinner } from '@/ui/shell/kit'
+import type { ProjectHandlers } from './cards'
+import { deleteWithUndo } from './deleteWithUndo'
+import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
+import { MoveToFolderDialog } from './folders'
+import { useHomeKeys } from './keyboard'
+import { ProjectSection } from './ProjectSection'
+import { preloadEditor } from './preloadEditor'
+import { HomeSidebar } from './Sidebar'
+import { HOME_SECTIONS, sectionById } from './sections'
+import { TopBar } from './TopBar'
+import { ToastStack, useHomeToasts } from './toasts'
+import { shownEntries } from './view'
+
+const MINI = 'zq_sidebar_mini'
+
 export interface DashboardProps {
   initialSidebarItem: string
   visible: boolean
   onOpenProject: (path: string) => void
 }
 
-export function Dashboard(_props: DashboardProps) {
-  return <main className="p-6">Startseite</main>
+/** The screen between two projects: everything the user has, and the ways to more. */
+export function Dashboard({ initialSidebarItem, visible, onOpenProject }: DashboardProps) {
+  const projects = useProjects()
+  const folders = useProjectFolders()
+  const toasts = useHomeToasts()
+  const [sectionId, setSectionId] = useState(initialSidebarItem)
+  const [mini, setMini] = useState(() => localStorage.getItem(MINI) === '1')
+  const [search, setSearch] = useState('')
+  const [selection, setSelection] = useState<readonly string[]>([])
+  const [openFolderPath, setOpenFolderPath] = useState<string | null>(null)
+  const [moveTarget, setMoveTarget] = useState<HomeProjectEntry | null>(null)
+  const [creating, setCreating] = useState(false)
+  useEffect(() => setSectionId(initialSidebarItem), [initialSidebarItem])
+  useEffect(preloadEditor, [])
+
+  const section = sectionById(sectionId)
+  const openFolder = folders.folders.find(({ path }) => path === openFolderPath) ?? null
+  const entries = useMemo(
+    () => shownEntries(projects.projects, { kind: section.lists, folderId: openFolder?.id, search }),
+    [projects.projects, section.lists, openFolder?.id, search],
+  )
+
+  const { getById, rename, duplicate, setThumbnail, delete: remove, reload, create } = projects
+  const { show, showUndo } = toasts
+  const open = useCallback(
+    (id: string) => {
+      const entry = getById(id)
+      if (entry) onOpenProject(entry.path ?? entry.id)
+      else show('Projekt nicht gefunden', 'error', 3000)
+    },
+    [getById, onOpenProject, show],
+  )
+  const deleteIds = useCallback(
+    (ids: readonly string[]) => {
+      deleteWithUndo(ids, { delete: remove, reload }, { show, showUndo })
+      setSelection([])
+    },
+    [remove, reload, show, showUndo],
+  )
+  const canMove = section.lists !== 'graphic' && folders.available
+  const handlers: ProjectHandlers = useMemo(
+    () => ({
+      onOpen: open,
+      onDelete: (id) => deleteIds([id]),
+      onSelect: (id, toggle) =>
+        setSelection((ids) =>
+          toggle ? (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]) : [id],
+        ),
+      async onRename(id, name) {
+        const answer = await rename(id, name)
+        if (answer.success) show('Projekt umbenannt', 'success', 2000)
+        else show(`Umbenennen fehlgeschlagen: ${answer.error}`, 'error')
+      },
+      async onDuplicate(id) {
+        try {
+          if (await duplicate(id)) show('Projekt dupliziert', 'success', 3000)
+        } catch (error) {
+          show(`Duplizieren fehlgeschlagen: ${messageOf(error)}`, 'error')
+        }
+      },
+      onSetThumbnail: (id, picture) => void setThumbnail(id, picture),
+      ...(canMove && { onMoveToFolder: setMoveTarget }),
+    }),
+    [open, deleteIds, rename, duplicate, setThumbnail, show, canMove],
+  )
+
+  useHomeKeys(visible, {
+    clear: () => setSelection([]),
+    create: () => setCreating(true),
+    selection,
+    open,
+    remove: deleteIds,
+    selectAll: () => setSelection(entries.map(({ id }) => id)),
+  })
+
+  const addProject = async (project: NewProject) => {
+    create(project)
+    show(`Projekt "${project.name}" erstellt`, 'success', 3000)
+    onOpenProject(project.projectPath)
+    // The host knows more of it, such as its folder.
+    await reload()
+    if (openFolder) await folders.reload()
+  }
+  const chooseSection = (id: string) => {
+    setSectionId(id)
+    setSelection([])
+    if (!sectionById(id).lists) return
+    void reload()
+    void folders.reload()
+  }
+  const toggleMini = () => {
+    localStorage.setItem(MINI, mini ? '0' : '1')
+    setMini(!mini)
+  }
+
+  return (
+    <div className="flex h-full flex-col">
+      <TopBar
+        mini={mini}
+        onToggleMini={toggleMini}
+        search={search}
+        onSearch={(text) => {
+          setSearch(text)
+          if (!section.lists) setSectionId('startseite')
+        }}
+        createsGraphic={section.lists === 'graphic'}
+        onCreate={() => setCreating(true)}
+      />
+      <div className="flex min-h-0 flex-1">
+        <HomeSidebar activeItem={section.id} onActiveItemChange={chooseSection} mini={mini} />
+        <main className="min-w-0 flex-1 overflow-y-auto rounded-tl-2xl border-t border-l border-line bg-surface-1">
+          {HOME_SECTIONS.map(({ id, Screen, keepsMounted }) =>
+            Screen && (keepsMounted || id === section.id) ? (
+              <div key={id} hidden={id !== section.id} className="h-full">
+                <Screen active={id === section.id} visible={visible} onOpenProject={onOpenProject} />
+              </div>
+            ) : null,
+          )}
+          {section.lists && !projects.loaded && <Spinner className="h-60" />}
+          {section.lists && projects.loaded && (
+            <ProjectSection
+              key={section.id}
+              kind={section.lists}
+              entries={entries}
+              isSearching={search !== ''}
+              selection={selection}
+              handlers={handlers}
+              onDeleteSelected={() => deleteIds(selection)}
+              onOpenSelected={() => {
+                if (selection[0]) open(selection[0])
+                else show('Wähle ein Projekt zum Bearbeiten', 'info', 3000)
+              }}
+              folders={folders}
+              openFolder={openFolder}
+              onOpenFolder={(folder) => {
+                setOpenFolderPath(folder?.path ?? null)
+                setSelection([])
+              }}
+              onProjectsChanged={() => void reload()}
+              showError={(message) => show(message, 'error', 5000)}
+            />
+          )}
+        </main>
+      </div>
+      {moveTarget && (
+        <MoveToFolderDialog
+          project={moveTarget}
+          folders={folders.folders}
+          onClose={() => setMoveTarget(null)}
+          onMove={async (project, folderPath) => {
+            const answer = await folders.moveProject(project.path!, folderPath)
+            if (answer.success) await reload()
+            return answer
+          }}
+        />
+      )}
+      {creating && (
+        <NewProjectModal
+          projectType={section.lists ?? 'video'}
+          folderPath={section.lists === 'video' ? openFolder?.path : null}
+          onClose={() => setCreating(false)}
+          onCreate={addProject}
+        />
+      )}
+      <ToastStack toasts={toasts.toasts} dismiss={toasts.dismiss} />
+    </div>
+  )
 }

@@ -6,6 +6,8 @@ export interface SearchFieldProps {
   value: string
   onChange: (text: string) => void
   placeholder?: string
+  /** The accessible name; the placeholder without one. */
+  label?: string
   className?: string
   /** Stands in a padded box of its own. */
   wrapper?: boolean
@@ -16,6 +18,7 @@ export function SearchField({
   value,
   onChange,
   placeholder = 'Suchen...',
+  label = placeholder,
   className,
   wrapper = true,
   autoFocus = false,
@@ -30,7 +33,7 @@ export function SearchField({
         autoFocus={autoFocus}
         value={value}
         placeholder={placeholder}
-        aria-label={placeholder}
+        aria-label={label}
         onChange={(event) => onChange(event.target.value)}
         className="h-8 w-full rounded-full border border-transparent bg-text/6 pr-8 pl-8 text-[13px] outline-none transition-colors placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />

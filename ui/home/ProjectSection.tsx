@@ -1,0 +1,104 @@
+import { useState } from 'react'
+import type { ListedProjectFolder } from '@/common/project'
+import type { HomeProjectEntry, useProjectFolders } from '@/ui/projects'
+import { Button } from '@/ui/shell/kit'
+import { ProjectGrid, type ProjectHandlers, ProjectsHeader, type ViewMode } from './cards'
+import { FolderBar, FolderList } from './folders'
+import { MultiSelectTip } from './MultiSelectTip'
+
+export interface ProjectSectionProps {
+  kind: 'video' | 'graphic'
+  entries: readonly HomeProjectEntry[]
+  isSearching: boolean
+  selection: readonly string[]
+  handlers: ProjectHandlers
+  onDeleteSelected: () => void
+  onOpenSelected: () => void
+  folders: ReturnType<typeof useProjectFolders>
+  openFolder: ListedProjectFolder | null
+  onOpenFolder: (folder: Pick<ListedProjectFolder, 'path'> | null) => void
+  onProjectsChanged: () => void
+  showError: (message: string) => void
+}
+
+const IN_FOLDER = {
+  emptyTitle: 'Noch keine Projekte in diesem Ordner',
+  emptyText: 'Ein Auto-Video mit diesem Projektordner erstellen oder ein Projekt hierher verschieben.',
+}
+const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
+
+export function ProjectSection(props: ProjectSectionProps) {
+  const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
+  const [viewMode, setViewMode] = useState<ViewMode>('grid')
+  const hasFolders = kind === 'video' && folders.available
+  return (
+    <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
+      {hasFolders && openFolder && <OpenFolder {...props} folder={openFolder} />}
+      {hasFolders && !openFolder && (
+        <FolderList
+          folders={folders.folders}
+          error={folders.error}
+          onOpen={onOpenFolder}
+          onCreate={folders.create}
+          onRestored={() => {
+            void folders.reload()
+            props.onProjectsChanged()
+          }}
+        />
+      )}
+      <div className="flex flex-col gap-3">
+        <ProjectsHeader
+          title={kind === 'graphic' ? 'Grafiken' : 'Projekte'}
+          projectCount={entries.length}
+          viewMode={viewMode}
+          onViewModeChange={setViewMode}
+          selectedCount={selection.length}
+          onDeleteSelected={props.onDeleteSelected}
+          actions={
+            <Button variant="ghost" title="Bestehendes Projekt bearbeiten" onClick={props.onOpenSelected}>
+              Bearbeiten
+            </Button>
+          }
+        />
+        <ProjectGrid
+          projects={entries}
+          selectedProjectIds={selection}
+          viewMode={viewMode}
+          handlers={handlers}
+          {...(props.isSearching ? NOT_FOUND : openFolder && kind === 'video' ? IN_FOLDER : {})}
+        />
+      </div>
+      {entries.length > 1 && <MultiSelectTip />}
+    </div>
+  )
+}
+
+function OpenFolder({
+  folder,
+  folders,
+  onOpenFolder,
+  onProjectsChanged,
+  showError,
+}: ProjectSectionProps & { folder: ListedProjectFolder }) {
+  return (
+    <FolderBar
+      folder={folder}
+      error={folders.error}
+      onBack={() => onOpenFolder(null)}
+      onRename={async (name) => {
+        const answer = await folders.rename(folder.path, name)
+        if (answer.success && 'folder' in answer) {
+          onOpenFolder(answer.folder)
+          onProjectsChanged()
+        }
+        return answer
+      }}
+      onDelete={async () => {
+        const answer = await folders.remove(folder.path)
+        if (answer.success) onOpenFolder(null)
+        else if ('notEmpty' in answer && answer.notEmpty)
+          showError(`${answer.error} Erst die Projekte verschieben oder löschen.`)
+      }}
+    />
+  )
+}

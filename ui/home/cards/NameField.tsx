@@ -1,0 +1,41 @@
+import { useState } from 'react'
+
+const LONGEST = 30
+
+export interface NameFieldProps {
+  name: string
+  onRename: (name: string) => void
+  onClose: () => void
+}
+
+/** The name of a card while it is changed. */
+export function NameField({ name, onRename, onClose }: NameFieldProps) {
+  const [text, setText] = useState(name)
+  return (
+    <form
+      className="min-w-0 flex-1"
+      onSubmit={(event) => {
+        event.preventDefault()
+        const next = text.trim()
+        if (next && next !== name) onRename(next)
+        onClose()
+      }}
+    >
+      <input
+        autoFocus
+        aria-label="Projektname"
+        maxLength={LONGEST}
+        value={text}
+        onFocus={(event) => event.target.select()}
+        onChange={(event) => setText(event.target.value)}
+        onBlur={onClose}
+        onClick={(event) => event.stopPropagation()}
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          if (event.key === 'Escape') onClose()
+        }}
+        className="h-6 w-full rounded border border-accent bg-surface px-1.5 text-[13px] outline-none"
+      />
+    </form>
+  )
+}

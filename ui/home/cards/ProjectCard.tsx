@@ -1,0 +1,200 @@
+import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
+import type { HomeProjectEntry } from '@/ui/projects'
+import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
+import { CardMoreMenu } from './CardMoreMenu'
+import { Cover } from './Cover'
+import { NameField } from './NameField'
+
+export interface ProjectCardProps {
+  entry: HomeProjectEntry
+  selected: boolean
+  viewMode: 'grid' | 'list'
+  handlers: ProjectHandlers
+}
+
+interface CardParts {
+  entry: HomeProjectEntry
+  selected: boolean
+  name: ReactNode
+  actions: CardAction[]
+  open: (event: MouseEvent) => void
+}
+
+function readPicture(event: ChangeEvent<HTMLInputElement>, onPicture: (dataUrl: string) => void) {
+  const [file] = event.target.files ?? []
+  event.target.value = ''
+  if (!file) return
+  const reader = new FileReader()
+  reader.onload = () => onPicture(String(reader.result))
+  reader.readAsDataURL(file)
+}
+
+export const ProjectCard = memo(function ProjectCard({
+  entry,
+  selected,
+  viewMode,
+  handlers,
+}: ProjectCardProps) {
+  const [renaming, setRenaming] = useState(false)
+  const picker = useRef<HTMLInputElement>(null)
+  const actions = cardActions(entry, handlers, {
+    startRenaming: () => setRenaming(true),
+    pickPicture: () => picker.current?.click(),
+  })
+  const open = (event: MouseEvent) => {
+    event.stopPropagation()
+    if (event.ctrlKey || event.metaKey) handlers.onSelect(entry.id, true)
+    else handlers.onOpen(entry.id)
+  }
+  const name = renaming ? (
+    <NameField
+      name={entry.name}
+      onRename={(next) => handlers.onRename(entry.id, next)}
+      onClose={() => setRenaming(false)}
+    />
+  ) : (
+    <span className="min-w-0 truncate text-[13px] font-medium" title={entry.name}>
+      {entry.name}
+    </span>
+  )
+  const Card = viewMode === 'grid' ? GridCard : ListRow
+  return (
+    <>
+      <Card entry={entry} selected={selected} name={name} actions={actions} open={open} />
+      <input
+        ref={picker}
+        type="file"
+        accept="image/*"
+        hidden
+        onClick={(event) => event.stopPropagation()}
+        onChange={(event) => readPicture(event, (picture) => handlers.onSetThumbnail(entry.id, picture))}
+      />
+    </>
+  )
+})
+
+const AiBadge = ({ entry }: { entry: HomeProjectEntry }) =>
+  entry.aiOrigin ? (
+    <span
+      title={entry.instruction || 'Mit KI erstellt'}
+      className="shrink-0 rounded bg-accent/18 px-1 text-[11px] leading-4 font-semibold text-accent"
+    >
+      KI
+    </span>
+  ) : null
+
+function GridCard({ entry, selected, name, actions, open }: CardParts) {
+  const details = [entry.resolution, entry.size].filter(Boolean).join(' · ')
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the picture is the card's button
+    <article
+      data-project={entry.id}
+      onClick={open}
+      className="group flex min-w-0 flex-col gap-2 [contain-intrinsic-size:auto_220px] [content-visibility:auto]"
+    >
+      <button
+        type="button"
+        aria-label={`${entry.name} öffnen`}
+        aria-pressed={selected}
+        onClick={open}
+        className={cx(
+          'relative aspect-video w-full overflow-hidden rounded-xl bg-surface-2 transition-[box-shadow]',
+          selected ? 'ring-2 ring-accent ring-inset' : 'ring-1 ring-line ring-inset',
+        )}
+      >
+        <Cover entry={entry} fitsUpright iconSize={32} />
+        <span
+          className={cx(
+            'absolute inset-0 rounded-xl transition-colors group-hover:bg-text/6',
+            selected && 'ring-2 ring-accent ring-inset',
+          )}
+        />
+        {(entry.cloudSynced || entry.cloudOnly) && (
+          <Badge className="top-2 left-2">
+            <Icon name={entry.cloudOnly ? 'cloud' : 'cloud_done'} size={14} />
+            {entry.cloudOnly ? 'Cloud' : 'Sync'}
+          </Badge>
+        )}
+        {entry.duration && <Badge className="right-2 bottom-2 tabular-nums">{entry.duration}</Badge>}
+      </button>
+      <div className="flex min-h-10 items-start gap-1 pl-0.5">
+        <div className="flex min-w-0 flex-1 flex-col">
+          {name}
+          <span className="flex items-center gap-1.5 text-[11px] text-muted">
+            <AiBadge entry={entry} />
+            <span className="truncate">{details}</span>
+          </span>
+        </div>
+        <CardMoreMenu items={actions} />
+      </div>
+    </article>
+  )
+}
+
+const Badge = ({ className, children }: { className: string; children: ReactNode }) => (
+  <span
+    className={cx(
+      'absolute flex h-5 items-center gap-1 rounded bg-surface/80 px-1.5 text-[11px] font-medium text-text',
+      className,
+    )}
+  >
+    {children}
+  </span>
+)
+
+function ListRow({ entry, selected, name, actions, open }: CardParts) {
+  const details = [
+    entry.size,
+    entry.duration,
+    entry.resolution,
+    entry.fps ? `${entry.fps} fps` : null,
+  ].filter(Boolean)
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the picture is the row's button
+    <article
+      data-project={entry.id}
+      onClick={open}
+      className={cx(
+        'group flex items-center gap-3 rounded-lg p-1.5 pr-3 [contain-intrinsic-size:auto_80px] [content-visibility:auto] hover:bg-text/5',
+        selected && 'bg-accent/12',
+      )}
+    >
+      <button
+        type="button"
+        aria-label={`${entry.name} öffnen`}
+        aria-pressed={selected}
+        onClick={open}
+        className="relative aspect-video w-30 shrink-0 overflow-hidden rounded-md bg-surface-2"
+      >
+        <Cover entry={entry} iconSize={22} />
+      </button>
+      <div className="flex min-w-0 flex-1 flex-col gap-0.5">
+        <span className="flex min-w-0 items-center gap-1.5">
+          <AiBadge entry={entry} />
+          {name}
+        </span>
+        <span className="truncate text-[11px] text-muted">{details.join(' · ')}</span>
+      </div>
+      {(entry.cloudSynced || entry.cloudOnly) && (
+        <span className="flex items-center gap-1 text-[11px] text-muted">
+          <Icon name="cloud" size={16} />
+          {entry.cloudOnly ? 'Cloud' : 'Sync'}
+        </span>
+      )}
+      <div className="flex opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+        {inListOrder(actions).map(({ id, icon, label, onClick }) => (
+          <IconButton
+            key={id}
+            icon={icon}
+            title={label}
+            onClick={(event) => {
+              event.stopPropagation()
+              onClick()
+            }}
+          />
+        ))}
+      </div>
+    </article>
+  )
+}

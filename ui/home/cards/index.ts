@@ -1,0 +1,3 @@
+export type { ProjectHandlers } from './actions'
+export { ProjectGrid, type ViewMode } from './ProjectGrid'
+export { ProjectsHeader } from './ProjectsHeader'

@@ -1,0 +1,173 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import type { Resolution } from '@/common/project'
+import { type HomeProjectEntry, namesFromListing, uniqueProjectName } from '@/ui/projects'
+import { platformBridge } from '@/ui/shell/bridge'
+import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+const PRESETS: Record<string, Resolution & { label: string; forGraphics?: true }> = {
+  '720p': { width: 1280, height: 720, label: 'HD 720p' },
+  '1080p': { width: 1920, height: 1080, label: 'Full HD 1080p' },
+  '4K': { width: 3840, height: 2160, label: '4K UHD' },
+  square: { width: 1080, height: 1080, label: 'Quadrat 1080×1080', forGraphics: true },
+  portrait: { width: 1080, height: 1920, label: 'Hochformat 1080×1920', forGraphics: true },
+}
+
+const FRAME_RATES = [24, 25, 30, 60]
+
+export type NewProject = Partial<HomeProjectEntry> & { projectPath: string }
+
+export interface NewProjectModalProps {
+  onClose: () => void
+  onCreate: (project: NewProject) => void | Promise<void>
+  projectType?: 'video' | 'graphic'
+  folderPath?: string | null
+}
+
+const defaultName = (isGraphic: boolean) =>
+  `${isGraphic ? 'Grafik' : 'Projekt'} ${new Date().toLocaleDateString('de-DE')}`
+
+/** The suggested name until the user types another one. */
+function useProjectName(isGraphic: boolean) {
+  const [name, setName] = useState(() => defaultName(isGraphic))
+  const isTyped = useRef(false)
+  useEffect(() => {
+    let current = true
+    const suggest = async () => {
+      const listing = await globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
+      if (current && !isTyped.current)
+        setName(uniqueProjectName(defaultName(isGraphic), namesFromListing(listing)))
+    }
+    void suggest()
+    return () => {
+      current = false
+    }
+  }, [isGraphic])
+  const type = (text: string) => {
+    isTyped.current = true
+    setName(text)
+  }
+  return [name, type] as const
+}
+
+export function NewProjectModal({
+  onClose,
+  onCreate,
+  projectType = 'video',
+  folderPath = null,
+}: NewProjectModalProps) {
+  const isGraphic = projectType === 'graphic'
+  const [name, setName] = useProjectName(isGraphic)
+  const [resolution, setResolution] = useState('1080p')
+  const [fps, setFps] = useState(30)
+  const [creating, setCreating] = useState(false)
+  const [created, setCreated] = useState('')
+
+  /** The new project's id and folder, or null when the host refused. */
+  const makeProject = async () => {
+    const api = globalThis.desktopApi?.projectAPI
+    if (!api) {
+      const id = `browser_${Date.now()}`
+      return { id, path: id, projectPath: id }
+    }
+    const { width, height } = PRESETS[resolution] ?? PRESETS['1080p']!
+    const answer = await api.create(name.trim(), {
+      fps,
+      resolution: { width, height },
+      sampleRate: 48_000,
+      projectType,
+      ...(folderPath && { folderPath }),
+    })
+    if (answer.success)
+      return { id: answer.projectId, path: answer.projectPath, projectPath: answer.projectPath }
+    globalToast.error(`Fehler beim Erstellen des Projekts: ${answer.error}`)
+    return null
+  }
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (creating || !name.trim()) return
+    setCreating(true)
+    setCreated('')
+    try {
+      const project = await makeProject()
+      if (!project) return
+      setCreated(name)
+      await onCreate({ name: name.trim(), resolution, fps, projectType, ...project })
+      onClose()
+    } catch (error) {
+      globalToast.error(`Fehler: ${messageOf(error)}`)
+    } finally {
+      setCreating(false)
+    }
+  }
+
+  return (
+    <Modal
+      title={isGraphic ? 'Neue Grafik' : 'Neues Projekt'}
+      icon={isGraphic ? 'category' : 'movie'}
+      width={420}
+      busy={creating}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <Button variant="ghost" size="md" disabled={creating} onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button size="md" type="submit" form="new-project" loading={creating}>
+            {creating ? 'Erstelle…' : 'Erstellen'}
+          </Button>
+        </DialogFooter>
+      }
+    >
+      <form id="new-project" className="flex flex-col gap-4" onSubmit={submit}>
+        <label>
+          <span className={FIELD_LABEL_CLASS}>{isGraphic ? 'Name der Grafik' : 'Projektname'}</span>
+          <input
+            autoFocus
+            required
+            maxLength={30}
+            placeholder="Mein Projekt"
+            value={name}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setName(event.target.value)}
+            className={inputClass()}
+          />
+        </label>
+        <div className="grid grid-cols-[1fr_112px] gap-3">
+          <div>
+            <span className={FIELD_LABEL_CLASS}>Auflösung</span>
+            <SelectField
+              aria-label="Auflösung"
+              className="h-11!"
+              value={resolution}
+              disabled={creating}
+              options={Object.entries(PRESETS)
+                .filter(([, preset]) => isGraphic || !preset.forGraphics)
+                .map(([value, { label }]) => ({ value, label }))}
+              onChange={({ target }) => setResolution(target.value)}
+            />
+          </div>
+          <div>
+            <span className={FIELD_LABEL_CLASS}>FPS</span>
+            <SelectField
+              aria-label="FPS"
+              className="h-11!"
+              width="w-28"
+              value={fps}
+              disabled={creating}
+              options={FRAME_RATES}
+              onChange={({ target }) => setFps(Number(target.value))}
+            />
+          </div>
+        </div>
+      </form>
+      {platformBridge.env.isDesktop && (
+        <p className="text-xs text-muted" aria-live="polite">
+          {created ? `Projekt erstellt: ${created}` : 'UUID-Projektstruktur wird automatisch angelegt'}
+        </p>
+      )}
+    </Modal>
+  )
+}

@@ -1,0 +1,44 @@
+import { useState } from 'react'
+import { Button, inputClass } from '@/ui/shell/kit'
+import { cleanFolderName } from './kinds'
+
+export interface InlineNameFormProps {
+  initial?: string
+  placeholder?: string
+  onSubmit: (name: string) => void
+  onCancel: () => void
+}
+
+export function InlineNameForm({ initial = '', placeholder, onSubmit, onCancel }: InlineNameFormProps) {
+  const [text, setText] = useState(initial)
+  return (
+    <form
+      className="flex items-center gap-1.5"
+      onSubmit={(event) => {
+        event.preventDefault()
+        const name = cleanFolderName(text)
+        if (name) onSubmit(name)
+      }}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.stopPropagation()
+        onCancel()
+      }}
+    >
+      <input
+        autoFocus
+        aria-label="Name des Ordners"
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
+      />
+      <Button type="submit" size="sm">
+        OK
+      </Button>
+      <Button size="sm" variant="ghost" onClick={onCancel}>
+        Abbrechen
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import type { ListedProjectFolder } from '@/common/project'
+import type { HomeProjectEntry } from '@/ui/projects'
+import { Button, cx, DialogFooter, ErrorBanner, Icon, Modal } from '@/ui/shell/kit'
+import { kindLabel } from './kinds'
+
+export interface MoveToFolderDialogProps {
+  project: HomeProjectEntry
+  folders: readonly ListedProjectFolder[]
+  onMove: (
+    project: HomeProjectEntry,
+    folderPath: string | null,
+  ) => Promise<{ success: boolean; error?: string }>
+  onClose: () => void
+}
+
+export function MoveToFolderDialog({ project, folders, onMove, onClose }: MoveToFolderDialogProps) {
+  const current = folders.find(({ id }) => id === project.folderId)?.path ?? null
+  const [chosen, setChosen] = useState<string | null>(current)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const choices = [
+    { path: null, name: 'Kein Ordner (Startseite)', kind: '', icon: 'home' },
+    ...folders.map((folder) => ({
+      path: folder.path,
+      name: folder.name,
+      kind: kindLabel(folder),
+      icon: 'folder',
+    })),
+  ]
+  const move = async () => {
+    setBusy(true)
+    setError('')
+    const answer = await onMove(project, chosen)
+    setBusy(false)
+    if (answer.success) onClose()
+    else setError(answer.error || 'Verschieben fehlgeschlagen')
+  }
+  return (
+    <Modal
+      title="In Ordner verschieben"
+      subtitle={project.name}
+      size="md-wide"
+      busy={busy}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <Button variant="ghost" size="md" disabled={busy} onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button size="md" loading={busy} disabled={chosen === current} onClick={move}>
+            Verschieben
+          </Button>
+        </DialogFooter>
+      }
+    >
+      <ErrorBanner error={error} />
+      <div role="radiogroup" aria-label="Ordner" className="flex flex-col gap-0.5">
+        {choices.map(({ path, name, kind, icon }) => (
+          // biome-ignore lint/a11y/useSemanticElements: a button takes any content and look
+          <button
+            key={path ?? ''}
+            type="button"
+            role="radio"
+            aria-checked={path === chosen}
+            disabled={busy}
+            onClick={() => setChosen(path)}
+            className={cx(
+              'flex h-9 items-center gap-3 rounded-lg px-3 text-left text-[13px] transition-colors',
+              path === chosen ? 'bg-accent/15 text-accent' : 'hover:bg-text/6',
+            )}
+          >
+            <Icon name={icon} size={18} />
+            <span className="min-w-0 flex-1 truncate">{name}</span>
+            <span className="text-[11px] text-muted">{kind}</span>
+          </button>
+        ))}
+      </div>
+      {folders.length === 0 && (
+        <p className="text-[13px] text-muted">
+          Noch keine Ordner. Auf der Startseite „Neuer Ordner“ anlegen.
+        </p>
+      )}
+    </Modal>
+  )
+}

@@ -1,0 +1,66 @@
+import { useCallback, useEffect, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import type { TrashedProject } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { Button, EmptyState, ErrorBanner, Icon, Modal, Spinner } from '@/ui/shell/kit'
+
+const WHEN = new Intl.DateTimeFormat('de-DE', { dateStyle: 'medium', timeStyle: 'short' })
+
+/** Deleted folders, which stay for thirty days. */
+export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRestored: () => void }) {
+  const [entries, setEntries] = useState<TrashedProject[] | null>(null)
+  const [busy, setBusy] = useState('')
+  const [error, setError] = useState('')
+  const load = useCallback(async () => {
+    const answer = await desktop().projectAPI.trash.list()
+    setEntries(answer.projects)
+    if (!answer.success) setError(answer.error)
+  }, [])
+  useEffect(() => {
+    load().catch((failure) => setError(messageOf(failure)))
+  }, [load])
+
+  const restore = async (entry: TrashedProject) => {
+    setBusy(entry.entryName)
+    setError('')
+    const answer = await desktop()
+      .projectAPI.trash.restore(entry.entryName)
+      .catch((failure) => ({ success: false as const, error: messageOf(failure) }))
+    if (answer.success) onRestored()
+    else setError(answer.error)
+    await load().catch(() => {})
+    setBusy('')
+  }
+
+  return (
+    <Modal title="Papierkorb" subtitle="Bleibt 30 Tage" icon="delete_sweep" size="lg" onClose={onClose}>
+      <ErrorBanner error={error} onDismiss={() => setError('')} />
+      {!entries && !error && <Spinner />}
+      {entries?.length === 0 && <EmptyState icon="delete" message="Der Papierkorb ist leer." />}
+      {entries && entries.length > 0 && (
+        <ul className="flex flex-col">
+          {entries.map((entry) => (
+            <li
+              key={entry.entryName}
+              className="flex items-center gap-3 border-b border-line py-2 last:border-0"
+            >
+              <Icon name="folder" size={20} className="text-muted" />
+              <span className="flex min-w-0 flex-1 flex-col">
+                <span className="truncate text-[13px]">{entry.name}</span>
+                <span className="text-[11px] text-muted">{WHEN.format(entry.trashedAt)}</span>
+              </span>
+              <Button
+                variant="secondary"
+                loading={busy === entry.entryName}
+                disabled={busy !== ''}
+                onClick={() => void restore(entry)}
+              >
+                Wiederherstellen
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </Modal>
+  )
+}

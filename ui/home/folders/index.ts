@@ -1,0 +1,3 @@
+export { FolderBar } from './FolderBar'
+export { FolderList } from './FolderList'
+export { MoveToFolderDialog } from './MoveToFolderDialog'

@@ -1,0 +1,54 @@
+import { useEffect, useRef } from 'react'
+import { isModalOpen } from '@/ui/shell/kit'
+
+export interface HomeKeys {
+  clear: () => void
+  create: () => void
+  /** The selected projects, and all that are on screen. */
+  selection: readonly string[]
+  open: (id: string) => void
+  remove: (ids: readonly string[]) => void
+  selectAll: () => void
+}
+
+const isTyping = (target: EventTarget | null) =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input, textarea, select, [role="radiogroup"] *'))
+
+/** What a key does, or null when it isn't the home page's. */
+export function homeKey(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'>, keys: HomeKeys) {
+  const { selection } = keys
+  const [first] = selection
+  const isCommand = event.ctrlKey || event.metaKey
+  const key = event.key.toLowerCase()
+  if (isCommand && key === 'n') return keys.create
+  if (isCommand && key === 'o' && first) return () => keys.open(first)
+  if (isCommand && key === 'a') return keys.selectAll
+  if (!isCommand && key === 'delete' && first) return () => keys.remove(selection)
+  if (!isCommand && key === 'enter' && first && selection.length === 1) return () => keys.open(first)
+  return null
+}
+
+export function useHomeKeys(active: boolean, keys: HomeKeys): void {
+  const latest = useRef(keys)
+  latest.current = keys
+  useEffect(() => {
+    if (!active) return
+    const onKey = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || isModalOpen()) return
+      if (event.key === 'Escape') {
+        latest.current.clear()
+        return
+      }
+      if (isTyping(event.target)) return
+      // Enter on a focused button is that button's.
+      if (event.key === 'Enter' && event.target instanceof HTMLButtonElement) return
+      const run = homeKey(event, latest.current)
+      if (!run) return
+      event.preventDefault()
+      run()
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [active])
+}

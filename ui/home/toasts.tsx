@@ -1,0 +1,102 @@
+import { useMemo, useRef, useState } from 'react'
+import { generateId } from '@/common/basics'
+import { Button, copyToClipboard, cx, Icon, IconButton } from '@/ui/shell/kit'
+
+export type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
+
+interface HomeToast {
+  id: string
+  message: string
+  type: HomeToastType
+  onUndo?: () => void
+}
+
+const LOOKS: Record<HomeToastType, { icon: string; tone: string }> = {
+  success: { icon: 'check_circle', tone: 'text-success' },
+  error: { icon: 'error', tone: 'text-error' },
+  warning: { icon: 'warning', tone: 'text-warning' },
+  undo: { icon: 'undo', tone: 'text-accent' },
+  info: { icon: 'info', tone: 'text-accent' },
+}
+
+/** The home page's own messages, with a way back from deletions. */
+export function useHomeToasts() {
+  const [toasts, setToasts] = useState<HomeToast[]>([])
+  const actions = useMemo(() => {
+    const dismiss = (id: string) => setToasts((list) => list.filter((toast) => toast.id !== id))
+    const add = (toast: Omit<HomeToast, 'id'>, duration: number) => {
+      const id = generateId('toast')
+      setToasts((list) => [...list, { id, ...toast }])
+      if (duration > 0) setTimeout(dismiss, duration, id)
+      return id
+    }
+    return {
+      dismiss,
+      show: (message: string, type: HomeToastType = 'info', duration = 5000) =>
+        add({ message, type }, duration),
+      showUndo: (message: string, onUndo: () => void, duration = 10_000) =>
+        add({ message, type: 'undo', onUndo }, duration),
+    }
+  }, [])
+  return { toasts, ...actions }
+}
+
+export type HomeToasts = ReturnType<typeof useHomeToasts>
+
+function CopyButton({ message }: { message: string }) {
+  const [copied, setCopied] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  return (
+    <Button
+      size="xs"
+      variant="ghost"
+      title="Fehlermeldung kopieren"
+      onClick={() => {
+        void copyToClipboard(message)
+        setCopied(true)
+        clearTimeout(timer.current)
+        timer.current = setTimeout(setCopied, 1500, false)
+      }}
+    >
+      {copied ? 'Kopiert' : 'Kopieren'}
+    </Button>
+  )
+}
+
+export function ToastStack({ toasts, dismiss }: Pick<HomeToasts, 'toasts' | 'dismiss'>) {
+  return (
+    <div
+      aria-live="polite"
+      className="pointer-events-none fixed inset-x-0 bottom-6 z-[9000] flex flex-col items-center gap-2 px-6"
+    >
+      {toasts.map(({ id, message, type, onUndo }) => {
+        const look = LOOKS[type] ?? LOOKS.info
+        return (
+          <div
+            key={id}
+            role={type === 'error' ? 'alert' : 'status'}
+            className="pointer-events-auto flex max-w-xl animate-pop-in items-center gap-2.5 rounded-xl border border-line bg-surface-2 py-1.5 pr-1.5 pl-3.5 shadow-float"
+          >
+            <Icon name={look.icon} size={18} className={look.tone} />
+            <span className="min-w-0 py-1 text-[13px] wrap-anywhere select-text">{message}</span>
+            {(type === 'error' || type === 'warning') && <CopyButton message={message} />}
+            {onUndo && (
+              <Button
+                size="xs"
+                variant="ghost"
+                className={cx('text-accent!')}
+                onClick={() => {
+                  dismiss(id)
+                  onUndo()
+                }}
+              >
+                Rückgängig
+              </Button>
+            )}
+            <IconButton icon="close" size="xs" iconSize={16} title="Schließen" onClick={() => dismiss(id)} />
+          </div>
+        )
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,22 @@
+import type { HomeProjectEntry } from '@/ui/projects'
+
+export interface ShownBy {
+  kind?: 'video' | 'graphic'
+  /** Only what lies in this folder; without one, only what lies in none. */
+  folderId?: string | null
+  search: string
+}
+
+/** The projects that a section shows. */
+export function shownEntries(
+  entries: readonly HomeProjectEntry[],
+  { kind = 'video', folderId = null, search }: ShownBy,
+): HomeProjectEntry[] {
+  const wanted = search.trim().toLowerCase()
+  return entries.filter(
+    (entry) =>
+      (entry.projectType === 'graphic') === (kind === 'graphic') &&
+      (kind === 'graphic' || (entry.folderId ?? null) === folderId) &&
+      entry.name.toLowerCase().includes(wanted),
+  )
+}

@@ -1,0 +1,83 @@
+import { globalToast } from '@/ui/shell/toast'
+import { projectCompanions } from './companions'
+import { type Deletion, deleteProjects } from './deletion'
+import { type HomeProjectEntry, newEntry } from './entries'
+import { changeProjects, loadProjects, projectList } from './list'
+import { namesFromListing, uniqueProjectName } from './names/names'
+import { type RenameAnswer, renameProject } from './names/rename'
+import { unentomb, unmarkDuzProjectDeleted } from './tombstones'
+
+export const getById = (id: string): HomeProjectEntry | null =>
+  projectList.get().projects.find((entry) => entry.id === id) ?? null
+
+/** Enters a project at the head of the list, also one that was deleted before. */
+export function create(record: Partial<HomeProjectEntry>): string {
+  const entry = newEntry(record)
+  unentomb(entry)
+  unmarkDuzProjectDeleted(entry.duzOrigin?.duz_project_id)
+  if (entry.path) for (const companion of projectCompanions()) companion.onCreated?.(entry)
+  changeProjects((projects) => [entry, ...projects.filter(({ id }) => id !== entry.id)])
+  console.log('[useProjects] Created new project:', entry.id, entry.name)
+  return entry.id
+}
+
+export function update(id: string, fields: Partial<HomeProjectEntry>): void {
+  changeProjects((projects) =>
+    projects.map((entry) => (entry.id === id ? { ...entry, ...fields, modifiedAt: Date.now() } : entry)),
+  )
+}
+
+export async function rename(id: string, name: string): Promise<RenameAnswer> {
+  const projectPath = getById(id)?.path
+  if (projectPath) {
+    const answer = await renameProject({ projectPath, name, projectId: id })
+    if (answer.success) return answer
+    // A name that the disk refused must not stand in the list.
+    if (answer.error) return answer
+  }
+  update(id, { name })
+  return { success: true, name }
+}
+
+export function remove(ids: readonly string[]): Deletion {
+  const gone = new Set(ids)
+  const entries = projectList.get().projects.filter(({ id }) => gone.has(id))
+  const deletion = deleteProjects(entries, ids)
+  changeProjects((projects) => projects.filter(({ id }) => !gone.has(id)))
+  return {
+    ...deletion,
+    undo() {
+      deletion.undo()
+      for (const entry of entries) create(entry)
+    },
+  }
+}
+
+/** The copy gets a folder and media of its own; answers its id, or null when there is none. */
+export async function duplicate(id: string): Promise<string | null> {
+  const entry = getById(id)
+  if (!entry) return null
+  const names = namesFromListing(projectList.get())
+  const name = uniqueProjectName(`${entry.name} (Kopie)`, names)
+  if (!entry.path) return create({ ...entry, id: undefined, name })
+  // The name becomes a folder's.
+  const folderName = name.replace(/[<>:"/\\|?*]+/g, '-')
+  const answer = await globalThis.desktopApi?.projectAPI.copy(entry.path, folderName)
+  if (!answer?.success) throw new Error(answer?.error ?? 'Kopieren geht nur in der Desktop-App.')
+  await loadProjects()
+  return answer.projectId
+}
+
+export async function setThumbnail(id: string, dataUrl: string): Promise<boolean> {
+  const entry = getById(id)
+  if (!entry) return false
+  const api = globalThis.desktopApi?.projectAPI
+  const answer = entry.path && api ? await api.setThumbnail(entry.path, dataUrl) : null
+  if (answer && !answer.success) {
+    globalToast.error(`Fehler beim Speichern des Thumbnails: ${answer.error}`)
+    return false
+  }
+  update(id, { thumbnail: dataUrl })
+  globalToast.success('Thumbnail gespeichert')
+  return true
+}

@@ -1,0 +1,19 @@
+import type { HomeProjectEntry } from './entries'
+import type { ProjectRenamed } from './names/rename'
+
+/** What else hangs on a project, such as its chats and runs, and has to follow what happens to it. */
+export interface ProjectCompanion {
+  onListed?(entries: readonly HomeProjectEntry[]): void
+  onCreated?(entry: HomeProjectEntry): void
+  onRenamed?(renamed: ProjectRenamed): void
+  /** Stops and removes at once; `restore` takes that back while the deletion can be undone. */
+  onDeleted?(entry: HomeProjectEntry): { stoppedRuns?: number; restore?: () => void }
+}
+
+const companions: ProjectCompanion[] = []
+
+export const projectCompanions = (): readonly ProjectCompanion[] => companions
+
+export function registerProjectCompanion(companion: ProjectCompanion): void {
+  companions.push(companion)
+}

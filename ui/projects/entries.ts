@@ -1,0 +1,57 @@
+import { generateId } from '@/common/basics'
+import type { DuzOrigin } from '@/common/project'
+
+/** One project on the home page; which fields it has depends on where it comes from. */
+export interface HomeProjectEntry {
+  id: string
+  name: string
+  projectType: 'video' | 'graphic'
+  /** Null for projects that are not on this disk. */
+  path: string | null
+  /** A picture address; "placeholder" while there is none. */
+  thumbnail: string | null
+  resolution?: string
+  fps?: number | string
+  size?: string
+  duration?: string
+  durationSeconds?: number | null
+  created?: string
+  lastSaved?: string
+  createdAt?: number
+  modifiedAt?: number
+  favorited?: boolean
+  folderId?: string | null
+  folderPath?: string | null
+  duzOrigin?: DuzOrigin | null
+  /** Made by the editing backend. */
+  aiOrigin?: boolean
+  instruction?: string
+  cloudOnly?: boolean
+  cloudSynced?: boolean
+  cloudUpdatedAt?: number
+}
+
+export const PLACEHOLDER = 'placeholder'
+export const hasPicture = ({ thumbnail }: Pick<HomeProjectEntry, 'thumbnail'>): boolean =>
+  Boolean(thumbnail) && thumbnail !== PLACEHOLDER
+
+export function newEntry(record: Partial<HomeProjectEntry>): HomeProjectEntry {
+  const now = Date.now()
+  const given = Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined))
+  return {
+    id: generateId('proj'),
+    name: `Projekt ${now}`,
+    resolution: '1080p',
+    fps: 30,
+    createdAt: now,
+    modifiedAt: now,
+    thumbnail: PLACEHOLDER,
+    durationSeconds: 0,
+    duration: '0:00',
+    size: '0K',
+    favorited: false,
+    path: null,
+    ...given,
+    projectType: record.projectType === 'graphic' ? 'graphic' : 'video',
+  }
+}

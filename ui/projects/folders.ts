@@ -1,0 +1,61 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { messageOf } from '@/common/basics'
+import type { ListedProjectFolder } from '@/common/project'
+import { createStore } from '@/ui/shell/store'
+
+interface FolderState {
+  folders: ListedProjectFolder[]
+  error: string
+  loaded: boolean
+}
+
+const store = createStore<FolderState>({ folders: [], error: '', loaded: false })
+const merge = (fields: Partial<FolderState>) => store.set({ ...store.get(), ...fields })
+
+const api = () => globalThis.desktopApi?.projectAPI
+
+async function reload(): Promise<ListedProjectFolder[]> {
+  const answer = await api()
+    ?.folders.list()
+    .catch((error) => ({ success: false as const, error: messageOf(error), folders: [] }))
+  if (answer?.success) merge({ folders: answer.folders ?? [], loaded: true })
+  else if (answer?.error) merge({ error: answer.error })
+  return store.get().folders
+}
+
+/** Shows what went wrong until the next action, and lists again either way. */
+async function act<Answer extends { success: boolean; error?: string }>(
+  work: Promise<Answer> | undefined,
+): Promise<Answer | { success: false; error: string }> {
+  merge({ error: '' })
+  const answer = await (work ?? Promise.reject(new Error('Ordner gibt es nur in der Desktop-App.'))).catch(
+    (error) => ({ success: false as const, error: messageOf(error) }),
+  )
+  if (!answer.success) merge({ error: answer.error || 'Aktion fehlgeschlagen' })
+  await reload()
+  return answer
+}
+
+export const folderActions = {
+  reload,
+  create: (name: string, options?: { kind?: 'series' | 'style' }) =>
+    act(api()?.folders.create(name, options)),
+  rename: (folderPath: string, name: string) => act(api()?.folders.rename(folderPath, name)),
+  remove: (folderPath: string, options?: { force?: boolean }) =>
+    act(api()?.folders.delete(folderPath, options)),
+  moveProject: (projectPath: string, folderPath: string | null) =>
+    act(api()?.moveToFolder(projectPath, folderPath)),
+}
+
+export type FolderAnswer = Awaited<ReturnType<typeof folderActions.remove>>
+
+export function useProjectFolders() {
+  const state = useSyncExternalStore(store.subscribe, store.get)
+  useEffect(() => {
+    const onFocus = () => void reload()
+    onFocus()
+    addEventListener('focus', onFocus)
+    return () => removeEventListener('focus', onFocus)
+  }, [])
+  return { ...state, ...folderActions, available: Boolean(api()?.folders) }
+}

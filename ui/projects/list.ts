@@ -1,0 +1,112 @@
+import { messageOf } from '@/common/basics'
+import { platformBridge } from '@/ui/shell/bridge'
+import { createStore } from '@/ui/shell/store'
+import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
+import { projectCompanions } from './companions'
+import { makeMissingCovers } from './covers'
+import { type HomeProjectEntry, hasPicture, PLACEHOLDER } from './entries'
+import { writeLocal } from './localSets'
+import { finishEarlierRemovals } from './removal'
+import { visibleEntries } from './tombstones'
+
+export interface ProjectList {
+  projects: HomeProjectEntry[]
+  loaded: boolean
+}
+
+/** The user's projects as the page knows them. */
+export const projectList = createStore<ProjectList>({ projects: [], loaded: false })
+
+/** Pictures stay out of the page's small storage: the host has them. */
+function writeCache(projects: readonly HomeProjectEntry[]) {
+  const light = projects.map((entry) =>
+    hasPicture(entry) && entry.thumbnail!.startsWith('data:') ? { ...entry, thumbnail: PLACEHOLDER } : entry,
+  )
+  writeLocal(CACHE_KEY, light)
+}
+
+export function changeProjects(
+  change: (projects: HomeProjectEntry[]) => HomeProjectEntry[],
+  { cached = true } = {},
+): void {
+  const projects = change(projectList.get().projects)
+  projectList.set({ ...projectList.get(), projects })
+  if (cached) writeCache(projects)
+}
+
+/** The best listing that answers: the host's, its older one, what this page remembers. */
+async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: boolean }> {
+  const log = (kind: string, all: number, visible: number) =>
+    console.log(
+      `[useProjects] Loaded ${all} ${kind} from file system (${visible} visible after tombstone filter)`,
+    )
+  try {
+    const answer = await globalThis.desktopApi?.projectAPI.listAll()
+    if (answer?.success === true && Array.isArray(answer.projects)) {
+      const entries = visibleEntries(answer.projects, 'id')
+      log('UUID projects', answer.projects.length, entries.length)
+      return { entries, fromHost: true }
+    }
+    if (answer) console.error('[useProjects] Failed to load UUID projects:', answer)
+  } catch (error) {
+    console.error('[useProjects] Error loading UUID projects:', messageOf(error))
+  }
+  try {
+    const answer = await platformBridge.project.listProjects()
+    if (answer.success) {
+      const listed = (answer.projects as (Partial<HomeProjectEntry> & { id: string; name: string })[]).map(
+        (entry) => ({ thumbnail: null, path: null, projectType: 'video' as const, ...entry }),
+      )
+      const entries = visibleEntries(listed, 'id or name')
+      log('projects', listed.length, entries.length)
+      return { entries, fromHost: true }
+    }
+  } catch (error) {
+    console.warn('[useProjects] File system API not available:', messageOf(error))
+  }
+  console.log('[useProjects] Using the cached project list')
+  try {
+    const cached: unknown = JSON.parse(localStorage.getItem(CACHE_KEY) ?? '[]')
+    return { entries: Array.isArray(cached) ? visibleEntries(cached, 'id or name') : [], fromHost: false }
+  } catch (error) {
+    console.warn('[useProjects] Cached project list unreadable:', messageOf(error))
+    return { entries: [], fromHost: false }
+  }
+}
+
+async function addCovers(entries: readonly HomeProjectEntry[]) {
+  const covers = await makeMissingCovers(entries)
+  if (covers.size === 0) return
+  changeProjects((projects) =>
+    projects.map((entry) => (covers.has(entry.id) ? { ...entry, thumbnail: covers.get(entry.id)! } : entry)),
+  )
+}
+
+/** Runs after every load, with the list that is shown. */
+export type AfterLoad = (entries: readonly HomeProjectEntry[]) => void | Promise<void>
+const afterLoads: AfterLoad[] = []
+export const onProjectsLoaded = (run: AfterLoad): void => void afterLoads.push(run)
+
+let loads = 0
+
+export async function loadProjects({ quiet = false } = {}): Promise<void> {
+  if (quiet && loads > 0) return
+  loads++
+  try {
+    migrateTombstones()
+    try {
+      purgeBadProjectEntries()
+    } catch (error) {
+      console.warn('[useProjects] purgeCorruptedProjects failed:', messageOf(error))
+    }
+    const { entries, fromHost } = await readProjects()
+    projectList.set({ projects: entries, loaded: true })
+    if (fromHost) writeCache(entries)
+    for (const companion of projectCompanions()) companion.onListed?.(entries)
+    if (fromHost) void addCovers(entries)
+    for (const run of afterLoads) void run(entries)
+    void finishEarlierRemovals()
+  } finally {
+    loads--
+  }
+}

@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { EditorState } from '@/common/project'
+import { deleteProjects } from './deletion'
+import { keyNames } from './localKeys'
+import { cleanTitle, isPromptName, provisionalProjectName, uniqueProjectName } from './names/names'
+import { visibleEntries } from './tombstones'
+import { addAutoSaveVersion, autoSaveVersions } from './versions'
+
+/** The page's storage, with room for a number of characters. */
+function stubStorage(room = Number.POSITIVE_INFINITY) {
+  const values = new Map<string, string>()
+  const storage = {
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem(key: string, text: string) {
+      const used = [...values].reduce((sum, [name, value]) => sum + (name === key ? 0 : value.length), 0)
+      if (used + text.length > room) throw new Error('QuotaExceededError')
+      values.set(key, text)
+    },
+    removeItem: (key: string) => void values.delete(key),
+  }
+  const stub = new Proxy(storage, {
+    ownKeys: () => [...values.keys()],
+    getOwnPropertyDescriptor: () => ({ enumerable: true, configurable: true }),
+  })
+  vi.stubGlobal('localStorage', stub)
+  return values
+}
+
+beforeEach(() => void stubStorage())
+afterEach(() => void vi.unstubAllGlobals())
+
+describe('a project name', () => {
+  it.each([
+    ['X', ['X', 'X (2)'], 'X (3)'],
+    ['', [], 'Projekt'],
+    [' X ', [' X'], 'X (2)'],
+    ['X', ['X', ...Array.from({ length: 98 }, (_, index) => `X (${index + 2})`)], 'X 77'],
+  ])('"%s" becomes one that nobody has', (name, existing, unique) => {
+    expect(uniqueProjectName(name, existing, { now: 77 })).toBe(unique)
+  })
+
+  it.each([
+    ['Projektname: „Chili Öl“', 'Chili Öl'],
+    ['<think>hm\nhm</think>\n\nOrcas: Sonar.', 'Orcas- Sonar'],
+    ['Edit the video so that pirates sing', 'pirates sing'],
+    ['Bitte schneide das Video damit Katzen tanzen', 'Katzen tanzen'],
+  ])('is cleaned out of "%s"', (answer, title) => expect(cleanTitle(answer)).toBe(title))
+
+  it('is told from a request that was only cut', () => {
+    const request = 'Ein langes Reel über Kaffee und wie er gekocht wird'
+    expect(isPromptName(`${request.slice(0, 40)}…`, request)).toBe(true)
+    expect(isPromptName(`${request.slice(0, 40)}… (2)`, request)).toBe(true)
+    expect(isPromptName('Kaffee', request)).toBe(false)
+  })
+
+  it('starts from what is known', () => {
+    expect(provisionalProjectName({ fileNames: ['', 'Strand.mov'], existing: ['Strand'] })).toBe('Strand (2)')
+    expect(provisionalProjectName({})).toBe('Neues Projekt')
+  })
+})
+
+it.each([
+  ['zq_autosave_versions_/p/Film', '/p/Film', true],
+  ['zq_autosave_versions_/p/Film 2', '/p/Film', false],
+  ['zq_autosave_versions_/p/Filmabend', '/p/Film', false],
+  ['zq_autosave_versions_/p/Film_2', '/p/Film', false],
+  ['dock:/p/Film/timeline', '/p/Film', true],
+  ['manifest-1234', '1234', true],
+  ['manifest-12345', '1234', false],
+  ['editor_settings', '', false],
+])('the key %s belongs to "%s": %s', (key, text, belongs) => expect(keyNames(key, text)).toBe(belongs))
+
+describe('a deleted project', () => {
+  const project = { id: 'a', name: 'Urlaub', path: '/p/Urlaub' }
+
+  it('stays hidden, while a new one on disk may take its name', () => {
+    deleteProjects([project])
+    const listed = [project, { id: 'b', name: 'Urlaub' }]
+    expect(visibleEntries(listed, 'id').map(({ id }) => id)).toEqual(['b'])
+    expect(visibleEntries(listed, 'id or name')).toEqual([])
+  })
+
+  it('keeps its versions while it can come back, and loses only its own', async () => {
+    const state = { tracks: [] } as unknown as EditorState
+    for (const path of ['/p/Urlaub', '/p/Urlaub 2']) addAutoSaveVersion(path, state)
+    const deletion = deleteProjects([project])
+    expect(autoSaveVersions('/p/Urlaub')).toHaveLength(1)
+    await deletion.finish()
+    expect(autoSaveVersions('/p/Urlaub')).toEqual([])
+    expect(autoSaveVersions('/p/Urlaub 2')).toHaveLength(1)
+  })
+
+  it('comes back whole', () => {
+    deleteProjects([project]).undo()
+    expect(visibleEntries([project], 'id or name')).toEqual([project])
+    expect(localStorage.getItem('zq_pending_removals_v1')).toBe('[]')
+  })
+})
+
+it('keeps the newest versions that fit', () => {
+  const values = stubStorage(20_000)
+  const state = { tracks: [{ clips: [{ text: 'x'.repeat(4000) }] }] } as unknown as EditorState
+  for (let count = 0; count < 8; count++) addAutoSaveVersion('/p/Film', state)
+  const versions = autoSaveVersions('/p/Film')
+  expect(versions.length).toBe(4)
+  expect(versions[0]).toMatchObject({ clipCount: 1, trackCount: 1 })
+  values.set('other', 'x'.repeat(20_000))
+  expect(() => addAutoSaveVersion('/p/Film', state)).toThrow('Quota')
+})

@@ -1,0 +1,40 @@
+import type { HomeProjectEntry } from './entries'
+import { addToLocalList, readLocalList, removeFromLocalList } from './localSets'
+
+const IDS = 'dravik_deleted_project_ids_v1'
+const NAMES = 'dravik_deleted_project_names_v1'
+const DUZ_IDS = 'dravik_deleted_duz_project_ids_v1'
+
+type Marked = Pick<HomeProjectEntry, 'id' | 'name'>
+
+/** Keeps deleted projects out of sight, also while their folders still stand. */
+export function entomb(entries: readonly Marked[], ids: readonly string[] = []): void {
+  addToLocalList(IDS, [...entries.map(({ id }) => id), ...ids])
+  addToLocalList(
+    NAMES,
+    entries.map(({ name }) => name),
+  )
+}
+
+export function unentomb({ id, name }: Marked): void {
+  removeFromLocalList(IDS, [id])
+  removeFromLocalList(NAMES, [name])
+}
+
+/** A name hides only what has no life of its own on disk: a new project may take over a deleted one's name. */
+export function visibleEntries<Entry extends Marked>(
+  entries: readonly Entry[],
+  by: 'id' | 'id or name',
+): Entry[] {
+  const ids = new Set(readLocalList(IDS))
+  const names = new Set(by === 'id' ? [] : readLocalList(NAMES))
+  return entries.filter(({ id, name }) => !ids.has(id) && !names.has(name))
+}
+
+export const isTombstoned = (id: string): boolean => readLocalList(IDS).includes(id)
+
+export const markDuzProjectDeleted = (id?: string | number | null) =>
+  addToLocalList(DUZ_IDS, [id ? String(id) : null])
+export const unmarkDuzProjectDeleted = (id?: string | number | null) =>
+  removeFromLocalList(DUZ_IDS, [id ? String(id) : null])
+export const deletedDuzProjectIds = (): string[] => readLocalList(DUZ_IDS)

@@ -1,0 +1,48 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import * as actions from './actions'
+import { changeProjects, loadProjects, projectList } from './list'
+import { PROJECT_RENAMED_EVENT, type ProjectRenamed } from './names/rename'
+
+function onRenamed({ detail }: CustomEvent<ProjectRenamed>) {
+  const { projectId, projectPath, name } = detail
+  changeProjects(
+    (projects) =>
+      projects.map((entry) =>
+        entry.id === projectId || (entry.path !== null && entry.path === projectPath)
+          ? { ...entry, name }
+          : entry,
+      ),
+    { cached: false },
+  )
+}
+
+const operations = {
+  create: actions.create,
+  update: actions.update,
+  rename: actions.rename,
+  delete: actions.remove,
+  duplicate: actions.duplicate,
+  getById: actions.getById,
+  setThumbnail: actions.setThumbnail,
+  reload: () => loadProjects(),
+}
+
+/** The user's projects, kept in step with the disk. */
+export function useProjects() {
+  const { projects, loaded } = useSyncExternalStore(projectList.subscribe, projectList.get)
+  useEffect(() => {
+    void loadProjects()
+    const reloadQuietly = () => {
+      if (!document.hidden) void loadProjects({ quiet: true })
+    }
+    addEventListener('focus', reloadQuietly)
+    document.addEventListener('visibilitychange', reloadQuietly)
+    addEventListener(PROJECT_RENAMED_EVENT, onRenamed)
+    return () => {
+      removeEventListener('focus', reloadQuietly)
+      document.removeEventListener('visibilitychange', reloadQuietly)
+      removeEventListener(PROJECT_RENAMED_EVENT, onRenamed)
+    }
+  }, [])
+  return { projects, loaded, ...operations }
+}
