@@ -1,14 +1,19 @@
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
+import { latestFirst } from './latest-first'
 import { createImageThumbnailFromUrl, createVideoThumbnailFromUrl } from './thumbnails'
 
 const AT_SECONDS = 0.1
+const inTurn = latestFirst(6)
 
 /**
  * A small picture of a medium. The host keeps those of videos beside the project and reads every codec; the
  * page helps itself where there is no host or no project.
  */
-export async function mediaThumbnail(item: MediaItem, projectPath: string | null): Promise<string | null> {
+export const mediaThumbnail = (item: MediaItem, projectPath: string | null) =>
+  inTurn(() => makeThumbnail(item, projectPath))
+
+async function makeThumbnail(item: MediaItem, projectPath: string | null): Promise<string | null> {
   const address = item.displayUrl || item.url
   if (!address || item.type === 'audio') return null
   if (item.type === 'image') return createImageThumbnailFromUrl(address)

@@ -27,7 +27,6 @@ import { LayoutStore } from '../layout/layout-store'
 import { startAutosave } from '../project/autosave'
 import { ensureCover } from '../project/cover'
 import { hasSameContent } from '../project/dirty'
-import { makeThumbnails } from '../project/media-pictures'
 import {
   isCloudPath,
   loadVersion,
@@ -157,7 +156,6 @@ export function createEditorSession(): EditorSession {
     dispatch({ type: 'LOAD_PROJECT', payload })
     if (media.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: media })
     becomeReady()
-    void makeThumbnails(media, path, dispatch, signal)
     log('Project loaded successfully')
   }
 
