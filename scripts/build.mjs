@@ -7,6 +7,9 @@ import { build } from 'vite'
 import { shippedFonts } from './shipped-fonts.mjs'
 
 const root = resolve(import.meta.dirname, '..')
+
+// A test runner's own value would put the slow development build of the libraries into the pages.
+process.env.NODE_ENV = 'production'
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8'))
 
 export async function buildAll(outDir, { devPages = false } = {}) {
