@@ -4,6 +4,10 @@ import { type HomeProjectEntry, hasPicture } from './entries'
 
 const AT_ONCE = 3
 
+/** Projects that had nothing to show when they were saved last: asked again only after the next save. */
+const withoutPicture = new Set<string>()
+const savedState = ({ id, lastSaved }: HomeProjectEntry) => `${id} ${lastSaved}`
+
 async function firstVideoPicture(projectPath: string): Promise<string | null> {
   const api = globalThis.desktopApi?.assetAPI
   const listed = await api?.list(projectPath, { type: 'video' })
@@ -27,11 +31,16 @@ export async function makeMissingCovers(entries: readonly HomeProjectEntry[]): P
   const found = new Map<string, string>()
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return found
-  const waiting = entries.filter((entry) => entry.path && !hasPicture(entry))
+  const waiting = entries.filter(
+    (entry) => entry.path && !hasPicture(entry) && !withoutPicture.has(savedState(entry)),
+  )
   const work = async () => {
     for (let entry = waiting.shift(); entry; entry = waiting.shift()) {
       const picture = await makeCover(entry.path!).catch(() => null)
-      if (!picture) continue
+      if (!picture) {
+        withoutPicture.add(savedState(entry))
+        continue
+      }
       const stored = await api.setThumbnail(entry.path!, picture).catch(() => null)
       if (stored?.success) found.set(entry.id, picture)
     }
