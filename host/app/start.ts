@@ -25,6 +25,8 @@ const inBackground = (label: string, work: Promise<unknown>) =>
   void work.catch((error) => console.warn(`[Main] ${label} failed:`, messageOf(error)))
 
 function followProcessEvents() {
+  // Without this a lost terminal is an error, whose report is the next one, and so on for ever.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void quit())
   let isShowing = false
   const report = async (error: unknown) => {
