@@ -9,13 +9,14 @@ export async function animationFrames(count: number) {
   for (let i = 0; i < count; i++) await nextAnimationFrame()
 }
 
-/** Seeks and resolves with the media time of the picture that came on the screen. */
+/** Seeks and resolves with the media time of the picture that is on the screen then; null when none came. */
 function presentedAfterSeek(video: HTMLVideoElement, target: number, within: number): Promise<number | null> {
   return new Promise((resolve) => {
     let request = 0
     const done = (mediaTime: number | null) => {
       clearTimeout(timer)
       video.cancelVideoFrameCallback(request)
+      video.removeEventListener('seeked', onSeeked)
       resolve(mediaTime)
     }
     const timer = setTimeout(() => done(null), within)
@@ -24,9 +25,11 @@ function presentedAfterSeek(video: HTMLVideoElement, target: number, within: num
         video.seeking ? ask() : done(mediaTime),
       )
     }
+    // A seek inside the shown frame brings no new picture, and so no callback.
+    const onSeeked = () => animationFrames(3).then(() => !video.seeking && done(video.currentTime))
+    video.addEventListener('seeked', onSeeked)
     ask()
-    // The same time again would show nothing new, and so never answer.
-    video.currentTime = Math.abs(video.currentTime - target) < 1e-6 ? target + 1e-4 : target
+    video.currentTime = target
   })
 }
 

@@ -1,16 +1,14 @@
 import { useStoreSelector } from '@/ui/editor/state'
-import { cx, Icon } from '@/ui/shell/kit'
+import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/late-pictures'
 import { registered, usePreviewScope } from '../panel/preview-scope'
+import { EffectedPicture } from './effected-picture'
 import { clipPropertyAt } from './style'
 import type { LayerKind, LayerProps } from './types'
 import { useLatePicture } from './use-late-picture'
 import { VideoPicture } from './video-picture'
 
 const VIDEO_FILE = /\.(mp4|webm|mov|avi|mkv|m4v)$/i
-
-export const fitClass = ({ clip }: Pick<LayerProps, 'clip'>) =>
-  cx('h-full w-full', clip.props?.fitMode === 'cover' ? 'object-cover' : 'object-contain')
 
 function decoded(address: string) {
   try {
@@ -25,12 +23,9 @@ function VideoLayer(props: LayerProps) {
   const hasFailed = useStoreSelector(mediaErrors, (errors) => errors.has(props.clip.layerKey))
   if (hasFailed) return <FailedVideo {...props} />
   return (
-    <VideoPicture
-      clip={props.clip}
-      address={props.address!}
-      className={cx(fitClass(props), 'min-h-25 min-w-25')}
-      style={props.style}
-    />
+    <EffectedPicture {...props}>
+      {(className) => <VideoPicture clip={props.clip} address={props.address!} className={className} />}
+    </EffectedPicture>
   )
 }
 
@@ -52,28 +47,32 @@ function FailedVideo({ clip, style, address }: LayerProps) {
 }
 
 /** One picture of a video, held for as long as the clip lasts. */
-function FreezeLayer({ clip, style, address, ...rest }: LayerProps) {
+function FreezeLayer({ clip, style, scene, address }: LayerProps) {
   const { exportMode } = usePreviewScope()
   const time = clip.freezeSourceTime ?? 0
   return (
-    <div className="relative h-full w-full" style={style}>
-      <VideoPicture
-        clip={{ ...clip, clipTime: time, sourceRate: 0, loudness: 0 }}
-        address={address!}
-        className={fitClass({ clip, ...rest })}
-      />
+    <>
+      <EffectedPicture clip={clip} style={style} scene={scene}>
+        {(className) => (
+          <VideoPicture
+            clip={{ ...clip, clipTime: time, sourceRate: 0, loudness: 0 }}
+            address={address!}
+            className={className}
+          />
+        )}
+      </EffectedPicture>
       {!exportMode && (
         <span className="absolute top-4 left-4 flex items-center gap-2 rounded bg-scrim px-3 py-1 text-2xl">
           <Icon name="image" size={28} />
           Freeze @ {time.toFixed(2)}s
         </span>
       )}
-    </div>
+    </>
   )
 }
 
 function ImageLayer(props: LayerProps) {
-  const { clip, style } = props
+  const { clip } = props
   const { elements } = usePreviewScope()
   const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
   useLatePicture(clip.id, async () => {
@@ -84,16 +83,19 @@ function ImageLayer(props: LayerProps) {
     return undefined
   })
   return (
-    <img
-      ref={registered(elements.pictures, clip.layerKey)}
-      src={address}
-      alt={clip.title ?? ''}
-      draggable={false}
-      crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
-      className={fitClass(props)}
-      style={style}
-      onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
-    />
+    <EffectedPicture {...props}>
+      {(className) => (
+        <img
+          ref={registered(elements.pictures, clip.layerKey)}
+          src={address}
+          alt={clip.title ?? ''}
+          draggable={false}
+          crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+          className={className}
+          onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
+        />
+      )}
+    </EffectedPicture>
   )
 }
 

@@ -1,4 +1,4 @@
-import type { Composition, Marker, TimelineTrack } from '@/common/project'
+import type { Composition, EditorState, Marker, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 /** What every layer needs to know of the moment that is drawn. */
@@ -14,6 +14,9 @@ export interface Scene {
   /** The visible clips of the same timeline or nested composition; parents are looked up here. */
   clips: readonly ActiveClip[]
   tracks: readonly TimelineTrack[]
+  /** An effect that is tried on a clip before it is applied. */
+  effectsPreview?: EditorState['effectsPreview'] | null
+  linearLight: boolean
   markers: readonly Marker[]
   compositions: readonly Composition[]
 }

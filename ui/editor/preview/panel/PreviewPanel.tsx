@@ -1,4 +1,4 @@
-import { useMemo, useRef } from 'react'
+import { useRef } from 'react'
 import type { EditorState } from '@/common/project'
 import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
 import type { Scene } from '../layers/scene'
@@ -30,6 +30,7 @@ const selectShown = (state: EditorState) => ({
   showTimecodeOverlay: state.showTimecodeOverlay,
   timecodeOverlayPosition: state.timecodeOverlayPosition,
   proxyMode: state.proxyMode,
+  linearLight: state.linearLightWorkflow,
 })
 
 const NONE: never[] = []
@@ -65,22 +66,21 @@ export function PreviewPanel(props: PreviewPanelProps) {
   useWheelZoom(viewport, scale)
   const unit = 1 / scale
 
-  const scene: Scene = useMemo(
-    () => ({
-      time,
-      playing,
-      exportMode,
-      width,
-      height,
-      fps,
-      duration: state.duration,
-      clips: visible,
-      tracks,
-      markers,
-      compositions,
-    }),
-    [time, playing, exportMode, width, height, fps, state.duration, visible, tracks, markers, compositions],
-  )
+  const scene: Scene = {
+    time,
+    playing,
+    exportMode,
+    width,
+    height,
+    fps,
+    duration: state.duration,
+    clips: visible,
+    tracks,
+    markers,
+    compositions,
+    effectsPreview: props.effectsPreview,
+    linearLight: Boolean(state.linearLight),
+  }
 
   return (
     <PreviewScopeContext.Provider value={scope}>

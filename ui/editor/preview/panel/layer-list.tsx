@@ -1,7 +1,8 @@
-import { type CSSProperties, memo } from 'react'
+import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
 import type { ActiveClip } from '@/common/timeline'
-import { TransitionOverlay } from '@/ui/render/transitions'
+import { TransitionOverlay, transitionStyle } from '@/ui/render/transitions'
+import { BackgroundBlurCanvas, bgBlurOf } from '../layers/background-blur-canvas'
 import { ClipLayer } from '../layers/clip-layer'
 import type { Scene } from '../layers/scene'
 import { registered, usePreviewScope } from './preview-scope'
@@ -47,6 +48,7 @@ function EditingMarks({ clip }: { clip: ActiveClip }) {
 function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
   const { elements, exportMode } = usePreviewScope()
   const { clip } = entry
+  const blur = bgBlurOf(clip)
   return (
     <div
       ref={clip.standby ? undefined : registered(elements.layerWrappers, clip.layerKey)}
@@ -55,6 +57,11 @@ function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
       className="pointer-events-none absolute inset-0 flex items-center justify-center"
       style={wrapperStyle(entry, scene)}
     >
+      {blur && (
+        <div className="absolute inset-0" style={{ opacity: transitionStyle(clip).opacity }}>
+          <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
+        </div>
+      )}
       <ClipLayer clip={clip} scene={scene} />
       {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
       {!exportMode && <EditingMarks clip={clip} />}
@@ -63,14 +70,8 @@ function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
 }
 
 /** The picture itself: one frame-sized layer for each visible clip. */
-export const LayerList = memo(function LayerList({
-  entries,
-  scene,
-}: {
-  entries: readonly LayerEntry[]
-  scene: Scene
-}) {
+export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; scene: Scene }) {
   return entries.map((entry) => (
     <Layer key={`${entry.clip.trackId}:${entry.clip.layerKey}`} entry={entry} scene={scene} />
   ))
-})
+}

@@ -40,6 +40,8 @@ export interface PreviewScope {
   late: LatePictures
   /** Uses of clips whose file could not be loaded. */
   mediaErrors: Store<ReadonlySet<string>>
+  /** Ids of effects that nobody could draw; a film's result names them. */
+  undrawnEffects: Set<string>
   addressOf(clip: ActiveClip): string | null
   onMediaError(clip: ActiveClip, element: HTMLMediaElement): void
   /** An element has a new picture or has ended a seek: put it where its clip is. */
@@ -50,6 +52,7 @@ export const newScopeState = () => ({
   elements: new PreviewElements(),
   late: new LatePictures(),
   mediaErrors: createStore<ReadonlySet<string>>(new Set()),
+  undrawnEffects: new Set<string>(),
 })
 
 export const PreviewScopeContext = createContext<PreviewScope | null>(null)

@@ -8,6 +8,8 @@ export interface PreviewExportApi {
    * until that has come on the screen. Fails when a clip can't be drawn.
    */
   settle(options?: { untilShown?: boolean }): Promise<void>
+  /** Ids of effects that could not be drawn so far. */
+  undrawnEffects(): string[]
   /** Makes graphic clips draw afresh, such as after their fonts have come. */
   invalidateGraphics(): void
 }

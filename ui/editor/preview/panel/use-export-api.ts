@@ -28,6 +28,7 @@ export function useExportApi(register: PreviewPanelProps['registerExportApi'], s
         }
         if (untilShown) await animationFrames(2)
       },
+      undrawnEffects: () => [...latest.current.undrawnEffects],
       invalidateGraphics() {
         for (const graphic of latest.current.elements.graphicHandles.values()) graphic.invalidate()
       },

@@ -1,0 +1,78 @@
+import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+
+/** Effects of the medium itself come first, then the clip's own, each in its order. */
+export function clipEffectInstances(
+  clip: Pick<ActiveClip, 'effectInstances' | 'props'>,
+  media: Pick<MediaItem, 'masterClipEffects'> | null | undefined,
+): readonly EffectInstance[] {
+  const own = clip.effectInstances ?? (clip.props?.effectInstances as EffectInstance[] | undefined) ?? []
+  const master = media?.masterClipEffects
+  return master?.length ? [...master, ...own].map((instance, order) => ({ ...instance, order })) : own
+}
+
+const instance = (
+  id: string,
+  effectId: string,
+  order: number,
+  params: Record<string, unknown>,
+): EffectInstance => ({
+  instanceId: id,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params,
+  keyframes: {},
+  order,
+})
+
+const HUES = ['rot', 'orange', 'gelb', 'gruen', 'cyan', 'blau', 'violett', 'magenta', 'custom'] as const
+type HueValue = { hue?: number; sat?: number; lum?: number }
+
+interface SimpleColorEffects {
+  adjust?: { effects?: { sharpen?: number; sharpenRadius?: number; particles?: number; fade?: number } }
+  hsl?: { values?: Partial<Record<(typeof HUES)[number], HueValue>>; customHue?: number }
+}
+
+/** What the simple colour settings add to a clip's effects. */
+export function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
+  const settings = clip.props?.simpleColor as SimpleColorEffects | undefined
+  const { sharpen = 0, sharpenRadius = 1, particles = 0, fade = 0 } = settings?.adjust?.effects ?? {}
+  const added: EffectInstance[] = []
+  const named = (name: string) => `${clip.id}_simpleColor_${name}`
+  if (sharpen > 0)
+    added.push(instance(named('sharpen'), 'sharpen', 900, { amount: sharpen, radius: sharpenRadius }))
+  if (particles > 0) added.push(instance(named('pixelate'), 'pixelate', 850, { amount: particles }))
+  if (fade > 0) added.push(instance(named('fade'), 'fade', 950, { amount: fade }))
+  const { values, customHue = 0 } = settings?.hsl ?? {}
+  const triples = HUES.map((hue) => {
+    const { hue: turn = 0, sat = 0, lum = 0 } = values?.[hue] ?? {}
+    return [turn, sat, lum]
+  })
+  if (triples.some((triple) => triple.some((value) => value !== 0))) {
+    const params = Object.fromEntries(
+      HUES.map((hue, i) => [`hsl${hue[0]!.toUpperCase()}${hue.slice(1)}`, triples[i]]),
+    )
+    added.push(
+      instance(`${clip.id}_clipHsl`, 'selectiveHsl', 100, { ...params, customHueCenter: customHue / 360 }),
+    )
+  }
+  return added
+}
+
+/** Everything to draw over a clip's picture, with the effect that the browser is trying on it. */
+export function drawnEffects(
+  clip: ActiveClip,
+  trial: EditorState['effectsPreview'] | null | undefined,
+): readonly EffectInstance[] {
+  const instances = clipEffectInstances(clip, clip.mediaItem)
+  const added = simpleColorEffects(clip)
+  const isTried = trial?.active && trial.effectId && trial.clipId === clip.id
+  if (!added.length && !isTried) return instances.some(({ enabled }) => enabled) ? instances : NONE
+  const tried = isTried
+    ? [instance('hover_preview', trial.effectId!, instances.length + 1000, trial.params ?? {})]
+    : []
+  return [...instances, ...added, ...tried]
+}
+
+const NONE: readonly EffectInstance[] = []

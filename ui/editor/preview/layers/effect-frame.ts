@@ -1,0 +1,31 @@
+import type { ActiveClip } from '@/common/timeline'
+import type { ClipPicture, EffectFrame } from '@/ui/render/effects'
+import type { Scene } from './scene'
+import { clipTimeOf } from './style'
+
+export const effectFrameOf = (clip: ActiveClip, scene: Scene, scale: number): EffectFrame => ({
+  time: clipTimeOf(clip),
+  currentTime: scene.time,
+  clipSourceTime: clip.clipTime,
+  clipDuration: clip.duration,
+  fps: scene.fps,
+  scale,
+  clip,
+  bezierMasks: clip.bezierMasks,
+  linearLight: scene.linearLight,
+})
+
+export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {
+  if (picture instanceof HTMLVideoElement) return [picture.videoWidth, picture.videoHeight]
+  if (picture instanceof HTMLImageElement) return [picture.naturalWidth, picture.naturalHeight]
+  if (picture instanceof VideoFrame) return [picture.displayWidth, picture.displayHeight]
+  return [picture.width, picture.height]
+}
+
+export function isDrawable(picture: ClipPicture | undefined): picture is ClipPicture {
+  if (!picture) return false
+  if (picture instanceof HTMLVideoElement && picture.readyState < HTMLMediaElement.HAVE_CURRENT_DATA)
+    return false
+  if (picture instanceof HTMLImageElement && !picture.complete) return false
+  return sizeOfPicture(picture).every((length) => length > 0)
+}

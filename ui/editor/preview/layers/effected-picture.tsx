@@ -1,0 +1,25 @@
+import type { ReactNode } from 'react'
+import { cx } from '@/ui/shell/kit'
+import { drawnEffects } from './clip-effects'
+import { fitClass } from './fit-class'
+import type { LayerProps } from './types'
+import { VideoPreviewCanvas } from './video-preview-canvas'
+
+interface Props extends Pick<LayerProps, 'clip' | 'style' | 'scene'> {
+  /** Draws the source with these classes. It stays mounted whether effects lie over it or not. */
+  children(className: string): ReactNode
+}
+
+/** A clip's picture in its place, with its effects. */
+export function EffectedPicture({ clip, style, scene, children }: Props) {
+  const effects = drawnEffects(clip, scene.effectsPreview)
+  const fit = cx('absolute inset-0', fitClass(clip))
+  return (
+    <div className="relative h-full w-full" style={style}>
+      {children(cx(fit, effects.length > 0 && 'opacity-0'))}
+      {effects.length > 0 && (
+        <VideoPreviewCanvas clip={clip} scene={scene} effects={effects} className={fit} />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,45 @@
+import { useEffect, useRef } from 'react'
+import { type PictureElement, usePreviewScope } from '../panel/preview-scope'
+import { useLatePicture } from './use-late-picture'
+
+/** Calls back for every picture that an element brings, also after a seek. */
+function watch(source: PictureElement, draw: () => void): () => void {
+  if (!(source instanceof HTMLVideoElement)) {
+    source.addEventListener('load', draw)
+    return () => source.removeEventListener('load', draw)
+  }
+  let request = 0
+  const onFrame = () => {
+    draw()
+    request = source.requestVideoFrameCallback(onFrame)
+  }
+  request = source.requestVideoFrameCallback(onFrame)
+  return () => source.cancelVideoFrameCallback(request)
+}
+
+/**
+ * Draws a canvas from a clip's picture: in the editor whenever picture or settings change, in an export when the
+ * frame is whole.
+ */
+export function useRedraw(clipId: string, layerKey: string, draw: () => void): void {
+  const { elements, exportMode } = usePreviewScope()
+  const latest = useRef(draw)
+  const watched = useRef<{ source?: PictureElement; stop?: () => void }>({})
+  useLatePicture(clipId, () => () => latest.current(), 'effect')
+  useEffect(() => {
+    latest.current = draw
+    if (exportMode) return
+    draw()
+    const source = elements.pictures.get(layerKey)
+    if (source === watched.current.source) return
+    watched.current.stop?.()
+    watched.current = { source, stop: source && watch(source, () => latest.current()) }
+  })
+  useEffect(
+    () => () => {
+      watched.current.stop?.()
+      watched.current = {}
+    },
+    [],
+  )
+}

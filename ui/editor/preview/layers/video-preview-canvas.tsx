@@ -1,0 +1,68 @@
+import { useRef } from 'react'
+import type { EffectInstance } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { type ClipPicture, renderClipEffects } from '@/ui/render/effects'
+import { usePreviewScope } from '../panel/preview-scope'
+import { effectFrameOf, isDrawable, sizeOfPicture } from './effect-frame'
+import type { Scene } from './scene'
+import { useRedraw } from './use-redraw'
+
+/** Longer side of the picture that effects are drawn on while editing; a film gets all pixels. */
+const EDITING_SIZE = 960
+/** While playing, effects that draw slowly leave the page room for everything else. */
+const SLOW_MS = 16
+const SLOW_INTERVAL_MS = 50
+
+interface Props {
+  clip: ActiveClip
+  scene: Scene
+  effects: readonly EffectInstance[]
+  className?: string
+}
+
+function shrunk(source: ClipPicture, scale: number, surface: OffscreenCanvas): ClipPicture {
+  if (scale >= 1) return source
+  const [width, height] = sizeOfPicture(source)
+  surface.width = Math.round(width * scale)
+  surface.height = Math.round(height * scale)
+  surface.getContext('2d')!.drawImage(source, 0, 0, surface.width, surface.height)
+  return surface
+}
+
+function show(picture: ClipPicture, surface: HTMLCanvasElement) {
+  const [width, height] = sizeOfPicture(picture)
+  if (surface.width !== width) surface.width = width
+  if (surface.height !== height) surface.height = height
+  const context = surface.getContext('2d')!
+  context.clearRect(0, 0, width, height)
+  context.drawImage(picture, 0, 0)
+}
+
+/** A clip's picture with its effects, over the element that brings the picture. */
+export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
+  const { elements, exportMode, undrawnEffects } = usePreviewScope()
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const small = useRef<OffscreenCanvas | null>(null)
+  const last = useRef({ at: 0, took: 0 })
+
+  useRedraw(clip.id, clip.layerKey, () => {
+    const source = elements.pictures.get(clip.layerKey)
+    if (!canvas.current || !isDrawable(source)) return
+    const started = performance.now()
+    const { at, took } = last.current
+    if (!exportMode && scene.playing && took > SLOW_MS && started - at < SLOW_INTERVAL_MS) return
+    const scale = exportMode ? 1 : Math.min(1, EDITING_SIZE / Math.max(...sizeOfPicture(source)))
+    small.current ??= new OffscreenCanvas(1, 1)
+    const drawn = renderClipEffects(
+      shrunk(source, scale, small.current),
+      effects,
+      effectFrameOf(clip, scene, scale),
+    )
+    for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
+    show(drawn.picture, canvas.current)
+    canvas.current.dataset.frameReady = 'true'
+    last.current = { at: started, took: performance.now() - started }
+  })
+
+  return <canvas ref={canvas} className={className} />
+}
