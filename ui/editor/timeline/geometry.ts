@@ -16,6 +16,14 @@ export interface ViewWindow {
   right: number
 }
 
+export interface RowWindow {
+  top: number
+  bottom: number
+}
+
+/** For rows that are scrolled out of sight: nothing lies in it. */
+export const NOWHERE: ViewWindow = { left: -1, right: -1 }
+
 /** The stretch of the lanes, in pixels, whose clips are drawn. */
 export function viewWindow(scrollLeft: number, width: number): ViewWindow {
   const right = scrollLeft + (width || UNKNOWN_WIDTH)
@@ -24,6 +32,12 @@ export function viewWindow(scrollLeft: number, width: number): ViewWindow {
     right: Math.ceil(right / WINDOW_STEP) * WINDOW_STEP + OVERSCAN,
   }
 }
+
+/** The rows that are drawn with their clips, in pixels of the scrolled content. */
+export const rowWindow = (scrollTop: number, height: number): RowWindow => ({
+  top: (Math.floor(scrollTop / ROW_HEIGHT) - 2) * ROW_HEIGHT,
+  bottom: (Math.ceil((scrollTop + height) / ROW_HEIGHT) + 1) * ROW_HEIGHT,
+})
 
 export const timelineEnd = (tracks: TimelineTrack[]) =>
   tracks.reduce((end, track) => Math.max(end, trackEnd(track)), 0)

@@ -7,7 +7,7 @@ export function Timeline() {
   const { enabled, secondaryCompositionId, splitRatio } = useEditorSelector((state) => state.pancakeTimeline)
   const sourceId = enabled ? secondaryCompositionId : null
   return (
-    <div className="flex h-full min-h-0 flex-col bg-surface-1">
+    <div className="flex h-full min-h-0 flex-col bg-surface-1 contain-strict">
       <TimelineToolbar />
       {sourceId && (
         <div style={{ flex: `${splitRatio} 1 0` }} className="min-h-0 border-b-2 border-accent/40">

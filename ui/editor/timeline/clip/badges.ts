@@ -1,4 +1,5 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { expressionErrorsFor } from '@/ui/render/expressions'
 import type { ClipFacts } from './clip-facts'
 
 export interface ClipBadge {
@@ -45,6 +46,27 @@ function hasHslChange(clip: TimelineClip): boolean {
 const hasMotionBlur = ({ props }: TimelineClip) =>
   props?.motionBlur === true || record(props?.motionBlur)?.enabled === true
 
+/** The window can't play these by itself. */
+const DARK_UNTIL_PROXY = /hevc|h265|prores|dnxh/i
+
+function proxyProgress(media: MediaItem | undefined): ClipBadge | null {
+  const { needsProxy, proxyStatus, codec } = media ?? {}
+  if (!needsProxy || (proxyStatus !== 'pending' && proxyStatus !== 'generating')) return null
+  const isDark = DARK_UNTIL_PROXY.test(codec ?? '')
+  return {
+    icon: 'hourglass_top',
+    title: `Proxy wird erstellt${isDark ? '; bis dahin bleibt das Bild schwarz' : ''}`,
+    tone: isDark ? 'warning' : undefined,
+  }
+}
+
+function expressionBadge(clip: TimelineClip): ClipBadge | null {
+  if (!clip.props?.expressions) return null
+  const errors = [...expressionErrorsFor(clip.id)]
+  if (!errors.length) return null
+  return { text: '⚠ expr', title: errors.map(([name, text]) => `${name}: ${text}`).join('\n'), tone: 'error' }
+}
+
 const RULES: BadgeRule[] = [
   {
     side: 'left',
@@ -71,6 +93,8 @@ const RULES: BadgeRule[] = [
     side: 'right',
     show: ({ media, facts }) => facts.playsProxies && media?.proxyPath && { text: 'PXY', title: 'Proxy' },
   },
+  { side: 'right', show: ({ media }) => proxyProgress(media) },
+  { side: 'right', show: ({ clip }) => expressionBadge(clip) },
   { side: 'right', show: ({ clip }) => speedBadge(clip) },
   {
     side: 'right',

@@ -15,6 +15,8 @@ export interface ClipViewProps {
   selected: boolean
   media: MediaItem | undefined
   trackLocked?: boolean
+  /** Leaves the panel by the browser's own drag and drop. */
+  draggable?: boolean
   /** Part of a long clip that is near the window, in pixels from its start. */
   fromPx?: number
   toPx?: number
@@ -23,7 +25,8 @@ export interface ClipViewProps {
 /** Below this width a clip is a plain bar: nothing in it could be read. */
 const READABLE = 24
 
-function View({ clip, pxPerSec, selected, media, trackLocked, fromPx = 0, toPx }: ClipViewProps) {
+function View(props: ClipViewProps) {
+  const { clip, pxPerSec, selected, media, trackLocked, draggable, fromPx = 0, toPx } = props
   const width = clipWidth(clip, pxPerSec)
   const title = clip.title || clip.id
   const source = media && media.name !== clip.title ? media.name : null
@@ -32,6 +35,7 @@ function View({ clip, pxPerSec, selected, media, trackLocked, fromPx = 0, toPx }
       data-clip-id={clip.id}
       data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
       data-selected={selected || undefined}
+      draggable={draggable}
       tabIndex={selected ? 0 : -1}
       role="option"
       aria-selected={selected}

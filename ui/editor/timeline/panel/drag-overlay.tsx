@@ -19,7 +19,7 @@ export function SnapLine() {
     <div
       data-testid="snap-line"
       style={{ left: HEADER_WIDTH + time * pxPerSec }}
-      className="pointer-events-none absolute inset-y-0 z-[26] w-px bg-accent shadow-[0_0_6px_var(--color-accent)]"
+      className="pointer-events-none absolute inset-y-0 z-[26] w-px bg-accent"
     />
   )
 }
@@ -29,7 +29,7 @@ function InsertLine({ y }: { y: number }) {
   return (
     <div
       style={{ top: y - 2, left }}
-      className="pointer-events-none fixed right-0 z-50 h-1 rounded-full bg-success shadow-[0_0_8px_var(--color-success)]"
+      className="pointer-events-none fixed right-0 z-50 h-1 rounded-full bg-success"
     />
   )
 }

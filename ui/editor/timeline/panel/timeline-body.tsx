@@ -2,7 +2,8 @@ import { type PointerEvent, useMemo, useRef, useState } from 'react'
 import type { MediaItem, TimelineTrack } from '@/common/project'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import { clipUnder, pressClip } from '../clip-press'
-import { HEADER_WIDTH, timeAxisWidth } from '../geometry'
+import { startSourceDrag } from '../drops/source-drag'
+import { HEADER_WIDTH, NOWHERE, timeAxisWidth } from '../geometry'
 import { createMarquee, pressLane } from '../lane-press'
 import { KeyframeSummaryLane } from '../lanes/keyframe-summary'
 import { TimelineRuler } from '../ruler/timeline-ruler'
@@ -14,7 +15,7 @@ import { InsertMenus } from './insert-menus'
 import { ParentLinkArrows } from './parent-arrows'
 import { PlayheadLine } from './playhead-line'
 import { rowTops } from './row-tops'
-import { useSavedScroll, useViewWindow } from './viewport'
+import { useSavedScroll, useVisiblePart } from './viewport'
 
 function useMediaById(): ReadonlyMap<string, MediaItem> {
   const media = useEditorSelector((state) => state.media)
@@ -44,7 +45,7 @@ export function TimelineBody({ rows, tracks }: Props) {
   const savedScroll = useEditorSelector((state) => state.scrollPosition)
   const mediaById = useMediaById()
   const selectedIds = useSelectedIds()
-  const view = useViewWindow(area, editor)
+  const { view, rows: rowsInView } = useVisiblePart(area, editor)
   const [marquee] = useState(createMarquee)
   const hover = useClipHover(stage)
   useSavedScroll(area, savedScroll)
@@ -100,17 +101,18 @@ export function TimelineBody({ rows, tracks }: Props) {
             hover.leave()
             stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
           }}
+          onDragStart={(event) => startSourceDrag(stage, event.nativeEvent)}
           onPointerMove={hover.move}
           onPointerLeave={hover.leave}
         >
-          {rows.map((track) => (
+          {rows.map((track, row) => (
             <TrackRow
               key={track.id}
               track={track}
               trackIndex={indexOf.get(track.id) ?? 0}
               allTracks={tracks}
               pxPerSec={pxPerSec}
-              view={view}
+              view={tops[row]! >= rowsInView.top && tops[row]! <= rowsInView.bottom ? view : NOWHERE}
               selectedIds={selectedIds}
               mediaById={mediaById}
               shyMode={shyMode}

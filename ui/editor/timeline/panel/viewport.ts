@@ -1,15 +1,25 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { type EditorContextValue, shallowEqual, usePxPerSec } from '@/ui/editor/state'
-import { HEADER_WIDTH, type ViewWindow, viewWindow } from '../geometry'
+import { HEADER_WIDTH, type RowWindow, rowWindow, type ViewWindow, viewWindow } from '../geometry'
 import type { Stage } from '../stage'
 import { classifyWheel } from '../wheel'
 
 const SAVE_AFTER = 500
 const WHEEL_ZOOM = 1.15
 
-/** The lanes' visible stretch, in steps, so that most scroll frames render nothing. */
-export function useViewWindow(area: RefObject<HTMLElement | null>, editor: EditorContextValue): ViewWindow {
-  const [view, setView] = useState(() => viewWindow(0, 0))
+interface Visible {
+  view: ViewWindow
+  rows: RowWindow
+}
+
+const keep = <T>(current: T, next: T): T => (shallowEqual(current, next) ? current : next)
+
+/** The visible part of the lanes, in steps, so that most scroll frames render nothing. */
+export function useVisiblePart(area: RefObject<HTMLElement | null>, editor: EditorContextValue): Visible {
+  const [visible, setVisible] = useState<Visible>(() => ({
+    view: viewWindow(0, 0),
+    rows: rowWindow(0, window.innerHeight),
+  }))
   useEffect(() => {
     const element = area.current
     if (!element) return
@@ -17,8 +27,12 @@ export function useViewWindow(area: RefObject<HTMLElement | null>, editor: Edito
     let saving: ReturnType<typeof setTimeout> | undefined
     const measure = () => {
       frame = 0
-      const next = viewWindow(element.scrollLeft, element.clientWidth)
-      setView((current) => (shallowEqual(current, next) ? current : next))
+      setVisible((current) =>
+        keep(current, {
+          view: keep(current.view, viewWindow(element.scrollLeft, element.clientWidth)),
+          rows: keep(current.rows, rowWindow(element.scrollTop, element.clientHeight)),
+        }),
+      )
     }
     const onScroll = () => {
       frame ||= requestAnimationFrame(measure)
@@ -38,7 +52,7 @@ export function useViewWindow(area: RefObject<HTMLElement | null>, editor: Edito
       element.removeEventListener('scroll', onScroll)
     }
   }, [area, editor])
-  return view
+  return visible
 }
 
 /** Brings the saved place back when a project opens. */

@@ -81,9 +81,12 @@ export const TOOLS: Tool[] = [
     icon: 'delete',
     title: 'Löschen',
     danger: true,
-    isEnabled: (facts) => facts.hasClip,
-    run: ({ dispatch, getState }) =>
-      dispatch({ type: 'DELETE_CLIP', payload: { clipId: getState().selectedClipId } }),
+    isEnabled: (facts) => facts.hasSelection,
+    run({ dispatch, getState }) {
+      const { selectedClipIds, selectedClipId: clipId } = getState()
+      if (selectedClipIds.length > 1) dispatch({ type: 'DELETE_SELECTED_CLIPS' })
+      else dispatch({ type: 'DELETE_CLIP', payload: { clipId: selectedClipIds[0] ?? clipId } })
+    },
   },
   {
     key: 'copy',

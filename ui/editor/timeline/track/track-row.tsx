@@ -94,6 +94,7 @@ function Row(props: TrackRowProps) {
               media={clip.mediaId ? mediaById.get(clip.mediaId) : undefined}
               {...nearPart(clip, pxPerSec, props.view)}
               trackLocked={track.locked}
+              draggable={props.secondary || undefined}
             />
           ))}
           <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
