@@ -1,29 +1,15 @@
 import { memo, useCallback, useEffect, useRef } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
-import { mediaThumbnail } from '@/ui/pictures'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
 import { MediaBadges, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import { formatListDuration } from './texts'
+import { useThumbnail } from './thumbnails'
 
 /** A single click waits this long for a second one. */
 const DOUBLE_CLICK_MS = 220
-
-const asked = new WeakSet<MediaItem>()
-
-/** A card that comes into view without a picture asks for one, once. */
-function useThumbnail(item: MediaItem) {
-  const { dispatch, view } = useEditor()
-  useEffect(() => {
-    if (item.thumbnail || asked.has(item)) return
-    asked.add(item)
-    void mediaThumbnail(item, view.get().currentProjectPath).then((thumbnail) => {
-      if (thumbnail) dispatch({ type: 'UPDATE_MEDIA_THUMBNAIL', payload: { mediaId: item.id, thumbnail } })
-    })
-  }, [item, dispatch, view])
-}
 
 function Picture({ item }: { item: MediaItem }) {
   if (item.thumbnail)
