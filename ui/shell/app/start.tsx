@@ -2,8 +2,9 @@ import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AuthGate, AuthProvider, watchAuthApiBaseUrl } from '@/ui/shell/account'
 import { ensureBundledFontFaces } from '@/ui/shell/fonts'
-import { initKeyStatus } from '@/ui/shell/proxy'
+import { initKeyStatus, takeOverBrowserKeys } from '@/ui/shell/proxy'
 import { App } from './App'
+import { followAppearance } from './appearance'
 import { BUILD_ID, LOADED_AT } from './buildId'
 import { ErrorBoundary } from './ErrorBoundary'
 import { reportFailures } from './failures'
@@ -15,6 +16,7 @@ async function loadKeyStatus() {
     const status = await initKeyStatus()
     const count = Object.values(status).filter(Boolean).length
     console.log(`[App] API key status loaded: ${count} service(s) configured`)
+    await takeOverBrowserKeys()
   } catch (error) {
     console.warn('[App] Failed to load API key status:', (error as Error).message)
   }
@@ -43,6 +45,7 @@ export function startPage(): (screen: ReactNode) => void {
 
 export function startApplication(): void {
   document.documentElement.classList.add('zq-ui')
+  followAppearance()
   startPage()(
     <ErrorBoundary>
       <AppRoot />

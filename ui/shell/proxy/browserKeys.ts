@@ -46,3 +46,9 @@ export function browserKeyHeader(service: string | undefined): Record<string, st
   const key = entry?.header && localStorage.getItem(entry.storageKey)
   return entry?.header && key ? { [entry.header]: `${entry.prefix ?? ''}${key}` } : {}
 }
+
+export const storedBrowserKeys = () =>
+  Object.entries(BROWSER_KEYS).flatMap(([service, { storageKey }]) => {
+    const value = localStorage.getItem(storageKey)
+    return value ? [{ service, storageKey, value }] : []
+  })

@@ -20,4 +20,5 @@ export {
   setServerApiKeys,
   stockServiceKey,
 } from './stockKeys'
+export { takeOverBrowserKeys } from './takeOver'
 export type { ApiAnswer, ApiProxyRequest, FormDataField, StreamAnswer, StreamRequest } from './types'

@@ -14,7 +14,7 @@ const KEY_FIELDS = {
 export type StockKeys = Partial<Record<(typeof KEY_FIELDS)[StockService], string>>
 
 const SERVICES = Object.keys(KEY_FIELDS) as StockService[]
-const STORAGE_KEY = 'stockMediaSettings'
+export const STOCK_STORAGE_KEY = 'stockMediaSettings'
 
 /** Given by the account after the sign-in; held in memory only. */
 let serverStockKeys: StockKeys = {}
@@ -32,7 +32,7 @@ export function clearServerApiKeys(): void {
 
 function pageStockKeys(): StockKeys {
   try {
-    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}') ?? {}
+    return JSON.parse(localStorage.getItem(STOCK_STORAGE_KEY) ?? '{}') ?? {}
   } catch {
     return {}
   }
@@ -51,7 +51,7 @@ export const isStockServiceConfigured = (service: StockService): boolean =>
 export async function saveApiKeys(keys: StockKeys): Promise<void> {
   try {
     if (!hostProxy) {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...pageStockKeys(), ...keys }))
+      localStorage.setItem(STOCK_STORAGE_KEY, JSON.stringify({ ...pageStockKeys(), ...keys }))
       return
     }
     for (const service of SERVICES) {

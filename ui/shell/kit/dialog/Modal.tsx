@@ -27,6 +27,8 @@ export interface ModalProps {
   width?: number | string
   footer?: ReactNode
   dismissible?: boolean
+  /** False where a press beside the card must not cost the user's place. */
+  backdropCloses?: boolean
   busy?: boolean
   position?: 'fixed' | 'absolute'
   align?: 'center' | 'top'
@@ -63,6 +65,7 @@ export function Modal(props: ModalProps) {
     onClose,
     variant = 'panel',
     dismissible = true,
+    backdropCloses = true,
     busy = false,
     position = 'fixed',
     align = 'center',
@@ -94,7 +97,8 @@ export function Modal(props: ModalProps) {
       }}
       onClick={(event) => {
         event.stopPropagation()
-        if (event.target === event.currentTarget && pressedOutside.current && closable) onClose?.()
+        const isBeside = event.target === event.currentTarget && pressedOutside.current
+        if (isBeside && closable && backdropCloses) onClose?.()
       }}
     >
       {variant === 'bare' ? (

@@ -1,0 +1,174 @@
+import { type FormEvent, type ReactNode, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { useAuth } from '@/ui/shell/account'
+import { Button, DialogActions, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
+import { newPasswordFault } from './password'
+import { SectionTitle, SettingRow } from './rows'
+
+type Auth = NonNullable<ReturnType<typeof useAuth>>
+
+export function AccountSection({ onClose }: { onClose: () => void }) {
+  const auth = useAuth()
+  const [leaving, setLeaving] = useState(false)
+  const [deleting, setDeleting] = useState(false)
+  if (!auth?.user) return null
+  const signOut = async () => {
+    setLeaving(true)
+    try {
+      await auth.logout()
+      onClose()
+    } catch (error) {
+      console.error('[Settings] Logout failed:', error)
+    } finally {
+      setLeaving(false)
+    }
+  }
+  return (
+    <>
+      <SettingRow label={auth.user.displayName} description={auth.user.email}>
+        <Button variant="secondary" loading={leaving} onClick={signOut}>
+          Abmelden
+        </Button>
+      </SettingRow>
+      <NameForm auth={auth} />
+      <SectionTitle>Passwort ändern</SectionTitle>
+      <PasswordForm auth={auth} />
+      <SectionTitle>Konto</SectionTitle>
+      <SettingRow label="Auf allen Geräten abmelden">
+        <Button variant="secondary" onClick={() => void auth.logoutAllDevices()}>
+          Überall abmelden
+        </Button>
+      </SettingRow>
+      <SettingRow label="Konto löschen" description="Deine Projekte auf diesem Computer bleiben.">
+        <Button variant="danger" onClick={() => setDeleting(true)}>
+          Löschen…
+        </Button>
+      </SettingRow>
+      {deleting && <DeleteAccountDialog auth={auth} onClose={() => setDeleting(false)} />}
+    </>
+  )
+}
+
+/** Runs one request and keeps its failure. */
+function useRequest(fallback: string) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const run = async (work: () => Promise<unknown>) => {
+    setBusy(true)
+    setError('')
+    try {
+      await work()
+    } catch (failure) {
+      setError(messageOf(failure) || fallback)
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { busy, error, setError, run }
+}
+
+function NameForm({ auth }: { auth: Auth }) {
+  const known = auth.user?.displayName ?? ''
+  const [name, setName] = useState(known)
+  const request = useRequest('Name nicht geändert')
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    void request.run(() => auth.updateProfile({ displayName: name.trim() }))
+  }
+  return (
+    <form onSubmit={submit}>
+      <SettingRow label="Anzeigename">
+        <input
+          aria-label="Anzeigename"
+          maxLength={100}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+          className={`${inputClass({ size: 'xs', fullWidth: false })} w-52`}
+        />
+        <Button
+          type="submit"
+          variant="secondary"
+          loading={request.busy}
+          disabled={name.trim().length < 2 || name.trim() === known}
+        >
+          Speichern
+        </Button>
+      </SettingRow>
+      <ErrorBanner error={request.error} />
+    </form>
+  )
+}
+
+function PasswordField(props: {
+  label: ReactNode
+  value: string
+  onChange: (text: string) => void
+  isNew?: boolean
+}) {
+  return (
+    <label>
+      <span className={FIELD_LABEL_CLASS}>{props.label}</span>
+      <input
+        type="password"
+        required
+        autoComplete={props.isNew ? 'new-password' : 'current-password'}
+        value={props.value}
+        onChange={(event) => props.onChange(event.target.value)}
+        className={inputClass({ size: 'sm' })}
+      />
+    </label>
+  )
+}
+
+function PasswordForm({ auth }: { auth: Auth }) {
+  const [current, setCurrent] = useState('')
+  const [next, setNext] = useState('')
+  const [repeated, setRepeated] = useState('')
+  const request = useRequest('Passwortänderung fehlgeschlagen')
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    const fault = newPasswordFault(next, repeated)
+    if (fault) request.setError(fault)
+    // Afterwards the sign-in screen is there: the new password counts from now on.
+    else void request.run(() => auth.changePassword(current, next))
+  }
+  return (
+    <form className="grid grid-cols-3 gap-3 py-2" onSubmit={submit}>
+      <PasswordField label="Aktuelles Passwort" value={current} onChange={setCurrent} />
+      <PasswordField label="Neues Passwort" value={next} onChange={setNext} isNew />
+      <PasswordField label="Wiederholen" value={repeated} onChange={setRepeated} isNew />
+      <div className="col-span-3 flex items-center gap-3">
+        <Button type="submit" variant="secondary" loading={request.busy}>
+          Passwort ändern
+        </Button>
+        <ErrorBanner error={request.error} className="flex-1" />
+      </div>
+    </form>
+  )
+}
+
+function DeleteAccountDialog({ auth, onClose }: { auth: Auth; onClose: () => void }) {
+  const [password, setPassword] = useState('')
+  const request = useRequest('Konto nicht gelöscht')
+  return (
+    <Modal
+      variant="plain"
+      title="Konto löschen?"
+      subtitle="Das lässt sich nicht zurücknehmen. Bestätige es mit deinem Passwort."
+      busy={request.busy}
+      onClose={onClose}
+    >
+      <div className="mt-4 flex flex-col gap-4">
+        <PasswordField label="Passwort" value={password} onChange={setPassword} />
+        <ErrorBanner error={request.error} />
+        <DialogActions
+          cancelLabel="Abbrechen"
+          confirmLabel="Konto löschen"
+          confirmDisabled={!password || request.busy}
+          onCancel={onClose}
+          onConfirm={() => void request.run(() => auth.deleteAccount(password))}
+        />
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import { Icon, IconButton, inputClass } from '@/ui/shell/kit'
+
+export interface KeyFieldProps {
+  label: string
+  description?: string
+  placeholder?: string
+  url?: string
+  isSet: boolean
+  /** What stands in the field at first; keys that the host holds never come back. */
+  initial?: string
+  /** Empty removes the value. */
+  onSave: (value: string) => Promise<void>
+}
+
+/** A value that is typed once and stored when the field is left. */
+export function KeyField({
+  label,
+  description,
+  placeholder = 'API-Schlüssel eingeben...',
+  url,
+  isSet,
+  initial = '',
+  onSave,
+}: KeyFieldProps) {
+  const [text, setText] = useState(initial)
+  const [saved, setSaved] = useState(false)
+  const [touched, setTouched] = useState(false)
+  const save = async () => {
+    // Passing through an empty field must not remove the key that the host holds.
+    if (!touched) return
+    setTouched(false)
+    await onSave(text.trim())
+    setSaved(true)
+    setTimeout(setSaved, 2000, false)
+  }
+  return (
+    <div className="flex min-h-14 items-center gap-4 border-b border-line py-2 last:border-0">
+      <div className="flex min-w-0 flex-1 flex-col">
+        <span className="flex items-center gap-2 text-[13px]">
+          {label}
+          {saved ? (
+            <span className="flex items-center gap-1 text-[11px] text-success">
+              <Icon name="check" size={14} /> Gespeichert
+            </span>
+          ) : (
+            isSet && (
+              <span className="rounded-full bg-success/15 px-1.5 text-[11px] leading-4 text-success">
+                Konfiguriert
+              </span>
+            )
+          )}
+        </span>
+        <span className="flex items-center gap-2 text-xs text-muted">
+          {description}
+          {url && (
+            <a href={url} target="_blank" rel="noopener noreferrer" className="text-accent hover:underline">
+              Key holen
+            </a>
+          )}
+        </span>
+      </div>
+      {isSet && (
+        <IconButton
+          icon="delete"
+          size="xs"
+          iconSize={16}
+          title="Schlüssel entfernen"
+          onClick={() => {
+            setText('')
+            setTouched(false)
+            void onSave('')
+          }}
+        />
+      )}
+      <input
+        type="password"
+        aria-label={label}
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => {
+          setText(event.target.value)
+          setTouched(true)
+        }}
+        onBlur={() => void save()}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') event.currentTarget.blur()
+        }}
+        className={`${inputClass({ size: 'xs', fullWidth: false })} w-64`}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,127 @@
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import type { DesktopApi } from '@/host/bridge'
+import { inputClass } from '@/ui/shell/kit'
+import { SectionTitle, SettingRow, ToggleSettingRow } from './rows'
+
+type Remote = DesktopApi['remote']
+type Engines = NonNullable<ReturnType<Remote['localEngines']>>
+type Check = Awaited<ReturnType<Remote['checkLocalEngines']>>
+
+const ALL_OFF: Engines = { duz: false, image: false, video: false, comfyUrl: '' }
+const OLLAMA = 'https://ollama.com'
+
+const SWITCHES = [
+  {
+    key: 'duz',
+    label: 'Schnittmodell (DUZ)',
+    description: 'Braucht Ollama mit dem Schnittmodell auf diesem Gerät',
+  },
+  { key: 'image', label: 'Bildmodell', description: 'Braucht ComfyUI mit den Bildmodellen auf diesem Gerät' },
+  {
+    key: 'video',
+    label: 'Videomodell',
+    description: 'Braucht ComfyUI mit den Videomodellen auf diesem Gerät',
+  },
+] as const
+
+/** What keeps the chosen models from running. */
+export function engineWarnings(engines: Engines, check: Check | null): string[] {
+  if (!check) return []
+  const { ollama, comfy } = check
+  const warnings: string[] = []
+  const hasModel = ollama.models.some(
+    (name) => name === ollama.wanted || name.startsWith(`${ollama.wanted}:`),
+  )
+  if (engines.duz && !ollama.running) warnings.push(`Ollama läuft auf diesem Gerät nicht (${OLLAMA}).`)
+  else if (engines.duz && !hasModel)
+    warnings.push(`Das Schnittmodell fehlt in Ollama: „ollama pull ${ollama.wanted}“.`)
+  if ((engines.image || engines.video) && !comfy.running)
+    warnings.push(`ComfyUI antwortet nicht unter ${comfy.url}.`)
+  return warnings
+}
+
+/** Only for a copy on another device, which works against a PC. */
+export function LocalEnginesSection() {
+  const remote = globalThis.desktopApi?.remote
+  if (!remote?.config || remote.config.jobRunner) return null
+  return <EngineSwitches remote={remote} />
+}
+
+function EngineSwitches({ remote }: { remote: Remote }) {
+  const [engines, setEngines] = useState<Engines>(() => ({ ...ALL_OFF, ...remote.localEngines() }))
+  const [check, setCheck] = useState<Check | null>(null)
+  const [note, setNote] = useState('')
+  const latest = useRef(engines)
+  latest.current = engines
+  const anyOn = engines.duz || engines.image || engines.video
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another address has to be asked again
+  useEffect(() => {
+    let current = true
+    if (anyOn)
+      remote.checkLocalEngines().then(
+        (result) => current && setCheck(result),
+        () => {},
+      )
+    else setCheck(null)
+    return () => {
+      current = false
+    }
+  }, [anyOn, engines.comfyUrl, remote])
+
+  const change = async (next: Partial<Engines>) => {
+    const before = latest.current
+    setEngines({ ...before, ...next })
+    const answer = await remote
+      .setLocalEngines(next)
+      .catch((error) => ({ ok: false as const, error: messageOf(error) }))
+    if (!answer.ok) {
+      // A refused switch must not look as if it counted.
+      setEngines(before)
+      setNote(answer.error || 'Konnte nicht gespeichert werden.')
+      return
+    }
+    setEngines(answer.engines)
+    const needsRestart = next.duz !== undefined && !answer.duzRestarted
+    setNote(needsRestart ? 'Gilt für das Schnittmodell nach dem nächsten Start der App.' : '')
+  }
+
+  return (
+    <>
+      <SectionTitle>GPU dieses Geräts verwenden</SectionTitle>
+      <p className="text-xs text-muted">
+        Der PC macht immer den ganzen Lauf und schickt das fertige Projekt. An: das gewählte Modell rechnet
+        dabei auf der Grafikkarte dieses Geräts. Analyse (VDM2) und Gemma laufen immer auf dem PC.
+      </p>
+      {SWITCHES.map(({ key, ...row }) => (
+        <ToggleSettingRow
+          key={key}
+          {...row}
+          value={engines[key]}
+          onChange={(on) => void change({ [key]: on })}
+        />
+      ))}
+      {(engines.image || engines.video) && (
+        <SettingRow label="Adresse von ComfyUI auf diesem Gerät">
+          <input
+            aria-label="Adresse von ComfyUI auf diesem Gerät"
+            defaultValue={engines.comfyUrl}
+            placeholder="http://127.0.0.1:8188"
+            onBlur={(event) => {
+              const comfyUrl = event.target.value.trim()
+              if (comfyUrl !== engines.comfyUrl) void change({ comfyUrl })
+            }}
+            className={`${inputClass({ size: 'xs', fullWidth: false })} w-64`}
+          />
+        </SettingRow>
+      )}
+      {note && <p className="mt-2 text-xs text-muted">{note}</p>}
+      {engineWarnings(engines, check).map((warning) => (
+        <p key={warning} className="mt-2 text-xs text-error">
+          {warning}
+        </p>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react'
+import { platformBridge } from '@/ui/shell/bridge'
+import { hasKey, onKeyStatus, removeApiKey, setApiKey } from '@/ui/shell/proxy'
+import { KeyField } from './KeyField'
+import { SERVICE_KEY_ROWS, type ServiceKeyRow } from './serviceKeys'
+
+const { isDesktop } = platformBridge.env
+
+async function store({ id, service }: ServiceKeyRow, value: string) {
+  if (service && isDesktop) {
+    await (value ? setApiKey(service, value) : removeApiKey(service))
+    return
+  }
+  if (value) localStorage.setItem(id, value)
+  else localStorage.removeItem(id)
+}
+
+export function ServiceKeysSection() {
+  const [, redraw] = useState(0)
+  useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
+  return (
+    <>
+      <p className="mb-2 text-xs text-muted">
+        Schlüssel liegen verschlüsselt auf diesem Computer und gehen nur an ihren Dienst.
+      </p>
+      {SERVICE_KEY_ROWS.map((row) => {
+        const inHost = Boolean(row.service && isDesktop)
+        const stored = inHost ? '' : (localStorage.getItem(row.id) ?? '')
+        return (
+          <KeyField
+            key={row.id}
+            label={row.label}
+            description={row.description}
+            placeholder={row.placeholder}
+            url={row.url}
+            isSet={inHost ? hasKey(row.service!) : stored !== ''}
+            initial={stored}
+            onSave={async (value) => {
+              await store(row, value)
+              redraw((count) => count + 1)
+            }}
+          />
+        )
+      })}
+    </>
+  )
+}

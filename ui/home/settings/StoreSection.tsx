@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import { editorSettings } from '@/ui/editor/settings'
+import { SelectSettingRow, SliderSettingRow, ToggleSettingRow } from './rows'
+import { storeRowsOf } from './storeRows'
+
+/** The rows of one group of the settings store. */
+export function StoreSection({ group }: { group: string }) {
+  const [, redraw] = useState(0)
+  return storeRowsOf(group).map(({ path, row }) => {
+    const { label, description } = row
+    const value = editorSettings.get(path)
+    const set = (next: unknown) => {
+      editorSettings.set(path, next)
+      redraw((count) => count + 1)
+    }
+    const common = { label, description }
+    if (row.kind === 'toggle')
+      return <ToggleSettingRow key={path} {...common} value={value === true} onChange={set} />
+    if (row.kind === 'slider')
+      return <SliderSettingRow key={path} {...row} value={Number(value)} onChange={set} />
+    return (
+      <SelectSettingRow key={path} {...common} options={row.options} value={String(value)} onChange={set} />
+    )
+  })
+}

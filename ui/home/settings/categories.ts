@@ -1,0 +1,37 @@
+import type { ComponentType } from 'react'
+import { AboutSection } from './AboutSection'
+import { AccountSection } from './AccountSection'
+import { PerformanceSection } from './PerformanceSection'
+import { ServiceKeysSection } from './ServiceKeysSection'
+import { ShortcutsSection } from './ShortcutsSection'
+import { StockMediaSection } from './StockMediaSection'
+import { hasStoreRows } from './storeRows'
+
+export interface SettingsCategory {
+  id: string
+  name: string
+  icon: string
+  /** Beside or in place of the rows that the settings store has for this id. */
+  Section?: ComponentType<{ onClose: () => void }>
+}
+
+const ALL_CATEGORIES: readonly SettingsCategory[] = [
+  { id: 'account', name: 'Account', icon: 'user', Section: AccountSection },
+  { id: 'general', name: 'Allgemein', icon: 'settings' },
+  { id: 'stockmedia', name: 'Stock Medien', icon: 'video', Section: StockMediaSection },
+  { id: 'appearance', name: 'Darstellung', icon: 'palette' },
+  { id: 'timeline', name: 'Timeline', icon: 'timeline' },
+  { id: 'preview', name: 'Vorschau', icon: 'video' },
+  { id: 'playback', name: 'Wiedergabe', icon: 'play' },
+  { id: 'export', name: 'Export', icon: 'export' },
+  { id: 'audio', name: 'Audio', icon: 'audio' },
+  { id: 'performance', name: 'Leistung', icon: 'memory', Section: PerformanceSection },
+  { id: 'shortcuts', name: 'Tastaturkürzel', icon: 'keyboard', Section: ShortcutsSection },
+  { id: 'apikeys', name: 'API-Schlüssel', icon: 'lock', Section: ServiceKeysSection },
+  { id: 'privacy', name: 'Datenschutz', icon: 'lock' },
+  { id: 'accessibility', name: 'Barrierefreiheit', icon: 'accessibility' },
+  { id: 'about', name: 'Über', icon: 'info', Section: AboutSection },
+]
+
+/** Categories with something to set. */
+export const SETTINGS_CATEGORIES = ALL_CATEGORIES.filter(({ id, Section }) => Section || hasStoreRows(id))

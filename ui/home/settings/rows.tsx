@@ -1,0 +1,90 @@
+import type { ReactNode } from 'react'
+import { InlineNumberField, SelectField, Slider, Toggle } from '@/ui/shell/kit'
+
+export interface SettingRowProps {
+  label: string
+  description?: string
+  children?: ReactNode
+}
+
+export function SettingRow({ label, description, children }: SettingRowProps) {
+  return (
+    <div className="flex min-h-14 items-center justify-between gap-6 border-b border-line py-2.5 last:border-0">
+      <span className="flex min-w-0 flex-col">
+        <span className="text-[13px]">{label}</span>
+        {description && <span className="text-xs text-muted">{description}</span>}
+      </span>
+      <div className="flex shrink-0 items-center gap-2">{children}</div>
+    </div>
+  )
+}
+
+interface ValueRowProps<Value> {
+  label: string
+  description?: string
+  value: Value
+  onChange: (value: Value) => void
+}
+
+export const ToggleSettingRow = ({ value, onChange, ...row }: ValueRowProps<boolean>) => (
+  <SettingRow {...row}>
+    <Toggle checked={value} onChange={onChange} ariaLabel={row.label} />
+  </SettingRow>
+)
+
+export const SelectSettingRow = ({
+  value,
+  options,
+  onChange,
+  ...row
+}: ValueRowProps<string> & { options: readonly { value: string; label: string }[] }) => (
+  <SettingRow {...row}>
+    <SelectField
+      fullWidth={false}
+      aria-label={row.label}
+      value={value}
+      options={options}
+      onChange={({ target }) => onChange(target.value)}
+      className="w-44"
+    />
+  </SettingRow>
+)
+
+export interface SliderSettingRowProps extends ValueRowProps<number> {
+  min: number
+  max: number
+  step?: number
+  unit?: string
+}
+
+export function SliderSettingRow(props: SliderSettingRowProps) {
+  const { value, min, max, step = 1, unit = '', onChange, ...row } = props
+  return (
+    <SettingRow {...row}>
+      <div className="w-56">
+        <Slider
+          ariaLabel={row.label}
+          value={value}
+          min={min}
+          max={max}
+          step={step}
+          onChange={onChange}
+          valueSlot={
+            <InlineNumberField
+              value={value}
+              min={min}
+              max={max}
+              step={step}
+              unit={unit}
+              onChange={onChange}
+            />
+          }
+        />
+      </div>
+    </SettingRow>
+  )
+}
+
+export const SectionTitle = ({ children }: { children: ReactNode }) => (
+  <h4 className="mt-6 mb-1 text-xs font-semibold text-muted first:mt-0">{children}</h4>
+)

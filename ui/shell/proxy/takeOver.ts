@@ -1,0 +1,22 @@
+import { storedBrowserKeys } from './browserKeys'
+import { setApiKey } from './keyStatus'
+import { STOCK_STORAGE_KEY, saveApiKeys } from './stockKeys'
+import { hostProxy } from './types'
+
+/** Keys that once lay open in the page's storage move into the host's sealed one. */
+export async function takeOverBrowserKeys(): Promise<void> {
+  if (!hostProxy) return
+  for (const { service, storageKey, value } of storedBrowserKeys()) {
+    // A key that the user entered since then counts.
+    if (!(await hostProxy.hasKey(service))) await setApiKey(service, value)
+    localStorage.removeItem(storageKey)
+  }
+  const stock = localStorage.getItem(STOCK_STORAGE_KEY)
+  if (stock === null) return
+  try {
+    await saveApiKeys(JSON.parse(stock))
+  } catch {
+    // unreadable: there is nothing to take over
+  }
+  localStorage.removeItem(STOCK_STORAGE_KEY)
+}
