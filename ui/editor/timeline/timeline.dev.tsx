@@ -56,6 +56,7 @@ function smallProject(): TimelineTrack[] {
       clip('Luftbild', 2, 4, { notes: 'Farben prüfen', labelColor: '#f59e0b', groupId: 'g' }),
       clip('Hafen', 10, 3, {
         originalDuration: 8,
+        outPoint: 6,
         speed: { mode: 'standard', rate: 2 },
         parentClipId: 'Luftbild',
         markers: [{ id: 'm', time: 1, label: 'Möwe' }],

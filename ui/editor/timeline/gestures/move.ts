@@ -76,6 +76,7 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
         const wanted = snappedStart(drag, travel) - clip.start
         const ordinary = tracks().filter((other) => !isMainTrack(other))
         const offset = elsewhere ? wanted : freeOffset(ordinary, ids, wanted)
+        if (offset !== wanted) drag.show({ snapTime: null })
         start = clip.start + Math.max(offset, -Math.min(...group.map((member) => member.start)))
         drag.shift([...ids], (start - clip.start) * drag.pxPerSec(), shiftY)
       }

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { createEditorState } from '@/common/project'
+import { removeKeyframesAt } from '../clip/keyframe-markers'
+import { differingFormat } from '../drops/format-check'
+import { draggedWorkArea } from '../lanes/work-area-bar'
+import { flagUpdates } from '../panel/track-list-header'
+import { sequenceActions } from './sequence'
+import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
+
+const clip = (
+  id: string,
+  start: number,
+  duration: number,
+  extra: Partial<TimelineClip> = {},
+): TimelineClip => ({
+  id,
+  type: 'video',
+  start,
+  duration,
+  ...extra,
+})
+const track = (id: string, clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
+  id,
+  name: id,
+  type: 'video',
+  clips,
+  ...extra,
+})
+
+test('layers follow one another, the one in front fades where they overlap', () => {
+  const tracks = [track('over', [clip('b', 9, 4)]), track('under', [clip('a', 1, 3), clip('c', 20, 2)])]
+  const actions = sequenceActions(tracks, ['a', 'b', 'c'], { overlap: 1, addTransition: true }, 30)
+  const starts = actions.filter(({ type }) => type === 'TRIM_CLIP_FULL')
+  expect(starts.map(({ payload }) => [payload.clipId, payload.newStart])).toEqual([
+    ['b', 3],
+    ['c', 6],
+  ])
+  const fades = actions.filter(({ type }) => type === 'ADD_KEYFRAME')
+  expect(fades.map(({ payload }) => [payload.clipId, payload.keyframe.time, payload.keyframe.value])).toEqual(
+    [
+      ['b', 0, 0],
+      ['b', 1, 100],
+      ['b', 3, 100],
+      ['b', 4, 0],
+    ],
+  )
+})
+
+const settings: WiggleSettings = {
+  property: 'scaleX',
+  start: 0,
+  end: 5,
+  frequency: 5,
+  strength: 50,
+  noise: 'jagged',
+}
+
+test('wiggles fill their stretch around the base value', () => {
+  const keyframes = wiggleKeyframes(settings, () => 1)
+  expect(keyframes).toHaveLength(25)
+  expect(keyframes.at(-1)).toMatchObject({ time: 5, value: 150, easing: 'linear' })
+  expect(wiggleKeyframes({ ...settings, end: 0.1, frequency: 1 })).toHaveLength(2)
+  const values = [0, 1, 0.5]
+  const smooth = wiggleKeyframes(
+    { ...settings, end: 3, frequency: 1, noise: 'smooth' },
+    () => values.shift()!,
+  )
+  expect(smooth.map(({ value }) => value)).toEqual([100, 100, 125])
+})
+
+test('keyframes outside of the wiggled stretch stay', () => {
+  const of = clip('a', 0, 10, {
+    keyframes: {
+      scaleX: [
+        { time: 2, value: 1 },
+        { time: 8, value: 2 },
+      ],
+    },
+  })
+  const { payload } = wiggleAction(of, 'scaleX', wiggleKeyframes({ ...settings, frequency: 0.4 }))
+  expect(payload.keyframes.map((keyframe: { time: number }) => keyframe.time)).toEqual([0, 5, 8])
+})
+
+test('a keyframe mark takes away the keyframes of all properties at its time', () => {
+  const keyframes = {
+    opacity: [{ time: 1, value: 0 }],
+    scale: [{ time: 1.0005, value: 50 }],
+    posX: [{ time: 1.003, value: 5 }],
+  }
+  const removed = removeKeyframesAt(clip('a', 0, 5, { keyframes }), 1)
+  expect(removed.map(({ payload }) => payload.property)).toEqual(['opacity', 'scale'])
+})
+
+test('the work area keeps its length against time 0 and its ends apart', () => {
+  const area = { in: 2, out: 6 }
+  expect(draggedWorkArea(area, 'body', -9, 30)).toEqual({ workAreaIn: 0, workAreaOut: 4 })
+  expect(draggedWorkArea(area, 'in', 9, 30)).toEqual({ workAreaIn: 5.9 })
+  expect(draggedWorkArea(area, 'out', 99, 30)).toEqual({ workAreaOut: 30 })
+})
+
+test('the buttons for all tracks first undo what some have', () => {
+  const tracks = [track('a', [], { muted: true }), track('b', [])]
+  expect(flagUpdates(tracks, 'muted')).toEqual({ a: { muted: false } })
+  expect(flagUpdates(tracks, 'locked')).toEqual({ a: { locked: true }, b: { locked: true } })
+})
+
+test.each([
+  [{ width: 1920, height: 1080 }, null],
+  [
+    { width: 1080, height: 1920 },
+    { width: 1080, height: 1920, frameRate: 30 },
+  ],
+  [
+    { width: 1920, height: 1080, fps: 25 },
+    { width: 1920, height: 1080, frameRate: 25 },
+  ],
+])('the first medium %j offers the format %j', (size, format) => {
+  const media = { id: 'm', name: 'm', type: 'video' as const, ...size }
+  expect(differingFormat(createEditorState(), media)).toEqual(format)
+})
