@@ -1,3 +1,4 @@
+import { basicColorEffects } from './families/basic-color'
 import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/color-correction'
@@ -7,6 +8,7 @@ import { matteEffects } from './families/matte'
 import { patternEffects } from './families/patterns'
 import { strokeEffects } from './families/strokes'
 import { timeEffects } from './families/time'
+import { toningEffects } from './families/toning'
 import { warpEffects } from './families/warp'
 import { waveEffects } from './families/waves'
 import { wipeEffects } from './families/wipes'
@@ -14,6 +16,7 @@ import type { EffectDefinition } from './types'
 
 /** Lists, searches and tabs show effects in this order. */
 export const EFFECT_CATALOG: readonly EffectDefinition[] = [
+  ...basicColorEffects,
   ...colorCorrectionEffects,
   ...patternEffects,
   ...wipeEffects,
@@ -26,6 +29,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...distortEffects,
   ...blurEffects,
   ...warpEffects,
+  ...toningEffects,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

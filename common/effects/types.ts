@@ -101,7 +101,7 @@ export interface EffectDefinition {
   /** CSS gradient behind the effect's swatch. */
   thumbnail: string
   tags: string[]
-  /** Name of the CPU routine that draws it. */
+  /** Name of the CPU routine that draws it; empty for effects that only the GPU draws. */
   renderFn: string
   gpuAccelerated: boolean
   isOverlay?: boolean

@@ -66,11 +66,11 @@ export function renderClipEffects(
     undrawn.push(
       ...renderer.runEffectStack(resolved(run.instances, frame), frame.time, inputsOf(frame, width, height)),
     )
-    if (isLast) {
+    if (isLast && !renderer.isSoftware) {
       renderer.present()
       return report({ picture: renderer.canvas, undrawn })
     }
-    pixels = renderer.renderToImageData()
+    pixels = readBack = renderer.renderToImageData(readBack)
   }
   return report({ picture: pixels ? paint(pixels) : source, undrawn })
 }
@@ -100,6 +100,9 @@ function sizeOf(source: ClipPicture): { width: number; height: number } {
   if (source instanceof VideoFrame) return { width: source.displayWidth, height: source.displayHeight }
   return source
 }
+
+/** Taken again for every result, since a new one for each frame costs more than reading it. */
+let readBack: ImageData | null = null
 
 let renderer: GLRenderer | null | undefined
 

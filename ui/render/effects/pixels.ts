@@ -45,7 +45,8 @@ export function channelTable(rule: (code: number) => number): Uint8ClampedArray 
   return Uint8ClampedArray.from({ length: 256 }, (_, code) => rule(code))
 }
 
-export const luma = (r: number, g: number, b: number) => 0.299 * r + 0.587 * g + 0.114 * b
+/** Whole weights, so that the luma of a grey is exactly its code. */
+export const luma = (r: number, g: number, b: number) => (299 * r + 587 * g + 114 * b) / 1000
 
 export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 

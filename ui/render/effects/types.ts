@@ -49,7 +49,7 @@ export interface DepthMapProps {
  * parameters are those of the effect's catalogue definition, complete and of the declared kinds.
  */
 // Declared as a method, so that each effect can name the parameters that it reads.
-export type CpuEffect<Params = Record<string, unknown>> = {
+export type CpuEffect<Params = object> = {
   draw(image: Pixels, params: Params, frame: EffectFrame): Pixels
 }['draw']
 

@@ -51,6 +51,8 @@ const runsInOrder = <Instance extends GlInstance>(instances: readonly Instance[]
  */
 export class GLRenderer {
   readonly gl: WebGL2RenderingContext
+  /** Without a graphics card, reading a result back costs less than showing it on the canvas. */
+  readonly isSoftware: boolean
   width = 0
   height = 0
   /** Milliseconds that the last stack took. */
@@ -69,6 +71,8 @@ export class GLRenderer {
   private videoSize = ''
   private readonly pictures = new Map<string, { texture: WebGLTexture; isFilled: boolean }>()
   private readonly noPicture: WebGLTexture
+  /** Read by the next pass instead of the read target, which spares a copy. */
+  private source: WebGLTexture | null = null
   private isUpright = false
   private hasTopRowFirst = false
 
@@ -76,6 +80,9 @@ export class GLRenderer {
     const gl = canvas.getContext('webgl2', CONTEXT) as WebGL2RenderingContext | null
     if (!gl) throw new Error('WebGL2 not supported')
     this.gl = gl
+    const info = gl.getExtension('WEBGL_debug_renderer_info')
+    const name = gl.getParameter(info?.UNMASKED_RENDERER_WEBGL ?? gl.RENDERER)
+    this.isSoftware = /swiftshader|llvmpipe|software/i.test(String(name))
     this.quad = createQuad(gl, false)
     this.uprightQuad = createQuad(gl, true)
     this.programs = new Programs(gl)
@@ -188,7 +195,7 @@ export class GLRenderer {
     const enabled = runsInOrder(instances)
     this.effectCount = enabled.length
     this.isUpright = true
-    this.copyTextureToFramebuffer(this.videoTexture, this.read.fb)
+    this.source = this.videoTexture
     const undrawn = enabled.filter((instance) => !this.applyMasked(instance, time, inputs))
     this.isUpright = false
     this.hasTopRowFirst = true
@@ -198,13 +205,13 @@ export class GLRenderer {
   private applyMasked(instance: GlInstance, time: number, inputs: GlEffectInputs): boolean {
     const coverage = instance.maskIds?.length ? inputs.coverageOf?.(instance.maskIds) : null
     if (!coverage) return this.applyEffect(instance, time, inputs)
-    const before = this.beforeMasked!
-    this.copyTextureToFramebuffer(this.read!.texture, before.fb)
+    const before = this.source ?? this.beforeMasked!.texture
+    if (!this.source) this.copyTextureToFramebuffer(this.read!.texture, this.beforeMasked!.fb)
     if (!this.applyEffect(instance, time, inputs)) return false
     const program = this.getOrCompileProgram('__masked', MASKED_SHADER)
     if (!program) return true
     this.setPicture('u_coverage', coverage)
-    this.renderPass(program, { u_before: before.texture })
+    this.renderPass(program, { u_before: before })
     return true
   }
 
@@ -215,7 +222,7 @@ export class GLRenderer {
     gl.bindFramebuffer(gl.FRAMEBUFFER, null)
     gl.viewport(0, 0, this.width, this.height)
     this.isUpright = !this.hasTopRowFirst
-    this.renderTexture(this.read.texture)
+    this.renderTexture(this.source ?? this.read.texture)
     this.isUpright = false
   }
 
@@ -232,6 +239,7 @@ export class GLRenderer {
     if (!this.read) return null
     const enabled = runsInOrder(instances)
     if (!enabled.length) return texture
+    this.source = null
     this.hasTopRowFirst = false
     this.copyTextureToFramebuffer(texture, this.read.fb)
     for (const instance of enabled) this.applyEffect(instance, time)
@@ -293,7 +301,8 @@ export class GLRenderer {
       const has = name.replace(/^u_(.)/, (_, first: string) => `u_has${first.toUpperCase()}`)
       gl.uniform1i(this.programs.locationOf(program, has), texture ? 1 : 0)
     }
-    this.drawQuad(program, read.texture)
+    this.drawQuad(program, this.source ?? read.texture)
+    this.source = null
     this.read = write
     this.write = read
   }
@@ -327,16 +336,26 @@ export class GLRenderer {
   createProgram = (vertex: WebGLShader, fragment: WebGLShader) =>
     this.programs.createProgram(vertex, fragment)
 
-  /** The last result; after plain passes, upright when their number was right. */
-  renderToImageData(): ImageData | null {
+  /**
+   * The last result; after plain passes, upright when their number was right. A picture of the same size that is
+   * no longer needed can be filled again.
+   */
+  renderToImageData(unneeded?: ImageData | null): ImageData | null {
     const { gl, read, width, height } = this
     if (!read || !width || !height) return null
-    const rows = new Uint8ClampedArray(width * height * 4)
+    if (this.source) {
+      this.isUpright = true
+      this.copyTextureToFramebuffer(this.source, read.fb)
+      this.isUpright = false
+    }
+    const fits = unneeded?.width === width && unneeded.height === height
+    const image = fits ? unneeded : new ImageData(width, height)
+    const rows = image.data
     gl.bindFramebuffer(gl.FRAMEBUFFER, read.fb)
     gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(rows.buffer))
     gl.bindFramebuffer(gl.FRAMEBUFFER, null)
     if (!this.hasTopRowFirst) turnRows(rows, width * 4)
-    return new ImageData(rows, width, height)
+    return image
   }
 
   renderToDataURL(type = 'image/jpeg', quality = 0.85): string {

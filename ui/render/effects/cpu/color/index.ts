@@ -1,4 +1,69 @@
 import type { CpuEffects } from '../../types'
-import { applyBrightnessContrast } from './tone'
+import { applyCompoundArithmetic } from './arithmetic'
+import { applyColorBalance, applyColorFinesse, applySaturation, applySelectiveColor } from './balance'
+import {
+  applyChannelCombiner,
+  applyChannelMixer,
+  applyChannelShift,
+  applySetChannels,
+  applyShiftChannels,
+} from './channels'
+import { applyHslSecondary, applyHueCurves, applyHueSaturation, applyLiftGammaGain } from './grading'
+import { applyLUT } from './looks'
+import { applyMinimax } from './minimax'
+import {
+  applyCCToner,
+  applyColorama,
+  applyDuotone,
+  applyLeaveColor,
+  applyPhotoFilter,
+  applySepia,
+  applyTintEffect,
+  applyTintMap,
+  applyTritone,
+} from './tint'
+import {
+  applyBrightnessContrast,
+  applyCCThreshold,
+  applyCurves,
+  applyExposure,
+  applyInvert,
+  applyLevels,
+  applyPosterize,
+} from './tone'
 
-export const colorEffects: CpuEffects = { applyBrightnessContrast }
+export const colorEffects = {
+  noop: (image) => image,
+  applyBrightnessContrast,
+  applyExposure,
+  applySaturation,
+  applyTintEffect,
+  applyPosterize,
+  applyInvert,
+  applySepia,
+  applyDuotone,
+  applyLUT,
+  applyCurves,
+  applyLevels,
+  applyColorBalance,
+  applyLiftGammaGain,
+  applyHueCurves,
+  applyHslSecondary,
+  applyTintMap,
+  applyTritone,
+  applyLeaveColor,
+  applyColorama,
+  applyChannelShift,
+  applyMinimax,
+  applyShiftChannels,
+  applyHueSaturation,
+  applySelectiveColor,
+  applyChannelMixer,
+  applyPhotoFilter,
+  applyCCToner,
+  applySetChannels,
+  applyChannelCombiner,
+  applyCCThreshold,
+  applyCompoundArithmetic,
+  applyColorFinesse,
+} satisfies CpuEffects

@@ -1,4 +1,4 @@
-import { channelTable, mapChannels } from '../../pixels'
+import { channelTable, clamp, clamp01, luma, mapChannels, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
 export function applyBrightnessContrast(
@@ -11,4 +11,101 @@ export function applyBrightnessContrast(
     image,
     channelTable((code) => factor * (code + brightness * 2.55 - 128) + 128),
   )
+}
+
+export function applyExposure(
+  image: Pixels,
+  { exposure, gamma }: { exposure: number; gamma: number },
+): Pixels {
+  if (!exposure && gamma === 1) return image
+  const power = 1 / Math.max(gamma, 0.01)
+  return mapChannels(
+    image,
+    channelTable((code) => ((code / 255) * 2 ** exposure) ** power * 255),
+  )
+}
+
+export function applyPosterize(image: Pixels, { levels }: { levels: number }): Pixels {
+  if (levels >= 256) return image
+  const step = 255 / (Math.max(2, Math.round(levels)) - 1)
+  return mapChannels(
+    image,
+    channelTable((code) => Math.round(Math.round(code / step) * step)),
+  )
+}
+
+export function applyInvert(image: Pixels, { amount }: { amount: number }): Pixels {
+  if (amount <= 0) return image
+  return mapChannels(
+    image,
+    channelTable((code) => code + ((255 - 2 * code) * amount) / 100),
+  )
+}
+
+interface Levels {
+  inputBlack: number
+  inputWhite: number
+  gamma: number
+  outputBlack: number
+  outputWhite: number
+}
+
+export function applyLevels(image: Pixels, params: Levels): Pixels {
+  const { inputBlack, inputWhite, gamma, outputBlack, outputWhite } = params
+  const range = Math.max(inputWhite - inputBlack, 1)
+  return mapChannels(
+    image,
+    channelTable((code) => {
+      const value = clamp01((code - inputBlack) / range) ** (1 / Math.max(gamma, 0.01))
+      return Math.round(outputBlack + value * (outputWhite - outputBlack))
+    }),
+  )
+}
+
+interface CurvePoint {
+  x: number
+  y: number
+}
+
+/** The codes of a curve through points; it runs on in its outermost shape beyond them. */
+export function curveCodes(points: readonly CurvePoint[] | null | undefined): Uint8ClampedArray {
+  if (!points || points.length < 2) return channelTable((code) => code)
+  const sorted = points.toSorted((a, b) => a.x - b.x)
+  return channelTable((code) => {
+    const p = code / 255
+    const k = sorted.findIndex((point, i) => point.x <= p && p <= (sorted[i + 1]?.x ?? -1))
+    const a = k < 0 ? sorted[0]! : sorted[k]!
+    const b = k < 0 ? sorted.at(-1)! : sorted[k + 1]!
+    const t = a.x === b.x ? 0 : (p - a.x) / (b.x - a.x)
+    return Math.round((a.y + (b.y - a.y) * t * t * (3 - 2 * t)) * 255)
+  })
+}
+
+type CurvePoints = Partial<
+  Record<'masterPoints' | 'redPoints' | 'greenPoints' | 'bluePoints', readonly CurvePoint[]>
+>
+
+export function applyCurves(image: Pixels, params: CurvePoints): Pixels {
+  const master = curveCodes(params.masterPoints)
+  const after = (points: readonly CurvePoint[] | undefined) => {
+    const codes = curveCodes(points)
+    return channelTable((code) => codes[master[code]!]!)
+  }
+  return mapChannels(image, after(params.redPoints), after(params.greenPoints), after(params.bluePoints))
+}
+
+export function applyCCThreshold(
+  image: Pixels,
+  { level, softness }: { level: number; softness: number },
+): Pixels {
+  return mapColours(image, (r, g, b) => {
+    const light = luma(r, g, b)
+    const value =
+      softness > 0
+        ? clamp(((light - level + softness) / (2 * softness)) * 255, 0, 255)
+        : light >= level
+          ? 255
+          : 0
+    return [value, value, value]
+  })
 }

@@ -1,0 +1,93 @@
+import { rgbToHsl } from '../../colours'
+import { clamp01, luma, mapColours } from '../../pixels'
+import type { Pixels } from '../../types'
+
+type Balance = Record<`${'shadow' | 'mid' | 'highlight'}${'R' | 'G' | 'B'}`, number>
+
+export function applyColorBalance(image: Pixels, balance: Balance): Pixels {
+  return mapColours(image, (r, g, b) => {
+    const light = luma(r, g, b) / 255
+    const shadows = Math.max(0, 1 - 3 * light)
+    const highlights = Math.max(0, 3 * light - 2)
+    const middle = 1 - shadows - highlights
+    const shift = (channel: 'R' | 'G' | 'B') =>
+      shadows * balance[`shadow${channel}`] +
+      middle * balance[`mid${channel}`] +
+      highlights * balance[`highlight${channel}`]
+    return [r + shift('R'), g + shift('G'), b + shift('B')]
+  })
+}
+
+export function applySaturation(image: Pixels, { saturation }: { saturation: number }): Pixels {
+  if (!saturation) return image
+  const factor = 1 + saturation / 100
+  return mapColours(image, (r, g, b) => {
+    const grey = luma(r, g, b)
+    return [grey + (r - grey) * factor, grey + (g - grey) * factor, grey + (b - grey) * factor]
+  })
+}
+
+const HUES: Record<string, number> = {
+  reds: 0,
+  yellows: 60,
+  greens: 120,
+  cyans: 180,
+  blues: 240,
+  magentas: 300,
+}
+
+interface SelectiveColor {
+  range: string
+  cyan: number
+  magenta: number
+  yellow: number
+  black: number
+}
+
+/** Adds or takes printing inks, in percent, where the picture has the chosen colour. */
+export function applySelectiveColor(image: Pixels, params: SelectiveColor): Pixels {
+  const { range, cyan, magenta, yellow, black } = params
+  if (!cyan && !magenta && !yellow && !black) return image
+  const weightAt = (r: number, g: number, b: number) => {
+    const [h, s, l] = rgbToHsl(r, g, b)
+    if (range === 'whites') return clamp01(l * 2 - 1)
+    if (range === 'blacks') return clamp01(1 - l * 2)
+    if (range === 'neutrals') return 1 - s
+    const turn = Math.abs(h * 360 - (HUES[range] ?? 0))
+    return clamp01(1 - Math.min(turn, 360 - turn) / 60) * s
+  }
+  return mapColours(image, (r, g, b) => {
+    const weight = weightAt(r, g, b)
+    const inked = (code: number, ink: number) => {
+      const amount = ((ink + black) / 100) * weight
+      return amount > 0 ? code * (1 - amount) : code - (255 - code) * amount
+    }
+    return [inked(r, cyan), inked(g, magenta), inked(b, yellow)]
+  })
+}
+
+interface Finesse {
+  temperature: number
+  tint: number
+  contrast: number
+  shadows: number
+  highlights: number
+  vibrance: number
+}
+
+/** The usual first correction of a shot in one step: white balance, contrast, ends of the range, faint colours. */
+export function applyColorFinesse(image: Pixels, params: Finesse): Pixels {
+  const { temperature, tint, contrast, shadows, highlights, vibrance } = params
+  if (!Object.values(params).some(Boolean)) return image
+  const slope = 1 + contrast / 100
+  return mapColours(image, (r, g, b) => {
+    const light = luma(r, g, b) / 255
+    const lift = shadows * (1 - light) ** 3 + highlights * light ** 3
+    const toned = (code: number, balance: number) => (code + balance * light - 127.5) * slope + 127.5 + lift
+    const [tr, tg, tb] = [toned(r, temperature * 0.4), toned(g, -tint * 0.4), toned(b, -temperature * 0.4)]
+    const grey = luma(tr, tg, tb)
+    const spread = (Math.max(r, g, b) - Math.min(r, g, b)) / 255
+    const factor = 1 + (vibrance / 100) * (1 - spread)
+    return [grey + (tr - grey) * factor, grey + (tg - grey) * factor, grey + (tb - grey) * factor]
+  })
+}

@@ -1,0 +1,138 @@
+import { hexToRgb, hueDegrees } from '../../colours'
+import { clamp01, luma, mapColours } from '../../pixels'
+import type { Pixels } from '../../types'
+
+type Rgb = readonly [number, number, number]
+
+/** Lays a colour that is worked out from each pixel over it, in percent. */
+function blendColours(
+  image: Pixels,
+  percent: number,
+  target: (r: number, g: number, b: number) => Rgb,
+): Pixels {
+  if (percent <= 0) return image
+  const amount = percent / 100
+  return mapColours(image, (r, g, b) => {
+    const [tr, tg, tb] = target(r, g, b)
+    return [
+      Math.round(r + (tr - r) * amount),
+      Math.round(g + (tg - g) * amount),
+      Math.round(b + (tb - b) * amount),
+    ]
+  })
+}
+
+/** The colours of a ramp with stops at equal distances from black to white, for every code of luma. */
+function ramp(stops: readonly string[]): (r: number, g: number, b: number) => Rgb {
+  const colours = stops.map(hexToRgb)
+  const segments = colours.length - 1
+  return (r, g, b) => {
+    const position = (luma(r, g, b) / 255) * segments
+    const i = Math.min(Math.floor(position), segments - 1)
+    const [from, to] = [colours[i]!, colours[i + 1]!]
+    const f = position - i
+    return [from[0] + (to[0] - from[0]) * f, from[1] + (to[1] - from[1]) * f, from[2] + (to[2] - from[2]) * f]
+  }
+}
+
+export const applySepia = (image: Pixels, { intensity }: { intensity: number }) =>
+  blendColours(image, intensity, (r, g, b) => [
+    Math.min(255, 0.393 * r + 0.769 * g + 0.189 * b),
+    Math.min(255, 0.349 * r + 0.686 * g + 0.168 * b),
+    Math.min(255, 0.272 * r + 0.534 * g + 0.131 * b),
+  ])
+
+export const applyDuotone = (
+  image: Pixels,
+  {
+    shadowColor,
+    highlightColor,
+    intensity,
+  }: { shadowColor: string; highlightColor: string; intensity: number },
+) => blendColours(image, intensity, ramp([shadowColor, highlightColor]))
+
+export const applyTintMap = (
+  image: Pixels,
+  { mapBlack, mapWhite, amount }: { mapBlack: string; mapWhite: string; amount: number },
+) => blendColours(image, amount, ramp([mapBlack, mapWhite]))
+
+export const applyTritone = (
+  image: Pixels,
+  {
+    shadows,
+    midtones,
+    highlights,
+    blend,
+  }: Record<'shadows' | 'midtones' | 'highlights', string> & { blend: number },
+) => blendColours(image, blend, ramp([shadows, midtones, highlights]))
+
+type TonerStops = Record<'darkest' | 'shadows' | 'midtones' | 'highlights' | 'brightest', string>
+
+export const applyCCToner = (image: Pixels, stops: TonerStops) =>
+  blendColours(
+    image,
+    100,
+    ramp([stops.darkest, stops.shadows, stops.midtones, stops.highlights, stops.brightest]),
+  )
+
+/** Gives the whole picture one colour and keeps how light each pixel is. */
+export function applyTintEffect(image: Pixels, { color, amount }: { color: string; amount: number }): Pixels {
+  const tint = hexToRgb(color)
+  const light = Math.max(1, luma(...tint))
+  return blendColours(image, amount, (r, g, b) => {
+    const factor = luma(r, g, b) / light
+    return [Math.min(255, tint[0] * factor), Math.min(255, tint[1] * factor), Math.min(255, tint[2] * factor)]
+  })
+}
+
+/** Coloured glass before the lens: it takes away light of the other colours. */
+export function applyPhotoFilter(
+  image: Pixels,
+  { color, density, preserveLuminosity }: { color: string; density: number; preserveLuminosity: boolean },
+): Pixels {
+  const glass = hexToRgb(color)
+  return blendColours(image, density, (r, g, b) => {
+    const filtered: Rgb = [(r * glass[0]) / 255, (g * glass[1]) / 255, (b * glass[2]) / 255]
+    if (!preserveLuminosity) return filtered
+    const factor = luma(r, g, b) / Math.max(1, luma(...filtered))
+    return [filtered[0] * factor, filtered[1] * factor, filtered[2] * factor]
+  })
+}
+
+export function applyLeaveColor(
+  image: Pixels,
+  { targetColor, tolerance, edgeSoftness }: { targetColor: string; tolerance: number; edgeSoftness: number },
+): Pixels {
+  const kept = hueDegrees(...hexToRgb(targetColor))
+  return mapColours(image, (r, g, b) => {
+    const turn = Math.abs(hueDegrees(r, g, b) - kept)
+    const distance = Math.min(turn, 360 - turn)
+    const greyness = clamp01((distance - tolerance) / Math.max(edgeSoftness, 0.1))
+    const grey = luma(r, g, b)
+    const mixed = (code: number) => Math.round(code * (1 - greyness) + grey * greyness)
+    return [mixed(r), mixed(g), mixed(b)]
+  })
+}
+
+export function applyColorama(
+  image: Pixels,
+  { inputPhase, outputCycle, saturation }: { inputPhase: number; outputCycle: number; saturation: number },
+): Pixels {
+  const u = saturation / 100
+  const lift = 0.5 - u / 2
+  return mapColours(image, (r, g, b) => {
+    const turns = (luma(r, g, b) / 255 + inputPhase / 360) * (outputCycle || 1)
+    const x = (turns - Math.floor(turns)) * 6
+    const f = u * (1 - Math.abs((x % 2) - 1))
+    const sectors: Rgb[] = [
+      [u, f, 0],
+      [f, u, 0],
+      [0, u, f],
+      [0, f, u],
+      [f, 0, u],
+      [u, 0, f],
+    ]
+    const [cr, cg, cb] = sectors[Math.floor(x) % 6]!
+    return [Math.round((cr + lift) * 255), Math.round((cg + lift) * 255), Math.round((cb + lift) * 255)]
+  })
+}

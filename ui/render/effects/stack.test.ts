@@ -1,0 +1,89 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import type { EffectInstance } from '@/common/project'
+import { runsOf } from './clip-effects'
+import { collectEffects, cpuEffectRenderers } from './registry'
+import { applyEffectStack } from './stack'
+import type { Pixels } from './types'
+
+const pixel = (...rgba: number[]): Pixels => ({ width: 1, height: 1, data: Uint8ClampedArray.from(rgba) })
+
+const effect = (effectId: string, changes: Partial<EffectInstance> = {}): EffectInstance => ({
+  instanceId: effectId,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params: {},
+  keyframes: {},
+  order: 0,
+  ...changes,
+})
+
+const tinted = (mapBlack: string, changes: Partial<EffectInstance> = {}) =>
+  effect('tintMap', { params: { mapBlack, mapWhite: mapBlack }, ...changes })
+
+const run = (image: Pixels, instances: EffectInstance[], time = 0, options = {}) =>
+  [...applyEffectStack(image, instances, time, options).data].slice(0, 3)
+
+afterEach(() => vi.restoreAllMocks())
+
+describe('effect stack', () => {
+  it('runs enabled effects by order, equals as they stand', () => {
+    const last = [
+      tinted('#0000ff', { order: 2 }),
+      tinted('#ff0000', { order: 3, enabled: false }),
+      tinted('#00ff00', { order: 1 }),
+      tinted('#00ffff', { order: 2 }),
+    ]
+    expect(run(pixel(9, 9, 9, 255), last)).toEqual([0, 255, 255])
+  })
+
+  it('works in linear light even when nothing was drawn', () => {
+    expect(run(pixel(5, 128, 255, 255), [effect('unknown')], 0, { linearLight: true })).toEqual([0, 128, 255])
+    const image = pixel(5, 128, 255, 255)
+    expect(applyEffectStack(image, [], 0, { linearLight: true })).toBe(image)
+  })
+
+  it('keys values in clip time; an empty list leaves the plain value', () => {
+    const keyed = tinted('#000000', {
+      params: { mapBlack: '#646464', mapWhite: '#646464', amount: 100 },
+      keyframes: {
+        mapBlack: [],
+        amount: [
+          { time: 0, value: 0 },
+          { time: 2, value: 100, easing: 'linear' },
+        ],
+      },
+    })
+    expect(run(pixel(0, 0, 0, 255), [keyed], 1)).toEqual([50, 50, 50])
+  })
+
+  it('goes on after an effect that fails', () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(cpuEffectRenderers, 'applySepia').mockImplementation(() => {
+      throw new Error('broken')
+    })
+    expect(run(pixel(9, 9, 9, 255), [effect('sepia'), tinted('#010203')])).toEqual([1, 2, 3])
+    expect(log).toHaveBeenCalledWith('Error applying effect sepia:', expect.any(Error))
+  })
+
+  it('scales distances in pixels with the picture', () => {
+    const row = { width: 4, height: 1, data: new Uint8ClampedArray(16).map((_, i) => (i % 4 ? 0 : i * 10)) }
+    const shifted = effect('channelShift', { params: { redShiftX: 2 } })
+    expect(applyEffectStack(row, [shifted], 0, { scale: 0.5 }).data[0]).toBe(40)
+  })
+})
+
+it('changes sides within a stack only where an effect needs it', () => {
+  const stack = ['fade', 'sepia', 'tint', 'nowhere', 'invert'].map((id, order) => effect(id, { order }))
+  expect(runsOf(stack).map(({ side, instances }) => [side, instances.length])).toEqual([
+    ['gpu', 2],
+    ['cpu', 1],
+    ['nobody', 1],
+    ['gpu', 1],
+  ])
+})
+
+it('refuses two effects of one name', () => {
+  const family = { applyGlow: (image: Pixels) => image }
+  expect(() => collectEffects([family, family])).toThrow('"applyGlow" is registered twice')
+})
