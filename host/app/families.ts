@@ -8,6 +8,7 @@ import { registerMenuHandlers } from '@/host/menu'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
+import { registerUsageHandlers } from '@/host/usage'
 import { app } from './context'
 
 export interface HandlerFamily {
@@ -33,6 +34,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'media', register: registerMediaHandlers },
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
   { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
+  { label: 'usage', register: registerUsageHandlers },
   { label: 'remote', register: registerRemoteReads },
 ]
 

@@ -83,7 +83,7 @@ export interface UsageSummary {
     label: string
     capEur: number | null
     spentEur: number
-    units: number
+    units: Record<string, number>
     refusals: number
   }[]
   total: number
