@@ -16,7 +16,8 @@ export function PathBar({ path, parent, canCreate, onOpen }: Props) {
   const [newName, setNewName] = useState<string | null>(null)
   const [error, setError] = useState('')
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a long path is what matters
-  useEffect(() => steps.current?.scrollTo({ left: 99_999 }), [path])
+  // Newer browsers answer scrollTo with a promise, which must not become the clean-up.
+  useEffect(() => void steps.current?.scrollTo({ left: 99_999 }), [path])
 
   const create = async () => {
     const name = newName?.trim()
