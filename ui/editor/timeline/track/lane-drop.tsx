@@ -15,7 +15,10 @@ export function useLaneDrop(track: TimelineTrack) {
   const takesDrops = !track.locked && !track.isMainAudioTrack
 
   const isForLane = ({ dataTransfer }: DragEvent) =>
-    takesDrops && !carries(dataTransfer, REORDER_TYPE) && !carriesFiles(dataTransfer)
+    takesDrops &&
+    !carries(dataTransfer, REORDER_TYPE) &&
+    !carriesFiles(dataTransfer) &&
+    !(stage.secondary && carries(dataTransfer, PANCAKE_TYPE))
   const clear = (lane: HTMLElement) => {
     delete lane.dataset.target
     setIndicatorX(null)
