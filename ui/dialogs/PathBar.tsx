@@ -15,8 +15,8 @@ export function PathBar({ path, parent, canCreate, onOpen }: Props) {
   const steps = useRef<HTMLDivElement>(null)
   const [newName, setNewName] = useState<string | null>(null)
   const [error, setError] = useState('')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a long path is what matters
   // Newer browsers answer scrollTo with a promise, which must not become the clean-up.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a long path is what matters
   useEffect(() => void steps.current?.scrollTo({ left: 99_999 }), [path])
 
   const create = async () => {
