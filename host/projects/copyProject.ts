@@ -4,14 +4,16 @@ import { cp } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import { failed, pathExists } from '@/host/utils'
-import { DELETED_MARKER, LOCK, manifestPath } from './layout'
+import { DELETED_MARKER, LOCK, MANIFEST, manifestPath } from './layout'
 import { changeManifest, readManifest } from './manifestFile'
 
 export type CopyAnswer =
   { success: true; projectPath: string; projectId: string } | { success: false; error: string }
 
 /** What belongs to the original alone. */
-const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, 'logs'])
+const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])
+/** A save may be writing while the folder is copied. */
+const UNFINISHED = /\.tmp\.[0-9a-f]{12}$/
 
 /** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
 export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
@@ -29,7 +31,7 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
       force: false,
       mode: constants.COPYFILE_FICLONE,
       filter: (path) =>
-        !(dirname(path) === source && (LEFT_BEHIND.has(basename(path)) || path === manifestPath(source))),
+        !UNFINISHED.test(path) && !(dirname(path) === source && LEFT_BEHIND.has(basename(path))),
     })
     await cp(manifestPath(source), manifestPath(target))
     const projectId = randomUUID()

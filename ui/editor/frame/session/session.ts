@@ -55,6 +55,9 @@ export interface EditorSession {
 
 const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
 
+/** Whoever leaves a project and comes right back must find what was just written. */
+let lastSave: Promise<unknown> = Promise.resolve()
+
 export function createEditorSession(): EditorSession {
   const history = createEditorHistory()
   const { dispatch, getState } = history
@@ -183,6 +186,7 @@ export function createEditorSession(): EditorSession {
       leave()
     }
     try {
+      await lastSave
       const opened = await openProject(desktop(), projectPath)
       if (signal.aborted) return
       if (opened.kind === 'refused') return refuse(opened.message)
@@ -264,7 +268,7 @@ export function createEditorSession(): EditorSession {
         stopAutosave()
         playhead.dispose()
         removeEventListener('beforeunload', keepUnsaved)
-        if (saver.isDirty() && view.get().currentProjectPath) void saver.save(true)
+        if (saver.isDirty() && view.get().currentProjectPath) lastSave = saver.save(true)
       }
     },
   }

@@ -1,0 +1,44 @@
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { signIn } from './signIn'
+
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  app = await startApp()
+  page = app.page
+  await signIn(page)
+})
+afterAll(() => app?.stop())
+
+const choose = async (menu: string, entry: string) => {
+  const pick = (within: string, text: string) =>
+    page
+      .locator(
+        `::-p-xpath(//*[@role="${within}"]//*[starts-with(@role,"menuitem")][starts-with(normalize-space(.),"${text}")])`,
+      )
+      .click()
+  await pick('menubar', menu)
+  await pick('menu', entry)
+}
+const rename = async (name: string) => {
+  await page.locator('button[title="Projektname bearbeiten"]').click()
+  await page.waitForSelector('input[aria-label="Projektname"]')
+  await page.keyboard.type(name)
+  await page.keyboard.press('Enter')
+}
+
+test('a new project from the menu keeps its name and its copy is a project of its own', async () => {
+  await choose('Datei', 'Neues Projekt')
+  await rename('Urlaub')
+  await choose('Datei', 'Speichern unter')
+  await page.waitForSelector('text/Das Projekt wird mit allen Medien kopiert')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('text/Editor — Urlaub Kopie')
+  const names = await page.evaluate(async () =>
+    (await desktopApi!.projectAPI.listAll()).projects.map(({ name }) => name).sort(),
+  )
+  expect(names).toEqual(['Urlaub', 'Urlaub Kopie'])
+})
