@@ -17,6 +17,7 @@ function presentedAfterSeek(video: HTMLVideoElement, target: number, within: num
       clearTimeout(timer)
       video.cancelVideoFrameCallback(request)
       video.removeEventListener('seeked', onSeeked)
+      video.removeEventListener('error', onError)
       resolve(mediaTime)
     }
     const timer = setTimeout(() => done(null), within)
@@ -27,7 +28,9 @@ function presentedAfterSeek(video: HTMLVideoElement, target: number, within: num
     }
     // A seek inside the shown frame brings no new picture, and so no callback.
     const onSeeked = () => animationFrames(3).then(() => !video.seeking && done(video.currentTime))
+    const onError = () => done(null)
     video.addEventListener('seeked', onSeeked)
+    video.addEventListener('error', onError)
     ask()
     video.currentTime = target
   })
@@ -37,8 +40,8 @@ function presentedAfterSeek(video: HTMLVideoElement, target: number, within: num
 export async function presentFrame(video: HTMLVideoElement, time: number, fps: number | null): Promise<void> {
   const last = Math.max(0, (video.duration || Number.POSITIVE_INFINITY) - 0.001)
   const target = Math.min(seekTarget(time, fps), last)
-  let shown = await presentedAfterSeek(video, target, DECODE_WITHIN)
-  if (shown === null) {
+  let shown = video.error ? null : await presentedAfterSeek(video, target, DECODE_WITHIN)
+  if (shown === null && !video.error) {
     video.load()
     shown = await presentedAfterSeek(video, target, DECODE_AGAIN_WITHIN)
   }

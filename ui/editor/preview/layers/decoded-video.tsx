@@ -1,17 +1,39 @@
 import { useEffect, useRef } from 'react'
-import { mediaFrameRate, seekTarget } from '@/common/timeline'
-import { FrameReader } from '../frames/frame-reader'
+import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
+import { FrameReader, type ReadFrame } from '../frames/frame-reader'
+import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
 import { registered, usePreviewScope } from '../panel/preview-scope'
 import { useLatePicture } from './use-late-picture'
 import type { PictureProps } from './video-element'
 
 interface Props extends PictureProps {
+  /** Draws whenever its time changes, not only when a frame is asked for. */
+  isLive?: boolean
   onUndecodable(): void
 }
 
+/** Whether slowed pictures are mixed instead of repeated. */
+export function blendsFrames(clip: ActiveClip): boolean {
+  const mode = clip.frameBlending ?? clip.props?.frameBlending
+  return mode === 'frame-mix' || mode === 'pixel-motion'
+}
+
+function paint(surface: HTMLCanvasElement, { frame, next, progress }: ReadFrame, mixes: boolean) {
+  const { displayWidth: width, displayHeight: height } = frame
+  if (surface.width !== width) surface.width = width
+  if (surface.height !== height) surface.height = height
+  const context = surface.getContext('2d')!
+  context.globalAlpha = 1
+  context.clearRect(0, 0, width, height)
+  frame.draw(context, 0, 0, width, height)
+  if (!mixes || !next || progress < 0.01) return
+  context.globalAlpha = progress
+  next.draw(context, 0, 0, width, height)
+}
+
 /** A clip's video as an export draws it: exactly the wanted frame, decoded from the file. */
-export function DecodedVideo({ clip, address, className, style, onUndecodable }: Props) {
+export function DecodedVideo({ clip, address, className, isLive, onUndecodable }: Props) {
   const { elements } = usePreviewScope()
   const canvas = useRef<HTMLCanvasElement>(null)
   const reader = useRef<FrameReader | null>(null)
@@ -22,24 +44,39 @@ export function DecodedVideo({ clip, address, className, style, onUndecodable }:
     },
     [],
   )
-  useLatePicture(clip.id, async () => {
+
+  const mixes = blendsFrames(clip)
+  const time = elementTimeOf(clip)
+  const prepare = async () => {
     reader.current ??= new FrameReader(address)
-    const target = seekTarget(elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
-    const frame = await reader.current.frameAt(target).catch((error: Error) => {
+    const target = mixes ? time : seekTarget(time, mediaFrameRate(clip.mediaItem))
+    const read = await reader.current.frameAt(target).catch(async (error: Error) => {
       console.warn('[PreviewPanel] Decoding failed, playing the file instead:', clip.id, error.message)
       onUndecodable()
+      // The element that takes over belongs to this frame already.
+      await nextAnimationFrame()
       return null
     })
     return () => {
-      const surface = canvas.current
-      if (!frame || !surface) return
-      if (surface.width !== frame.displayWidth) surface.width = frame.displayWidth
-      if (surface.height !== frame.displayHeight) surface.height = frame.displayHeight
-      const context = surface.getContext('2d')!
-      context.clearRect(0, 0, surface.width, surface.height)
-      frame.draw(context, 0, 0, surface.width, surface.height)
+      if (read && canvas.current) paint(canvas.current, read, mixes)
     }
+  }
+  useLatePicture(clip.id, prepare)
+
+  const latest = useRef(prepare)
+  useEffect(() => {
+    latest.current = prepare
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for a new picture
+  useEffect(() => {
+    if (!isLive) return
+    let isWanted = true
+    latest.current().then((draw) => isWanted && draw())
+    return () => {
+      isWanted = false
+    }
+  }, [isLive, time])
+
   return (
     <canvas
       ref={(surface) => {
@@ -47,7 +84,6 @@ export function DecodedVideo({ clip, address, className, style, onUndecodable }:
         return registered(elements.pictures, clip.layerKey)(surface)
       }}
       className={className}
-      style={style}
     />
   )
 }

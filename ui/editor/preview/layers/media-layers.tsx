@@ -24,7 +24,14 @@ function VideoLayer(props: LayerProps) {
   if (hasFailed) return <FailedVideo {...props} />
   return (
     <EffectedPicture {...props}>
-      {(className) => <VideoPicture clip={props.clip} address={props.address!} className={className} />}
+      {(className) => (
+        <VideoPicture
+          clip={props.clip}
+          address={props.address!}
+          className={className}
+          playing={props.scene.playing}
+        />
+      )}
     </EffectedPicture>
   )
 }
@@ -58,6 +65,7 @@ function FreezeLayer({ clip, style, scene, address }: LayerProps) {
             clip={{ ...clip, clipTime: time, sourceRate: 0, loudness: 0 }}
             address={address!}
             className={className}
+            playing={false}
           />
         )}
       </EffectedPicture>

@@ -1,4 +1,3 @@
-import type { CSSProperties } from 'react'
 import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
 import { cleanupVideoElement } from '@/ui/shell/kit'
 import { releaseElementSound } from '../audio'
@@ -12,11 +11,10 @@ export interface PictureProps {
   clip: ActiveClip
   address: string
   className?: string
-  style?: CSSProperties
 }
 
 /** A clip's video as the editor plays it, with its sound. The panel keeps it in step. */
-export function VideoElement({ clip, address, className, style }: PictureProps) {
+export function VideoElement({ clip, address, className }: PictureProps) {
   const { elements, onMediaError, resync } = usePreviewScope()
   const { layerKey } = clip
   useLatePicture(clip.id, async () => {
@@ -49,7 +47,6 @@ export function VideoElement({ clip, address, className, style }: PictureProps) 
       playsInline
       preload="auto"
       className={className}
-      style={style}
       onLoadedMetadata={() => resync(layerKey)}
       onLoadedData={() => resync(layerKey)}
       onSeeked={() => resync(layerKey)}

@@ -1,20 +1,31 @@
 import { useState } from 'react'
 import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/preview-scope'
-import { DecodedVideo } from './decoded-video'
+import { blendsFrames, DecodedVideo } from './decoded-video'
 import { type PictureProps, VideoElement } from './video-element'
+
+interface Props extends PictureProps {
+  playing: boolean
+}
 
 /**
  * The one place that decides how a clip's video is drawn. Both ways are boxes of the same size and style, so that
  * the film looks like the preview.
  */
-export function VideoPicture(props: PictureProps) {
+export function VideoPicture({ playing, ...picture }: Props) {
   const { exportMode } = usePreviewScope()
   const [undecodable, setUndecodable] = useState('')
-  const { clip, address } = props
-  return exportMode && undecodable !== address ? (
-    <DecodedVideo {...props} key={address} onUndecodable={() => setUndecodable(address)} />
-  ) : (
-    <VideoElement {...props} key={playsReversedCopy(clip) ? 'reversed' : 'normal'} />
+  const { clip, address } = picture
+  const canDecode = undecodable !== address
+  const decoded = (isLive: boolean) => (
+    <DecodedVideo {...picture} key={address} isLive={isLive} onUndecodable={() => setUndecodable(address)} />
+  )
+  if (exportMode && canDecode) return decoded(false)
+  return (
+    <>
+      <VideoElement {...picture} key={playsReversedCopy(clip) ? 'reversed' : 'normal'} />
+      {/* An element can't mix two pictures; a still one is shown as the film will have it. */}
+      {!playing && !exportMode && canDecode && blendsFrames(clip) && decoded(true)}
+    </>
   )
 }
