@@ -39,7 +39,9 @@ try {
     figures.map((figure) => `${figure.dataset.effect}: ${figure.textContent}`),
   )
   console.log(rows.join('\n'))
-  await page.screenshot({ path: picture, fullPage: true })
+  const height = await page.$eval('[data-done]', (sheet) => Math.ceil(sheet.scrollHeight))
+  await page.setViewport({ width: 1500, height })
+  await page.screenshot({ path: picture })
 } finally {
   await browser.close()
   await server.close()

@@ -15,10 +15,11 @@ export function mapColours(image: Pixels, colour: (r: number, g: number, b: numb
   const out = copyPixels(image)
   const { data } = out
   for (let i = 0; i < data.length; i += 4) {
-    const [r, g, b] = colour(data[i]!, data[i + 1]!, data[i + 2]!)
-    data[i] = r
-    data[i + 1] = g
-    data[i + 2] = b
+    // Taking the list apart at once is half as fast here.
+    const rgb = colour(data[i]!, data[i + 1]!, data[i + 2]!)
+    data[i] = rgb[0]
+    data[i + 1] = rgb[1]
+    data[i + 2] = rgb[2]
   }
   return out
 }

@@ -1,6 +1,10 @@
 import { useEffect, useState } from 'react'
-import { EFFECT_CATALOG, type EffectDefinition } from '@/common/effects'
+import { EFFECT_CATALOG, type EffectDefinition, getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { GLRenderer, glEffectDefinitions } from '@/ui/render/gpu'
+import { type ClipPicture, renderClipEffects } from '../clip-effects'
 import { effectSide } from '../registry'
+import { applyEffectStack } from '../stack'
 import type { EffectFrame } from '../types'
 import { type Drawn, examine, instanceOf, type Setting } from './examine'
 import { testPicture } from './test-picture'
@@ -23,6 +27,40 @@ function wanted(): EffectDefinition[] {
     asked.some((word) => (word.endsWith('*') ? id.startsWith(word.slice(0, -1)) : id === word))
   return EFFECT_CATALOG.filter(({ id, category }) => matches(id) || asked.includes(`@${category}`))
 }
+
+/** What tests and people at the console draw with. */
+const control = {
+  renderClipEffects,
+  applyEffectStack,
+  GLRenderer,
+  frame: FRAME,
+  gpuEffects: glEffectDefinitions.map(({ id }) => id),
+  /** An effect as it is put on a clip. */
+  effect(id: string, params: Record<string, unknown> = {}, changes: Partial<EffectInstance> = {}) {
+    const instance = instanceOf(getEffectDefinition(id)!, 'default')
+    return { ...instance, params: { ...instance.params, ...params }, ...changes }
+  },
+  /** A picture of a few colours, row by row. */
+  picture(rows: string[][]) {
+    const canvas = new OffscreenCanvas(rows[0]!.length, rows.length)
+    const context = canvas.getContext('2d')!
+    for (const [y, row] of rows.entries())
+      for (const [x, colour] of row.entries()) {
+        context.fillStyle = colour
+        context.fillRect(x, y, 1, 1)
+      }
+    return canvas
+  },
+  /** The pixels of whatever can be drawn, as lists of [r, g, b, a]. */
+  pixels(picture: ClipPicture, width: number, height: number) {
+    const context = new OffscreenCanvas(width, height).getContext('2d')!
+    context.drawImage(picture, 0, 0)
+    const { data } = context.getImageData(0, 0, width, height)
+    return Array.from({ length: width * height }, (_, i) => [...data.subarray(i * 4, i * 4 + 4)])
+  },
+}
+export type EffectControl = typeof control
+Object.assign(globalThis, { effects: control })
 
 interface Row {
   definition: EffectDefinition

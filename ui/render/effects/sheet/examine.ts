@@ -9,6 +9,9 @@ export type Setting = 'default' | 'strong'
 
 /** From the default most of the way to the end of the range that lies further off. */
 function strongValue(parameter: EffectParameter): unknown {
+  if (parameter.type === 'select') return parameter.options.at(-1)?.value
+  if (parameter.type === 'curve')
+    return parameter.default.map((value, i) => value + Math.cos(i * 1.3) * STRONG)
   if (parameter.type !== 'slider') return parameter.default
   const { default: value, min, max } = parameter
   const far = max - value >= value - min ? max : min

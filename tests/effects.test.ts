@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { EffectControl } from '@/ui/render/effects/sheet/effect-sheet.dev'
+import { type RunningApp, startApp } from './app'
+
+declare const effects: EffectControl
+
+let app: RunningApp
+const messages: string[] = []
+
+beforeAll(async () => {
+  app = await startApp({ env: { ZRQ_START_PAGE: '/dev.html?effects=none#effect-sheet' } })
+  app.page.on('console', (message) => void messages.push(message.text()))
+  await app.page.waitForFunction('globalThis.effects')
+})
+afterAll(() => app?.stop())
+
+const draw = (
+  rows: string[][],
+  stack: [id: string, params?: object, changes?: object][],
+  frame: object = {},
+) =>
+  app.page.evaluate(
+    (rows, stack, frame) => {
+      const { renderClipEffects, effect, picture, pixels } = effects
+      const instances = stack.map(([id, params, changes], order) =>
+        effect(id, params as Record<string, unknown>, { order, ...changes }),
+      )
+      const drawn = renderClipEffects(picture(rows), instances, { ...effects.frame, ...frame })
+      return { pixels: pixels(drawn.picture, rows[0]!.length, rows.length), undrawn: drawn.undrawn }
+    },
+    rows,
+    stack,
+    frame,
+  )
+
+const CORNER = [
+  ['#ffffff', '#000000', '#000000'],
+  ['#000000', '#000000', '#000000'],
+]
+
+describe('effects of a clip', () => {
+  it.each([
+    ['one effect', ['exposure']],
+    ['two', ['exposure', 'saturation']],
+    ['three', ['exposure', 'saturation', 'levels']],
+    ['both sides in turn', ['exposure', 'tritone', 'levels', 'tritone']],
+  ])('keep the picture upright after %s', async (_, ids) => {
+    const { pixels } = await draw(
+      CORNER,
+      ids.map((id) => [id]),
+    )
+    expect(pixels.map(([red]) => red)).toEqual([255, 0, 0, 0, 0, 0])
+  })
+
+  it.each([1, 2, 3])(
+    'stand upright on the renderer’s own canvas and read back, after %i passes',
+    async (count) => {
+      const corners = await app.page.evaluate(
+        (rows, count) => {
+          const renderer = new effects.GLRenderer(document.createElement('canvas'))
+          renderer.uploadFromCanvas(effects.picture(rows))
+          const stack = Array.from({ length: count }, () => effects.effect('exposure'))
+          renderer.renderEffectStack(stack)
+          const shown = effects.pixels(renderer.canvas, 3, 2)[0]
+          const read = renderer.renderToImageData()!.data.slice(0, 8)
+          renderer.dispose()
+          return [shown, [...read]]
+        },
+        CORNER,
+        count,
+      )
+      expect(corners).toEqual([
+        [255, 255, 255, 255],
+        [255, 255, 255, 255, 0, 0, 0, 255],
+      ])
+    },
+  )
+
+  it.each<[string, object, string, number[]]>([
+    ['brightnessContrast', { brightness: 10 }, '#336699', [77, 128, 179]],
+    ['contrast', { amount: 100 }, '#808080', [130, 130, 130]],
+    ['brightness', {}, '#336699', [51, 102, 153]],
+    ['saturation', { saturation: -100 }, '#ff0000', [76, 76, 76]],
+    ['grayscale', {}, '#00ff00', [150, 150, 150]],
+    ['invert', { amount: 50 }, '#ff0011', [128, 128, 128]],
+    ['sepia', {}, '#808080', [173, 154, 120]],
+    ['exposure', { exposure: 1 }, '#204060', [64, 128, 192]],
+    ['fade', { amount: 100 }, '#204060', [255, 255, 255]],
+    ['hueRotate', { angle: 120 }, '#ff0000', [0, 255, 0]],
+    ['hue-saturation', { masterLightness: 100 }, '#000000', [128, 128, 128]],
+    ['channel-mixer', { redRed: 0, redBlue: 100 }, '#102030', [48, 32, 48]],
+    ['levels', { inputBlack: 128, inputWhite: 128 }, '#7f8081', [0, 0, 255]],
+    ['colorBalance', { shadowB: 100 }, '#000000', [0, 0, 255]],
+    ['selectiveHsl', { hslRot: [30, 0, 0] }, '#ff0000', [255, 128, 0]],
+    ['selectiveHsl', { hslRot: [30, 0, 0] }, '#00ff00', [0, 255, 0]],
+  ])('%s %o turns %s into %o', async (id, params, colour, expected) => {
+    const { pixels } = await draw([[colour]], [[id, params]])
+    for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(2)
+  })
+
+  it('all draw at their defaults on the graphics card', async () => {
+    messages.length = 0
+    const undrawn = await app.page.evaluate(() => {
+      const { renderClipEffects, effect, picture, gpuEffects, frame } = effects
+      const source = picture([['#ff0000', '#00ff00']])
+      return gpuEffects.flatMap((id) => renderClipEffects(source, [effect(id)], frame).undrawn)
+    })
+    expect(undrawn).toEqual([])
+    expect(messages.filter((text) => /error|warning/i.test(text))).toEqual([])
+  })
+
+  it.each(['invert', 'tint'])('%s stays inside its mask', async (id) => {
+    const left = [
+      [0, 0],
+      [50, 0],
+      [50, 100],
+      [0, 100],
+    ].map(([x, y]) => ({ x, y }))
+    const bezierMasks = [{ id: 'left', name: 'Links', vertices: left, closed: true }]
+    const { pixels } = await draw([['#ff0000', '#ff0000']], [[id, {}, { maskIds: ['left'] }]], {
+      bezierMasks,
+    })
+    expect(pixels[0]).not.toEqual([255, 0, 0, 255])
+    expect(pixels[1]).toEqual([255, 0, 0, 255])
+  })
+
+  it('names what nobody can draw and draws the rest', async () => {
+    const drawn = await draw([['#ff0000']], [['invert'], ['invert', {}, { effectId: 'gone' }], ['invert']])
+    expect(drawn).toEqual({ pixels: [[255, 0, 0, 255]], undrawn: ['gone'] })
+  })
+})
