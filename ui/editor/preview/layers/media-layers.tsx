@@ -81,7 +81,7 @@ function FreezeLayer({ clip, style, scene, address }: LayerProps) {
 
 function ImageLayer(props: LayerProps) {
   const { clip } = props
-  const { elements } = usePreviewScope()
+  const { elements, isCopy } = usePreviewScope()
   const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
   useLatePicture(clip.id, async () => {
     const image = elements.pictures.get(clip.layerKey) as HTMLImageElement | undefined
@@ -94,7 +94,7 @@ function ImageLayer(props: LayerProps) {
     <EffectedPicture {...props}>
       {(className) => (
         <img
-          ref={registered(elements.pictures, clip.layerKey)}
+          ref={isCopy ? undefined : registered(elements.pictures, clip.layerKey)}
           src={address}
           alt={clip.title ?? ''}
           draggable={false}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/preview-scope'
 import { blendsFrames, DecodedVideo } from './decoded-video'
+import { PictureCopy } from './picture-copy'
 import { type PictureProps, VideoElement } from './video-element'
 
 interface Props extends PictureProps {
@@ -13,13 +14,14 @@ interface Props extends PictureProps {
  * the film looks like the preview.
  */
 export function VideoPicture({ playing, ...picture }: Props) {
-  const { exportMode } = usePreviewScope()
+  const { exportMode, isCopy } = usePreviewScope()
   const [undecodable, setUndecodable] = useState('')
   const { clip, address } = picture
   const canDecode = undecodable !== address
   const decoded = (isLive: boolean) => (
     <DecodedVideo {...picture} key={address} isLive={isLive} onUndecodable={() => setUndecodable(address)} />
   )
+  if (isCopy) return <PictureCopy clip={clip} className={picture.className} />
   if (exportMode && canDecode) return decoded(false)
   return (
     <>

@@ -104,13 +104,12 @@ export function PreviewPanel(props: PreviewPanelProps) {
               showsGrid={Boolean(state.transparencyGrid)}
               unit={unit}
             />
-            <div className="absolute inset-0 isolate z-2">
-              {entries.length > 0 && (
-                <PreviewErrorBoundary>
-                  <LayerList entries={entries} scene={scene} />
-                </PreviewErrorBoundary>
-              )}
-            </div>
+            {/* No box around the layers: they blend with the background as with each other. */}
+            {entries.length > 0 && (
+              <PreviewErrorBoundary>
+                <LayerList entries={entries} scene={scene} />
+              </PreviewErrorBoundary>
+            )}
             {state.showTimecodeOverlay && !exportMode && (
               <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
             )}

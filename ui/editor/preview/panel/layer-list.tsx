@@ -5,6 +5,7 @@ import { TransitionOverlay, transitionStyle } from '@/ui/render/transitions'
 import { BackgroundBlurCanvas, bgBlurOf } from '../layers/background-blur-canvas'
 import { ClipLayer } from '../layers/clip-layer'
 import type { Scene } from '../layers/scene'
+import { MattedLayer, matteIdOf } from './matte'
 import { registered, usePreviewScope } from './preview-scope'
 
 export interface LayerEntry {
@@ -69,9 +70,25 @@ function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
   )
 }
 
-/** The picture itself: one frame-sized layer for each visible clip. */
+/** The picture itself: one frame-sized layer for each visible clip, but none for those that only cut out others. */
 export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; scene: Scene }) {
-  return entries.map((entry) => (
-    <Layer key={`${entry.clip.trackId}:${entry.clip.layerKey}`} entry={entry} scene={scene} />
-  ))
+  const shown = entries.filter(({ clip, isHidden }) => !clip.standby && !isHidden).map(({ clip }) => clip)
+  const mattes = new Map(
+    shown.flatMap((clip) => {
+      const matte = shown.find(({ id }) => id === matteIdOf(clip))
+      return matte ? [[clip.layerKey, matte]] : []
+    }),
+  )
+  const cutters = new Set([...mattes.values()].map(({ layerKey }) => layerKey))
+  return entries.map((entry) => {
+    const { clip } = entry
+    if (cutters.has(clip.layerKey)) return null
+    const key = `${clip.trackId}:${clip.layerKey}`
+    const matte = mattes.get(clip.layerKey)
+    return matte ? (
+      <MattedLayer key={key} clip={clip} matte={matte} scene={scene} style={wrapperStyle(entry, scene)} />
+    ) : (
+      <Layer key={key} entry={entry} scene={scene} />
+    )
+  })
 }

@@ -36,6 +36,8 @@ export function registered<Key, Value>(register: Map<Key, Value>, key: Key) {
 /** What the layers of one preview share. It never changes, so that nothing is drawn again for it. */
 export interface PreviewScope {
   exportMode: boolean
+  /** For second views of clips that are already drawn: they share the players of the first. */
+  isCopy?: boolean
   elements: PreviewElements
   late: LatePictures
   /** Uses of clips whose file could not be loaded. */

@@ -1,0 +1,97 @@
+import type { CSSProperties, ReactNode } from 'react'
+import type { TimelineClip } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { ClipLayer } from '../layers/clip-layer'
+import type { Scene } from '../layers/scene'
+import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './preview-scope'
+
+type MatteType = NonNullable<TimelineClip['trackMatteType']>
+
+/** Rows of a colour matrix that make what the matte leaves out, as the opacity of one colour. */
+const LEFT_OUT: Readonly<Record<MatteType, string>> = {
+  alpha: '0 0 0 -1 1',
+  'alpha-inverted': '0 0 0 1 0',
+  luma: '-0.299 -0.587 -0.114 0 1',
+  'luma-inverted': '0.299 0.587 0.114 0 0',
+}
+
+export const matteIdOf = (clip: Pick<ActiveClip, 'trackMatteSource' | 'trackMatteType'>) =>
+  clip.trackMatteType && typeof clip.trackMatteSource === 'string' ? clip.trackMatteSource : null
+
+function Full({ children, style }: { children: ReactNode; style?: CSSProperties }) {
+  return (
+    <div className="absolute inset-0 flex items-center justify-center" style={style}>
+      {children}
+    </div>
+  )
+}
+
+interface MatteProps {
+  clip: ActiveClip
+  matte: ActiveClip
+  scene: Scene
+  style: CSSProperties
+}
+
+/**
+ * A clip that another one cuts out. A page has no masks made of other elements, so the cut-out clip is added to the
+ * picture: first what is below it is darkened by just its share, then its own light is put there.
+ */
+export function MattedLayer({ clip, matte, scene, style }: MatteProps) {
+  const scope = usePreviewScope()
+  const copies: PreviewScope = { ...scope, isCopy: true }
+  const type = clip.trackMatteType!
+  const filterId = (colour: string) => `matte-${colour}-${clip.layerKey.replace(/[^\w-]/g, '_')}`
+  const leftOut = (colour: 'white' | 'black', isCopy: boolean) => {
+    const content = <ClipLayer clip={matte} scene={scene} />
+    return (
+      <Full style={{ filter: `url(#${filterId(colour)})`, overflow: 'hidden' }}>
+        {type.startsWith('luma') && <div className="absolute inset-0 bg-black" />}
+        {isCopy ? <PreviewScopeContext value={copies}>{content}</PreviewScopeContext> : content}
+      </Full>
+    )
+  }
+  return (
+    <>
+      <svg aria-hidden="true" width="0" height="0" className="absolute">
+        {(['white', 'black'] as const).map((colour) => {
+          const row = `0 0 0 0 ${colour === 'white' ? 1 : 0}`
+          return (
+            <filter
+              key={colour}
+              id={filterId(colour)}
+              x="0"
+              y="0"
+              width="1"
+              height="1"
+              colorInterpolationFilters="sRGB"
+            >
+              <feColorMatrix type="matrix" values={`${row} ${row} ${row} ${LEFT_OUT[type]}`} />
+            </filter>
+          )
+        })}
+      </svg>
+      <div
+        className="pointer-events-none absolute inset-0 bg-white"
+        style={{ ...style, mixBlendMode: 'multiply' }}
+      >
+        <PreviewScopeContext value={copies}>
+          <Full style={{ filter: 'brightness(0)' }}>
+            <ClipLayer clip={clip} scene={scene} />
+          </Full>
+        </PreviewScopeContext>
+        {leftOut('white', true)}
+      </div>
+      <div
+        data-clip-id={clip.id}
+        className="pointer-events-none absolute inset-0 bg-black"
+        style={{ ...style, mixBlendMode: 'plus-lighter' }}
+      >
+        <Full>
+          <ClipLayer clip={clip} scene={scene} />
+        </Full>
+        {leftOut('black', false)}
+      </div>
+    </>
+  )
+}
