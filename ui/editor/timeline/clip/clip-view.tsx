@@ -31,14 +31,15 @@ function View(props: ClipViewProps) {
   const title = clip.title || clip.id
   const source = media && media.name !== clip.title ? media.name : null
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a real button could hold no buttons
     <div
       data-clip-id={clip.id}
       data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
       data-selected={selected || undefined}
       draggable={draggable}
       tabIndex={selected ? 0 : -1}
-      role="option"
-      aria-selected={selected}
+      role="button"
+      aria-pressed={selected}
       title={source ? `${title} — ${source}` : title}
       style={{ left: clip.start * pxPerSec, width }}
       className={cx(

@@ -63,13 +63,13 @@ function Row(props: TrackRowProps) {
           allTracks={props.allTracks}
           hasAutomation={lanes.length > 0}
         />
+        {/* biome-ignore lint/a11y/useSemanticElements: no group of form fields */}
         <div
           data-track-id={track.id}
           data-track-type={track.type}
           data-locked={track.locked || undefined}
-          role="listbox"
+          role="group"
           aria-label={track.name}
-          aria-multiselectable
           {...handlers}
           className={cx(
             'track-drop-target relative h-14 flex-1 border-b border-line',
