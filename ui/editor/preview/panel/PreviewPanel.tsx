@@ -4,6 +4,7 @@ import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
 import type { Scene } from '../layers/scene'
 import { Backdrop } from './backdrop'
 import { PreviewErrorBoundary } from './error-boundary'
+import { HslPickerSurface } from './hsl-picker-surface'
 import { LayerList } from './layer-list'
 import { type PreviewScope, PreviewScopeContext } from './preview-scope'
 import type { PreviewPanelProps } from './props'
@@ -110,6 +111,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 <LayerList entries={entries} scene={scene} />
               </PreviewErrorBoundary>
             )}
+            {!exportMode && <HslPickerSurface scale={scale} />}
             {state.showTimecodeOverlay && !exportMode && (
               <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
             )}
