@@ -101,7 +101,7 @@ const folders = {
     of<
       (
         folderPath: string,
-      ) => HandlerResult<{ details: OpenRecord | null; markdown: string; folderPath: string }>
+      ) => HandlerResult<{ details: OpenRecord | null; markdown: string | null; folderPath: string }>
     >(),
   ),
   writeDetails: request(

@@ -1,6 +1,7 @@
 import { connectAssetIndex } from '@/host/media'
 import * as assetRegistry from '../assetRegistry'
 import { registerAssetHandlers } from './assets'
+import { registerDetailsHandlers } from './details'
 import { registerFolderHandlers } from './folders'
 import { registerOlderListing } from './olderListing'
 import { registerOpenProjectHandlers } from './openProject'
@@ -11,6 +12,7 @@ export function registerProjectHandlers() {
   connectAssetIndex(assetRegistry)
   registerOpenProjectHandlers()
   registerFolderHandlers()
+  registerDetailsHandlers()
   registerAssetHandlers()
   registerTimelineHandlers()
   registerOlderListing()

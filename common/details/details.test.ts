@@ -1,0 +1,139 @@
+import { describe, expect, it } from 'vitest'
+import {
+  applyDetailsPatch,
+  mergeEdits,
+  newProjectDetails,
+  normalizeProjectDetails,
+  projectDetailsForPrompt,
+  renderProjectDetailsMarkdown,
+} from './index'
+
+const series = normalizeProjectDetails({
+  title: 'Piraten',
+  characters: [{ name: 'Änne Bär', skills: ['Segeln'], appearance: 'rotes Haar', firstEpisode: 1 }],
+  places: [{ name: 'Hafen' }],
+  openThreads: ['Wo ist die Karte?'],
+})
+const patched = (patch: object, episode?: number, details: unknown = series) =>
+  applyDetailsPatch(details, patch, { episode, now: '2026-01-01' })
+
+describe('a record of project details', () => {
+  it('is whole whatever it is made from, and stays as it is', () => {
+    expect(normalizeProjectDetails({ kind: 'Style' })).toEqual(newProjectDetails())
+    expect(normalizeProjectDetails(series)).toEqual(series)
+    expect(series.characters[0]).toMatchObject({ id: 'anne-bar', status: { state: 'lebt' } })
+    expect(series.openThreads[0]).toEqual({ text: 'Wo ist die Karte?', since: null, resolvedIn: null })
+  })
+
+  it('drops what names nothing and sorts the episodes', () => {
+    const details = normalizeProjectDetails({
+      characters: [{ role: 'Koch' }, { name: 'Ida', relationships: [{ with: 'Jo', relation: '' }] }],
+      episodes: [{ n: 3 }, { n: '1' }, { n: '' }, { n: 2 }],
+    })
+    expect(details.characters.map(({ name, relationships }) => [name, relationships])).toEqual([['Ida', []]])
+    expect(details.episodes.map(({ n }) => n)).toEqual([1, 2, 3])
+  })
+
+  it('takes the names out of records that a model puts in the place of texts', () => {
+    const [character] = normalizeProjectDetails({
+      characters: [
+        { name: 'Ida', skills: [{ name: 'Kochen' }, { text: 'Singen' }, { x: 1 }], role: { a: 1 } },
+      ],
+    }).characters
+    expect(character).toMatchObject({ skills: ['Kochen', 'Singen'], role: '' })
+  })
+})
+
+describe('what an episode adds', () => {
+  it('tells a death once, and keeps who it was', () => {
+    const patch = {
+      characters: [
+        { name: 'ÄNNE BÄR', id: 'x', role: 'Kapitänin', appearance: ' ', status: { state: 'tot' } },
+      ],
+    }
+    const once = patched(patch, 3)
+    const [character] = once.characters
+    expect(character).toMatchObject({
+      id: 'anne-bar',
+      appearance: 'rotes Haar',
+      role: 'Kapitänin',
+      firstEpisode: 1,
+      status: { state: 'tot', since: 3 },
+    })
+    expect(once.chronicle).toEqual([
+      { episode: 3, what: 'tod', subject: 'Änne Bär', text: 'Änne Bär: lebt → tot.' },
+    ])
+    const twice = patched(patch, 3, once)
+    expect(twice.chronicle).toHaveLength(1)
+    expect(twice.characters[0]!.status).toEqual(character!.status)
+  })
+
+  it('does not revive the dead with a word that is no state', () => {
+    const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
+    const after = patched({ characters: [{ name: 'Änne Bär', status: { state: 'verstorben' } }] }, 4, dead)
+    expect(after.characters[0]!.status.state).toBe('tot')
+    expect(after.chronicle).toHaveLength(1)
+  })
+
+  it('brings new places with their first episode, and adds only new skills', () => {
+    const next = patched(
+      { places: [{ name: 'Insel' }], characters: [{ name: 'Änne Bär', skills: ['segeln', 'Fechten'] }] },
+      2,
+    )
+    expect(next.places[1]).toMatchObject({ name: 'Insel', firstEpisode: 2 })
+    expect(next.chronicle).toEqual([
+      { episode: 2, what: 'neu', subject: 'Insel', text: 'Ort kommt neu dazu.' },
+    ])
+    expect(next.characters[0]!.skills).toEqual(['Segeln', 'Fechten'])
+  })
+
+  it('keeps events without a subject apart by their texts', () => {
+    const chronicle = [{ text: 'Es regnet' }, { text: 'Es schneit' }, { text: 'es regnet' }]
+    expect(patched({ chronicle }, 1).chronicle.map(({ text }) => text)).toEqual(['Es regnet', 'Es schneit'])
+  })
+
+  it('closes the thread that it resolves', () => {
+    const [thread] = patched({ resolvedThreads: ['wo ist die karte?'] }, 5).openThreads
+    expect(thread!.resolvedIn).toBe(5)
+  })
+})
+
+describe('the text of project details', () => {
+  it('names what is missing and marks the dead', () => {
+    const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
+    const text = renderProjectDetailsMarkdown(dead)
+    expect(text).toContain('### Änne Bär †\n- **ID:** anne-bar\n- **Status:** tot (seit Folge 3)')
+    expect(text).toContain('## 5. Objekte\n\n_Noch keine._\n\n## 6.')
+    expect(text).toContain('- Folge 3 · **tod** · Änne Bär: Änne Bär: lebt → tot.')
+    expect(text).not.toContain('\n\n\n')
+  })
+
+  it('is cut for a prompt only when it is too long', () => {
+    const whole = projectDetailsForPrompt(series)
+    expect(projectDetailsForPrompt(series, { maxChars: whole.length })).toBe(whole)
+    const cut = projectDetailsForPrompt(series, { maxChars: whole.length - 1 })
+    expect(cut.startsWith(`${whole.slice(0, whole.length - 201)}\n\n_(gekürzt`)).toBe(true)
+  })
+})
+
+it('carries edits over to what others have written meanwhile', () => {
+  const edited = structuredClone(series)
+  edited.overview.genre = 'Abenteuer'
+  edited.characters[0]!.role = 'Kapitänin'
+  edited.places = []
+  const latest = patched(
+    {
+      episodes: [{ n: 1, title: 'Anker los' }],
+      places: [{ name: 'Insel' }],
+      characters: [{ name: 'Änne Bär', age: '40' }],
+    },
+    1,
+  )
+  const merged = mergeEdits(series, edited, latest)
+  expect(merged).toMatchObject({
+    overview: { genre: 'Abenteuer' },
+    episodes: [{ n: 1, title: 'Anker los' }],
+    characters: [{ role: 'Kapitänin', age: '40' }],
+    places: [{ name: 'Insel' }],
+  })
+})

@@ -1,0 +1,37 @@
+import { asRecord, type Loose } from './normalize'
+
+type Identified = Loose & { id: string }
+
+const isRecord = (value: unknown): value is Loose =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const hasIds = (value: unknown): value is Identified[] =>
+  Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry.id === 'string')
+const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+function mergeEntries(base: Identified[], edited: Identified[], latest: Identified[]): Identified[] {
+  const before = new Map(base.map((entry) => [entry.id, entry]))
+  const after = new Map(edited.map((entry) => [entry.id, entry]))
+  const kept = latest
+    // Removed by the edits, unless it came in meanwhile.
+    .filter(({ id }) => after.has(id) || !before.has(id))
+    .map((entry) => {
+      const [old, changed] = [before.get(entry.id), after.get(entry.id)]
+      return old && changed ? (mergeEdits(old, changed, entry) as Identified) : entry
+    })
+  const there = new Set(latest.map(({ id }) => id))
+  const added = edited.filter(({ id }) => !there.has(id) && !before.has(id))
+  return [...kept, ...added]
+}
+
+/** Carries over only what the edits changed since `base`: what others wrote meanwhile stays. */
+export function mergeEdits<Value>(base: Value, edited: Value, latest: Value): Value {
+  if (same(base, edited)) return latest
+  if (same(base, latest)) return edited
+  if (hasIds(base) && hasIds(edited) && hasIds(latest))
+    return mergeEntries(base, edited, latest) as unknown as Value
+  if (!isRecord(edited) || !isRecord(latest)) return edited
+  const merged: Loose = { ...latest }
+  for (const [name, value] of Object.entries(edited))
+    merged[name] = mergeEdits(asRecord(base)[name], value, latest[name])
+  return merged as Value
+}
