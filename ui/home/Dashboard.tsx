@@ -1,9 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { messageOf } from '@/common/basics'
+import type { ListedProjectFolder } from '@/common/project'
 import { type HomeProjectEntry, useProjectFolders, useProjects } from '@/ui/projects'
 import { Spinner } from '@/ui/shell/kit'
 import type { ProjectHandlers } from './cards'
 import { deleteWithUndo } from './deleteWithUndo'
+import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
 import { MoveToFolderDialog } from './folders'
 import { useHomeKeys } from './keyboard'
@@ -34,6 +36,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const [selection, setSelection] = useState<readonly string[]>([])
   const [openFolderPath, setOpenFolderPath] = useState<string | null>(null)
   const [moveTarget, setMoveTarget] = useState<HomeProjectEntry | null>(null)
+  const [detailsFolder, setDetailsFolder] = useState<ListedProjectFolder | null>(null)
   const [creating, setCreating] = useState(false)
   useEffect(() => setSectionId(initialSidebarItem), [initialSidebarItem])
   useEffect(preloadEditor, [])
@@ -161,6 +164,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
                 setOpenFolderPath(folder?.path ?? null)
                 setSelection([])
               }}
+              onOpenDetails={setDetailsFolder}
               onProjectsChanged={() => void reload()}
               showError={(message) => show(message, 'error', 5000)}
             />
@@ -176,6 +180,15 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
             const answer = await folders.moveProject(project.path!, folderPath)
             if (answer.success) await reload()
             return answer
+          }}
+        />
+      )}
+      {detailsFolder && (
+        <ProjectDetailsDialog
+          folder={detailsFolder}
+          onClose={() => {
+            setDetailsFolder(null)
+            void folders.reload()
           }}
         />
       )}

@@ -17,6 +17,7 @@ export interface ProjectSectionProps {
   folders: ReturnType<typeof useProjectFolders>
   openFolder: ListedProjectFolder | null
   onOpenFolder: (folder: Pick<ListedProjectFolder, 'path'> | null) => void
+  onOpenDetails: (folder: ListedProjectFolder) => void
   onProjectsChanged: () => void
   showError: (message: string) => void
 }
@@ -77,6 +78,7 @@ function OpenFolder({
   folder,
   folders,
   onOpenFolder,
+  onOpenDetails,
   onProjectsChanged,
   showError,
 }: ProjectSectionProps & { folder: ListedProjectFolder }) {
@@ -85,6 +87,7 @@ function OpenFolder({
       folder={folder}
       error={folders.error}
       onBack={() => onOpenFolder(null)}
+      onOpenDetails={() => onOpenDetails(folder)}
       onRename={async (name) => {
         const answer = await folders.rename(folder.path, name)
         if (answer.success && 'folder' in answer) {

@@ -7,7 +7,7 @@ import { kindLabel } from './kinds'
 export interface FolderBarProps {
   folder: ListedProjectFolder
   onBack: () => void
-  onOpenDetails?: () => void
+  onOpenDetails: () => void
   onRename: (name: string) => Promise<{ success: boolean }>
   onDelete: () => void
   error: string
@@ -37,15 +37,13 @@ export function FolderBar({ folder, onBack, onOpenDetails, onRename, onDelete, e
         )}
         <span className="text-[11px] text-muted">{kindLabel(folder)}</span>
         <div className="ml-auto flex items-center gap-1">
-          {onOpenDetails && (
-            <Button
-              variant="secondary"
-              title="Alles, was die KI über diesen Ordner wissen muss: Figuren, Welt, Kamera, Chronik"
-              onClick={onOpenDetails}
-            >
-              Projekt-Details
-            </Button>
-          )}
+          <Button
+            variant="secondary"
+            title="Alles, was die KI über diesen Ordner wissen muss: Figuren, Welt, Kamera, Chronik"
+            onClick={onOpenDetails}
+          >
+            Projekt-Details
+          </Button>
           {!renaming && (
             <IconButton icon="edit" title="Ordner umbenennen" onClick={() => setRenaming(true)} />
           )}

@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import {
+  type DetailsApi,
+  loadProjectDetails,
+  projectDetailsImageUrl,
+  saveDetailsEdits,
+  updateProjectDetails,
+} from './index'
+
+const folder = { path: '/p/Piraten', name: 'Piraten', kind: 'series' }
+
+/** A folder in memory that takes a moment for everything. */
+function memoryApi() {
+  let stored: Record<string, unknown> | null = null
+  const moment = () => new Promise((resolve) => setTimeout(resolve, 5))
+  return {
+    async readDetails() {
+      await moment()
+      return {
+        success: true,
+        details: stored && structuredClone(stored),
+        markdown: null,
+        folderPath: folder.path,
+      }
+    },
+    async writeDetails(_path: string, details: Record<string, unknown>) {
+      await moment()
+      stored = structuredClone(details)
+      return { success: true }
+    },
+  } as unknown as DetailsApi
+}
+
+it('keeps an edit and an episode that are saved at the same time', async () => {
+  const api = memoryApi()
+  const base = await loadProjectDetails(folder, { api })
+  expect(base.title).toBe('Piraten')
+  const edited = { ...base, overview: { ...base.overview, genre: 'Abenteuer' } }
+  await Promise.all([
+    updateProjectDetails(folder, { episodes: [{ n: 1, title: 'Anker los' }] }, { api, episode: 1 }),
+    saveDetailsEdits(folder, base, edited, { api }),
+    updateProjectDetails(folder, { episodes: [{ n: 2, title: 'Sturm' }] }, { api, episode: 2 }),
+  ])
+  const details = await loadProjectDetails(folder, { api })
+  expect(details.overview.genre).toBe('Abenteuer')
+  expect(details.episodes.map(({ title }) => title)).toEqual(['Anker los', 'Sturm'])
+})
+
+it('writes nothing over details that can not be read', async () => {
+  const api: DetailsApi = {
+    ...memoryApi(),
+    readDetails: async () => ({ success: false, error: 'Projekt-Details nicht lesbar' }),
+    writeDetails: () => Promise.reject(new Error('written')),
+  }
+  await expect(updateProjectDetails(folder, {}, { api })).rejects.toThrow('nicht lesbar')
+})
+
+it('addresses pictures inside of their folder', () => {
+  expect(projectDetailsImageUrl('C:\\p', 'details_assets/a.png')).toBe(
+    `local-media://${encodeURIComponent('C:\\p\\details_assets/a.png')}`,
+  )
+  expect(projectDetailsImageUrl('/p', null)).toBeNull()
+})

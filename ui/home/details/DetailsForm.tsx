@@ -1,0 +1,126 @@
+import type { ReactNode } from 'react'
+import type { ProjectDetails } from '@/common/details'
+import { Button, Icon, SelectField } from '@/ui/shell/kit'
+import { FieldInput } from './FieldInput'
+import {
+  CAMERA,
+  ENTITIES,
+  type Entity,
+  type EntityBox,
+  type FieldBox,
+  OVERVIEW,
+  valueAt,
+  WORLD,
+  withValue,
+} from './fields'
+
+const Box = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="flex flex-col gap-3 rounded-xl border border-line p-4">
+    <h3 className="text-[13px] font-semibold">{title}</h3>
+    {children}
+  </section>
+)
+
+export interface DetailsFormProps {
+  details: ProjectDetails
+  onChange: (details: ProjectDetails) => void
+}
+
+export function DetailsForm({ details, onChange }: DetailsFormProps) {
+  const box = ({ title, fields }: FieldBox) => (
+    <Box title={title}>
+      <div className="grid grid-cols-2 gap-3">
+        {fields.map((field) => (
+          <FieldInput
+            key={field.path}
+            field={field}
+            value={valueAt(details, field.path)}
+            onChange={(value) => onChange(withValue(details, field.path, value))}
+          />
+        ))}
+      </div>
+    </Box>
+  )
+  return (
+    <>
+      {box(OVERVIEW)}
+      {box(WORLD)}
+      {ENTITIES.map((entities) => (
+        <Box key={entities.key} title={entities.title}>
+          <DetailsEntityList
+            box={entities}
+            entries={details[entities.key]}
+            onChange={(entries) => onChange({ ...details, [entities.key]: entries })}
+          />
+        </Box>
+      ))}
+      {box(CAMERA)}
+      <p className="text-xs text-muted">
+        Folgen, Chronik und offene Fäden schreibt jedes Auto-Video selbst fort; sie stehen in der Leseansicht.
+      </p>
+    </>
+  )
+}
+
+interface EntityListProps {
+  box: EntityBox
+  entries: readonly Entity[]
+  onChange: (entries: Entity[]) => void
+}
+
+function DetailsEntityList({ box, entries, onChange }: EntityListProps) {
+  const replace = (at: number, entry: Entity) => onChange(entries.map((old, i) => (i === at ? entry : old)))
+  return (
+    <div className="flex flex-col gap-1.5">
+      {entries.map((entry, at) => (
+        <details
+          key={entry.id}
+          open={entry.name === '' ? true : undefined}
+          className="rounded-lg bg-text/4 open:pb-3"
+        >
+          <summary className="flex h-9 items-center gap-2 px-3 text-[13px]">
+            <Icon name="chevron_right" size={16} className="text-muted in-open:rotate-90" />
+            {entry.name || '(ohne Namen)'} · {entry.status.state}
+          </summary>
+          <div className="grid grid-cols-2 gap-3 px-3 pt-1">
+            {box.fields.map((field) => (
+              <FieldInput
+                key={field.path}
+                field={field}
+                value={valueAt(entry, field.path)}
+                onChange={(value) => replace(at, withValue(entry, field.path, value))}
+              />
+            ))}
+            <div className="flex flex-col gap-1 text-xs text-muted">
+              Status
+              <SelectField
+                aria-label="Status"
+                value={entry.status.state}
+                options={box.states}
+                onChange={({ target }) => replace(at, withValue(entry, 'status.state', target.value))}
+              />
+            </div>
+            <FieldInput
+              field={{ label: 'Seit Folge', kind: 'line' }}
+              value={entry.status.since ?? ''}
+              onChange={(value) => {
+                const since = Number.parseInt(String(value), 10)
+                replace(at, withValue(entry, 'status.since', Number.isNaN(since) ? null : since))
+              }}
+            />
+            <Button
+              variant="ghost"
+              className="col-span-full justify-self-end text-error!"
+              onClick={() => onChange(entries.filter((_, i) => i !== at))}
+            >
+              Entfernen
+            </Button>
+          </div>
+        </details>
+      ))}
+      <Button variant="secondary" className="self-start" onClick={() => onChange([...entries, box.make()])}>
+        + {box.add}
+      </Button>
+    </div>
+  )
+}

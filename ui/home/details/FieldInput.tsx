@@ -1,0 +1,44 @@
+import { useId, useState } from 'react'
+import { cx, inputClass } from '@/ui/shell/kit'
+import { type DetailsField, linesOf } from './fields'
+
+export interface FieldInputProps {
+  field: Pick<DetailsField, 'label' | 'kind'>
+  value: unknown
+  onChange: (value: string | string[]) => void
+}
+
+export function FieldInput({ field: { label, kind }, value, onChange }: FieldInputProps) {
+  const id = useId()
+  const shown = Array.isArray(value) ? value.join('\n') : String(value ?? '')
+  // A list drops empty lines at once; the one that is being typed has to stay.
+  const [typed, setTyped] = useState(shown)
+  const current = kind === 'list' && linesOf(typed).join('\n') === shown ? typed : shown
+  const change = (text: string) => {
+    setTyped(text)
+    onChange(kind === 'list' ? linesOf(text) : text)
+  }
+  return (
+    <div className={cx('flex flex-col gap-1', kind !== 'line' && 'col-span-full')}>
+      <label htmlFor={id} className="text-xs text-muted">
+        {kind === 'list' ? `${label} (eine Zeile je Eintrag)` : label}
+      </label>
+      {kind === 'line' ? (
+        <input
+          id={id}
+          value={current}
+          onChange={(event) => change(event.target.value)}
+          className={inputClass({ size: 'xs' })}
+        />
+      ) : (
+        <textarea
+          id={id}
+          rows={3}
+          value={current}
+          onChange={(event) => change(event.target.value)}
+          className={cx(inputClass({ size: 'xs' }), 'h-auto! resize-y py-1.5')}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { type ProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
+import type { ListedProjectFolder } from '@/common/project'
+import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits } from '@/ui/details'
+import { Button, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { Markdown } from '@/ui/shell/markdown'
+import { DetailsForm } from './DetailsForm'
+
+export interface ProjectDetailsDialogProps {
+  folder: ListedProjectFolder
+  onClose: () => void
+}
+
+/** What every video of a folder has to know, to read and to change. */
+export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogProps) {
+  const [details, setDetails] = useState<ProjectDetails | null>(null)
+  const [draft, setDraft] = useState<ProjectDetails | null>(null)
+  const [saving, setSaving] = useState(false)
+  const [error, setError] = useState('')
+
+  useEffect(() => {
+    let current = true
+    setDetails(null)
+    loadProjectDetails(folder).then(
+      (loaded) => current && setDetails(loaded),
+      (failure) => current && setError(messageOf(failure)),
+    )
+    return () => {
+      current = false
+    }
+  }, [folder])
+
+  const save = async () => {
+    if (!details || !draft) return
+    setSaving(true)
+    setError('')
+    try {
+      setDetails(await saveDetailsEdits(folder, details, draft))
+      setDraft(null)
+    } catch (failure) {
+      setError(messageOf(failure))
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  const buttons = draft ? (
+    <>
+      <Button variant="ghost" disabled={saving} onClick={() => setDraft(null)}>
+        Abbrechen
+      </Button>
+      <Button loading={saving} onClick={save}>
+        Speichern
+      </Button>
+    </>
+  ) : (
+    details && (
+      <Button variant="secondary" onClick={() => setDraft(details)}>
+        Bearbeiten
+      </Button>
+    )
+  )
+  return (
+    <Modal
+      title="Projekt-Details"
+      subtitle={folder.name}
+      icon="menu_book"
+      size="xl"
+      busy={saving}
+      backdropCloses={!draft}
+      onClose={onClose}
+      headerActions={buttons}
+    >
+      <ErrorBanner error={error} />
+      {!details && !error && <p className="py-10 text-center text-muted">Lädt…</p>}
+      {details && !draft && <ReadingView details={details} folderPath={folder.path} />}
+      {draft && <DetailsForm details={draft} onChange={setDraft} />}
+    </Modal>
+  )
+}
+
+function ReadingView({ details, folderPath }: { details: ProjectDetails; folderPath: string }) {
+  const pictures = [...details.characters, ...details.places, ...details.objects].flatMap(
+    ({ name, images }) =>
+      images.map((image) => ({ name, image, address: projectDetailsImageUrl(folderPath, image)! })),
+  )
+  return (
+    <>
+      {pictures.length > 0 && (
+        <div className="flex gap-2 overflow-x-auto pb-1">
+          {pictures.map(({ name, image, address }) => (
+            <figure key={image} className="w-24 shrink-0">
+              <img src={address} alt={name} className="aspect-2/3 w-full rounded-lg object-cover" />
+              <figcaption className="mt-1 truncate text-center text-[11px] text-muted">{name}</figcaption>
+            </figure>
+          ))}
+        </div>
+      )}
+      <Markdown text={renderProjectDetailsMarkdown(details, { images: false })} />
+      <p className="text-xs text-muted">
+        Gespeichert als PROJECT_DETAILS.md im Ordner. Jedes Auto-Video in diesem Ordner liest diese Details,
+        bevor es schreibt, und ergänzt sie danach.
+      </p>
+    </>
+  )
+}
