@@ -1,0 +1,90 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import './preview-page'
+
+let app: RunningApp
+let path: string
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  const folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  path = join(folder, 'colours.mp4')
+  const source = ['-f', 'lavfi', '-i', 'testsrc2=s=960x540:r=25:d=2']
+  const colours = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709']
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...source, '-pix_fmt', 'yuv420p', ...colours, path])
+})
+afterAll(() => app?.stop())
+
+const effect = (effectId: string, params: Record<string, unknown>): EffectInstance => ({
+  instanceId: effectId,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params,
+  keyframes: {},
+})
+
+const timelineOf = (effectInstances: EffectInstance[]): Partial<EditorState> => ({
+  fps: 25,
+  canvasWidth: 960,
+  canvasHeight: 540,
+  tracks: [
+    {
+      id: 't',
+      name: 'Main Track',
+      type: 'video',
+      clips: [{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 2, effectInstances }],
+    },
+  ],
+  media: [
+    { id: 'm', name: 'm', type: 'video', path, fps: 25, duration: 2, width: 960, height: 540 } as MediaItem,
+  ],
+})
+
+const STACK = [
+  effect('exposure', { exposure: 0.4 }),
+  effect('tint', { amount: 30 }),
+  effect('hue-saturation', { masterHue: 40 }),
+]
+
+test('a film shows a clip’s effects as the preview does', async () => {
+  const differences = await app.page.evaluate(async (state) => {
+    const pictures: Uint8ClampedArray[] = []
+    for (const isExport of [false, true]) {
+      preview.show(state, isExport)
+      preview.seek(0.8)
+      await preview.api.settle()
+      const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!
+      pictures.push(canvas.getContext('2d')!.getImageData(0, 0, 960, 540).data)
+    }
+    const [shown, exported] = pictures as [Uint8ClampedArray, Uint8ClampedArray]
+    const counts = [0, 0, 0, 0, 0]
+    for (const [i, code] of shown.entries()) counts[Math.min(4, Math.abs(code - exported[i]!))]!++
+    return counts
+  }, timelineOf(STACK))
+  // The browser's player and its decoder round a few colours differently.
+  expect(differences[4]).toBe(0)
+  expect(differences[0]).toBeGreaterThan(960 * 540 * 4 * 0.999)
+})
+
+test('a moved slider changes the picture at once', async () => {
+  const states = [0, 10, 20, 30].map((amount) => timelineOf([effect('brightness', { amount })]))
+  const greys = await app.page.evaluate(async (states) => {
+    preview.show(states[0]!)
+    preview.seek(0.8)
+    await preview.api.settle()
+    return states.map((state) => {
+      preview.show(state)
+      const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!
+      return canvas.getContext('2d')!.getImageData(480, 270, 1, 1).data[0]!
+    })
+  }, states)
+  const steps = greys.slice(1).map((grey, i) => grey - greys[i]!)
+  for (const step of steps) expect(Math.abs(step - 25.5)).toBeLessThan(2)
+})
