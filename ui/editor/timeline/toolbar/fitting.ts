@@ -91,7 +91,7 @@ const VIEW_ITEMS: Item<ViewKey>[] = [
 
 const UNMEASURED = 1200
 /** What the transport beside it takes. */
-const TRANSPORT = 420
+const TRANSPORT = 500
 
 /** The items with the best priority that fit a width together. */
 function fitting<Key>(items: Item<Key>[], width: number): ReadonlySet<Key> {
