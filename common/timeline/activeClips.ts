@@ -49,6 +49,8 @@ export interface ActiveClip extends TimelineClip {
   crossfadeUnderlay: boolean
   /** Kept to bridge a cut while the next picture is not ready. */
   standby: boolean
+  /** Loaded before its cut, and not shown yet. */
+  isComing?: boolean
   /** Linear gain of its sound now, with everything that it is nested in. */
   loudness: number
   /** What a nested composition shows: one picture, or two that are mixed. */
@@ -302,7 +304,9 @@ export function comingClips(timeline: Timeline, time: number, ahead: number): Ac
   const starts = new Set<number>()
   for (const track of timeline.tracks) {
     const clips = sortedClipsOf(track)
-    const next = clips.find(({ start }) => start > time + SAME_INSTANT)
+    let place = firstCandidate(clips, time)
+    while (clips[place] && clips[place]!.start <= time + SAME_INSTANT) place++
+    const next = clips[place]
     if (next && next.start <= time + ahead) starts.add(next.start)
   }
   return [...starts].flatMap((start) =>

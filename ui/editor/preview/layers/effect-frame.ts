@@ -13,6 +13,7 @@ export const effectFrameOf = (clip: ActiveClip, scene: Scene, scale: number): Ef
   clip,
   bezierMasks: clip.bezierMasks,
   linearLight: scene.linearLight,
+  frequencyData: scene.sound?.frequencyData,
 })
 
 export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {

@@ -17,6 +17,8 @@ export interface Scene {
   /** An effect that is tried on a clip before it is applied. */
   effectsPreview?: EditorState['effectsPreview'] | null
   linearLight: boolean
+  /** What is heard now; only where a clip moves with it. */
+  sound: { audioLevels: [number, number]; frequencyData: Uint8Array } | null
   markers: readonly Marker[]
   compositions: readonly Composition[]
 }

@@ -43,7 +43,7 @@ export function VideoElement({ clip, address, className }: PictureProps) {
       }}
       src={address}
       crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
-      data-scrub-clip={clip.standby ? undefined : clip.id}
+      data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}
       playsInline
       preload="auto"
       className={className}

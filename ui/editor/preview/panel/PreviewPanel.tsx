@@ -15,6 +15,7 @@ import { useExportApi } from './use-export-api'
 import { useLevels, useMasterVolume } from './use-levels'
 import { usePreviewScopeValue } from './use-preview-scope-value'
 import { useMediaSync } from './use-sync'
+import { useTimelineSound } from './use-timeline-sound'
 import { useCanvasView, useWheelZoom } from './use-view'
 import { useActiveClips, useTimeline } from './use-visible'
 
@@ -81,6 +82,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     compositions,
     effectsPreview: props.effectsPreview,
     linearLight: Boolean(state.linearLight),
+    sound: useTimelineSound(timeline, visible, time, fps, scope),
   }
 
   return (

@@ -35,6 +35,8 @@ export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionCon
       frameDuration: 1 / scene.fps,
     },
     fps: scene.fps,
+    audioLevels: scene.sound?.audioLevels,
+    frequencyData: scene.sound?.frequencyData,
     valueAtTime: (property, time) => Number(clipPropertyAt(clip, property, 0, time)) || 0,
     get allCompositions() {
       return scene.compositions.map(({ id, name, resolution, duration, tracks }) => ({

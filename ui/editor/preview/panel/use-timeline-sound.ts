@@ -1,0 +1,65 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { type ActiveClip, type Timeline, withNested } from '@/common/timeline'
+import { soundSpans, TimelineSound } from '../audio/timeline-sound'
+import { nextAnimationFrame } from '../frames/presented'
+import type { PreviewScope } from './preview-scope'
+
+const SOUND_EFFECTS = new Set(['audioWaveform', 'audioSpectrum'])
+const ASKS_FOR_SOUND = /\baudio(Level|Frequency|Bass|Mid|Treble)|\bfrequencyData/
+
+/** Whether a clip looks different with another sound. */
+export function movesWithSound({
+  effectInstances,
+  props,
+}: Pick<ActiveClip, 'effectInstances' | 'props'>): boolean {
+  return (
+    (effectInstances ?? []).some(({ enabled, effectId }) => enabled && SOUND_EFFECTS.has(effectId)) ||
+    Object.values(props?.expressions ?? {}).some(
+      (expression) =>
+        expression?.type === 'audioReactive' ||
+        (expression?.type === 'custom' && ASKS_FOR_SOUND.test(JSON.stringify(expression))),
+    )
+  )
+}
+
+export interface SoundNow {
+  audioLevels: [number, number]
+  frequencyData: Uint8Array
+}
+
+/** The sound at the present time, for the clips that move with it. It is read only when there is one. */
+export function useTimelineSound(
+  timeline: Timeline,
+  visible: readonly ActiveClip[],
+  time: number,
+  fps: number,
+  { late }: PreviewScope,
+): SoundNow | null {
+  const isNeeded = withNested(visible).some(movesWithSound)
+  const key = useMemo(() => (isNeeded ? JSON.stringify(soundSpans(timeline)) : ''), [isNeeded, timeline])
+  const [loaded, setLoaded] = useState<{ key: string; sound: TimelineSound } | null>(null)
+  const loading = useRef<Promise<unknown>>(Promise.resolve())
+  useEffect(() => {
+    if (!key) return
+    const load = TimelineSound.load(JSON.parse(key)).catch((error: Error) => {
+      console.warn('[PreviewPanel] The sound could not be read for the clips that follow it:', error.message)
+      return new TimelineSound(new Float32Array(0))
+    })
+    loading.current = load
+    load.then((sound) => loading.current === load && setLoaded({ key, sound }))
+  }, [key])
+  const isMissing = Boolean(key) && loaded?.key !== key
+  useEffect(() => {
+    if (!isMissing) return
+    return late.add({
+      clipId: '',
+      stage: 'picture',
+      prepare: () => loading.current.then(nextAnimationFrame).then(() => undefined),
+    })
+  }, [isMissing, late])
+  return useMemo(() => {
+    if (!key || loaded?.key !== key) return null
+    const level = loaded.sound.levelAt(time, fps)
+    return { audioLevels: [level, level], frequencyData: loaded.sound.spectrumAt(time) }
+  }, [key, loaded, time, fps])
+}
