@@ -113,6 +113,7 @@ function describe(
     height: height || display.display_height || null,
     resolution: (isPlayed && width && height ? `${width}x${height}` : facts.resolution) || null,
     codec: probed?.codec || facts.codec || null,
+    pixelFormat: probed?.pixelFormat || null,
     bitrate: probed?.bitrate || facts.bitrate || null,
     fps: probed?.fps || facts.fps || null,
     audio_codec: probed?.audioCodec || null,

@@ -1,3 +1,4 @@
+import type { MediaFacts } from '@/common/media'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
@@ -56,7 +57,7 @@ export const cacheAPI = {
   ),
 }
 
-export type ProxyProfile = '540p' | '720p' | '1080p'
+export type ProxyProfile = '480p' | '720p' | '1080p'
 
 export const proxyAPI = {
   generate: request(
@@ -362,23 +363,6 @@ export const reverseClip = {
   onProgress: notice('reverseClip:progress', of<{ jobId: string; progress: number }>()),
   onComplete: notice('reverseClip:complete', of<{ jobId: string; success: true } & OpenRecord>()),
   onError: notice('reverseClip:error', of<{ jobId: string; error: string }>()),
-}
-
-export interface MediaFacts {
-  duration: number
-  size: number
-  bitrate: number
-  format: string
-  width?: number
-  height?: number
-  codec?: string
-  fps?: number
-  pixelFormat?: string
-  isVFR?: boolean
-  avgFps?: number
-  audioCodec?: string
-  audioChannels?: number
-  audioSampleRate?: number
 }
 
 export const ffmpeg = {

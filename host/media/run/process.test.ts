@@ -46,12 +46,19 @@ test('a program that is not there is an answer, not an exception', async () => {
   expect(failureOf('tool', await runProgram('/nowhere/tool', []))).toContain('ENOENT')
 })
 
-test('nothing outlives the process that started it', async () => {
+test.each([
+  ['ends', '{}', 'process.exit()'],
+  ['crashes', '{ background: true }', "process.kill(process.pid, 'SIGKILL')"],
+])('nothing outlives the process that started it when that %s', async (_, options, end) => {
   const source = await readFile(new URL('./process.ts', import.meta.url), 'utf8')
   const { code } = await transformWithOxc(source, 'process.ts')
   const starter = `${code}
-    runProgram('sleep', ['4321'], { onStart: (child) => { console.log(child.pid); process.exit() } })`
-  const { stdout } = await promisify(execFile)(process.execPath, ['--input-type=module', '-e', starter])
+    runProgram('sleep', ['4321'], { ...${options}, onStart: ({ pid }) => setTimeout(() => { console.log(pid); ${end} }, 200) })`
+  const { stdout } = await promisify(execFile)(process.execPath, [
+    '--input-type=module',
+    '-e',
+    starter,
+  ]).catch((error) => error)
   await expect.poll(() => isRunning(Number(stdout))).toBe(false)
 })
 

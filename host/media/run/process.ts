@@ -1,11 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { constants, setPriority } from 'node:os'
 
 export interface RunOptions {
   /** Kills the program when it runs longer. */
   timeoutMs?: number
   signal?: AbortSignal
-  /** Below everything else that the user does. */
+  /** For long work: below everything else that the user does, and ended even by a crash of the host. */
   background?: boolean
   cwd?: string
   env?: NodeJS.ProcessEnv
@@ -34,6 +35,13 @@ export interface RunResult {
 }
 
 const running = new Set<ChildProcess>()
+
+/** Linux ends a program with its parent when asked to. */
+const SETPRIV = '/usr/bin/setpriv'
+const diesWithUs = (program: string, args: readonly string[]): [string, string[]] =>
+  process.platform === 'linux' && existsSync(SETPRIV)
+    ? [SETPRIV, ['--pdeathsig', 'KILL', program, ...args]]
+    : [program, [...args]]
 
 /** Ends every program started here. Happens by itself when the host exits. */
 export function killRunningPrograms() {
@@ -70,7 +78,8 @@ export function runProgram(program: string, args: readonly string[], options: Ru
 
     if (options.signal?.aborted) return settle({})
     try {
-      child = spawn(program, args, {
+      const [file, list] = options.background ? diesWithUs(program, args) : [program, args]
+      child = spawn(file, list, {
         cwd: options.cwd,
         env: options.env,
         windowsHide: true,

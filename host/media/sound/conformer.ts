@@ -104,7 +104,11 @@ async function convert(
       // A plain WAV ends at 4 GB, which is four hours.
       ...['-f', 'wav', '-rf64', 'auto', '-y', partial],
     ],
-    { signal, onProgress: ({ percent }) => percent !== undefined && onProgress(Math.round(percent)) },
+    {
+      signal,
+      background: true,
+      onProgress: ({ percent }) => percent !== undefined && onProgress(Math.round(percent)),
+    },
   )
 }
 
