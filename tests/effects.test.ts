@@ -124,6 +124,27 @@ describe('effects of a clip', () => {
     expect(pixels[1]).toEqual([255, 0, 0, 255])
   })
 
+  it('goes on after the graphics context was lost, also in the middle of a frame', async () => {
+    const pixels = await app.page.evaluate(() => {
+      const { renderClipEffects, effect, picture, frame } = effects
+      const red = () => {
+        const drawn = renderClipEffects(picture([['#ff0000']]), [effect('invert')], frame)
+        return effects.pixels(drawn.picture, 1, 1)[0]
+      }
+      const { readPixels } = WebGL2RenderingContext.prototype
+      WebGL2RenderingContext.prototype.readPixels = function (...args: unknown[]) {
+        WebGL2RenderingContext.prototype.readPixels = readPixels
+        this.getExtension('WEBGL_lose_context')!.loseContext()
+        return (readPixels as (...args: unknown[]) => void).apply(this, args)
+      }
+      return [red(), red()]
+    })
+    expect(pixels).toEqual([
+      [0, 255, 255, 255],
+      [0, 255, 255, 255],
+    ])
+  })
+
   it('names what nobody can draw and draws the rest', async () => {
     const drawn = await draw([['#ff0000']], [['invert'], ['invert', {}, { effectId: 'gone' }], ['invert']])
     expect(drawn).toEqual({ pixels: [[255, 0, 0, 255]], undrawn: ['gone'] })

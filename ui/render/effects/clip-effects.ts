@@ -52,27 +52,41 @@ export function renderClipEffects(
   const { width, height } = sizeOf(source)
   if (!drawable.length || !width || !height) return report({ picture: source, undrawn })
 
-  let pixels: Pixels | null = null
-  for (const [i, run] of drawable.entries()) {
-    const isLast = i === drawable.length - 1
-    const renderer = run.side === 'gpu' ? sharedRenderer() : null
-    if (!renderer) {
-      const result = runOnCpu(pixels ?? readPixels(source, width, height), run.instances, frame)
-      pixels = result.image
-      undrawn.push(...result.undrawn)
-      continue
-    }
-    renderer.uploadPicture(pixels ?? source, width, height)
-    undrawn.push(
-      ...renderer.runEffectStack(resolved(run.instances, frame), frame.time, inputsOf(frame, width, height)),
-    )
-    if (isLast && !renderer.isSoftware) {
-      renderer.present()
-      return report({ picture: renderer.canvas, undrawn })
-    }
-    pixels = readBack = renderer.renderToImageData(readBack)
+  let current: ClipPicture | Pixels = source
+  for (const run of drawable) {
+    const isLast = run === drawable.at(-1)
+    const result: GpuResult =
+      (run.side === 'gpu' && runOnGpu(current, { width, height }, run.instances, frame, isLast)) ||
+      runOnCpu('data' in current ? current : readPixels(current, width, height), run.instances, frame)
+    current = result.image
+    undrawn.push(...result.undrawn)
   }
-  return report({ picture: pixels ? paint(pixels) : source, undrawn })
+  return report({ picture: 'data' in current ? paint(current) : current, undrawn })
+}
+
+type GpuResult = { image: ClipPicture | Pixels; undrawn: string[] }
+
+/** Nothing without a graphics context. One that is lost while drawing leaves an empty picture, so look afterwards. */
+function runOnGpu(
+  source: ClipPicture | Pixels,
+  { width, height }: { width: number; height: number },
+  instances: readonly EffectInstance[],
+  frame: EffectFrame,
+  isLast: boolean,
+): GpuResult | null {
+  for (let attempt = 0; attempt < 2; attempt++) {
+    const renderer = sharedRenderer()
+    if (!renderer) return null
+    renderer.uploadPicture(source, width, height)
+    const inputs = inputsOf(frame, width, height)
+    const undrawn = renderer.runEffectStack(resolved(instances, frame), frame.time, inputs)
+    const isShown = isLast && !renderer.isSoftware
+    if (isShown) renderer.present()
+    else readBack = renderer.renderToImageData(readBack)
+    const image = isShown ? renderer.canvas : (readBack as Pixels | null)
+    if (image && !renderer.gl.isContextLost()) return { image, undrawn }
+  }
+  return null
 }
 
 /** The GPU gets the same values as the CPU: the catalogue's defaults, keyed values, distances at this size. */

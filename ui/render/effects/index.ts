@@ -1,4 +1,4 @@
 export { type ClipPicture, type DrawnEffects, renderClipEffects } from './clip-effects'
 export { cpuEffectRenderers, type EffectSide, effectSide } from './registry'
 export { applyEffectStack, type EffectStackOptions } from './stack'
-export type { CpuEffect, CpuEffects, DepthMapProps, EffectFrame, Pixels } from './types'
+export type { CpuEffect, CpuEffects, CpuFrame, DepthMapProps, EffectFrame, Pixels } from './types'

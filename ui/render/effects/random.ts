@@ -6,3 +6,10 @@ export function seededRandom(seed: number): () => number {
     return state / 2147483647
   }
 }
+
+/** A seed that belongs to a text, never 0. */
+export function seedOf(text: string): number {
+  let hash = 7
+  for (let i = 0; i < text.length; i++) hash = (hash * 31 + text.charCodeAt(i)) % 2147483646
+  return hash + 1
+}

@@ -3,6 +3,7 @@ import type { EffectInstance } from '@/common/project'
 import { decodeSrgbInPlace, encodeSrgbInPlace } from './linear-light'
 import { blendByMaskCoverage, rasterizeEffectMasks } from './masks'
 import { copyPixels } from './pixels'
+import { seededRandom, seedOf } from './random'
 import { cpuEffectOf } from './registry'
 import type { CpuEffect, EffectFrame, Pixels } from './types'
 
@@ -69,7 +70,8 @@ function applyEffect(
     instance.maskIds?.length && frame.bezierMasks
       ? rasterizeEffectMasks(frame.bezierMasks, instance.maskIds, image.width, image.height, frame)
       : null
-  if (!coverage) return draw(image, params, frame)
+  const moment = { ...frame, random: seededRandom(seedOf(String(instance.instanceId))) }
+  if (!coverage) return draw(image, params, moment)
   const before = copyPixels(image)
-  return blendByMaskCoverage(before, draw(image, params, frame), coverage)
+  return blendByMaskCoverage(before, draw(image, params, moment), coverage)
 }

@@ -37,11 +37,17 @@ export interface EffectFrame {
   getLayerFrame?(clipId: string): Pixels | null
 }
 
+/** The clip's own depth settings; they win over an effect's parameters of the same names. */
 export interface DepthMapProps {
   focalDistance?: number
   aperture?: number
   maxBlur?: number
   fogDensity?: number
+}
+
+export interface CpuFrame extends EffectFrame {
+  /** In [0, 1), from the start for each drawing of an instance: its film looks like its preview. */
+  random(): number
 }
 
 /**
@@ -50,7 +56,7 @@ export interface DepthMapProps {
  */
 // Declared as a method, so that each effect can name the parameters that it reads.
 export type CpuEffect<Params = object> = {
-  draw(image: Pixels, params: Params, frame: EffectFrame): Pixels
+  draw(image: Pixels, params: Params, frame: CpuFrame): Pixels
 }['draw']
 
 /** The CPU effects of one family by the `renderFn` of their catalogue definitions. */
