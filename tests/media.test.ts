@@ -31,8 +31,10 @@ test('a light copy that a crash cut off is finished after the next start', async
   }, film)
   const proxies = join(projectPath, 'assets/proxies')
   await expect.poll(() => readdirSync(proxies).join(), { timeout: 20_000 }).toMatch(/\.partial\.mp4$/)
+  const ended = new Promise((end) => first.host.once('exit', end))
   first.host.kill('SIGKILL')
-  await first.stop().catch(() => {})
+  await ended
+  await first.browser.close()
   expect(existsSync(join(projectPath, 'cache/proxy-queue.json'))).toBe(true)
 
   const second = await startApp(folders)

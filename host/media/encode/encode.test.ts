@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { ffmpegHandler } from '..'
 import { prepareTestMedia } from '../testMedia'
@@ -137,5 +137,6 @@ test('joined chunks keep the sound of their stretch', async () => {
   })
   if (!answer.success) throw new Error(answer.error)
   expect((await listen(media, answer.path)).seconds).toBeCloseTo(2, 1)
+  await rm(answer.path)
   expect(await ffmpegHandler.joinVideoChunks([''])).toEqual({ success: false, error: 'no chunks' })
 })

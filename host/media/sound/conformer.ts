@@ -4,6 +4,7 @@ import type { HandlerResult } from '@/common/results'
 import { failed, isPlainFileName } from '@/host/utils'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
+import { NOT_INITIALIZED, programs } from '../run/programs'
 import { createSerialQueue } from '../serialQueue'
 import { SAMPLE_RATE, stereoSound, streamsOf } from './channels'
 
@@ -37,14 +38,8 @@ export const needsAudioConform = (facts: VideoMetadata) =>
 
 /** Makes the sound that the editor plays: 48 kHz stereo, uncompressed, one file at a time. */
 export class AudioConformer {
-  private isReady = false
   private jobs = createSerialQueue(1)
   private stop = new AbortController()
-
-  initialize(ffmpegPath: string | null, _ffprobePath?: string | null) {
-    this.isReady = Boolean(ffmpegPath)
-    console.log('[AudioConformer] Initialized')
-  }
 
   needsConform(facts: VideoMetadata): ConformVerdict {
     return judgeSound(facts, {
@@ -60,7 +55,7 @@ export class AudioConformer {
     onProgress: (percent: number) => void = () => {},
   ): Promise<HandlerResult<{ conformedPath: string }>> {
     const { signal } = this.stop
-    if (!this.isReady) return failed('FFmpeg not initialized')
+    if (!programs.initialized) return NOT_INITIALIZED
     if (!isPlainFileName(mediaId)) return failed(`Invalid media identifier: ${mediaId}`)
     const conformedPath = join(projectPath, '.cache', 'conformed', `${mediaId}.wav`)
     if (await hasContent(conformedPath)) {

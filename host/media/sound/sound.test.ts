@@ -12,10 +12,6 @@ const sine = (name: string, seconds: number, peak: number) =>
 test('a sound is converted once, is as loud as before, and no half of one is ever taken for whole', async () => {
   const conformer = new AudioConformer()
   const source = await sine('song.m4a', 5, 0.3)
-  expect(await conformer.conform('song', source, media.folder)).toMatchObject({
-    error: 'FFmpeg not initialized',
-  })
-  conformer.initialize('ffmpeg')
   const percents: number[] = []
   const requests = [0, 1].map(() => conformer.conform('song', source, media.folder, (p) => percents.push(p)))
   const conformedPath = media.path('.cache/conformed/song.wav')
