@@ -55,6 +55,8 @@ export interface ProjectOptions {
   projectType?: 'video' | 'graphic' | (string & {})
   /** A Project Folder to create the project in. */
   folderPath?: string | null
+  /** Keeps the identity of a project that comes from elsewhere. */
+  projectId?: string
   /** Leaves the editor's current project alone, as runs in the background do. */
   keepCurrentProject?: boolean
 }

@@ -2,10 +2,31 @@ import type { UserKeys } from './userKeys'
 
 const { env } = process
 
+/** The web configuration of a cloud project, which is no secret; empty without one. */
+function cloudProject(): string {
+  if (!env.VITE_FIREBASE_API_KEY) return ''
+  return JSON.stringify({
+    apiKey: env.VITE_FIREBASE_API_KEY,
+    authDomain: env.VITE_FIREBASE_AUTH_DOMAIN,
+    projectId: env.VITE_FIREBASE_PROJECT_ID,
+    storageBucket: env.VITE_FIREBASE_STORAGE_BUCKET,
+    messagingSenderId: env.VITE_FIREBASE_MESSAGING_SENDER_ID,
+    appId: env.VITE_FIREBASE_APP_ID,
+    googleClientId: env.VITE_GOOGLE_CLIENT_ID,
+    googleClientSecret: env.VITE_GOOGLE_CLIENT_SECRET,
+    emulators: {
+      auth: env.FIREBASE_AUTH_EMULATOR_HOST,
+      firestore: env.FIRESTORE_EMULATOR_HOST,
+      storage: env.FIREBASE_STORAGE_EMULATOR_HOST,
+    },
+  })
+}
+
 /** Settings that pages may read; everything else here stays in the host. */
 const SETTINGS: Readonly<Record<string, () => string>> = {
   CLOUDINARY_CLOUD_NAME: () => env.VITE_CLOUDINARY_CLOUD_NAME || env.CLOUDINARY_CLOUD_NAME || '',
   CLOUDINARY_UPLOAD_PRESET: () => env.CLOUDINARY_UPLOAD_PRESET || env.VITE_CLOUDINARY_UPLOAD_PRESET || '',
+  CLOUD_PROJECT: cloudProject,
   AUTH_API_URL: () => env.VITE_AUTH_API_URL || 'http://127.0.0.1:8002',
 }
 

@@ -20,10 +20,12 @@ const firstTimeline = {
   },
 }
 
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+
 export function newManifest(name: string, options: ProjectOptions = {}): ProjectManifest {
   const now = new Date().toISOString()
   return {
-    project_id: randomUUID(),
+    project_id: UUID.test(options.projectId ?? '') ? options.projectId! : randomUUID(),
     name,
     project_type: options.projectType === 'graphic' ? 'graphic' : 'video',
     created_at: now,

@@ -2,8 +2,10 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import { type HomeProjectEntry, useProjectFolders, useProjects } from '@/ui/projects'
+import { cloudProject } from '@/ui/shell/account'
 import { Spinner } from '@/ui/shell/kit'
 import type { ProjectHandlers } from './cards'
+import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
 import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
@@ -50,13 +52,22 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, create } = projects
   const { show, showUndo } = toasts
+  useEffect(() => {
+    if (cloudProject) void cloudConnected.then(() => reload())
+  }, [reload])
   const open = useCallback(
-    (id: string) => {
+    async (id: string) => {
       const entry = getById(id)
-      if (entry) onOpenProject(entry.path ?? entry.id)
-      else show('Projekt nicht gefunden', 'error', 3000)
+      if (!entry) {
+        show('Projekt nicht gefunden', 'error', 3000)
+        return
+      }
+      const path = entry.cloudOnly ? await fetchCloudProject(entry, show) : (entry.path ?? entry.id)
+      if (!path) return
+      onOpenProject(path)
+      if (entry.cloudOnly) void reload()
     },
-    [getById, onOpenProject, show],
+    [getById, onOpenProject, show, reload],
   )
   const deleteIds = useCallback(
     (ids: readonly string[]) => {

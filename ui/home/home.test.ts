@@ -5,6 +5,7 @@ import { homeKey } from './keyboard'
 import { engineWarnings } from './settings/LocalEnginesSection'
 import { newPasswordFault } from './settings/password'
 import { boxText, commandText, recordedShortcut } from './settings/shortcutText'
+import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './settings/usageText'
 import { shownEntries } from './view'
 
 const entry = (id: string, fields: Partial<HomeProjectEntry> = {}) =>
@@ -77,4 +78,15 @@ it('tells why models of this device will not run', () => {
   expect(engineWarnings(engines, check)).toEqual(['ComfyUI antwortet nicht unter http://127.0.0.1:8188.'])
   const missing = { ...check, ollama: { ...check.ollama, models: ['schnitter'] } }
   expect(engineWarnings({ ...engines, image: false }, missing)[0]).toContain('ollama pull schnitt')
+})
+
+it('writes amounts as people here read them', () => {
+  expect([0.004, 0, 12.5].map(formatEuro)).toEqual(['< 0,01 €', '0,00 €', '12,50 €'])
+  expect([5 * 1024 ** 3, 300.5 * 1024 ** 2, 12_288].map(formatStorageSize)).toEqual([
+    '5,00 GB',
+    '300,5 MB',
+    '12 KB',
+  ])
+  expect(formatCount(50_000)).toBe('50.000')
+  expect([formatUsageMonth('2026-03'), formatUsageMonth('2026-13')]).toEqual(['März 2026', '2026-13'])
 })

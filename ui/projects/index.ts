@@ -2,6 +2,7 @@ export { type ProjectCompanion, registerProjectCompanion } from './companions'
 export { type Deletion, deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { type FolderAnswer, useProjectFolders } from './folders'
+export { changeProjects, onProjectsLoaded } from './list'
 export {
   cleanTitle,
   isPromptName,
@@ -17,6 +18,13 @@ export {
   renameProject,
 } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
-export { deletedDuzProjectIds, markDuzProjectDeleted, unmarkDuzProjectDeleted } from './tombstones'
+export { onRemoval, type Removal } from './removal'
+export {
+  deletedDuzProjectIds,
+  isTombstoned,
+  markDuzProjectDeleted,
+  unmarkDuzProjectDeleted,
+  visibleEntries,
+} from './tombstones'
 export { useProjects } from './useProjects'
 export { type AutoSaveVersion, addAutoSaveVersion, autoSaveVersions } from './versions'

@@ -87,6 +87,18 @@ export type AfterLoad = (entries: readonly HomeProjectEntry[]) => void | Promise
 const afterLoads: AfterLoad[] = []
 export const onProjectsLoaded = (run: AfterLoad): void => void afterLoads.push(run)
 
+/** What the cloud said of the projects stands until it answers again. */
+function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
+  const known = new Map(projectList.get().projects.map((entry) => [entry.id, entry]))
+  const listed = new Set(entries.map(({ id }) => id))
+  const cloudOnly = [...known.values()].filter((entry) => entry.cloudOnly && !listed.has(entry.id))
+  const marked = entries.map((entry) => {
+    const { cloudSynced, cloudUpdatedAt } = known.get(entry.id) ?? {}
+    return cloudSynced ? { ...entry, cloudSynced, cloudUpdatedAt } : entry
+  })
+  return [...visibleEntries(cloudOnly, 'id'), ...marked]
+}
+
 let loads = 0
 
 export async function loadProjects({ quiet = false } = {}): Promise<void> {
@@ -100,7 +112,7 @@ export async function loadProjects({ quiet = false } = {}): Promise<void> {
       console.warn('[useProjects] purgeCorruptedProjects failed:', messageOf(error))
     }
     const { entries, fromHost } = await readProjects()
-    projectList.set({ projects: entries, loaded: true })
+    projectList.set({ projects: withCloudMarks(entries), loaded: true })
     if (fromHost) writeCache(entries)
     for (const companion of projectCompanions()) companion.onListed?.(entries)
     if (fromHost) void addCovers(entries)

@@ -6,6 +6,7 @@ import { ServiceKeysSection } from './ServiceKeysSection'
 import { ShortcutsSection } from './ShortcutsSection'
 import { StockMediaSection } from './StockMediaSection'
 import { hasStoreRows } from './storeRows'
+import { UsageLimitsSection } from './UsageLimitsSection'
 
 export interface SettingsCategory {
   id: string
@@ -28,6 +29,7 @@ const ALL_CATEGORIES: readonly SettingsCategory[] = [
   { id: 'performance', name: 'Leistung', icon: 'memory', Section: PerformanceSection },
   { id: 'shortcuts', name: 'Tastaturkürzel', icon: 'keyboard', Section: ShortcutsSection },
   { id: 'apikeys', name: 'API-Schlüssel', icon: 'lock', Section: ServiceKeysSection },
+  { id: 'usage', name: 'Nutzung & Limits', icon: 'savings', Section: UsageLimitsSection },
   { id: 'privacy', name: 'Datenschutz', icon: 'lock' },
   { id: 'accessibility', name: 'Barrierefreiheit', icon: 'accessibility' },
   { id: 'about', name: 'Über', icon: 'info', Section: AboutSection },

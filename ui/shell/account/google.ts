@@ -2,10 +2,10 @@ import { GoogleAuthProvider, type OAuthCredential } from 'firebase/auth'
 import { desktop } from '@/host/bridge'
 import { apiRequest } from '@/ui/shell/proxy'
 import { accountHome } from './cloud'
+import { cloudProject } from './cloudProject'
 import { authError } from './errors'
 
-const env = import.meta.env
-const CLIENT_ID: string = env.VITE_GOOGLE_CLIENT_ID ?? ''
+const CLIENT_ID = cloudProject?.googleClientId ?? ''
 const REDIRECT = 'http://127.0.0.1:19842/oauth/callback'
 
 /** The sign-in needs a cloud project and a registered desktop client. */
@@ -42,7 +42,7 @@ export async function googleCredential(): Promise<OAuthCredential> {
     headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
     body: new URLSearchParams({
       client_id: CLIENT_ID,
-      client_secret: env.VITE_GOOGLE_CLIENT_SECRET ?? '',
+      client_secret: cloudProject?.googleClientSecret ?? '',
       code,
       code_verifier: verifier,
       grant_type: 'authorization_code',

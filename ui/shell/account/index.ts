@@ -1,5 +1,6 @@
 export { authApiBaseUrl, resetAuthApiBaseUrl, watchAuthApiBaseUrl } from './apiAddress'
 export { accountHome, cloudApp, firebaseAuth } from './cloud'
+export { type CloudProject, cloudProject } from './cloudProject'
 export { type AuthContextValue, AuthProvider, useAuth } from './context'
 export { type AuthError, authError } from './errors'
 export { AuthGate } from './screens/AuthGate'

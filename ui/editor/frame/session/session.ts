@@ -22,6 +22,7 @@ import {
   TimelineZoom,
 } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
+import { syncToCloud } from '@/ui/shell/cloudSync'
 import { globalToast } from '@/ui/shell/toast'
 import { LayoutStore } from '../layout/layout-store'
 import { startAutosave } from '../project/autosave'
@@ -77,9 +78,12 @@ export function createEditorSession(): EditorSession {
       return view.get().currentProjectPath ?? (await createLocalProject())
     },
     tellFailure: (message) => globalToast.error(message),
-    afterSave(path) {
+    afterSave(path, timeline) {
       void ensureCover(desktop(), path, getState().media)
       void nameProject(path)
+      const { projectId, currentProjectPath } = view.get()
+      if (projectId && path === currentProjectPath)
+        void syncToCloud({ projectPath: path, projectId, projectName: getState().projectName, timeline })
     },
   })
 

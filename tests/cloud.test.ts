@@ -1,0 +1,140 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { startCloud } from './cloudStandIn'
+
+const USER = { email: 'ada@example.com', password: 'Geheim123' }
+let cloud: Awaited<ReturnType<typeof startCloud>>
+let folder: string
+const running: RunningApp[] = []
+
+beforeEach(async () => {
+  cloud = await startCloud()
+  await cloud.addUser(USER.email, USER.password)
+  folder = mkdtempSync(join(tmpdir(), 'zerquill-cloud-'))
+})
+afterEach(async () => {
+  for (const app of running.splice(0)) await app.stop()
+  cloud.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+/** Each computer has folders of its own, and the same cloud and user. */
+async function onComputer(name: string) {
+  const app = await startApp({
+    userData: join(folder, name, 'user'),
+    projectsRoot: join(folder, name, 'projects'),
+    env: cloud.env,
+  })
+  running.push(app)
+  await app.page.waitForSelector('#login-email')
+  await app.page.type('#login-email', USER.email)
+  await app.page.type('#login-password', USER.password)
+  await app.page.keyboard.press('Enter')
+  await app.page.waitForSelector('[title="Leeres Projekt anlegen"]')
+  return app
+}
+
+const click = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
+
+test('a project with its media comes to another computer and keeps its identity', async () => {
+  const film = join(folder, 'Film.mp4')
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=2'],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '10', film],
+  ])
+  const first = await onComputer('first')
+  const projectId = await first.page.evaluate(async (path) => {
+    const { projectAPI, assetAPI, timelineAPI } = globalThis.desktopApi!
+    const made = await projectAPI.create('Reel', { fps: 25 })
+    if (!made.success) throw new Error(made.error)
+    const imported = await assetAPI.import(made.projectPath, path, 'copy')
+    if (!imported.success) throw new Error(imported.error)
+    const { uuid, metadata } = imported
+    const file = `${made.projectPath}/${metadata.local_path}`
+    const url = `local-media://${encodeURIComponent(file)}`
+    const clip = {
+      id: 'c1',
+      mediaId: uuid,
+      title: 'Film',
+      type: 'video',
+      start: 0,
+      duration: 2,
+      path: file,
+      url,
+    }
+    const loaded = await timelineAPI.load(made.projectPath)
+    if (!loaded.success) throw new Error(loaded.error)
+    const tracks = loaded.timeline.tracks.map((track, at) => (at === 0 ? { ...track, clips: [clip] } : track))
+    await timelineAPI.save(made.projectPath, {
+      ...loaded.timeline,
+      tracks,
+      media: [{ id: uuid, name: 'Film', type: 'video', path: file, url, duration: 2 }],
+    } as never)
+    return made.projectId
+  }, film)
+  await first.page.reload()
+  await click(first.page, '[aria-label="Reel öffnen"]')
+  await click(first.page, '[title^="Speichern"]')
+  await expect.poll(() => [...cloud.files.keys()].length, { timeout: 20_000 }).toBe(2)
+  expect(cloud.projectIds()).toEqual([projectId])
+  await expect
+    .poll(() =>
+      [...cloud.files].some(
+        ([name, { data }]) => name.endsWith('.json') && data.includes('"remoteKey":"projects/'),
+      ),
+    )
+    .toBe(true)
+  await running.pop()!.stop()
+
+  const second = await onComputer('second')
+  await click(second.page, '[aria-label="Reel öffnen"]')
+  await second.page.waitForSelector('[title="Zurück zum Dashboard"]', { timeout: 20_000 })
+  const copy = join(second.projectsRoot, 'Reel')
+  expect(JSON.parse(readFileSync(join(copy, 'project.json'), 'utf8')).project_id).toBe(projectId)
+  const [asset] = Object.values(JSON.parse(readFileSync(join(copy, 'assets/index.json'), 'utf8')).assets) as {
+    uuid: string
+    local_path: string
+  }[]
+  expect(readFileSync(join(copy, asset!.local_path))).toEqual(readFileSync(film))
+  const timeline = JSON.parse(readFileSync(join(copy, 'timeline/timeline_v1.json'), 'utf8'))
+  expect(timeline.tracks[0].clips[0]).toMatchObject({
+    mediaId: asset!.uuid,
+    path: join(copy, asset!.local_path),
+  })
+  expect(JSON.stringify(timeline)).not.toContain(first.projectsRoot)
+})
+
+test('a deleted project takes only its own copy from the cloud', async () => {
+  const { page, projectsRoot } = await onComputer('first')
+  const ids = await page.evaluate(async () => {
+    const { projectAPI } = globalThis.desktopApi!
+    const series = await projectAPI.folders.create('Serie')
+    if (!series.success) throw new Error(series.error)
+    const made = [
+      await projectAPI.create('Urlaub'),
+      await projectAPI.create('Urlaub', { folderPath: series.folder.path }),
+    ]
+    return made.map((answer) => (answer.success ? answer.projectId : ''))
+  })
+  const uid = await page.evaluate(() => {
+    const user = Object.keys(sessionStorage).find((key) => key.startsWith('firebase:authUser'))!
+    return JSON.parse(sessionStorage.getItem(user)!).uid as string
+  })
+  for (const id of [...ids, 'other-computer'])
+    cloud.documents.set(`projects/test/databases/(default)/documents/projects/${uid}/projects/${id}`, {
+      projectName: { stringValue: 'Urlaub' },
+    })
+  await page.reload()
+  await click(page, `[data-project="${ids[0]}"] > button`).catch(() => {})
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await page.hover(`[data-project="${ids[0]}"]`)
+  await click(page, `[data-project="${ids[0]}"] [title=Mehr]`)
+  await click(page, '[data-label="Löschen"]')
+  await expect.poll(() => readdirSync(projectsRoot), { timeout: 20_000 }).toEqual(['Serie'])
+  await expect.poll(() => cloud.projectIds()).toEqual([ids[1], 'other-computer'].sort())
+})

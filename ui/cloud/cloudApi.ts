@@ -1,0 +1,246 @@
+import {
+  collection,
+  deleteDoc,
+  doc,
+  getDoc,
+  getDocs,
+  orderBy,
+  query,
+  serverTimestamp,
+  setDoc,
+  type Timestamp,
+} from 'firebase/firestore/lite'
+import {
+  deleteObject,
+  getDownloadURL,
+  getMetadata,
+  listAll,
+  ref,
+  type StorageReference,
+  uploadBytesResumable,
+  uploadString,
+} from 'firebase/storage'
+import { messageOf } from '@/common/basics'
+import { checkCloudBudget, recordCloudUse } from './budget'
+import { type CloudStores, cloudStores } from './stores'
+
+export type CloudAnswer<Data = undefined> =
+  { success: true; data: Data } | { success: false; error: string; code?: 'LIMIT_REACHED' }
+
+export interface CloudAsset {
+  assetId: string
+  contentHash: string
+  /** Where the file lies in the store; empty while it isn't there. */
+  remoteKey: string
+  sizeBytes: number
+  mimeType: string
+  originalName: string
+}
+
+export interface CloudProjectManifest {
+  projectId: string
+  projectName: string
+  revision: number
+  updatedAt: number
+  appVersion: string
+  checksum: string
+  timelineJson: Record<string, unknown>
+  assets: CloudAsset[]
+}
+
+export interface CloudProjectSummary {
+  projectId: string
+  projectName: string
+  revision: number
+  updatedAt: number
+  assetCount: number
+  totalSize: number
+  thumbnailUrl: string | null
+}
+
+interface CloudProjectDoc extends Omit<CloudProjectSummary, 'projectId' | 'updatedAt'> {
+  updatedAt: Timestamp | null
+}
+
+export interface SyncRequest {
+  projectId: string
+  projectName: string
+  timelineJson: Record<string, unknown>
+  assets: CloudAsset[]
+  appVersion?: string
+  thumbnailUrl?: string | null
+}
+
+const refused = (error: string) => ({ success: false as const, error, code: 'LIMIT_REACHED' as const })
+
+/** Runs with the stores of the signed-in user; what the cloud refuses becomes an answer. */
+async function withStores<Data>(
+  work: (stores: CloudStores) => Promise<CloudAnswer<Data>>,
+): Promise<CloudAnswer<Data>> {
+  const stores = cloudStores()
+  if (!stores) return { success: false, error: 'Not authenticated' }
+  try {
+    return await work(stores)
+  } catch (error) {
+    return { success: false, error: messageOf(error) }
+  }
+}
+
+const documentsOf = ({ documents, uid }: CloudStores) => collection(documents, `projects/${uid}/projects`)
+const folderOf = ({ uid }: CloudStores, projectId: string) => `projects/${uid}/${projectId}`
+const manifestOf = (stores: CloudStores, projectId: string) =>
+  ref(stores.files, `${folderOf(stores, projectId)}/timeline.json`)
+
+const listProjects = () =>
+  withStores<{ projects: CloudProjectSummary[]; totalCount: number }>(async (stores) => {
+    const refusal = await checkCloudBudget({ readOps: 1 })
+    if (refusal) return refused(refusal)
+    const found = await getDocs(query(documentsOf(stores), orderBy('updatedAt', 'desc')))
+    await recordCloudUse({ readOps: Math.max(1, found.size) })
+    const projects = found.docs.map((entry) => {
+      const data = entry.data() as Partial<CloudProjectDoc>
+      return {
+        projectId: entry.id,
+        projectName: data.projectName || 'Untitled',
+        revision: data.revision ?? 0,
+        updatedAt: data.updatedAt?.toMillis() ?? Date.now(),
+        assetCount: data.assetCount ?? 0,
+        totalSize: data.totalSize ?? 0,
+        thumbnailUrl: data.thumbnailUrl ?? null,
+      }
+    })
+    return { success: true, data: { projects, totalCount: projects.length } }
+  })
+
+const getProject = (projectId: string) =>
+  withStores<{ manifest: CloudProjectManifest }>(async (stores) => {
+    const refusal = await checkCloudBudget({ downloadBytes: 1 })
+    if (refusal) return refused(refusal)
+    const response = await fetch(await getDownloadURL(manifestOf(stores, projectId)))
+    if (!response.ok) throw new Error(`HTTP ${response.status}`)
+    const text = await response.text()
+    await recordCloudUse({ downloadBytes: text.length })
+    return { success: true, data: { manifest: JSON.parse(text) } }
+  })
+
+const syncProject = (request: SyncRequest) =>
+  withStores<{ manifest: CloudProjectManifest; revision: number }>(async (stores) => {
+    const {
+      projectId,
+      projectName,
+      timelineJson,
+      assets,
+      appVersion = '1.0.0',
+      thumbnailUrl = null,
+    } = request
+    const revision = Date.now()
+    const refusal = await checkCloudBudget({ uploadOps: 1, writeOps: 1 })
+    if (refusal) return refused(refusal)
+    const manifest: CloudProjectManifest = {
+      projectId,
+      projectName,
+      revision,
+      updatedAt: revision,
+      appVersion,
+      checksum: '',
+      timelineJson,
+      assets,
+    }
+    await uploadString(manifestOf(stores, projectId), JSON.stringify(manifest), 'raw', {
+      contentType: 'application/json',
+    })
+    await recordCloudUse({ uploadOps: 1 })
+    const summary = {
+      projectName,
+      revision,
+      updatedAt: serverTimestamp(),
+      assetCount: assets.length,
+      totalSize: assets.reduce((sum, { sizeBytes }) => sum + (sizeBytes || 0), 0),
+      thumbnailUrl,
+    }
+    await setDoc(doc(documentsOf(stores), projectId), summary, { merge: true })
+    await recordCloudUse({ writeOps: 1 })
+    return { success: true, data: { manifest, revision } }
+  })
+
+const deleteProject = (projectId: string) =>
+  withStores<undefined>(async (stores) => {
+    const document = doc(documentsOf(stores), projectId)
+    const found = await getDoc(document)
+    await recordCloudUse({ readOps: 1 })
+    if (found.exists()) {
+      await deleteDoc(document)
+      await recordCloudUse({ deleteOps: 1 })
+    }
+    const quietly = (work: Promise<unknown>) => work.catch(() => {})
+    await quietly(deleteObject(manifestOf(stores, projectId)))
+    const media = await listAll(ref(stores.files, `${folderOf(stores, projectId)}/media`)).catch(() => null)
+    await Promise.all((media?.items ?? []).map((file) => quietly(deleteObject(file))))
+    return { success: true, data: undefined }
+  })
+
+/** All files below a folder, with those of its sub-folders. */
+async function sizeBelow(folder: StorageReference): Promise<number> {
+  const { items, prefixes } = await listAll(folder)
+  const sizes = await Promise.all(
+    items.map((file) =>
+      getMetadata(file).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    ),
+  )
+  let total = sizes.reduce((sum, size) => sum + size, 0)
+  for (const inner of prefixes) total += await sizeBelow(inner)
+  return total
+}
+
+const measureCloudStorage = () =>
+  withStores<{ bytes: number }>(async ({ files, uid }) => {
+    const bytes = await sizeBelow(ref(files, `projects/${uid}`))
+    await globalThis.desktopApi?.usage.setStoredBytes(bytes)
+    return { success: true, data: { bytes } }
+  })
+
+export interface UploadedAsset {
+  uploadUrl: string
+  remoteKey: string
+  expiresAt: number
+  alreadyExists: false
+}
+
+const uploadAsset = (
+  assetKey: string,
+  projectId: string,
+  data: Blob,
+  contentType: string,
+  extension: string,
+  onProgress: (percent: number) => void = () => {},
+) =>
+  withStores<UploadedAsset>(async (stores) => {
+    const file = ref(stores.files, `${folderOf(stores, projectId)}/media/${assetKey}.${extension}`)
+    const upload = uploadBytesResumable(file, data, { contentType })
+    upload.on('state_changed', ({ bytesTransferred, totalBytes }) =>
+      onProgress(Math.round((bytesTransferred / (totalBytes || 1)) * 100)),
+    )
+    await upload
+    const uploadUrl = await getDownloadURL(file)
+    return {
+      success: true,
+      data: { uploadUrl, remoteKey: file.fullPath, expiresAt: Date.now() + 3_600_000, alreadyExists: false },
+    }
+  })
+
+/** The address from which a file of the store can be loaded. */
+export const cloudFileUrl = (remoteKey: string): Promise<CloudAnswer<string>> =>
+  withStores(async ({ files }) => ({ success: true, data: await getDownloadURL(ref(files, remoteKey)) }))
+
+/** The signed-in user's projects in the cloud. */
+export const cloudApi = {
+  listProjects,
+  getProject,
+  syncProject,
+  deleteProject,
+  measureCloudStorage,
+  uploadAsset,
+}

@@ -1,0 +1,102 @@
+import { messageOf } from '@/common/basics'
+import { toLocalMediaUrl } from '@/common/media'
+import type { MediaItem, TimelineState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { namesFromListing, uniqueProjectName } from '@/ui/projects'
+import { checkCloudBudget, recordCloudUse } from './budget'
+import { type CloudAsset, type CloudProjectManifest, cloudApi, cloudFileUrl } from './cloudApi'
+
+export type OpenAnswer =
+  { success: true; projectPath: string; missing: string[] } | { success: false; error: string }
+
+/** Replaces whole texts wherever they stand: ids, paths and addresses of media. */
+export function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {
+  if (typeof value === 'string') return (replacements.get(value) ?? value) as Value
+  if (Array.isArray(value)) return value.map((entry) => replaceTexts(entry, replacements)) as Value
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value).map(([key, inner]) => [key, replaceTexts(inner, replacements)]),
+  ) as Value
+}
+
+interface LocalCopy {
+  uuid: string
+  path: string
+}
+
+/** Loads one medium into the new project; null when the cloud doesn't have it. */
+async function loadAsset(projectPath: string, asset: CloudAsset): Promise<LocalCopy | null> {
+  if (!asset.remoteKey) return null
+  if (await checkCloudBudget({ downloadBytes: asset.sizeBytes })) return null
+  const address = await cloudFileUrl(asset.remoteKey)
+  if (!address.success) return null
+  const { download, assetAPI } = desktop()
+  const extension = /\.[a-z0-9]+$/i.exec(asset.remoteKey)?.[0] ?? ''
+  const name = `${crypto.randomUUID()}${extension}`
+  const loaded = await download.urlToFile(address.data, `${projectPath}/assets/media/${name}`, projectPath)
+  if (!loaded.success) return null
+  await recordCloudUse({ downloadBytes: loaded.size })
+  const imported = await assetAPI.import(projectPath, loaded.path, 'link')
+  return imported.success ? { uuid: imported.uuid, path: loaded.path } : null
+}
+
+function replacementsFor(
+  item: MediaItem | undefined,
+  asset: CloudAsset,
+  copy: LocalCopy,
+): [string, string][] {
+  const texts: [string | null | undefined, string][] = [
+    [asset.assetId, copy.uuid],
+    [item?.id, copy.uuid],
+    [item?.path, copy.path],
+    [item?.url, toLocalMediaUrl(copy.path)!],
+  ]
+  return texts.filter((entry): entry is [string, string] => Boolean(entry[0]))
+}
+
+async function fill(projectPath: string, manifest: CloudProjectManifest): Promise<string[]> {
+  const timeline = manifest.timelineJson as unknown as TimelineState
+  const missing: string[] = []
+  const replacements = new Map<string, string>()
+  for (const asset of manifest.assets) {
+    const copy = await loadAsset(projectPath, asset)
+    if (!copy) {
+      missing.push(asset.originalName)
+      continue
+    }
+    const item = timeline.media?.find(({ id }) => id === asset.assetId)
+    for (const [from, to] of replacementsFor(item, asset, copy)) replacements.set(from, to)
+  }
+  const saved = await desktop().timelineAPI.save(projectPath, replaceTexts(timeline, replacements), false)
+  if (!saved.success) throw new Error(saved.error)
+  return missing
+}
+
+/** Makes a project of this computer out of one that only the cloud has; both keep one identity. */
+export async function openCloudProject(projectId: string): Promise<OpenAnswer> {
+  const found = await cloudApi.getProject(projectId)
+  if (!found.success) return found
+  const { manifest } = found.data
+  const timeline = manifest.timelineJson as unknown as Partial<TimelineState>
+  const { projectAPI } = desktop()
+  const folderName = (manifest.projectName || 'Cloud-Projekt').replace(/[<>:"/\\|?*]+/g, '-')
+  const name = uniqueProjectName(folderName, namesFromListing(await projectAPI.listAll()))
+  const { width, height } = timeline.canvasSettings ?? {}
+  const created = await projectAPI.create(name, {
+    projectId,
+    fps: timeline.fps ?? undefined,
+    ...(width && height && { resolution: { width, height } }),
+  })
+  if (!created.success) return created
+  try {
+    return {
+      success: true,
+      projectPath: created.projectPath,
+      missing: await fill(created.projectPath, manifest),
+    }
+  } catch (error) {
+    // Half a project would look like the whole one.
+    await projectAPI.delete(created.projectPath, { projectId, force: true }).catch(() => {})
+    return { success: false, error: messageOf(error) }
+  }
+}

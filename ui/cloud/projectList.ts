@@ -1,0 +1,71 @@
+import { messageOf } from '@/common/basics'
+import {
+  changeProjects,
+  type HomeProjectEntry,
+  isTombstoned,
+  onProjectsLoaded,
+  onRemoval,
+  visibleEntries,
+} from '@/ui/projects'
+import { type CloudProjectSummary, cloudApi } from './cloudApi'
+
+const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
+  id: project.projectId,
+  name: project.projectName,
+  projectType: 'video',
+  thumbnail: project.thumbnailUrl || 'placeholder',
+  path: null,
+  cloudOnly: true,
+  cloudSynced: true,
+  cloudUpdatedAt: project.updatedAt,
+  createdAt: project.updatedAt,
+  modifiedAt: project.updatedAt,
+  resolution: '1080p',
+  fps: 30,
+  durationSeconds: null,
+  duration: '—',
+  size: '0K',
+  favorited: false,
+})
+
+/** Marks what the cloud has too, and puts what only the cloud has in front. */
+export function mergeCloudProjects(
+  entries: readonly HomeProjectEntry[],
+  cloud: readonly HomeProjectEntry[],
+): HomeProjectEntry[] {
+  const byId = new Map(cloud.map((entry) => [entry.id, entry]))
+  const local = new Set(entries.filter(({ cloudOnly }) => !cloudOnly).map(({ id }) => id))
+  const marked = entries
+    .filter(({ id }) => local.has(id))
+    .map((entry) => {
+      const { cloudUpdatedAt } = byId.get(entry.id) ?? {}
+      return cloudUpdatedAt ? { ...entry, cloudSynced: true, cloudUpdatedAt } : entry
+    })
+  return [...cloud.filter(({ id }) => !local.has(id)), ...marked]
+}
+
+async function mergeCloud(): Promise<void> {
+  const answer = await cloudApi.listProjects()
+  if (!answer.success) return
+  const found = answer.data.projects.map(toEntry)
+  // By id only: a name also belongs to other projects, of this and of other computers.
+  for (const { id } of found.filter((entry) => isTombstoned(entry.id))) void cloudApi.deleteProject(id)
+  const shown = visibleEntries(found, 'id or name')
+  changeProjects((entries) => mergeCloudProjects(entries, shown), { cached: false })
+}
+
+let isConnected = false
+
+/** Has the list of projects follow the cloud of the signed-in user. */
+export function connectCloud(): void {
+  if (isConnected) return
+  isConnected = true
+  onProjectsLoaded(() =>
+    mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
+  )
+  onRemoval(async ({ id }) => {
+    const answer = await cloudApi.deleteProject(id)
+    if (!answer.success && answer.error !== 'Not authenticated')
+      console.warn('[useProjects] Cloud delete skipped for', id, answer.error)
+  })
+}

@@ -1,0 +1,117 @@
+import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
+import type { AssetRecord, TimelineState } from '@/common/project'
+import { checkCloudBudget, recordCloudUse } from './budget'
+import { type CloudAsset, cloudApi } from './cloudApi'
+
+export interface SavedProject {
+  projectPath: string
+  projectId: string
+  projectName: string
+  timeline: TimelineState
+}
+
+interface LocalFile extends CloudAsset {
+  path: string
+  extension: string
+}
+
+const uploadedKey = (projectId: string) => `zq_cloud_media_${projectId}`
+
+/** What this page knows to be in the store: asset keys and their places there. */
+function uploadedMedia(projectId: string): Record<string, string> {
+  try {
+    return JSON.parse(localStorage.getItem(uploadedKey(projectId)) ?? '{}')
+  } catch {
+    return {}
+  }
+}
+
+function localFile(projectPath: string, asset: AssetRecord): LocalFile {
+  const path = asset.local_path ? `${projectPath}/${asset.local_path}` : asset.original_path
+  return {
+    assetId: asset.uuid,
+    contentHash: asset.checksum ?? '',
+    remoteKey: '',
+    sizeBytes: asset.size,
+    mimeType: contentTypeOf(path),
+    originalName: asset.filename,
+    path,
+    extension: /\.([a-z0-9]+)$/i.exec(path)?.[1]?.toLowerCase() ?? 'bin',
+  }
+}
+
+async function readFile(path: string): Promise<Blob | null> {
+  const response = await fetch(toLocalMediaUrl(path)!).catch(() => null)
+  return response?.ok ? response.blob() : null
+}
+
+/** Uploads a file that the store doesn't have; answers its place, or null when that has to wait. */
+async function uploadFile(projectId: string, file: LocalFile): Promise<string | null> {
+  if (await checkCloudBudget({ uploadOps: 1, storedBytes: file.sizeBytes })) return null
+  const data = await readFile(file.path)
+  if (!data) return null
+  const answer = await cloudApi.uploadAsset(file.assetId, projectId, data, file.mimeType, file.extension)
+  if (!answer.success) {
+    console.warn('[CloudSync] Upload failed:', file.originalName, answer.error)
+    return null
+  }
+  await recordCloudUse({ uploadOps: 1, storedBytes: data.size })
+  return answer.data.remoteKey
+}
+
+const assetOf = (
+  { path: _path, extension: _extension, ...asset }: LocalFile,
+  uploaded: Record<string, string>,
+) => ({
+  ...asset,
+  remoteKey: uploaded[asset.assetId] ?? '',
+})
+
+async function syncOnce({ projectPath, projectId, projectName, timeline }: SavedProject): Promise<void> {
+  const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
+  const files = Object.values(listed.assets)
+    .filter(({ removed }) => !removed)
+    .map((asset) => localFile(projectPath, asset))
+  const uploaded = uploadedMedia(projectId)
+  const send = async () => {
+    const answer = await cloudApi.syncProject({
+      projectId,
+      projectName,
+      timelineJson: timeline as unknown as Record<string, unknown>,
+      assets: files.map((file) => assetOf(file, uploaded)),
+    })
+    if (!answer.success) throw new Error(answer.error)
+  }
+  await send()
+  let isNew = false
+  for (const file of files) {
+    if (uploaded[file.assetId]) continue
+    const remoteKey = await uploadFile(projectId, file)
+    if (!remoteKey) continue
+    uploaded[file.assetId] = remoteKey
+    localStorage.setItem(uploadedKey(projectId), JSON.stringify(uploaded))
+    isNew = true
+  }
+  // Only now does the cloud's copy say where its media are.
+  if (isNew) await send()
+}
+
+let running: Promise<void> | null = null
+const waiting = new Map<string, SavedProject>()
+
+async function work() {
+  for (let [next] = waiting.values(); next; [next] = waiting.values()) {
+    waiting.delete(next.projectId)
+    await syncOnce(next).catch((error) =>
+      console.warn('[EditorLayout] Cloud sync skipped:', error instanceof Error ? error.message : error),
+    )
+  }
+  running = null
+}
+
+/** Brings a saved project and its new media to the cloud, the newest state of each project in turn. */
+export function syncSavedProject(project: SavedProject): Promise<void> {
+  waiting.set(project.projectId, project)
+  running ??= work()
+  return running
+}

@@ -1,0 +1,34 @@
+import { messageOf } from '@/common/basics'
+import type { HomeProjectEntry } from '@/ui/projects'
+import { cloudProject } from '@/ui/shell/account'
+import type { HomeToasts } from './toasts'
+
+const loadCloud = () => import('@/ui/cloud')
+
+/** The cloud's clients are large, and most copies of the application have no cloud. */
+export const cloudConnected: Promise<void> = cloudProject
+  ? loadCloud().then(({ connectCloud }) => connectCloud())
+  : Promise.resolve()
+
+/** Brings a project that only the cloud has to this computer; answers its folder. */
+export async function fetchCloudProject(
+  { id }: HomeProjectEntry,
+  show: HomeToasts['show'],
+): Promise<string | null> {
+  show('Projekt wird aus der Cloud geladen…', 'info', 3000)
+  try {
+    const { openCloudProject } = await loadCloud()
+    const answer = await openCloudProject(id)
+    if (!answer.success) {
+      console.error('[Dashboard] Cloud project not loaded:', answer.error)
+      show('Cloud-Projekt konnte nicht geladen werden', 'error', 4000)
+      return null
+    }
+    const { missing, projectPath } = answer
+    if (missing.length > 0) show(`Noch nicht in der Cloud: ${missing.join(', ')}`, 'warning', 8000)
+    return projectPath
+  } catch (error) {
+    show(`Fehler beim Laden: ${messageOf(error)}`, 'error', 4000)
+    return null
+  }
+}
