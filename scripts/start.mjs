@@ -50,4 +50,7 @@ await buildWhenStale()
 const running = spawn(process.execPath, [host, ...process.argv.slice(2)], { cwd: root, stdio: 'inherit' })
 // The host ends everything in order before it goes.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => running.kill(signal))
+// npm ends without telling the scripts it runs.
+const { ppid } = process
+setInterval(() => process.ppid !== ppid && running.kill('SIGTERM'), 500).unref()
 running.on('exit', (code) => process.exit(code ?? 1))

@@ -99,6 +99,28 @@ test('closing the window ends the application with all it started', async () => 
   await app.stop()
 })
 
+test('a page with unsaved work is asked for in German before its window closes', async () => {
+  const app = await startApp()
+  await app.page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+  await app.page.mouse.click(5, 5)
+  const question = async () => {
+    void app.page.close({ runBeforeUnload: true })
+    return until(async () => {
+      const frame = app.page.frames().find((candidate) => candidate.url().includes('dialog.html'))
+      const buttons = (await frame?.$$('button').catch(() => [])) ?? []
+      return buttons.length === 2 && buttons
+    })
+  }
+  const [, stay] = await question()
+  await stay!.click()
+  await until(async () => !(await app.page.$('dialog')))
+  const [leave] = await question()
+  const ended = new Promise((resolve) => app.host.once('exit', resolve))
+  await leave!.click()
+  expect(await ended).toBe(0)
+  await app.stop()
+})
+
 test('foreign pages never take the place of the application', async () => {
   const app = await startApp({ env: { PATH: `${resolve('tests/fixtures/bin')}:${process.env.PATH}` } })
   const home = app.page.url()
@@ -107,7 +129,10 @@ test('foreign pages never take the place of the application', async () => {
   })
   await app.page.evaluate(() => {
     window.open('https://example.com/two')
-    const link = Object.assign(document.createElement('a'), { href: 'http://example.com/three', target: '_blank' })
+    const link = Object.assign(document.createElement('a'), {
+      href: 'http://example.com/three',
+      target: '_blank',
+    })
     document.body.append(link)
     link.click()
   })

@@ -14,7 +14,7 @@ beforeAll(async () => {
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=20', '-f', 'lavfi', '-i', 'sine=d=20'],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-b:v', '2M', '-pix_fmt', 'yuv420p', '-c:a', 'aac', clip],
   ])
-  app = await startApp()
+  app = await startApp({ env: { ZRQ_START_PAGE: '/dev.html' } })
 })
 afterAll(async () => {
   await app?.stop()

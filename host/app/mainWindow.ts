@@ -9,7 +9,7 @@ import { app } from './context'
 import { crashMessage, crashRecord, type LastWords, trackCrashLine } from './crashRecord'
 import { isVideoDecodedInSoftware, thisMachine } from './graphicsMode'
 import { getGraphicsRecord } from './graphicsRecord'
-import { quit } from './quit'
+import { isQuitting, quit } from './quit'
 
 function lastWords(): LastWords {
   const { __zrq_lastCacheMgrPhase: cachePhase = null } = globalThis as { __zrq_lastCacheMgrPhase?: string }
@@ -49,8 +49,8 @@ async function onCrashed(shell: Shell, window: ShellWindow, crash: Crash) {
     buttons: ['Seite neu laden', 'Beenden'],
     cancelId: 0,
   })
-  if (answer === 0) await window.reload()
-  else await quit()
+  if (answer !== 0) await quit()
+  else if (!window.closed && !isQuitting()) await window.reload()
 }
 
 export async function createWindow(shell: Shell) {

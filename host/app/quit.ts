@@ -3,6 +3,7 @@ import { stopSteps } from './backends'
 import { app } from './context'
 
 let quitting: Promise<void> | undefined
+export const isQuitting = () => quitting !== undefined
 
 /** Runs every stop step in order, whatever the ones before it did. */
 export async function runStopSteps(steps = stopSteps) {

@@ -20,7 +20,7 @@ export function MessageDialog(options: MessageOptions) {
 
   return (
     <DialogCard title={title ?? 'Zerquill'} className="w-[480px]" onCancel={() => answer(cancelId)}>
-      <div className="flex gap-4 px-5 pt-5 pb-4">
+      <div className="flex min-h-0 flex-1 gap-4 overflow-y-auto px-5 pt-5 pb-4">
         <Icon name={icon} size={28} className={colour} />
         <div className="min-w-0 flex-1 select-text">
           <p className="text-[14px] text-text">{message}</p>

@@ -1,0 +1,36 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { freeDefaultPath } from './dialogs'
+import { isAppTempFile, toFileData } from './files'
+import { framePath } from './frameCache'
+
+const folder = mkdtempSync(join(tmpdir(), 'zq-system-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test.each([
+  [join(tmpdir(), 'zq-clip.mp4'), true],
+  [join(tmpdir(), 'clip.mp4'), false],
+  [join(tmpdir(), 'zq-ordner', 'zq-clip.mp4'), false],
+  [join(tmpdir(), 'zq-x', '..', '..', 'zq-clip.mp4'), false],
+  [undefined, false],
+])('a page may delete %s: %s', (path, allowed) => expect(isAppTempFile(path)).toBe(allowed))
+
+test('a proposed name never stands for a file that is there', () => {
+  for (const name of ['clip.mp4', 'clip (1).mp4', 'notes']) writeFileSync(join(folder, name), '')
+  expect(freeDefaultPath(join(folder, 'clip.mp4'))).toBe(join(folder, 'clip (2).mp4'))
+  expect(freeDefaultPath(join(folder, 'notes'))).toBe(join(folder, 'notes (1)'))
+  expect(freeDefaultPath(join(folder, 'frei.mp4'))).toBe(join(folder, 'frei.mp4'))
+})
+
+test('text is written as text, lists of numbers as bytes', () => {
+  expect(toFileData('ä')).toBe('ä')
+  expect([...(toFileData([1, 255]) as Uint8Array)]).toEqual([1, 255])
+  expect([...(toFileData(new Uint8Array([3]).buffer) as Uint8Array)]).toEqual([3])
+})
+
+test('a frame lies directly in the frame cache', () => {
+  expect(framePath('clip', 12)).toMatch(/cache\/frames\/clip_12\.jpg$/)
+  for (const id of ['../clip', 'a/b']) expect(() => framePath(id, 1)).toThrow('Invalid frame name')
+})
