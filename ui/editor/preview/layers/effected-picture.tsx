@@ -8,10 +8,12 @@ import { VideoPreviewCanvas } from './video-preview-canvas'
 interface Props extends Pick<LayerProps, 'clip' | 'style' | 'scene'> {
   /** Draws the source with these classes. It stays mounted whether effects lie over it or not. */
   children(className: string): ReactNode
+  /** Lies on the picture, but only in the editor. */
+  badge?: ReactNode
 }
 
 /** A clip's picture in its place, with its effects. */
-export function EffectedPicture({ clip, style, scene, children }: Props) {
+export function EffectedPicture({ clip, style, scene, badge, children }: Props) {
   const effects = drawnEffects(clip, scene.effectsPreview)
   const fit = cx('absolute inset-0', fitClass(clip))
   return (
@@ -20,6 +22,7 @@ export function EffectedPicture({ clip, style, scene, children }: Props) {
       {effects.length > 0 && (
         <VideoPreviewCanvas clip={clip} scene={scene} effects={effects} className={fit} />
       )}
+      {!scene.exportMode && badge}
     </div>
   )
 }

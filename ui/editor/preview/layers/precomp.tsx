@@ -5,15 +5,17 @@ import type { LayerKind, LayerProps } from './types'
 function Picture({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) {
   return (
     <div className="absolute inset-0" style={{ opacity: picture.weight }}>
-      {picture.clips.map((clip) => (
-        <div
-          key={clip.layerKey}
-          className="absolute inset-0 flex items-center justify-center"
-          style={{ zIndex: clip.zIndex }}
-        >
-          <ClipLayer clip={clip} scene={{ ...scene, clips: picture.clips }} />
-        </div>
-      ))}
+      {picture.clips
+        .filter((clip) => !scene.exportMode || !clip.guideLayer)
+        .map((clip) => (
+          <div
+            key={clip.layerKey}
+            className="absolute inset-0 flex items-center justify-center"
+            style={{ zIndex: clip.zIndex }}
+          >
+            <ClipLayer clip={clip} scene={{ ...scene, clips: picture.clips }} />
+          </div>
+        ))}
     </div>
   )
 }
