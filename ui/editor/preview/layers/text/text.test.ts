@@ -1,0 +1,61 @@
+import { describe, expect, test } from 'vitest'
+import type { ActiveClip } from '@/common/timeline'
+import type { Scene } from '../scene'
+import { animationTime, textAt } from './moment'
+import { movedSeconds, rollCrawlTransform } from './scroll'
+import { textShadows } from './shadows'
+
+describe('rolling titles', () => {
+  test('pick up speed and stop without a jump', () => {
+    expect(movedSeconds(1, 10, 2, 2)).toBe(0.25)
+    const speedAt = (time: number) =>
+      (movedSeconds(time + 0.01, 10, 2, 2) - movedSeconds(time, 10, 2, 2)) / 0.01
+    for (let time = 0; time < 9.9; time += 0.1)
+      expect(Math.abs(speedAt(time + 0.1) - speedAt(time))).toBeLessThan(0.06)
+    expect([speedAt(0), speedAt(5), speedAt(9.99)].map((speed) => Math.round(speed))).toEqual([0, 1, 0])
+  })
+
+  test('come from outside of the frame', () => {
+    const canvas = { width: 1920, height: 1080 }
+    expect(rollCrawlTransform({ type: 'roll', startOffscreen: true, speed: 100 }, 2, 10, canvas)).toBe(
+      'translateY(880px)',
+    )
+    expect(rollCrawlTransform({ type: 'crawl' }, 2, 10, canvas)).toBe('translateX(-100px)')
+  })
+})
+
+test('a responsive title waits between its way in and its way out', () => {
+  const responsiveTime = { enabled: true, introDuration: 1, outroDuration: 1 }
+  const at = (time: number) => animationTime(time, 10, { responsiveTime })
+  expect([0.5, 1, 5, 9, 9.5].map(at)).toEqual([0.5, 1, 1, 1, 1.5])
+})
+
+test('a title says what its keyframes say, else its own text, else its name', () => {
+  const sayAt = (time: number, clip: Partial<ActiveClip>) =>
+    textAt({ title: 'Name', props: {}, ...clip } as ActiveClip, {} as Scene, time)
+  const sourceTextKeyframes = [
+    { time: 0, value: '' },
+    { time: 2, value: 'zweitens' },
+  ]
+  expect(sayAt(0, {})).toBe('Name')
+  expect([1, 2].map((time) => sayAt(time, { props: { text: 'erstens' }, sourceTextKeyframes }))).toEqual([
+    'erstens',
+    'zweitens',
+  ])
+})
+
+test('shadows: thrown to the lower left, glowing in three steps, as deep as wanted', () => {
+  expect(textShadows({ shadowEnabled: true, shadowDistance: 10 }, null, false).shadows).toEqual([
+    '-7.1px 7.1px 0px rgba(0,0,0,0.5)',
+  ])
+  expect(textShadows({ shadowEnabled: true, shadowDistance: 10 }, null, true)).toMatchObject({
+    shadows: [],
+    thrown: 'drop-shadow(-7.1px 7.1px 0px rgba(0,0,0,0.5))',
+  })
+  expect(textShadows({ glowEnabled: true, glowColor: '#ff0000' }, null, false).shadows).toEqual([
+    '0 0 5px rgba(255,0,0,0.45)',
+    '0 0 13px rgba(255,0,0,0.3)',
+    '0 0 23px rgba(255,0,0,0.15)',
+  ])
+  expect(textShadows({ extrusionDepth: 10 }, null, false).shadows.at(-1)).toMatch(/^7px 10px 0 .*60%/)
+})
