@@ -29,6 +29,7 @@ beforeEach(() => {
   vi.stubGlobal('addEventListener', (_: string, listener: () => void) => {
     unload = listener
   })
+  vi.stubGlobal('navigator', { platform: 'Linux x86_64' })
   vi.useFakeTimers()
 })
 afterEach(() => {
