@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -147,4 +147,47 @@ test('bytes cross the bridge unchanged, small requests fast', async () => {
   }, file)
   expect(result).toMatchObject({ length: 100_000, last: 99_999 % 256 })
   expect(result.median).toBeLessThan(5)
+})
+
+test('what a page gives out as a download lands where the user says', async () => {
+  const target = join(media, 'Untertitel.srt')
+  app.chooseFiles([target])
+  await app.page.evaluate(() => {
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(new Blob(['1\n00:00 Hallo']))
+    link.download = 'untertitel.srt'
+    link.click()
+  })
+  await expect.poll(() => existsSync(target) && readFileSync(target, 'utf8')).toBe('1\n00:00 Hallo')
+})
+
+test('a watched file is reported however a program saves it', async () => {
+  const file = join(media, 'bearbeitet.png')
+  writeFileSync(file, 'alt')
+  await app.page.evaluate((path) => {
+    document.body.dataset.changes = ''
+    const handle = desktopApi!.watchFile(path, () => {
+      document.body.dataset.changes += 'x'
+    })
+    Object.assign(globalThis, { handle })
+    return desktopApi!.fs.exists(path)
+  }, file)
+  const changes = () => app.page.evaluate(() => document.body.dataset.changes!.length)
+  for (const text of ['erste', 'zweite']) {
+    const before = await changes()
+    writeFileSync(`${file}.tmp`, text)
+    renameSync(`${file}.tmp`, file)
+    await expect.poll(changes).toBeGreaterThan(before)
+  }
+  // The page sees the new content under the address it has used before.
+  const read = (path: string) =>
+    app.page.evaluate(
+      async (address) => (await fetch(address)).text(),
+      `local-media://${encodeURIComponent(path)}`,
+    )
+  expect(await read(file)).toBe('zweite')
+})
+
+test('pages may share memory with their workers', async () => {
+  expect(await app.page.evaluate(() => crossOriginIsolated)).toBe(true)
 })

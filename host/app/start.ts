@@ -56,6 +56,7 @@ export async function startApplication() {
     switches: pageEngineSwitches(thisMachine()),
     openExternal: (address) => void openOutside(address),
     places,
+    downloadsFolder: systemFolder('downloads'),
   })
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())
   inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())

@@ -86,8 +86,11 @@ export class Dialogs {
     try {
       if (window && !window.closed) {
         await window.evaluate(`zerquillWindow.showDialogFrame(${JSON.stringify(id)})`)
-        for (const event of ['closed', 'navigated', 'crashed'] as const) window.on(event, cancel)
+        const stopListening = (['closed', 'navigated', 'crashed'] as const).map((event) =>
+          window.on(event, cancel),
+        )
         const answer = await answered
+        for (const stop of stopListening) stop()
         await window.evaluate(`zerquillWindow.closeDialogFrame(${JSON.stringify(id)})`).catch(() => {})
         return answer
       }

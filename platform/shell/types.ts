@@ -40,6 +40,8 @@ export interface ShellOptions {
   openExternal(address: string): void
   /** The folders at the side of the file dialogs; they open in the first one. */
   places(): Place[]
+  /** Where downloads of pages are offered to be saved. */
+  downloadsFolder: string
   /** Lets a test drive the same windows over a second connection. */
   debugPort?: boolean
   switches?: string[]
@@ -103,7 +105,11 @@ export interface ShellWindow {
   readonly fullScreen: boolean
   setFullScreen(on: boolean): Promise<void>
   evaluate<T>(expression: string): Promise<T>
-  on<Event extends keyof WindowEvents>(event: Event, listener: (...args: WindowEvents[Event]) => void): void
+  /** Answers how to stop listening. */
+  on<Event extends keyof WindowEvents>(
+    event: Event,
+    listener: (...args: WindowEvents[Event]) => void,
+  ): () => void
 }
 
 export interface Graphics {

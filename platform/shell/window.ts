@@ -39,10 +39,13 @@ export class OwnWindow implements ShellWindow {
   on<Event extends keyof WindowEvents>(event: Event, listener: (...args: WindowEvents[Event]) => void) {
     const listeners = (this.#listeners[event] ??= []) as ((...args: WindowEvents[Event]) => void)[]
     listeners.push(listener)
+    return () => {
+      listeners.splice(listeners.indexOf(listener), 1)
+    }
   }
 
   #emit<Event extends keyof WindowEvents>(event: Event, ...args: WindowEvents[Event]) {
-    for (const listener of this.#listeners[event] ?? []) listener(...args)
+    for (const listener of [...(this.#listeners[event] ?? [])]) listener(...args)
   }
 
   /** Guards the page and lets it run. Nothing is awaited in between: the page may stand still until the end. */
