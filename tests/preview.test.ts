@@ -94,6 +94,23 @@ describe.each([
   })
 })
 
+test('a film may also go back by a frame', async () => {
+  const greys = await app.page.evaluate(
+    async (state) => {
+      preview.show(state, true)
+      const greys: number[] = []
+      for (const frame of [30, 31, 50, 49, 31]) {
+        preview.seek(frame / 30)
+        await preview.api.settle({ untilShown: false })
+        greys.push(document.querySelector('canvas')!.getContext('2d')!.getImageData(160, 90, 1, 1).data[0]!)
+      }
+      return greys
+    },
+    timelineOf(numberedFilm('30'), 30, [{}]),
+  )
+  expect(greys.map(numberOf)).toEqual([30, 31, 50, 49, 31])
+})
+
 /** Waits until the shown picture of the only video is the wanted one; answers what is shown in the end. */
 async function shownAfterSeek(time: number, wanted: number): Promise<number> {
   let shown = -1

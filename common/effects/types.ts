@@ -104,6 +104,8 @@ export interface EffectDefinition {
   /** Name of the CPU routine that draws it; empty for effects that only the GPU draws. */
   renderFn: string
   gpuAccelerated: boolean
+  /** How many of the clip's pictures before the present one it may read. */
+  earlierFrames?: number
   isOverlay?: boolean
   /** Carries controls only and draws nothing. */
   isVirtual?: boolean

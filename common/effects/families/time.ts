@@ -12,6 +12,7 @@ export const timeEffects: EffectDefinition[] = [
     tags: ['echo', 'trail', 'ghost', 'nachlauf', 'time', 'motion'],
     renderFn: 'applyEcho',
     gpuAccelerated: true,
+    earlierFrames: 10,
     parameters: [
       slider('numEchoes', 'Echos', 3, [1, 10, 1], 'Number of echo frames', { keyframeable: false }),
       slider('startIntensity', 'Start-Intensität', 100, [0, 100, 1], 'First echo intensity', { unit: '%' }),

@@ -35,6 +35,15 @@ export function runsOf(instances: readonly EffectInstance[]): Run[] {
   return runs
 }
 
+/** How far back effects look, in frames. */
+export const earlierFramesOf = (instances: readonly EffectInstance[]) =>
+  Math.max(
+    0,
+    ...instances.map(({ enabled, effectId }) =>
+      enabled ? (getEffectDefinition(effectId)?.earlierFrames ?? 0) : 0,
+    ),
+  )
+
 /**
  * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw
  * through here, which is why they look the same.
@@ -143,7 +152,8 @@ function surfaceOf(width: number, height: number): OffscreenCanvasRenderingConte
   return surface
 }
 
-function readPixels(source: ClipPicture, width: number, height: number): Pixels {
+/** A picture's pixels at a size. */
+export function readPixels(source: ClipPicture, width: number, height: number): Pixels {
   const context = surfaceOf(width, height)
   context.clearRect(0, 0, width, height)
   context.drawImage(source, 0, 0, width, height)

@@ -1,4 +1,10 @@
-export { type ClipPicture, type DrawnEffects, renderClipEffects } from './clip-effects'
+export {
+  type ClipPicture,
+  type DrawnEffects,
+  earlierFramesOf,
+  readPixels,
+  renderClipEffects,
+} from './clip-effects'
 export { cpuEffectRenderers, type EffectSide, effectSide } from './registry'
 export { applyEffectStack, type EffectStackOptions } from './stack'
 export type { CpuEffect, CpuEffects, CpuFrame, DepthMapProps, EffectFrame, Pixels } from './types'

@@ -20,7 +20,7 @@ export class FrameReader {
   /** Pictures that are behind, by how many reads ago: whoever asked for one may still be drawing it. */
   private retired: [justNow: VideoSample[], before: VideoSample[]] = [[], []]
   private handedOut: readonly (VideoSample | null)[] = []
-  /** Where decoding began; a file's first picture may come later than that. */
+  /** Where decoding began, while its first picture is shown: a file may have none for that time. */
   private runStart = 0
   private last: Promise<unknown> = Promise.resolve()
 
@@ -62,6 +62,7 @@ export class FrameReader {
       this.retire(this.current)
       this.current = this.next
       this.next = await this.step()
+      this.runStart = Number.POSITIVE_INFINITY
     }
     if (!this.current) throw new Error(`no picture at ${time.toFixed(3)}s`)
     const { current: frame, next: following } = this

@@ -3,17 +3,21 @@ import type { ClipPicture, EffectFrame } from '@/ui/render/effects'
 import type { Scene } from './scene'
 import { clipTimeOf } from './style'
 
-export const effectFrameOf = (clip: ActiveClip, scene: Scene, scale: number): EffectFrame => ({
+export const effectFrameOf = (
+  clip: ActiveClip,
+  scene: Scene,
+  changes: Pick<EffectFrame, 'scale' | 'earlierFrame' | 'getLayerFrame'>,
+): EffectFrame => ({
   time: clipTimeOf(clip),
   currentTime: scene.time,
   clipSourceTime: clip.clipTime,
   clipDuration: clip.duration,
   fps: scene.fps,
-  scale,
   clip,
   bezierMasks: clip.bezierMasks,
   linearLight: scene.linearLight,
   frequencyData: scene.sound?.frequencyData,
+  ...changes,
 })
 
 export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {

@@ -21,11 +21,18 @@ function watch(source: PictureElement, draw: () => void): () => void {
  * Draws a canvas from a clip's picture: in the editor whenever picture or settings change, in an export when the
  * frame is whole.
  */
-export function useRedraw(clipId: string, layerKey: string, draw: () => void): void {
+export function useRedraw(
+  clipId: string,
+  layerKey: string,
+  draw: () => void,
+  /** Gets ready what a whole frame needs beside the clip's picture. */
+  prepare?: () => Promise<void>,
+): void {
   const { elements, exportMode } = usePreviewScope()
   const latest = useRef(draw)
   const watched = useRef<{ source?: PictureElement; stop?: () => void }>({})
-  useLatePicture(clipId, () => () => latest.current(), 'effect')
+  const drawLatest = () => latest.current()
+  useLatePicture(clipId, () => (prepare ? prepare().then(() => drawLatest) : drawLatest), 'effect')
   useEffect(() => {
     latest.current = draw
     if (exportMode) return

@@ -1,10 +1,11 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { type ClipPicture, renderClipEffects } from '@/ui/render/effects'
+import { type ClipPicture, readPixels, renderClipEffects } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/preview-scope'
 import { effectFrameOf, isDrawable, sizeOfPicture } from './effect-frame'
 import type { Scene } from './scene'
+import { useEarlierFrames } from './use-earlier-frames'
 import { useRedraw } from './use-redraw'
 
 /** Longer side of the picture that effects are drawn on while editing; a film gets all pixels. */
@@ -44,25 +45,50 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const small = useRef<OffscreenCanvas | null>(null)
   const last = useRef({ at: 0, took: 0 })
+  const earlier = useEarlierFrames(clip, scene, effects, exportMode ? Number.POSITIVE_INFINITY : EDITING_SIZE)
 
-  useRedraw(clip.id, clip.layerKey, () => {
+  const draw = () => {
     const source = elements.pictures.get(clip.layerKey)
     if (!canvas.current || !isDrawable(source)) return
     const started = performance.now()
     const { at, took } = last.current
     if (!exportMode && scene.playing && took > SLOW_MS && started - at < SLOW_INTERVAL_MS) return
-    const scale = exportMode ? 1 : Math.min(1, EDITING_SIZE / Math.max(...sizeOfPicture(source)))
+    const longest = Math.max(...sizeOfPicture(source))
+    const scale = exportMode ? 1 : Math.min(1, EDITING_SIZE / longest)
     small.current ??= new OffscreenCanvas(1, 1)
-    const drawn = renderClipEffects(
-      shrunk(source, scale, small.current),
-      effects,
-      effectFrameOf(clip, scene, scale),
-    )
+    const picture = shrunk(source, scale, small.current)
+    const [width, height] = sizeOfPicture(picture)
+    const { mediaItem, layerKey } = clip
+    const frame = effectFrameOf(clip, scene, {
+      // A light copy of the medium is smaller than what the film is made of.
+      scale: (scale * longest) / Math.max(longest, mediaItem?.width ?? 0, mediaItem?.height ?? 0),
+      earlierFrame(framesAgo) {
+        if (!earlier.hasShown(framesAgo)) return null
+        const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture
+        return shown ? readPixels(shown, width, height) : null
+      },
+      getLayerFrame(clipId) {
+        const layer = elements.pictures.get(layerKey.slice(0, -clip.id.length) + clipId)
+        return isDrawable(layer) ? readPixels(layer, width, height) : null
+      },
+    })
+    const drawn = renderClipEffects(picture, effects, frame)
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current)
     canvas.current.dataset.frameReady = 'true'
     last.current = { at: started, took: performance.now() - started }
+  }
+  useRedraw(clip.id, clip.layerKey, draw, async () => void (await earlier.load()))
+
+  const latest = useRef(draw)
+  useEffect(() => {
+    latest.current = draw
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for other pictures
+  useEffect(() => {
+    if (exportMode || !earlier.count) return
+    earlier.load().then((hasNew) => hasNew && latest.current())
+  }, [exportMode, earlier.count, clip.clipTime])
 
   return <canvas ref={canvas} className={className} />
 }
