@@ -1,7 +1,7 @@
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { GLRenderer, type GlEffectInputs } from '@/ui/render/gpu'
-import { coveragePicture, rasterizeEffectMasks } from './masks'
+import { drawEffectMasks } from './masks'
 import { type EffectSide, effectSide } from './registry'
 import { inDrawingOrder, runOnCpu } from './stack'
 import type { EffectFrame, Pixels } from './types'
@@ -108,11 +108,8 @@ const resolved = (instances: readonly EffectInstance[], frame: EffectFrame) =>
   })
 
 const inputsOf = (frame: EffectFrame, width: number, height: number): GlEffectInputs => ({
-  coverageOf(maskIds) {
-    const { bezierMasks } = frame
-    const coverage = bezierMasks && rasterizeEffectMasks(bezierMasks, maskIds, width, height, frame)
-    return coverage ? coveragePicture(coverage, width, height) : null
-  },
+  coverageOf: (maskIds) =>
+    frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,
   depth: frame.depthMapImageData,
   earlierFrame: frame.earlierFrame,
 })

@@ -1,5 +1,5 @@
 import type { BezierMask } from '@/common/project'
-import { copyPixels, newPixels } from './pixels'
+import { copyPixels } from './pixels'
 import type { EffectFrame, Pixels } from './types'
 
 /** Where the coverage is 0 the picture from before an effect, where it is 255 the one after it. */
@@ -17,22 +17,16 @@ export function blendByMaskCoverage(
   return out
 }
 
-export function coveragePicture(coverage: ArrayLike<number>, width: number, height: number): Pixels {
-  const picture = newPixels(width, height)
-  for (let i = 0; i < coverage.length; i++) picture.data[i * 4] = coverage[i]!
-  return picture
-}
-
 type MaskContext = OffscreenCanvasRenderingContext2D
 
-/** Where the named masks together let an effect through; nothing when the clip has none of them. */
-export function rasterizeEffectMasks(
+/** The named masks together, as opaque as they let an effect through; nothing when the clip has none of them. */
+export function drawEffectMasks(
   bezierMasks: readonly BezierMask[],
   maskIds: readonly string[],
   width: number,
   height: number,
   { scale }: Pick<EffectFrame, 'scale'>,
-): Uint8ClampedArray | null {
+): OffscreenCanvas | null {
   const masks = bezierMasks.filter(({ id, vertices }) => maskIds.includes(id) && vertices.length > 2)
   if (!masks.length) return null
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
@@ -44,8 +38,18 @@ export function rasterizeEffectMasks(
     context.drawImage(sharp, 0, 0)
     sharp.close()
   }
-  const { data } = context.getImageData(0, 0, width, height)
-  return Uint8ClampedArray.from({ length: width * height }, (_, i) => data[i * 4 + 3]!)
+  return context.canvas
+}
+
+/** The same as a byte for each pixel. */
+export function rasterizeEffectMasks(...masks: Parameters<typeof drawEffectMasks>): Uint8Array | null {
+  const canvas = drawEffectMasks(...masks)
+  if (!canvas) return null
+  const { width, height } = canvas
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+  const coverage = new Uint8Array(width * height)
+  for (let i = 0; i < coverage.length; i++) coverage[i] = data[i * 4 + 3]!
+  return coverage
 }
 
 const MODES: Record<NonNullable<BezierMask['mode']>, GlobalCompositeOperation> = {

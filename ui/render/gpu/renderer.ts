@@ -27,7 +27,7 @@ uniform sampler2D u_texture;
 uniform sampler2D u_before;
 uniform sampler2D u_coverage;
 void main() {
-  float weight = texture(u_coverage, v_texCoord).r;
+  float weight = texture(u_coverage, v_texCoord).a;
   fragColor = mix(texture(u_before, v_texCoord), texture(u_texture, v_texCoord), weight);
 }`
 

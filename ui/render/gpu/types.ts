@@ -18,7 +18,7 @@ export interface GlEffectUniform {
 
 /** What the drawn moment offers beside the picture. */
 export interface GlEffectInputs {
-  /** Where the clip's masks let an effect through: white in the red channel. */
+  /** The clip's masks, as opaque as they let an effect through. */
   coverageOf?(maskIds: readonly string[]): TextureSource | null
   depth?: TextureSource
   /** The clip's picture before its effects, some frames ago. */
