@@ -50,8 +50,12 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     [projects.projects, section.lists, openFolder?.id, search],
   )
 
-  const { getById, rename, duplicate, setThumbnail, delete: remove, reload, create } = projects
+  const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
   const { show, showUndo } = toasts
+  // Back from the editor, the open project looks different.
+  useEffect(() => {
+    if (visible) void refresh()
+  }, [visible, refresh])
   useEffect(() => {
     if (cloudProject) void cloudConnected.then(() => reload())
   }, [reload])

@@ -25,6 +25,8 @@ const operations = {
   getById: actions.getById,
   setThumbnail: actions.setThumbnail,
   reload: () => loadProjects(),
+  /** Like `reload`, unless a load is already under way. */
+  refresh: () => loadProjects({ quiet: true }),
 }
 
 /** The user's projects, kept in step with the disk. */

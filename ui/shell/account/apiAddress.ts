@@ -3,10 +3,13 @@ const DEFAULT_ADDRESS = import.meta.env.VITE_AUTH_API_URL || 'http://127.0.0.1:8
 
 let known: Promise<string> | undefined
 
-async function lookUp(): Promise<string> {
-  const reported = await globalThis.desktopApi?.zqapi?.baseUrl().catch(() => null)
-  return withoutSlashes(reported || DEFAULT_ADDRESS)
-}
+const reportedAddress = async () => (await globalThis.desktopApi?.zqapi?.baseUrl().catch(() => null)) ?? null
+
+const lookUp = async (): Promise<string> => withoutSlashes((await reportedAddress()) || DEFAULT_ADDRESS)
+
+/** Whether anybody has said where the account API is; the default address may lead nowhere. */
+export const isAuthApiAnnounced = async (): Promise<boolean> =>
+  Boolean(import.meta.env.VITE_AUTH_API_URL || (await reportedAddress()))
 
 /** Where the account API answers; asked once and shared. */
 export function authApiBaseUrl(): Promise<string> {

@@ -19,7 +19,7 @@ import {
   updateProfile,
 } from 'firebase/auth'
 import type { StockKeys } from '@/ui/shell/proxy'
-import { authApiBaseUrl } from './apiAddress'
+import { authApiBaseUrl, isAuthApiAnnounced } from './apiAddress'
 import { accountHome, firebaseAuth } from './cloud'
 import { type AuthError, authError, mapAuthError } from './errors'
 import { googleCredential } from './google'
@@ -221,6 +221,8 @@ class AuthService {
   }
 
   async getAppConfig(): Promise<AppConfig | null> {
+    // Accounts of this machine work without the backend.
+    if (accountHome === 'local' && !(await isAuthApiAnnounced())) return null
     try {
       return await this.request<AppConfig>('/config/stock-media')
     } catch (error) {
