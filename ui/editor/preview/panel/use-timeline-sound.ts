@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { type ActiveClip, type Timeline, withNested } from '@/common/timeline'
 import { soundSpans, TimelineSound } from '../audio/timeline-sound'
-import { nextAnimationFrame } from '../frames/presented'
 import type { PreviewScope } from './preview-scope'
 
 const SOUND_EFFECTS = new Set(['audioWaveform', 'audioSpectrum'])
@@ -39,22 +39,26 @@ export function useTimelineSound(
   const key = useMemo(() => (isNeeded ? JSON.stringify(soundSpans(timeline)) : ''), [isNeeded, timeline])
   const [loaded, setLoaded] = useState<{ key: string; sound: TimelineSound } | null>(null)
   const loading = useRef<Promise<unknown>>(Promise.resolve())
-  useEffect(() => {
+  const latestKey = useRef(key)
+  useLayoutEffect(() => {
+    latestKey.current = key
     if (!key) return
     const load = TimelineSound.load(JSON.parse(key)).catch((error: Error) => {
       console.warn('[PreviewPanel] The sound could not be read for the clips that follow it:', error.message)
       return new TimelineSound(new Float32Array(0))
     })
-    loading.current = load
-    load.then((sound) => loading.current === load && setLoaded({ key, sound }))
+    // Whoever waits for this goes on at once, and must find the clips moved.
+    loading.current = load.then((sound) => {
+      if (latestKey.current === key) flushSync(() => setLoaded({ key, sound }))
+    })
   }, [key])
   const isMissing = Boolean(key) && loaded?.key !== key
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!isMissing) return
     return late.add({
       clipId: '',
       stage: 'picture',
-      prepare: () => loading.current.then(nextAnimationFrame).then(() => undefined),
+      prepare: () => loading.current.then(() => undefined),
     })
   }, [isMissing, late])
   return useMemo(() => {
