@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { hexToRgb, hslToRgbBytes, hueDegrees, rgbBytesToHsl } from './colours'
+import { masksOnPicture } from './masks'
 import { fractalNoise2D, seedNoisePermutation, simplexNoise2D, turbulenceNoise2D } from './noise'
 import { seededRandom } from './random'
 import { sampleBilinear } from './sampling'
@@ -57,6 +58,15 @@ describe('noise', () => {
     expect(high).toBeGreaterThan(0.6)
     expect(step).toBeLessThan(0.1)
   })
+})
+
+it.each([
+  ['contain', { x: 0, y: 0 }, 4],
+  ['cover', { x: 37.5, y: 37.5 }, 1],
+] as const)('finds the frame’s masks on a picture that is fitted by %s', (fit, corner, feather) => {
+  const masks = [{ id: 'm', name: 'm', vertices: [{ x: 37.5, y: 0 }], feather: 4 }]
+  const [mask] = masksOnPicture(masks, { width: 400, height: 100 }, { width: 100, height: 100 }, fit)
+  expect(mask).toMatchObject({ vertices: [corner], feather })
 })
 
 describe('paths by length', () => {

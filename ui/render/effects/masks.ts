@@ -94,3 +94,38 @@ function outlineOf({ vertices }: BezierMask, width: number, height: number): Pat
   outline.closePath()
   return outline
 }
+
+interface Size {
+  width: number
+  height: number
+}
+
+/**
+ * A clip's masks lie on the frame that its picture is fitted into. Effects are drawn on the picture alone, so they
+ * need the masks there.
+ */
+export function masksOnPicture(
+  masks: readonly BezierMask[],
+  frame: Size,
+  picture: Size,
+  fit: 'contain' | 'cover',
+): BezierMask[] {
+  const choose = fit === 'cover' ? Math.max : Math.min
+  const zoom = choose(frame.width / picture.width, frame.height / picture.height)
+  const x = frame.width / (picture.width * zoom)
+  const y = frame.height / (picture.height * zoom)
+  const at = (percent: number, factor: number) => 50 + (percent - 50) * factor
+  return masks.map((mask) => ({
+    ...mask,
+    feather: (mask.feather ?? 0) / zoom,
+    vertices: mask.vertices.map((vertex) => ({
+      ...vertex,
+      x: at(vertex.x, x),
+      y: at(vertex.y, y),
+      inX: (vertex.inX ?? 0) * x,
+      inY: (vertex.inY ?? 0) * y,
+      outX: (vertex.outX ?? 0) * x,
+      outY: (vertex.outY ?? 0) * y,
+    })),
+  }))
+}

@@ -1,11 +1,13 @@
 import type { ActiveClip } from '@/common/timeline'
-import type { ClipPicture, EffectFrame } from '@/ui/render/effects'
+import { type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
 import type { Scene } from './scene'
 import { clipTimeOf } from './style'
 
 export const effectFrameOf = (
   clip: ActiveClip,
   scene: Scene,
+  /** The clip's picture in its full size. */
+  picture: { width: number; height: number },
   changes: Pick<EffectFrame, 'scale' | 'earlierFrame' | 'getLayerFrame'>,
 ): EffectFrame => ({
   time: clipTimeOf(clip),
@@ -14,11 +16,13 @@ export const effectFrameOf = (
   clipDuration: clip.duration,
   fps: scene.fps,
   clip,
-  bezierMasks: clip.bezierMasks,
+  bezierMasks: clip.bezierMasks && masksOnPicture(clip.bezierMasks, scene, picture, fitOf(clip)),
   linearLight: scene.linearLight,
   frequencyData: scene.sound?.frequencyData,
   ...changes,
 })
+
+const fitOf = (clip: ActiveClip) => (clip.props?.fitMode === 'cover' ? 'cover' : 'contain')
 
 export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {
   if (picture instanceof HTMLVideoElement) return [picture.videoWidth, picture.videoHeight]

@@ -59,9 +59,11 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const picture = shrunk(source, scale, small.current)
     const [width, height] = sizeOfPicture(picture)
     const { mediaItem, layerKey } = clip
-    const frame = effectFrameOf(clip, scene, {
-      // A light copy of the medium is smaller than what the film is made of.
-      scale: (scale * longest) / Math.max(longest, mediaItem?.width ?? 0, mediaItem?.height ?? 0),
+    // A light copy of the medium is smaller than what the film is made of.
+    const fullScale = (scale * longest) / Math.max(longest, mediaItem?.width ?? 0, mediaItem?.height ?? 0)
+    const fullSize = { width: width / fullScale, height: height / fullScale }
+    const frame = effectFrameOf(clip, scene, fullSize, {
+      scale: fullScale,
       earlierFrame(framesAgo) {
         if (!earlier.hasShown(framesAgo)) return null
         const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture
