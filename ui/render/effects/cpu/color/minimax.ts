@@ -1,4 +1,4 @@
-import { clamp, copyPixels } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 
 const CHANNELS: Record<string, number[]> = { rgb: [0, 1, 2], red: [0], green: [1], blue: [2], alpha: [3] }
@@ -10,6 +10,21 @@ const PASSES: Record<string, ('min' | 'max')[]> = {
   'max-then-min': ['max', 'min'],
 }
 
+type Pick = (a: number, b: number) => number
+
+/**
+ * Leaves in each place the outermost of the next `width` values. The stretch that a value stands for doubles from
+ * pass to pass, so that wide stretches cost little more than narrow ones.
+ */
+function spread(line: Uint8Array, width: number, pick: Pick) {
+  let covered = 1
+  const widen = (step: number) => {
+    for (let i = 0; i + step < line.length; i++) line[i] = pick(line[i]!, line[i + step]!)
+  }
+  for (; covered * 2 <= width; covered *= 2) widen(covered)
+  if (covered < width) widen(width - covered)
+}
+
 /** Lets light or dark spots grow: each pixel takes the outermost value in a square around it. */
 export function applyMinimax(
   image: Pixels,
@@ -18,24 +33,22 @@ export function applyMinimax(
   const reach = Math.round(radius)
   if (reach < 1) return image
   const { width, height } = image
-  let current = image
-  for (const pass of PASSES[operation] ?? ['max']) {
-    const pick = pass === 'min' ? Math.min : Math.max
-    for (const [along, across, step, stride] of [
-      [width, height, 1, width],
-      [height, width, width, 1],
-    ] as const) {
-      const out = copyPixels(current)
+  const out = copyPixels(image)
+  const directions = [
+    { length: width, lines: height, step: 4, stride: width * 4 },
+    { length: height, lines: width, step: width * 4, stride: 4 },
+  ]
+  for (const pass of PASSES[operation] ?? ['max'])
+    for (const { length, lines, step, stride } of directions) {
+      const line = new Uint8Array(length + 2 * reach)
       for (const c of CHANNELS[channel] ?? CHANNELS.rgb!)
-        for (let line = 0; line < across; line++)
-          for (let i = 0; i < along; i++) {
-            const at = (place: number) => (line * stride + clamp(place, 0, along - 1) * step) * 4 + c
-            let value = current.data[at(i)]!
-            for (let near = i - reach; near <= i + reach; near++) value = pick(value, current.data[at(near)]!)
-            out.data[at(i)] = value
-          }
-      current = out
+        for (let start = c, n = 0; n < lines; n++, start += stride) {
+          for (let i = 0; i < length; i++) line[i + reach] = out.data[start + i * step]!
+          line.fill(line[reach]!, 0, reach)
+          line.fill(line[reach + length - 1]!, reach + length)
+          spread(line, 2 * reach + 1, pass === 'min' ? Math.min : Math.max)
+          for (let i = 0; i < length; i++) out.data[start + i * step] = line[i]!
+        }
     }
-  }
-  return current
+  return out
 }
