@@ -31,7 +31,7 @@ async function buildWhenStale() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return
   console.log('Building …')
   const { buildAll } = await import('./build.mjs')
-  const unfinished = `${dist}.new`
+  const unfinished = join(root, '.cache', 'dist.new')
   await buildAll(unfinished)
   writeFileSync(join(unfinished, 'sources'), sources)
   rmSync(dist, { recursive: true, force: true })

@@ -53,6 +53,8 @@ export const APP_MENUS: readonly AppMenu[] = [
       { id: 'zoomReset', label: 'Zoom zurücksetzen', keys: 'Ctrl+0', needs: 'editor' },
       'divider',
       { id: 'fullScreen', label: 'Vollbild', keys: 'F11' },
+      'divider',
+      { id: 'devTools', label: 'Entwicklertools', keys: 'Ctrl+Shift+I' },
     ],
   },
   {

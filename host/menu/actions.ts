@@ -80,7 +80,8 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
   zoomIn: tell('view:zoomIn'),
   zoomOut: tell('view:zoomOut'),
   zoomReset: tell('view:zoomReset'),
-  fullScreen: (_, _shell, window) => window.setFullScreen(!window.fullScreen),
+  fullScreen: (_, _shell, window) => window.toggleFullScreen(),
+  devTools: (_, _shell, window) => window.openDevTools(),
 
   shortcuts: tell('help:shortcuts'),
   async about(_, shell, window) {

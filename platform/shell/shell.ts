@@ -28,8 +28,7 @@ async function settleCrashDumps(folder: string) {
   const [pending, completed] = [join(folder, 'pending'), join(folder, 'completed')]
   await mkdir(completed, { recursive: true })
   for (const name of await readdir(pending).catch(() => [])) {
-    if (name.endsWith('.dmp'))
-      await rename(join(pending, name), join(completed, name)).catch(() => {})
+    if (name.endsWith('.dmp')) await rename(join(pending, name), join(completed, name)).catch(() => {})
   }
 }
 
@@ -160,7 +159,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
           if (/^(https?|mailto):/i.test(argument)) options.openExternal(String(argument))
           return true
         case 'toggleFullScreen':
-          return window!.setFullScreen(!window!.fullScreen).then(() => true)
+          return window!.toggleFullScreen().then(() => true)
         case 'resize':
           return window!.resize(Number(argument.width), Number(argument.height)).then(() => true)
       }

@@ -102,8 +102,10 @@ export interface ShellWindow {
   askToClose(): Promise<void>
   /** Closes it without asking the page. */
   close(): Promise<void>
-  readonly fullScreen: boolean
   setFullScreen(on: boolean): Promise<void>
+  toggleFullScreen(): Promise<void>
+  /** Shows the browser's own tools for its page. */
+  openDevTools(): Promise<void>
   evaluate<T>(expression: string): Promise<T>
   /** Answers how to stop listening. */
   on<Event extends keyof WindowEvents>(

@@ -23,7 +23,6 @@ export class OwnWindow implements ShellWindow {
   readonly id: string
   session!: Session
   closed = false
-  fullScreen = false
   #options: Partial<WindowOptions> = {}
   #path = BLANK_PATH
   #surroundings: WindowSurroundings
@@ -158,8 +157,17 @@ export class OwnWindow implements ShellWindow {
   }
 
   async setFullScreen(on: boolean) {
-    this.fullScreen = on
     await this.#setBounds({ windowState: on ? 'fullscreen' : 'normal' })
+  }
+
+  /** People also leave full screen by keys of the browser, so the window itself is asked. */
+  async toggleFullScreen() {
+    const { bounds } = await this.session.send('Browser.getWindowForTarget')
+    await this.setFullScreen(bounds.windowState !== 'fullscreen')
+  }
+
+  async openDevTools() {
+    await this.#surroundings.browser.send('Target.openDevTools', { targetId: this.id })
   }
 
   resize(width: number, height: number) {
@@ -197,6 +205,8 @@ export class OwnWindow implements ShellWindow {
   #onLoad() {
     if (this.#isReady || !this.#options.path) return
     this.#isReady = true
+    // There is no way back to the empty first page.
+    void this.session.trySend('Page.resetNavigationHistory')
     this.#emit('ready')
   }
 

@@ -9,6 +9,8 @@ const choose = (id: string) => void globalThis.desktopApi?.menu.choose(id)
 /** Without a screen that has them, these would open nothing at all. */
 const LEFT_OUT: ReadonlySet<MenuNeed> = new Set(['export', 'shortcuts'])
 
+const WINDOW_KEYS: ReadonlySet<string> = new Set(['fullScreen', 'devTools'])
+
 const allItems = APP_MENUS.flatMap(({ items }) => items.filter((item) => item !== 'divider'))
 
 const germanKeys = (keys: string | undefined) =>
@@ -39,8 +41,8 @@ function useMenuAccelerators(offered: ReadonlySet<MenuNeed>) {
       if (event.defaultPrevented || isModalOpen()) return
       const item = allItems.find(
         ({ keys, needs, id }) =>
-          // The editor runs its own keys, the window its own full screen.
-          keys && !needs && id !== 'fullScreen' && matchesShortcut(event, keys),
+          // The editor runs its own keys, the window those for full screen and the browser's tools.
+          keys && !needs && !WINDOW_KEYS.has(id) && matchesShortcut(event, keys),
       )
       const isImport = offered.has('editor') && matchesShortcut(event, 'Ctrl+I')
       const id = item?.id ?? (isImport ? 'importMedia' : null)

@@ -27,22 +27,20 @@ const isTextField = (target: EventTarget | null) =>
     (target instanceof HTMLInputElement &&
       !['button', 'checkbox', 'color', 'file', 'radio', 'range'].includes(target.type)))
 
+/** Handlers of the page may stop an event on its way, so this happens before them, unseen by them. */
+function keepFromBrowser(event: Event) {
+  event.preventDefault()
+  let taken = false
+  Object.defineProperty(event, 'defaultPrevented', { get: () => taken })
+  event.preventDefault = () => {
+    taken = true
+  }
+}
+
 /** The page alone decides what keys, the wheel and further mouse buttons do. */
 export function keepBrowserQuiet() {
-  addEventListener(
-    'keydown',
-    (event) => {
-      if (!isBrowserKey(event)) return
-      event.preventDefault()
-      // Handlers of the page look here for whether another one has taken the key.
-      let taken = false
-      Object.defineProperty(event, 'defaultPrevented', { get: () => taken })
-      event.preventDefault = () => {
-        taken = true
-      }
-    },
-    true,
-  )
+  addEventListener('keydown', (event) => isBrowserKey(event) && keepFromBrowser(event), true)
+  addEventListener('contextmenu', (event) => isTextField(event.target) || keepFromBrowser(event), true)
 
   addEventListener('keydown', (event) => {
     const operation = WINDOW_KEYS[event.key]
@@ -63,9 +61,6 @@ export function keepBrowserQuiet() {
     addEventListener(type, watchZoom, { capture: true, passive: true })
   }
 
-  addEventListener('contextmenu', (event) => {
-    if (!isTextField(event.target)) event.preventDefault()
-  })
   addEventListener('mouseup', (event) => {
     if (event.button === 3 || event.button === 4) event.preventDefault()
   })
