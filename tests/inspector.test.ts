@@ -28,7 +28,12 @@ const selectClip = async (index: number) => {
 const opacity = () =>
   page.$eval('input[aria-label="Deckkraft"]', (input) => (input as HTMLInputElement).value)
 const shownOpacity = () =>
-  page.$eval('[data-preview-container] video', (video) => Number(getComputedStyle(video).opacity))
+  page.$eval('[data-preview-container] video', (video) => {
+    let opacity = 1
+    for (let part: Element | null = video; part; part = part.parentElement)
+      opacity *= Number(getComputedStyle(part).opacity)
+    return opacity
+  })
 const effectNames = () => page.$$eval('aside article', (cards) => cards.map((card) => card.ariaLabel))
 
 beforeAll(async () => {
