@@ -19,8 +19,11 @@ const until = async <T>(look: () => Promise<T | undefined | false> | T | undefin
   throw new Error('It did not happen')
 }
 
+// A page that asks for nothing by itself.
+const QUIET = { env: { ZRQ_START_PAGE: '/dev.html' } }
+
 test('a dead page leaves its last words and can be loaded again', async () => {
-  const app = await startApp()
+  const app = await startApp(QUIET)
   await app.page.evaluate(() => {
     console.error('letzte Worte')
     desktopApi!.diagAPI.heartbeat('waveform: clip')

@@ -108,6 +108,11 @@ export class OwnWindow implements ShellWindow {
       })
     }
     if (!options.hidden) await this.#place(options)
+    else {
+      const { width, height } = options
+      const size = { width, height, deviceScaleFactor: 1, mobile: false }
+      await session.send('Emulation.setDeviceMetricsOverride', size)
+    }
     await this.load(options.path)
     this.#watch = setInterval(() => void this.#askForLife(), ASKED_EVERY)
   }
