@@ -1,9 +1,9 @@
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
 import { FrameReader, type ReadFrame } from '../frames/frame-reader'
 import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
-import { registered, usePreviewScope } from '../panel/preview-scope'
+import { type PictureElement, registered, usePreviewScope } from '../panel/preview-scope'
 import { useLatePicture } from './use-late-picture'
 import type { PictureProps } from './video-element'
 
@@ -35,6 +35,7 @@ function paint(surface: HTMLCanvasElement, { frame, next, progress }: ReadFrame,
 /** A clip's video as an export draws it: exactly the wanted frame, decoded from the file. */
 export function DecodedVideo({ clip, address, className, isLive, onUndecodable }: Props) {
   const { elements } = usePreviewScope()
+  const { layerKey } = clip
   const canvas = useRef<HTMLCanvasElement>(null)
   const reader = useRef<FrameReader | null>(null)
   useEffect(
@@ -77,13 +78,12 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
     }
   }, [isLive, time])
 
-  return (
-    <canvas
-      ref={(surface) => {
-        canvas.current = surface
-        return registered(elements.pictures, clip.layerKey)(surface)
-      }}
-      className={className}
-    />
+  const ref = useCallback(
+    (surface: HTMLCanvasElement | null) => {
+      canvas.current = surface
+      return registered<string, PictureElement>(elements.pictures, layerKey)(surface)
+    },
+    [elements, layerKey],
   )
+  return <canvas ref={ref} className={className} />
 }

@@ -1,7 +1,7 @@
 import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/late-pictures'
-import { registered, usePreviewScope } from '../panel/preview-scope'
+import { type PictureElement, usePreviewScope, useRegistered } from '../panel/preview-scope'
 import { EffectedPicture } from './effected-picture'
 import { clipPropertyAt } from './style'
 import type { LayerKind, LayerProps } from './types'
@@ -79,6 +79,7 @@ function FreezeLayer({ clip, style, scene, address }: LayerProps) {
 function ImageLayer(props: LayerProps) {
   const { clip } = props
   const { elements, isCopy } = usePreviewScope()
+  const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
   const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
   useLatePicture(clip.id, async () => {
     const image = elements.pictures.get(clip.layerKey) as HTMLImageElement | undefined
@@ -91,7 +92,7 @@ function ImageLayer(props: LayerProps) {
     <EffectedPicture {...props}>
       {(className) => (
         <img
-          ref={isCopy ? undefined : registered(elements.pictures, clip.layerKey)}
+          ref={isCopy ? undefined : register}
           src={address}
           alt={clip.title ?? ''}
           draggable={false}

@@ -1,10 +1,9 @@
 import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
-import { cleanupVideoElement } from '@/ui/shell/kit'
-import { releaseElementSound } from '../audio'
 import { UndrawnClipError } from '../frames/late-pictures'
 import { presentFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
-import { registered, usePreviewScope } from '../panel/preview-scope'
+import { useMediaElement } from '../media/use-media-element'
+import { usePreviewScope } from '../panel/preview-scope'
 import { useLatePicture } from './use-late-picture'
 
 export interface PictureProps {
@@ -29,18 +28,7 @@ export function VideoElement({ clip, address, className }: PictureProps) {
   })
   return (
     <video
-      ref={(video) => {
-        const forget = registered(elements.videoElements, layerKey)(video)
-        const forgetPicture = registered(elements.pictures, layerKey)(video)
-        return () => {
-          forget?.()
-          forgetPicture?.()
-          if (!video) return
-          releaseElementSound(video)
-          // Development builds take the element out for a moment; only one that stays out lets go of its file.
-          setTimeout(() => !video.isConnected && cleanupVideoElement(video))
-        }
-      }}
+      ref={useMediaElement<HTMLVideoElement>(elements, layerKey)}
       src={address}
       crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
       data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}

@@ -6,7 +6,7 @@ import { BackgroundBlurCanvas, bgBlurOf } from '../layers/background-blur-canvas
 import { ClipLayer } from '../layers/clip-layer'
 import type { Scene } from '../layers/scene'
 import { MattedLayer, matteIdOf } from './matte'
-import { registered, usePreviewScope } from './preview-scope'
+import { usePreviewScope, useRegistered } from './preview-scope'
 
 export interface LayerEntry {
   clip: ActiveClip
@@ -50,9 +50,10 @@ function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
   const { elements, exportMode } = usePreviewScope()
   const { clip } = entry
   const blur = bgBlurOf(clip)
+  const register = useRegistered(elements.layerWrappers, clip.layerKey)
   return (
     <div
-      ref={clip.standby ? undefined : registered(elements.layerWrappers, clip.layerKey)}
+      ref={clip.standby ? undefined : register}
       data-clip-id={clip.id}
       data-standby={clip.standby || undefined}
       className="pointer-events-none absolute inset-0 flex items-center justify-center"

@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext, useCallback, useContext } from 'react'
 import type { MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { createStore, type Store } from '@/ui/editor/state'
@@ -31,6 +31,10 @@ export function registered<Key, Value>(register: Map<Key, Value>, key: Key) {
       if (register.get(key) === element) register.delete(key)
     }
   }
+}
+
+export function useRegistered<Key, Value>(register: Map<Key, Value>, key: Key) {
+  return useCallback((element: Value | null) => registered(register, key)(element), [register, key])
 }
 
 /** What the layers of one preview share. It never changes, so that nothing is drawn again for it. */

@@ -1,25 +1,17 @@
 import { memo } from 'react'
 import type { ActiveClip } from '@/common/timeline'
-import { cleanupVideoElement } from '@/ui/shell/kit'
-import { releaseElementSound } from '../audio'
 import { playsReversedCopy } from '../media/address'
-import { registered, usePreviewScope } from './preview-scope'
+import { useMediaElement } from '../media/use-media-element'
+import { usePreviewScope } from './preview-scope'
 
 function Sound({ clip }: { clip: ActiveClip }) {
   const { elements, addressOf, onMediaError, resync } = usePreviewScope()
+  const ref = useMediaElement<HTMLAudioElement>(elements, clip.layerKey)
   const address = addressOf(clip)
   if (!address) return null
   return (
     <audio
-      ref={(audio) => {
-        const forget = registered(elements.audioElements, clip.layerKey)(audio)
-        return () => {
-          forget?.()
-          if (!audio) return
-          releaseElementSound(audio)
-          setTimeout(() => !audio.isConnected && cleanupVideoElement(audio))
-        }
-      }}
+      ref={ref}
       src={address}
       crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
       data-scrub-clip={clip.id}
