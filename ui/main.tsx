@@ -1,4 +1,5 @@
-import { startApplication } from '@/ui/shell/app'
+import { isExportPage, startExportPage } from '@/ui/export'
 import './styles.css'
 
-startApplication()
+if (isExportPage()) void startExportPage()
+else void import('@/ui/shell/app').then(({ startApplication }) => startApplication())

@@ -1,3 +1,4 @@
+import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
 
 export interface Backend {
@@ -19,6 +20,7 @@ export const backends: Backend[] = []
 
 /** What must have ended before the application does, in this order. */
 export const stopSteps: StopStep[] = [
+  { label: 'stopExports', stop: stopExports },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
 ]

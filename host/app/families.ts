@@ -1,5 +1,6 @@
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
+import { registerWysiwygExportHandlers } from '@/host/export'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
 import { setupReverseClipHandlers } from '@/host/media'
@@ -35,6 +36,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
   { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
   { label: 'usage', register: registerUsageHandlers },
+  { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
   { label: 'remote', register: registerRemoteReads },
 ]
 

@@ -63,6 +63,13 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
   })
   const failed = new Promise<never>((_, reject) => child.once('error', reject))
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
+  const kill = () => {
+    try {
+      if (child.pid) process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
+    } catch {
+      // has just ended
+    }
+  }
   const stopListeners: (() => void)[] = []
   const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, () => {
     for (const listener of stopListeners) listener()
@@ -76,15 +83,14 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
     onStopped: (listener: () => void) => void stopListeners.push(listener),
     async stop() {
       void devTools.browser.trySend('Browser.close')
-      const tooLong = setTimeout(() => {
-        try {
-          if (child.pid) process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
-        } catch {
-          // has just ended
-        }
-      }, ENDS_WITHIN)
+      const tooLong = setTimeout(kill, ENDS_WITHIN)
       await ended
       clearTimeout(tooLong)
+    },
+    /** For browsers whose profile nobody needs again. */
+    async kill() {
+      kill()
+      await ended
     },
   }
 }

@@ -1,5 +1,7 @@
 export { findChromium } from './chromium'
 export { openOutside } from './openOutside'
+export type { Framebuffer } from './render/display'
+export type { RenderWindow, RenderWindowOptions } from './render/window'
 export { startShell } from './shell'
 export { claimSingleInstance } from './singleInstance'
 export type * from './types'

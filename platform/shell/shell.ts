@@ -5,6 +5,7 @@ import { type Browser, startBrowser } from './browser'
 import { Dialogs } from './dialogs'
 import { pathsOfFiles } from './fileChooser'
 import { ORIGIN, startOrigin } from './origin'
+import { openRenderWindow } from './render/window'
 import type { RouteHandler, Shell, ShellOptions, WindowOptions } from './types'
 import type { OwnWindow } from './window'
 
@@ -73,6 +74,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       hidden.catch(forgetHidden)
       return (await hidden).openWindow(window)
     },
+    openRenderWindow: (window) => openRenderWindow(options, address, () => dialogs, window),
     openFileDialog: (window, open) => dialogs.openFile(window, open),
     saveFileDialog: (window, save) => dialogs.saveFile(window, save),
     showMessage: (window, message) => dialogs.message(window, message),

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Readable } from 'node:stream'
 import type { WebSocket } from 'ws'
 import type { MessageOptions, OpenFileOptions, Place, SaveFileOptions } from '@/common/dialogs'
+import type { RenderWindow, RenderWindowOptions } from './render/window'
 
 export type RouteHandler = (
   request: IncomingMessage,
@@ -132,6 +133,8 @@ export interface Shell {
   /** Answers addresses of a scheme of ours, wherever a page uses one. */
   handleScheme(scheme: string, handler: SchemeHandler): void
   openWindow(options: WindowOptions): Promise<ShellWindow>
+  /** For films: a page whose pictures are read one by one. Each is a browser of its own. */
+  openRenderWindow(options: RenderWindowOptions): Promise<RenderWindow>
   /** The dialogs stand above their window, or alone when there is none. */
   openFileDialog(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]>
   saveFileDialog(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null>

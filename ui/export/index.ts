@@ -1,1 +1,6 @@
 export * from './exportPayload'
+
+/** The host opens this page in windows of its own, to draw a film. */
+export const isExportPage = () => '__EXPORT_TIMELINE__' in globalThis || location.hash === '#/export-render'
+
+export const startExportPage = () => import('./page').then(({ showExportPage }) => showExportPage())

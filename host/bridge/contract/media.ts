@@ -1,3 +1,4 @@
+import type { ExportProgressEvent, WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import type { MediaFacts } from '@/common/media'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, request } from '../kinds'
@@ -81,15 +82,6 @@ export const proxyAPI = {
   onFailed: notice('proxy:failed', of<{ assetUuid: string; error: string; jobId: string }>()),
 }
 
-export interface ExportProgress {
-  percent: number
-  status: string
-  jobId?: string
-  phase?: string
-  frame?: number
-  total?: number
-}
-
 type ExportResult = HandlerResult<OpenRecord & { outputPath: string }, { cancelled: boolean }>
 
 export const exportAPI = {
@@ -106,31 +98,18 @@ export const exportAPI = {
     of<(projectPath: string | null, outputPath: string, options?: OpenRecord) => ExportResult>(),
   ),
   preview: request('export:preview', of<(projectPath: string | null, outputPath: string) => ExportResult>()),
-  wysiwyg: request(
-    'export:wysiwyg',
-    of<
-      (req: { jobId: string; outputPath: string } & OpenRecord) => HandlerResult<{
-        outputPath: string
-        bytes: number
-        encoder: string
-        shards: number
-        ms: number
-        framesPerSec: number
-        audioMissing: unknown
-        audioSkipped: unknown
-        frozen: unknown
-        staleFrames: number
-        movingFrames: number
-      }>
-    >(),
+  wysiwyg: request('export:wysiwyg', of<(request: WysiwygExportRequest) => WysiwygExportResult>()),
+  abortWysiwyg: request('export:wysiwygAbort', of<(jobId: string) => HandlerResult>()),
+  /** `hw` is null when this machine encodes in software. */
+  encoderInfo: request(
+    'export:encoderInfo',
+    of<() => { hw: string | null; ffmpeg: string | null; error?: string }>(),
   ),
-  abortWysiwyg: request('export:abortWysiwyg', of<(jobId: string) => HandlerResult>()),
-  encoderInfo: request('export:encoderInfo', of<() => { hw: string | null; ffmpeg: string }>()),
   removeRender: request(
     'export:removeRender',
-    of<(projectPath: string, filePath: string) => HandlerResult<{ removed: boolean }>>(),
+    of<(projectPath: string, filePath: string) => HandlerResult<{ removed: boolean }, { removed: false }>>(),
   ),
-  onProgress: notice('export:progress', of<ExportProgress>()),
+  onProgress: notice('export:progress', of<ExportProgressEvent>()),
 }
 
 export interface FrameStreamConfig {

@@ -1,0 +1,67 @@
+import type { ExportTimelinePayload } from '@/common/project'
+
+export interface ExportEncoderWish {
+  /** "h264", "h265", "hevc", "prores", "vp9" or "vp8". */
+  codecWord?: string
+  preset?: string
+  /** Lower is better. */
+  crf?: number
+  preferHardware?: boolean
+}
+
+export interface WysiwygExportRequest {
+  jobId: string
+  payload: ExportTimelinePayload
+  outputPath: string
+  width: number
+  height: number
+  fps: number
+  encoder?: ExportEncoderWish
+  /** Size of the film when it differs from the canvas. */
+  scaleTo?: { width: number; height: number } | null
+  /** Windows that draw at once; the host chooses when this is absent or 0. */
+  shards?: number
+  frameTimeoutMs?: number
+  frameRate?: number
+  frameFormat?: 'bgra' | 'png'
+}
+
+export interface WysiwygExportSuccess {
+  success: true
+  outputPath: string
+  bytes: number
+  /** FFmpeg's name of the encoder that wrote the picture. */
+  encoder: string
+  shards: number
+  ms: number
+  framesPerSec: number | null
+  /** Clips should be heard, but the film has no sound. */
+  audioMissing: boolean
+  /** Names of clips whose sound could not be read. */
+  audioSkipped: string[]
+  /** The picture nearly stands still. */
+  frozen: boolean
+  staleFrames: number
+  movingFrames: number | null
+}
+
+export interface WysiwygExportFailure {
+  success: false
+  error: string
+  /** BAD_PATH, BUSY, ENCODE_FAILED, MOUNT_FAILED, ABORTED or the code of a system error. */
+  code: string
+}
+
+export type WysiwygExportResult = WysiwygExportSuccess | WysiwygExportFailure
+
+export type ExportPhase = 'mount' | 'prepare' | 'audio' | 'capture' | 'concat' | 'done'
+
+/** Told to the page that asked. Messages without a job belong to the export by FFmpeg alone. */
+export interface ExportProgressEvent {
+  percent: number
+  status: string
+  jobId?: string
+  phase?: ExportPhase
+  frame?: number
+  total?: number
+}

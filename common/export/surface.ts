@@ -1,0 +1,39 @@
+/** What an export page tells the host about the film it draws. Times in seconds, sizes in pixels. */
+export interface ExportSurfaceMeta {
+  totalFrames: number
+  fps: number
+  width: number
+  height: number
+  canvasWidth: number
+  canvasHeight: number
+  durationSec: number
+  startSec: number
+}
+
+/** Where the time of an export page went so far. */
+export interface ExportSurfaceStats {
+  frames: number
+  commitMs: number
+  settleMs: number
+}
+
+/** Below its picture the page shows the number of the frame as a colour, painted last. */
+export const FRAME_MARK_ROWS = 8
+
+/** 0 stands for no frame, so that a page without a picture is never taken for the first one. */
+export const frameMarkColour = (frame: number) => `#${(frame + 1).toString(16).padStart(6, '0')}`
+
+/** The frame that a pixel of the mark names; -1 for none. */
+export const frameOfMark = (red: number, green: number, blue: number) =>
+  ((red << 16) | (green << 8) | blue) - 1
+
+/** How the host steps an export page. */
+export interface ExportSurface {
+  readonly surfaceSelector: string
+  meta(): ExportSurfaceMeta
+  stats(): ExportSurfaceStats
+  /** Resolves when the first frame is drawn; the same promise for every call. */
+  ready(): Promise<void>
+  /** Resolves with the time of the frame once all of it is drawn; its mark then appears with it. */
+  seekToFrame(frame: number): Promise<number>
+}

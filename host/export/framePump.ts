@@ -1,0 +1,54 @@
+import { Worker } from 'node:worker_threads'
+import type { PumpAnswer, PumpData, PumpOrder } from './pump'
+
+/** Takes finished pictures of one window into one encoder after the other. */
+export interface FramePump {
+  /** The pictures that follow go into a new encoder. */
+  encode(args: string[]): Promise<unknown>
+  /** Answers, once the window may draw on, whether the picture differs from the one before. */
+  take(frame: number, timeoutMs: number): Promise<boolean>
+  /** Resolves when the encoder's file is complete. */
+  finish(): Promise<unknown>
+  /** Kills the encoder. */
+  stop(): Promise<void>
+}
+
+export async function startFramePump(data: Omit<PumpData, 'isPump'>): Promise<FramePump> {
+  const { pumpFile } = await import('./pump')
+  const worker = new Worker(pumpFile, { workerData: { ...data, isPump: true } satisfies PumpData })
+  const waiting = new Map<number, { resolve: (moved: boolean) => void; reject: (error: Error) => void }>()
+  let lastId = 0
+  let gone: Error | null = null
+
+  worker.on('message', (answer: PumpAnswer) => {
+    const order = waiting.get(answer.id)
+    waiting.delete(answer.id)
+    if ('moved' in answer) order?.resolve(answer.moved)
+    else order?.reject(Object.assign(new Error(answer.message), { code: answer.code }))
+  })
+  const onEnd = (error: Error) => {
+    gone ??= error
+    for (const { reject } of waiting.values()) reject(gone)
+    waiting.clear()
+  }
+  worker.on('error', onEnd)
+  worker.on('exit', () => onEnd(new Error('the frame pump has ended')))
+
+  const run = (order: PumpOrder) =>
+    new Promise<boolean>((resolve, reject) => {
+      if (gone) return reject(gone)
+      const id = ++lastId
+      waiting.set(id, { resolve, reject })
+      worker.postMessage({ id, order })
+    })
+
+  return {
+    encode: (args) => run({ kind: 'encode', args }),
+    take: (frame, timeoutMs) => run({ kind: 'take', frame, timeoutMs }),
+    finish: () => run({ kind: 'finish' }),
+    async stop() {
+      await run({ kind: 'kill' }).catch(() => {})
+      await worker.terminate()
+    },
+  }
+}

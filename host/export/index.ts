@@ -1,0 +1,1 @@
+export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

@@ -1,0 +1,81 @@
+import { isMainThread, parentPort, workerData } from 'node:worker_threads'
+import { type EncoderProcess, startEncoder } from './encoderProcess'
+import { openPicture, type PictureFile } from './pictureReader'
+import { differs, samplePicture } from './pictureSample'
+
+/**
+ * Carries pictures from a window's screen into encoders, in a thread of its own: a gigabyte a second would keep
+ * the host from answering its pages.
+ */
+
+export interface PumpData {
+  isPump: true
+  picture: PictureFile
+  program: string
+}
+
+export type PumpOrder =
+  | { kind: 'encode'; args: string[] }
+  | { kind: 'take'; frame: number; timeoutMs: number }
+  | { kind: 'finish' }
+  | { kind: 'kill' }
+
+export type PumpAnswer = { id: number } & ({ moved: boolean } | { message: string; code: string | undefined })
+
+/** This file as the host finds it, to start a thread from. */
+export const pumpFile = import.meta.filename
+
+function runPump({ picture: file, program }: PumpData) {
+  const screen = openPicture(file)
+  // One is filled while the encoder still reads the other.
+  const buffers = [0, 1].map(() => Buffer.allocUnsafeSlow(screen.bytes))
+  const encoders = new Set<EncoderProcess>()
+  let encoder: EncoderProcess | null = null
+  let written: Promise<unknown> = Promise.resolve()
+  let last: Uint8Array | null = null
+
+  const run = async (order: PumpOrder): Promise<boolean> => {
+    switch (order.kind) {
+      case 'encode':
+        encoder = startEncoder(program, order.args)
+        encoders.add(encoder)
+        last = null
+        return false
+      case 'take': {
+        const [picture] = buffers as [Buffer]
+        await screen.take(order.frame, picture, order.timeoutMs)
+        await written
+        written = encoder!.write(picture)
+        // Its failure is told with the next order.
+        written.catch(() => {})
+        buffers.reverse()
+        const sample = samplePicture(picture, file.width, file.height)
+        const moved = last !== null && differs(sample, last)
+        last = sample
+        return moved
+      }
+      case 'finish': {
+        // The next encoder may begin while this one still writes its last pictures.
+        const done = encoder
+        encoder = null
+        await written
+        await done?.finish()
+        if (done) encoders.delete(done)
+        return false
+      }
+      case 'kill':
+        await Promise.all([...encoders].map((running) => running.kill()))
+        return false
+    }
+  }
+
+  parentPort!.on('message', async ({ id, order }: { id: number; order: PumpOrder }) => {
+    const answer: PumpAnswer = await run(order).then(
+      (moved) => ({ id, moved }),
+      (error: NodeJS.ErrnoException) => ({ id, message: error.message, code: error.code }),
+    )
+    parentPort!.postMessage(answer)
+  })
+}
+
+if (!isMainThread && (workerData as PumpData | null)?.isPump) runPump(workerData)

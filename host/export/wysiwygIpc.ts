@@ -1,0 +1,116 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { WysiwygExportRequest, WysiwygExportResult, WysiwygExportSuccess } from '@/common/export'
+import { handle, type Sender } from '@/host/handlers'
+import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
+import { failed, messageOf } from '@/host/utils'
+import type { Shell, ShellWindow } from '@/platform/shell'
+import { codeOrElse, withCode } from './failures'
+import { jobLog } from './jobLog'
+import { checkOutputPath, extensionOf } from './outputPath'
+import { progressSink } from './progress'
+import { removeRender } from './removeRender'
+import { surfaceOf } from './surface'
+import { chooseEncoder, codecRefusal, shardCount } from './wysiwygEncode'
+import { type CaptureDone, runCaptureExclusive } from './wysiwygEngine'
+
+/** What exports need of the running application. */
+export interface ExportHost {
+  shell: Shell | null
+  mainWindow: ShellWindow | null
+}
+
+const controllers = new Map<string, AbortController>()
+const running = new Set<Promise<unknown>>()
+
+const refusal = (error: string, code: string): WysiwygExportResult => ({ success: false, error, code })
+
+async function handleExport(
+  host: ExportHost,
+  sender: Sender,
+  request: Partial<WysiwygExportRequest> | undefined,
+): Promise<WysiwygExportResult> {
+  const { jobId, payload, encoder = {}, shards, frameTimeoutMs, fps } = request ?? {}
+  if (!jobId || typeof jobId !== 'string') return refusal('jobId fehlt', 'BAD_PATH')
+  if (!Array.isArray(payload?.tracks)) return refusal('payload.tracks fehlt', 'ENCODE_FAILED')
+  if (controllers.has(jobId)) return refusal('jobId läuft bereits', 'BUSY')
+  const controller = new AbortController()
+  controllers.set(jobId, controller)
+  const log = jobLog(jobId)
+  try {
+    const outputPath = checkOutputPath(request?.outputPath)
+    await mkdir(dirname(outputPath), { recursive: true })
+    const unfit = codecRefusal(encoder.codecWord, extensionOf(outputPath))
+    if (unfit) throw withCode(unfit, 'ENCODE_FAILED')
+
+    const progress = progressSink(jobId, (message) => sender.notify('export:progress', message))
+    const frames = Math.max(1, Math.ceil((payload.durationSec || 1) * (Number(fps) || 30)))
+    const { codec, encoderArgs, shardCap } = await chooseEncoder({
+      ...encoder,
+      preferHardware: Boolean(encoder.preferHardware),
+      shards: shardCount(frames, shards),
+      detectHw: detectHwEncoder,
+      codecOptions: buildCodecOutputOptions,
+    })
+    let done: CaptureDone | undefined
+    await runCaptureExclusive(
+      {
+        ...surfaceOf(request!, payload),
+        fps: Number(fps) || payload.canvasSettings?.fps || 30,
+        codec,
+        encoderArgs,
+        outputPath,
+        jobId,
+        shards,
+        shardCap,
+        frameTimeoutMs,
+      },
+      {
+        write: progress.write,
+        end(event) {
+          done = event
+          progress.end(event)
+        },
+      },
+      log,
+      { shell: host.shell!, signal: controller.signal },
+    )
+    if (!done) throw withCode('Der Render endete ohne Ergebnis.', 'ENCODE_FAILED')
+    const { event: _, ok, ...facts } = done
+    return { success: ok, outputPath, ...facts } satisfies WysiwygExportSuccess
+  } catch (error) {
+    log(`failed: ${(error as Error).stack ?? error}`)
+    return refusal(messageOf(error), codeOrElse(error, 'ENCODE_FAILED'))
+  } finally {
+    controllers.delete(jobId)
+  }
+}
+
+/** Hidden windows must not outlive the one that asked for them. Resolves when nothing of them is left. */
+export async function stopExports() {
+  for (const controller of controllers.values()) controller.abort()
+  await Promise.all(running)
+}
+
+/** Lets pages render timelines as the preview shows them. */
+export function registerWysiwygExportHandlers(host: ExportHost) {
+  handle('export:wysiwyg', (sender, request) => {
+    const job = handleExport(host, sender, request).finally(() => running.delete(job))
+    running.add(job)
+    return job
+  })
+  handle('export:wysiwygAbort', (_, jobId) => {
+    const controller = controllers.get(jobId)
+    controller?.abort()
+    return controller ? { success: true } : failed('Kein laufender Export mit dieser Id.')
+  })
+  handle('export:encoderInfo', async () => {
+    try {
+      const found = await detectHwEncoder()
+      return { hw: found && found !== 'libx264' ? found : null, ffmpeg: resolveFfmpegPath() }
+    } catch (error) {
+      return { hw: null, ffmpeg: null, error: messageOf(error) }
+    }
+  })
+  handle('export:removeRender', (_, projectPath, filePath) => removeRender(projectPath, filePath))
+}

@@ -1,0 +1,86 @@
+import { type ExportSurfaceMeta, FRAME_MARK_ROWS } from '@/common/export'
+import { resolveFfmpegPath } from '@/host/media'
+import { messageOf } from '@/host/utils'
+import type { RenderWindow, Shell } from '@/platform/shell'
+import { withCode, withTimeout } from './failures'
+import { type FramePump, startFramePump } from './framePump'
+
+export interface MountOptions {
+  /** The payload as JSON. */
+  payload: string
+  width: number
+  height: number
+  /** Bound of each step, in milliseconds. */
+  timeoutMs: number
+  signal?: AbortSignal
+  log(message: string): void
+}
+
+export interface ExportWindow {
+  window: RenderWindow
+  meta: ExportSurfaceMeta
+  pump: FramePump
+  state: { gone: string | null }
+  release(): Promise<void>
+}
+
+/** Sets the payload, or why there is none, before any script of the page runs. */
+const preload = (payload: string) => `try {
+  globalThis.__EXPORT_TIMELINE__ = JSON.parse(${JSON.stringify(payload)})
+} catch (error) {
+  globalThis.__DUZ_EXPORT_PRELOAD_ERROR__ = error.message
+}`
+
+/** Resolves as soon as the page offers its exporter. */
+const EXPORTER_THERE = `new Promise((resolve) => {
+  if (globalThis.__exporter) resolve()
+  else addEventListener('exporter-ready', () => resolve(), { once: true })
+})`
+
+/** Opens the export page at the size of the film and waits until its first frame is drawn. */
+export async function mountExportWindow(shell: Shell, options: MountOptions): Promise<ExportWindow> {
+  const { payload, width, height, timeoutMs, signal, log } = options
+  const state: ExportWindow['state'] = { gone: null }
+  let window: RenderWindow | undefined
+  let pump: FramePump | undefined
+  const release = async () => {
+    await Promise.all([pump?.stop(), window?.close()])
+  }
+  try {
+    window = await shell.openRenderWindow({
+      path: '/#/export-render',
+      pageScript: preload(payload),
+      width,
+      height: height + FRAME_MARK_ROWS,
+      signal,
+    })
+    const page = window
+    page.on('crashed', ({ reason, exitCode }) => {
+      state.gone = `renderer process gone: reason=${reason} exitCode=${exitCode}`
+      log(state.gone)
+    })
+    page.on('unresponsive', () => log('page became unresponsive'))
+    page.on('console', ({ text }) => log(`page: ${text}`))
+
+    const step = <T>(what: string, expression: string) =>
+      withTimeout(page.evaluate<T>(expression), timeoutMs, what)
+    const failure = await step<string | undefined>(
+      'preload error probe',
+      '__DUZ_EXPORT_PRELOAD_ERROR__',
+    ).catch(() => undefined)
+    if (failure) throw new Error(`export preload failed: ${failure}`)
+    await step('window.__exporter', EXPORTER_THERE)
+    await step('exporter.ready()', '__exporter.ready()')
+    const meta = await step<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
+    const { framebuffer } = page
+    if (!framebuffer) throw new Error('no virtual screen')
+    pump = await startFramePump({
+      picture: { ...framebuffer, width, height },
+      program: resolveFfmpegPath(),
+    })
+    return { window, meta, pump, state, release }
+  } catch (error) {
+    await release()
+    throw withCode(state.gone ? `${state.gone} (${messageOf(error)})` : error, 'MOUNT_FAILED')
+  }
+}

@@ -1,0 +1,94 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import {
+  type ExportSurface,
+  type ExportSurfaceStats,
+  FRAME_MARK_ROWS,
+  frameMarkColour,
+} from '@/common/export'
+import type { ExportTimelinePayload, MediaItem } from '@/common/project'
+import { type PreviewExportApi, PreviewPanel } from '@/ui/editor/preview'
+import { EditorContext, PlayheadContext } from '@/ui/editor/state'
+import { stillEditor } from './editor'
+import { awaitTimelineFonts } from './fonts'
+import { frameTime, surfaceMeta } from './timing'
+
+declare global {
+  var __exporter: ExportSurface | undefined
+}
+
+/** The editor's own preview at the size of the film, stepped by the host. */
+export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload }) {
+  const [meta] = useState(() => surfaceMeta(payload))
+  const [editor] = useState(() => stillEditor(payload))
+  const [time, setTime] = useState(meta.startSec)
+  const preview = useRef<PreviewExportApi>(null)
+  const mark = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const stats: ExportSurfaceStats = { frames: 0, commitMs: 0, settleMs: 0 }
+    const draw = async (time: number) => {
+      const asked = performance.now()
+      flushSync(() => setTime(time))
+      const committed = performance.now()
+      await preview.current?.settle({ untilShown: false })
+      return { commitMs: committed - asked, settleMs: performance.now() - committed }
+    }
+    let warm: Promise<void> | undefined
+    const exporter: ExportSurface = {
+      surfaceSelector: '[data-preview-container]',
+      meta: () => meta,
+      stats: () => ({ ...stats }),
+      ready: () =>
+        (warm ??= awaitTimelineFonts(payload.tracks).then(async () => {
+          preview.current?.invalidateGraphics()
+          await draw(meta.startSec)
+        })),
+      async seekToFrame(frame) {
+        const time = frameTime(meta, frame)
+        const { commitMs, settleMs } = await draw(time)
+        // In the same task as the last drawing: whoever sees the mark sees the whole frame.
+        if (mark.current) mark.current.style.background = frameMarkColour(frame)
+        stats.frames++
+        stats.commitMs += commitMs
+        stats.settleMs += settleMs
+        return time
+      },
+    }
+    globalThis.__exporter = exporter
+    dispatchEvent(new Event('exporter-ready'))
+    return () => {
+      if (globalThis.__exporter === exporter) globalThis.__exporter = undefined
+    }
+  }, [meta, payload])
+
+  const { width, height } = meta
+  return (
+    <EditorContext value={editor}>
+      <PlayheadContext value={editor.playhead}>
+        <div
+          className="@container-size fixed top-0 left-0 overflow-hidden bg-black"
+          style={{ width, height }}
+        >
+          <PreviewPanel
+            exportMode
+            playing={false}
+            currentTime={time}
+            tracks={payload.tracks}
+            media={payload.media as MediaItem[]}
+            fps={meta.fps}
+            canvasSettings={payload.canvasSettings}
+            registerExportApi={(api) => {
+              preview.current = api
+            }}
+          />
+        </div>
+        <div
+          ref={mark}
+          className="fixed inset-x-0 bg-black"
+          style={{ top: height, height: FRAME_MARK_ROWS }}
+        />
+      </PlayheadContext>
+    </EditorContext>
+  )
+}

@@ -1,0 +1,31 @@
+import type { ExportSurfaceMeta } from '@/common/export'
+import { computeTracksDuration, type ExportTimelinePayload } from '@/common/project'
+
+const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
+
+/** Times that were computed in two ways may differ in their last digits; that is no further frame. */
+const SAME_INSTANT = 1e-9
+
+export function surfaceMeta(payload: ExportTimelinePayload): ExportSurfaceMeta {
+  const { canvasSettings: canvas, editorState } = payload
+  const canvasWidth = positive(canvas.width) || 1920
+  const canvasHeight = positive(canvas.height) || 1080
+  const fps = positive(canvas.fps) || positive(editorState.fps) || 30
+  const startSec = positive(payload.startSec)
+  const length = positive(payload.durationSec) || computeTracksDuration(payload.tracks)
+  const endSec = payload.endSec > startSec ? payload.endSec : startSec + length
+  const durationSec = Math.max(0, endSec - startSec)
+  return {
+    totalFrames: Math.max(1, Math.ceil(durationSec * fps - SAME_INSTANT)),
+    fps,
+    width: positive(payload.targetWidth) || canvasWidth,
+    height: positive(payload.targetHeight) || canvasHeight,
+    canvasWidth,
+    canvasHeight,
+    durationSec,
+    startSec,
+  }
+}
+
+export const frameTime = ({ startSec, durationSec, fps }: ExportSurfaceMeta, frame: number) =>
+  Math.min(startSec + durationSec, startSec + frame / fps)
