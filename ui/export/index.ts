@@ -1,4 +1,5 @@
 export * from './exportPayload'
+export * from './wysiwygClient'
 
 /** The host opens this page in windows of its own, to draw a film. */
 export const isExportPage = () => '__EXPORT_TIMELINE__' in globalThis || location.hash === '#/export-render'
