@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -7,6 +7,7 @@ import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import './preview-page'
 
 let app: RunningApp
 let folder: string
@@ -16,7 +17,8 @@ const ffmpeg = (...args: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1024 ** 3 })
 
 beforeAll(async () => {
-  app = await startApp()
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
   folder = join(app.projectsRoot, 'film')
   mkdirSync(folder, { recursive: true })
   numbered = join(folder, 'numbered.mp4')
@@ -85,4 +87,137 @@ test('a film in eight pieces has every frame at its place', async () => {
   expect(result).toMatchObject({ success: true, shards: 8, staleFrames: 0 })
   expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 600 }, (_, frame) => (30 + frame) % 50))
   expect(leftovers()).toEqual([])
+})
+
+const title: Partial<TimelineClip> = {
+  type: 'text',
+  mediaId: undefined,
+  duration: 10,
+  props: { text: 'Zerquill', fontSize: 60, color: '#ffffff' },
+}
+const inset: Partial<TimelineClip> = {
+  duration: 10,
+  inPoint: 5.5,
+  props: { scale: 30, position: { x: 180, y: 90 }, rotation: 10 },
+}
+
+/** Likeness of two pictures in decibels; 99 for equal ones. */
+function psnr(one: Uint8Array, other: Uint8Array): number {
+  expect(one.length).toBe(other.length)
+  const error = one.reduce((sum, value, i) => sum + (value - other[i]!) ** 2, 0) / one.length
+  return error ? 10 * Math.log10(255 ** 2 / error) : 99
+}
+
+const rgbOf = (...input: string[]): Buffer =>
+  ffmpeg(...input, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+
+test('the film looks like the preview', async () => {
+  const payload = payloadOf([[title], [inset], [{ duration: 10 }]])
+  const request = requestOf(payload)
+  expect(await render(request)).toMatchObject({ success: true })
+  expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 300 }, (_, frame) => frame % 50))
+
+  const state = { ...payload.editorState, tracks: payload.tracks, media: payload.media, previewZoom: 100 }
+  for (const frame of [0, 77, 299]) {
+    await app.page.evaluate(
+      async (state, time) => {
+        preview.show(state as Parameters<typeof preview.show>[0])
+        preview.seek(time)
+        await preview.api.settle()
+      },
+      state,
+      frame / 30,
+    )
+    const shown = join(folder, 'preview.png')
+    const canvas = (await app.page.$('[data-preview-container]'))!
+    await canvas.screenshot({ path: shown as `${string}.png` })
+    const inFilm = rgbOf('-i', request.outputPath, '-vf', `select=eq(n\\,${frame})`)
+    expect(psnr(inFilm, rgbOf('-i', shown))).toBeGreaterThan(35)
+  }
+})
+
+/** Starts an export and resolves once it has got so far. */
+async function begin(request: WysiwygExportRequest, percent: number) {
+  const result = render(request)
+  await app.page.evaluate(
+    (jobId, percent) =>
+      new Promise<void>((resolve) => {
+        const stop = desktopApi!.exportAPI.onProgress((progress) => {
+          if (progress.jobId !== jobId || progress.percent < percent) return
+          stop()
+          resolve()
+        })
+      }),
+    request.jobId,
+    percent,
+  )
+  return { result }
+}
+const abort = (jobId: string) => app.page.evaluate((id) => desktopApi!.exportAPI.abortWysiwyg(id), jobId)
+
+test.each([
+  ['while windows open', 1],
+  ['in the middle', 30],
+])(
+  'stopped %s, an export ends soon, leaves nothing and spares the film that stood there',
+  async (_, percent) => {
+    const request = requestOf(payloadOf([[{ duration: 20 }]]))
+    writeFileSync(request.outputPath, 'earlier film')
+    const { result } = await begin(request, percent)
+    const waiting = requestOf(payloadOf([[{ duration: 20 }]]))
+    const waitingResult = render(waiting)
+    expect(await render(waiting)).toMatchObject({ success: false, code: 'BUSY' })
+    await abort(waiting.jobId)
+    expect(await waitingResult).toMatchObject({ success: false, code: 'ABORTED' })
+
+    const started = performance.now()
+    expect(await abort(request.jobId)).toEqual({ success: true })
+    expect(await result).toMatchObject({ success: false, code: 'ABORTED' })
+    expect(performance.now() - started).toBeLessThan(2000)
+    expect(leftovers()).toEqual([])
+    expect(readFileSync(request.outputPath, 'utf8')).toBe('earlier film')
+    expect(existsSync(waiting.outputPath)).toBe(false)
+    expect(await abort(request.jobId)).toMatchObject({ success: false })
+  },
+)
+
+test('a film that would miss a clip is not made, and the clip is named', async () => {
+  const payload = payloadOf([[{ duration: 2, title: 'Interview' }]])
+  payload.media[0]!.url = toLocalMediaUrl(join(folder, 'gone.mp4'))
+  const request = requestOf(payload)
+  expect(await render(request)).toMatchObject({
+    success: false,
+    code: 'ENCODE_FAILED',
+    error: expect.stringContaining('Interview'),
+  })
+  expect(leftovers()).toEqual([])
+  expect(existsSync(request.outputPath)).toBe(false)
+})
+
+test.each([
+  ['an odd canvas', { width: 643, height: 361 }, {}, '642x360'],
+  ['a small canvas', { width: 180, height: 320 }, {}, '180x320'],
+  [
+    'another size than the canvas',
+    { width: 640, height: 360 },
+    { scaleTo: { width: 1280, height: 720 } },
+    '1280x720',
+  ],
+])('%s', async (_name, size, changes, expected) => {
+  const request = requestOf(payloadOf([[{ duration: 1 }]], size), changes)
+  expect(await render(request)).toMatchObject({ success: true })
+  const entries = ['-show_entries', 'stream=width,height', '-of', 'csv=p=0:s=x']
+  expect(
+    execFileSync('ffprobe', ['-v', 'error', ...entries, request.outputPath], { encoding: 'utf8' }).trim(),
+  ).toBe(expected)
+})
+
+test.each([
+  ['a relative path', { outputPath: 'film.mp4' }, 'BAD_PATH'],
+  ['another kind of file', { outputPath: '/tmp/film.webm' }, 'BAD_PATH'],
+  ['no job', { jobId: '' }, 'BAD_PATH'],
+  ['ProRes in an MP4 file', { encoder: { codecWord: 'prores' } }, 'ENCODE_FAILED'],
+])('%s is refused', async (_name, changes, code) => {
+  const request = requestOf(payloadOf([[{ duration: 1 }]]), changes)
+  expect(await render(request)).toMatchObject({ success: false, code })
 })

@@ -1,4 +1,4 @@
-import { openSync, readSync } from 'node:fs'
+import { openSync, readSync, readvSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 /** Where a window's finished picture lies, and where below it the number of its frame. */
@@ -13,34 +13,36 @@ export interface PictureFile {
 const PIXEL_BYTES = 4
 /** A row inside of the mark. */
 const MARK_ROW = 2
+/** Systems take at most 1024 pieces in one read, and each row brings its margin. */
+const ROWS_AT_ONCE = 500
 
 /** Takes pictures out of the memory of a virtual screen. */
 export function openPicture({ path, offset, rowBytes, width, height }: PictureFile) {
   const file = openSync(path, 'r')
   const pixel = Buffer.alloc(PIXEL_BYTES)
-  const wide = rowBytes === width * PIXEL_BYTES ? null : Buffer.alloc(rowBytes * height)
+  const length = width * PIXEL_BYTES
+  const margin = Buffer.alloc(rowBytes - length)
 
   /** Colours lie blue first; 0 is no frame. */
   const shownFrame = () => {
     readSync(file, pixel, 0, PIXEL_BYTES, offset + rowBytes * (height + MARK_ROW))
     return pixel.readUIntLE(0, 3) - 1
   }
-  const copyInto = (picture: Buffer) => {
-    readSync(file, wide ?? picture, 0, rowBytes * height, offset)
-    if (!wide) return
-    const length = width * PIXEL_BYTES
-    for (let row = 0; row < height; row++)
-      wide.copy(picture, row * length, row * rowBytes, row * rowBytes + length)
-  }
 
   return {
-    bytes: width * height * PIXEL_BYTES,
+    /** Memory for one picture. */
+    newPicture() {
+      const bytes = Buffer.allocUnsafeSlow(length * height)
+      const rows = Array.from({ length: height }, (_, y) => bytes.subarray(y * length, (y + 1) * length))
+      return { bytes, pieces: rows.flatMap((row) => [row, margin]) }
+    },
     /** Waits until the frame has come on the screen and copies it whole. */
-    async take(frame: number, picture: Buffer, timeoutMs: number) {
+    async take(frame: number, { pieces }: Picture, timeoutMs: number) {
       const until = Date.now() + timeoutMs
       for (;;) {
         if (shownFrame() === frame) {
-          copyInto(picture)
+          for (let row = 0; row < height; row += ROWS_AT_ONCE)
+            readvSync(file, pieces.slice(row * 2, (row + ROWS_AT_ONCE) * 2), offset + row * rowBytes)
           if (shownFrame() === frame) return
         }
         if (Date.now() > until) throw new Error(`frame ${frame} did not come on the screen`)
@@ -48,4 +50,9 @@ export function openPicture({ path, offset, rowBytes, width, height }: PictureFi
       }
     },
   }
+}
+
+export interface Picture {
+  bytes: Buffer
+  pieces: Buffer[]
 }

@@ -28,7 +28,7 @@ export const pumpFile = import.meta.filename
 function runPump({ picture: file, program }: PumpData) {
   const screen = openPicture(file)
   // One is filled while the encoder still reads the other.
-  const buffers = [0, 1].map(() => Buffer.allocUnsafeSlow(screen.bytes))
+  const pictures = [screen.newPicture(), screen.newPicture()]
   const encoders = new Set<EncoderProcess>()
   let encoder: EncoderProcess | null = null
   let written: Promise<unknown> = Promise.resolve()
@@ -42,14 +42,14 @@ function runPump({ picture: file, program }: PumpData) {
         last = null
         return false
       case 'take': {
-        const [picture] = buffers as [Buffer]
+        const picture = pictures[0]!
         await screen.take(order.frame, picture, order.timeoutMs)
         await written
-        written = encoder!.write(picture)
+        written = encoder!.write(picture.bytes)
         // Its failure is told with the next order.
         written.catch(() => {})
-        buffers.reverse()
-        const sample = samplePicture(picture, file.width, file.height)
+        pictures.reverse()
+        const sample = samplePicture(picture.bytes, file.width, file.height)
         const moved = last !== null && differs(sample, last)
         last = sample
         return moved

@@ -7,6 +7,8 @@ import { removeFolder, renderFolder } from './folder'
 
 /** Smaller ones are refused by the browser. */
 const LEAST_WIDTH = 640
+/** On a screen without a window manager a browser stays this much smaller than the screen. */
+const MARGIN = 1
 
 const SWITCHES = [
   '--disable-gpu',
@@ -63,7 +65,9 @@ export async function openRenderWindow(
     signal?.throwIfAborted()
     signal?.addEventListener('abort', release)
     const screenWidth = Math.max(width, LEAST_WIDTH)
-    const display = hasVirtualDisplays() ? await keep(await startDisplay(screenWidth, height, folder)) : null
+    const display = hasVirtualDisplays()
+      ? await keep(await startDisplay(screenWidth + MARGIN, height + MARGIN, folder))
+      : null
     const browser = await startBrowser(
       {
         ...options,

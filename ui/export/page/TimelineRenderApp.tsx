@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import {
   type ExportSurface,
@@ -6,8 +6,8 @@ import {
   FRAME_MARK_ROWS,
   frameMarkColour,
 } from '@/common/export'
-import type { ExportTimelinePayload, MediaItem } from '@/common/project'
-import { type PreviewExportApi, PreviewPanel } from '@/ui/editor/preview'
+import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
+import { type PreviewExportApi, PreviewPanel, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
 import { stillEditor } from './editor'
 import { awaitTimelineFonts } from './fonts'
@@ -17,6 +17,13 @@ declare global {
   var __exporter: ExportSurface | undefined
 }
 
+/** Users know their clips by title. */
+function named(error: Error, tracks: readonly TimelineTrack[]): Error {
+  if (!(error instanceof UndrawnClipError)) return error
+  const clip = tracks.flatMap(({ clips }) => clips).find(({ id }) => id === error.clipId)
+  return clip?.title ? new Error(`„${clip.title}“: ${error.message}`) : error
+}
+
 /** The editor's own preview at the size of the film, stepped by the host. */
 export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload }) {
   const [meta] = useState(() => surfaceMeta(payload))
@@ -24,6 +31,9 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
   const [time, setTime] = useState(meta.startSec)
   const preview = useRef<PreviewExportApi>(null)
   const mark = useRef<HTMLDivElement>(null)
+  const register = useCallback((api: PreviewExportApi) => {
+    preview.current = api
+  }, [])
 
   useLayoutEffect(() => {
     const stats: ExportSurfaceStats = { frames: 0, commitMs: 0, settleMs: 0 }
@@ -31,7 +41,9 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       const asked = performance.now()
       flushSync(() => setTime(time))
       const committed = performance.now()
-      await preview.current?.settle({ untilShown: false })
+      await preview.current?.settle({ untilShown: false }).catch((error) => {
+        throw named(error, payload.tracks)
+      })
       return { commitMs: committed - asked, settleMs: performance.now() - committed }
     }
     let warm: Promise<void> | undefined
@@ -42,7 +54,8 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       ready: () =>
         (warm ??= awaitTimelineFonts(payload.tracks).then(async () => {
           preview.current?.invalidateGraphics()
-          await draw(meta.startSec)
+          // A clip that can't be drawn is told with its frame.
+          await draw(meta.startSec).catch(() => {})
         })),
       async seekToFrame(frame) {
         const time = frameTime(meta, frame)
@@ -78,9 +91,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
             media={payload.media as MediaItem[]}
             fps={meta.fps}
             canvasSettings={payload.canvasSettings}
-            registerExportApi={(api) => {
-              preview.current = api
-            }}
+            registerExportApi={register}
           />
         </div>
         <div
