@@ -7,70 +7,10 @@ import {
   trackGain,
   trackLevelOf,
 } from '@/common/audio'
-import type {
-  Composition,
-  MediaItem,
-  TimelineClip,
-  TimelineTrack,
-  TrackControls,
-  TrackType,
-  Transition,
-} from '@/common/project'
+import type { Composition, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
 import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
 import { type TransitionState, transitionStateAt } from './transitions'
-
-/** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
-export interface ActiveClip extends TimelineClip {
-  /** Names this use: a clip shown twice at once, in two nested compositions, has two. */
-  layerKey: string
-  trackIndex: number
-  trackId: string
-  trackType: TrackType
-  trackMuted: boolean
-  /** Percent. */
-  trackGauge: number
-  trackVolume: number
-  mediaItem?: MediaItem
-  zIndex: number
-  /** Source seconds of the frame to show. */
-  clipTime: number
-  /** Source seconds for each second of the timeline; 0 while a frame is held. */
-  sourceRate: number
-  /** Seconds since the clip's start, after its time remap. */
-  timelineClipTime: number
-  transitionIn: Transition | null
-  transitionOut: Transition | null
-  transitionInProgress: number
-  transitionOutProgress: number
-  /** Of the transition in force: the incoming one where both run. */
-  transitionProgress: number
-  /** Stays visible at its end, since the timeline ends there. */
-  holdsEnd: boolean
-  crossfadeUnderlay: boolean
-  /** Kept to bridge a cut while the next picture is not ready. */
-  standby: boolean
-  /** Loaded before its cut, and not shown yet. */
-  isComing?: boolean
-  /** Linear gain of its sound now, with everything that it is nested in. */
-  loudness: number
-  /** What a nested composition shows: one picture, or two that are mixed. */
-  nested?: NestedPicture[]
-  /** What sounds inside of a nested composition beside its pictures. */
-  nestedSounds?: ActiveClip[]
-}
-
-export interface NestedPicture {
-  weight: number
-  clips: ActiveClip[]
-}
-
-export interface Timeline {
-  tracks: readonly TimelineTrack[]
-  trackControls?: TrackControls | null
-  soloClipId?: string | null
-  mediaById: ReadonlyMap<string, MediaItem>
-  compositions?: readonly Composition[]
-}
+import type { ActiveClip, Timeline } from './types'
 
 /** Times that were computed in two ways may differ in their last digits. */
 const SAME_INSTANT = 1e-7

@@ -1,0 +1,62 @@
+import type {
+  Composition,
+  MediaItem,
+  TimelineClip,
+  TimelineTrack,
+  TrackControls,
+  TrackType,
+  Transition,
+} from '@/common/project'
+
+/** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
+export interface ActiveClip extends TimelineClip {
+  /** Names this use: a clip shown twice at once, in two nested compositions, has two. */
+  layerKey: string
+  trackIndex: number
+  trackId: string
+  trackType: TrackType
+  trackMuted: boolean
+  /** Percent. */
+  trackGauge: number
+  trackVolume: number
+  mediaItem?: MediaItem
+  zIndex: number
+  /** Source seconds of the frame to show. */
+  clipTime: number
+  /** Source seconds for each second of the timeline; 0 while a frame is held. */
+  sourceRate: number
+  /** Seconds since the clip's start, after its time remap. */
+  timelineClipTime: number
+  transitionIn: Transition | null
+  transitionOut: Transition | null
+  transitionInProgress: number
+  transitionOutProgress: number
+  /** Of the transition in force: the incoming one where both run. */
+  transitionProgress: number
+  /** Stays visible at its end, since the timeline ends there. */
+  holdsEnd: boolean
+  crossfadeUnderlay: boolean
+  /** Kept to bridge a cut while the next picture is not ready. */
+  standby: boolean
+  /** Loaded before its cut, and not shown yet. */
+  isComing?: boolean
+  /** Linear gain of its sound now, with everything that it is nested in. */
+  loudness: number
+  /** What a nested composition shows: one picture, or two that are mixed. */
+  nested?: NestedPicture[]
+  /** What sounds inside of a nested composition beside its pictures. */
+  nestedSounds?: ActiveClip[]
+}
+
+export interface NestedPicture {
+  weight: number
+  clips: ActiveClip[]
+}
+
+export interface Timeline {
+  tracks: readonly TimelineTrack[]
+  trackControls?: TrackControls | null
+  soloClipId?: string | null
+  mediaById: ReadonlyMap<string, MediaItem>
+  compositions?: readonly Composition[]
+}
