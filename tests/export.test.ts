@@ -98,7 +98,7 @@ const title: Partial<TimelineClip> = {
 const inset: Partial<TimelineClip> = {
   duration: 10,
   inPoint: 5.5,
-  props: { scale: 30, position: { x: 180, y: 90 }, rotation: 10 },
+  props: { scale: 30, posX: 180, posY: 90, rotation: 10 },
 }
 
 /** Likeness of two pictures in decibels; 99 for equal ones. */
@@ -155,16 +155,19 @@ async function begin(request: WysiwygExportRequest, percent: number) {
 }
 const abort = (jobId: string) => app.page.evaluate((id) => desktopApi!.exportAPI.abortWysiwyg(id), jobId)
 
+/** Long enough to be stopped before it ends. */
+const minutes = Array.from({ length: 10 }, (_, i) => ({ start: i * 20, duration: 20 }))
+
 test.each([
   ['while windows open', 1],
-  ['in the middle', 30],
+  ['in the middle', 15],
 ])(
   'stopped %s, an export ends soon, leaves nothing and spares the film that stood there',
   async (_, percent) => {
-    const request = requestOf(payloadOf([[{ duration: 20 }]]))
+    const request = requestOf(payloadOf([minutes]))
     writeFileSync(request.outputPath, 'earlier film')
     const { result } = await begin(request, percent)
-    const waiting = requestOf(payloadOf([[{ duration: 20 }]]))
+    const waiting = requestOf(payloadOf([minutes]))
     const waitingResult = render(waiting)
     expect(await render(waiting)).toMatchObject({ success: false, code: 'BUSY' })
     await abort(waiting.jobId)

@@ -68,7 +68,9 @@ export async function captureWindow(target: ExportWindow, options: CaptureWindow
   }
   const ms = performance.now() - started
   const stale = await withTimeout(
-    target.window.evaluate<[number, ExportSurfaceStats]>('[__exportStaleFrames ?? 0, __exporter.stats()]'),
+    target.window.evaluate<[number, ExportSurfaceStats]>(
+      '[globalThis.__exportStaleFrames ?? 0, __exporter.stats()]',
+    ),
     timeoutMs,
     'statistics',
   ).catch(() => null)

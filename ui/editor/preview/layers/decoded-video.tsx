@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
+import { pixelsOf } from '../frames/frame-pixels'
 import { FrameReader, type ReadFrame } from '../frames/frame-reader'
 import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
@@ -19,11 +20,17 @@ export function blendsFrames(clip: ActiveClip): boolean {
   return mode === 'frame-mix' || mode === 'pixel-motion'
 }
 
-function paint(surface: HTMLCanvasElement, { frame, next, progress }: ReadFrame, mixes: boolean) {
+function paint(
+  surface: HTMLCanvasElement,
+  { frame, next, progress }: ReadFrame,
+  mixes: boolean,
+  pixels: ImageData | null,
+) {
   const { displayWidth: width, displayHeight: height } = frame
   if (surface.width !== width) surface.width = width
   if (surface.height !== height) surface.height = height
   const context = surface.getContext('2d')!
+  if (pixels) return context.putImageData(pixels, 0, 0)
   context.globalAlpha = 1
   context.clearRect(0, 0, width, height)
   frame.draw(context, 0, 0, width, height)
@@ -38,6 +45,7 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
   const { layerKey } = clip
   const canvas = useRef<HTMLCanvasElement>(null)
   const reader = useRef<FrameReader | null>(null)
+  const pixels = useRef<ImageData | null>(null)
   useEffect(
     () => () => {
       reader.current?.close()
@@ -58,8 +66,12 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
       await nextAnimationFrame()
       return null
     })
+    // A live picture may be prepared anew before this one is drawn, and would share its memory.
+    const isAlone = read && !mixes && !isLive
+    const copied = isAlone ? await pixelsOf(read.frame, pixels.current) : null
+    pixels.current = copied
     return () => {
-      if (read && canvas.current) paint(canvas.current, read, mixes)
+      if (read && canvas.current) paint(canvas.current, read, mixes, copied)
     }
   }
   useLatePicture(clip.id, prepare)
