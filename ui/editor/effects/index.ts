@@ -1,3 +1,4 @@
+export * from './apply'
 export * from './instances'
 export * from './planners'
 export * from './times'

@@ -1,5 +1,6 @@
 import { type ComponentType, useState } from 'react'
 import { cx, Icon } from '@/ui/shell/kit'
+import { EffectsTab } from './effects/effects-tab'
 import { useHostEvents, useMenuImport } from './host-events'
 import { MediaTab, type MediaTabProps } from './media-tab'
 
@@ -13,6 +14,7 @@ interface MediaPanelTab {
 /** What the left panel offers; more sources of media are more entries. */
 const TABS: readonly MediaPanelTab[] = [
   { id: 'importieren', label: 'Medien', icon: 'folder_open', Content: MediaTab },
+  { id: 'effekte', label: 'Effekte', icon: 'auto_fix_high', Content: EffectsTab },
 ]
 
 /** The editor's media panel. */

@@ -1,3 +1,4 @@
+import { applyEffectToClips, EFFECT_DRAG_KEY } from '@/ui/editor/effects'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { inOneStep } from '../transaction'
@@ -52,6 +53,18 @@ const dropSticker: DropHandler = ({ stage: { editor }, data, time }) => {
   return true
 }
 
+const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
+  const effectId = data.getData(EFFECT_DRAG_KEY)
+  if (!effectId) return false
+  const clip = stage
+    .tracks()
+    .find(({ id }) => id === trackId)
+    ?.clips.find(({ start, duration }) => time >= start && time < start + duration)
+  if (clip) applyEffectToClips(stage.editor.dispatch, [clip.id], effectId)
+  else globalToast.info('Zieh den Effekt auf einen Clip.')
+  return true
+}
+
 const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   const { editor } = stage
   const state = editor.getState()
@@ -72,7 +85,7 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
 }
 
 /** A new kind of drag is one more entry; the first that knows it takes the drop. */
-const HANDLERS: DropHandler[] = [dropFromSourceTimeline, dropSticker, dropMedia]
+const HANDLERS: DropHandler[] = [dropFromSourceTimeline, dropSticker, dropEffect, dropMedia]
 
 export function dropOnLane(stage: Stage, data: DataTransfer, trackId: string, time: number) {
   HANDLERS.some((handle) => handle({ stage, data, trackId, time: Math.max(0, time) }))

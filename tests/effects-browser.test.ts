@@ -1,0 +1,63 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-effects-'))
+const film = join(folder, 'Strand.mp4')
+let app: RunningApp
+
+beforeAll(async () => {
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=size=320x180:rate=30:duration=10',
+    film,
+  ])
+  app = await startApp({ devPage: 'editor-window' })
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('an effect reaches a clip by a click or by dragging it there, and is found again', async () => {
+  const { page } = app
+  const listed = () =>
+    page.$$eval('[aria-label="Effekte"] li', (rows) => rows.map((row) => row.textContent ?? ''))
+  const row = () => page.locator('[aria-label="Effekte"] li button').waitHandle()
+
+  await page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles([film])
+  await page.click('button[title="Medien importieren"]')
+  await page.waitForSelector('[data-media-id] img')
+  await page.click('[data-media-id] button')
+  const clip = (await page.waitForSelector('[data-clip-id][title^="Strand"]'))!
+
+  await page.locator('nav ::-p-text(Effekte)').click()
+  await page.type('input[placeholder="Effekte durchsuchen..."]', 'sepia')
+  await vi.waitFor(async () => expect(await listed()).toHaveLength(1))
+  await (await row()).click()
+  await page.waitForSelector('text/Wähle zuerst einen Clip in der Timeline aus.')
+
+  await clip.click({ offset: { x: 100, y: 8 } })
+  await (await row()).click()
+  await page.waitForSelector('text/Sepia angewendet')
+  await page.locator('aside ::-p-text(Effekte)').click()
+  const onClip = () => page.$$eval('article[aria-label=Sepia]', (cards) => cards.length)
+  await vi.waitFor(async () => expect(await onClip()).toBe(1))
+  await (await row()).drag(clip)
+  await clip.drop(await row())
+  await vi.waitFor(async () => expect(await onClip()).toBe(2))
+
+  await page.locator('[aria-label="Zu Favoriten hinzufügen"]').click()
+  for (const chip of ['Favoriten', 'Zuletzt']) {
+    await page.locator(`button::-p-text(${chip})`).click()
+    await vi.waitFor(async () => expect(await listed()).toEqual([expect.stringContaining('Sepia')]))
+  }
+})

@@ -1,0 +1,88 @@
+import { memo } from 'react'
+import { builtInEffectPresets, type EffectDefinition } from '@/common/effects'
+import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
+import { cx, IconButton } from '@/ui/shell/kit'
+import { EFFECT_CATEGORY_LABELS } from './filters'
+
+export interface FilterEffectRowProps {
+  effect: EffectDefinition
+  favorite: boolean
+  expanded: boolean
+  onApply: (effect: EffectDefinition, params?: Record<string, unknown>) => void
+  onToggleFavorite: (id: string) => void
+  onToggleExpand: (id: string) => void
+}
+
+export const FilterEffectRow = memo(function FilterEffectRow({
+  effect,
+  favorite,
+  expanded,
+  onApply,
+  onToggleFavorite,
+  onToggleExpand,
+}: FilterEffectRowProps) {
+  const { id, displayName, description, category, gpuAccelerated, thumbnail } = effect
+  const presets = builtInEffectPresets(id)
+  return (
+    <li className="[contain-intrinsic-size:auto_36px] [content-visibility:auto]">
+      <div className="group/effect flex h-9 items-center rounded-md pr-1 hover:bg-text/5">
+        <button
+          type="button"
+          draggable
+          title={`${description}\nKlicken: auf ausgewählten Clip anwenden`}
+          onClick={() => onApply(effect)}
+          onDragStart={(event) => {
+            event.dataTransfer.setData(EFFECT_DRAG_KEY, id)
+            event.dataTransfer.effectAllowed = 'copy'
+          }}
+          className="flex h-9 min-w-0 flex-1 items-center gap-2 rounded-md px-1.5 text-left -outline-offset-2"
+        >
+          <span className="size-6 shrink-0 rounded" style={{ background: thumbnail }} />
+          <span className="min-w-0 leading-4">
+            <span className="block truncate text-xs">{displayName}</span>
+            <span className="block truncate text-[11px] text-muted">
+              {EFFECT_CATEGORY_LABELS[category] ?? category}
+              {gpuAccelerated && ' · GPU'}
+            </span>
+          </span>
+        </button>
+        {presets.length > 0 && (
+          <IconButton
+            icon={expanded ? 'expand_less' : 'expand_more'}
+            size="xs"
+            title={`${presets.length} Presets`}
+            aria-expanded={expanded}
+            onClick={() => onToggleExpand(id)}
+          />
+        )}
+        <IconButton
+          icon="star"
+          size="xs"
+          iconSize={16}
+          filled={favorite}
+          aria-pressed={favorite}
+          title={favorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'}
+          onClick={() => onToggleFavorite(id)}
+          className={cx(
+            favorite ? 'text-warning!' : 'opacity-0 focus-visible:opacity-100 group-hover/effect:opacity-100',
+          )}
+        />
+      </div>
+      {expanded && (
+        <div className="flex flex-wrap gap-1 py-1 pl-9.5">
+          {presets.map((preset) => (
+            <button
+              key={preset.id}
+              type="button"
+              title="Preset auf ausgewählten Clip anwenden"
+              onClick={() => onApply(effect, preset.params)}
+              className="h-7 rounded-full bg-text/6 px-2.5 text-[11px] text-muted hover:bg-text/10 hover:text-text"
+            >
+              {preset.name}
+            </button>
+          ))}
+        </div>
+      )}
+    </li>
+  )
+})

@@ -1,0 +1,52 @@
+import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
+import type { EditorState } from '@/common/project'
+import { applyEffectToClips, selectedClipIds } from '@/ui/editor/effects'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { effectSide } from '@/ui/render/effects'
+import { globalToast } from '@/ui/shell/toast'
+
+const isDrawn = ({ id }: EffectDefinition) => effectSide(id) !== 'nobody'
+
+const offeredCategories = new Set(EFFECT_CATALOG.filter(isDrawn).map(({ category }) => category))
+
+export const EFFECT_CATEGORY_LABELS: Record<string, string> = Object.fromEntries(
+  EFFECT_CATEGORIES.map(({ id, label }) => [id, label]),
+)
+
+export const FILTER_CATEGORIES = [
+  { id: 'all', label: 'Alle' },
+  { id: 'favorites', label: 'Favoriten' },
+  { id: 'recent', label: 'Zuletzt' },
+  ...EFFECT_CATEGORIES.filter(({ id }) => offeredCategories.has(id)),
+]
+
+type EffectLists = Pick<EditorState, 'effectFavorites' | 'effectRecent'>
+
+/** The effects that the browser lists, in their order. */
+export function shownEffects(
+  category: string,
+  search: string,
+  { effectFavorites, effectRecent }: EffectLists,
+): EffectDefinition[] {
+  const found = searchEffects(search).filter(isDrawn)
+  if (category === 'all') return found
+  if (category === 'favorites') return found.filter(({ id }) => effectFavorites.includes(id))
+  if (category === 'recent')
+    return effectRecent.flatMap((id) => found.find((effect) => effect.id === id) ?? [])
+  return found.filter((effect) => effect.category === category)
+}
+
+/** Adds an effect to every selected clip. */
+export function applyEffectToSelection(
+  { dispatch, getState }: Pick<EditorContextValue, 'dispatch' | 'getState'>,
+  effect: EffectDefinition,
+  params?: Record<string, unknown>,
+) {
+  const clipIds = selectedClipIds(getState())
+  if (clipIds.length === 0) {
+    globalToast.info('Wähle zuerst einen Clip in der Timeline aus.')
+    return
+  }
+  applyEffectToClips(dispatch, clipIds, effect, params)
+  globalToast.success(`${effect.displayName} angewendet`, 1800)
+}
