@@ -1,5 +1,7 @@
 export * from './case-map'
+export * from './compliance'
 export * from './lines'
 export * from './overlays'
 export * from './segment'
+export * from './srt'
 export * from './words'

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { captionFileText } from '.'
+import { buildMccText, cea708CaptionBytes } from './mcc'
+import { buildSccText } from './scc'
+
+const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
+  {
+    id: 't',
+    name: 'T',
+    type: 'text',
+    clips: clips.map((clip) => ({ type: 'text', ...clip })) as TimelineClip[],
+  },
+]
+const cue = (text: string, rest = {}) => ({ id: 'c', startTime: 1, endTime: 3, text, ...rest })
+const linesOf = (scc: string) => scc.split('\n').filter((line) => line.includes('\t'))
+
+test('subtitles list the texts by time, whatever field holds them', () => {
+  const tracks = timeline(
+    { start: 1.001, duration: 360_000, title: 'zwei', props: { text: '' } },
+    { start: 0, duration: 2.5, text: 'eins', title: 'Titel 1' },
+    { start: 5, duration: 1, title: '' },
+  )
+  expect(captionFileText('srt', tracks)).toBe(
+    '1\n00:00:00,000 --> 00:00:02,500\neins\n\n2\n00:00:01,000 --> 100:00:01,000\nzwei\n\n',
+  )
+  expect(captionFileText('vtt', tracks)).toMatch(/^WEBVTT\n\n00:00:00\.000 --> 00:00:02\.500\neins\n\n/)
+  expect(captionFileText('vtt', tracks, 30, { startSec: 2, endSec: 4 })).toBe(
+    'WEBVTT\n\n00:00:00.000 --> 00:00:00.500\neins\n\n00:00:00.000 --> 00:00:02.000\nzwei\n\n',
+  )
+  expect(captionFileText('srt', timeline({ type: 'video', title: 'Film' }))).toBeNull()
+})
+
+test('line 21 gets the bytes of a caption frame by frame', () => {
+  expect(buildSccText([cue('Hallo')])).toBe(
+    [
+      'Scenarist_SCC V1.0',
+      '00:00:01:00\t9420 94ae',
+      '00:00:01:01\t94e0 c861',
+      '00:00:01:02\tecec',
+      '00:00:01:03\tef80',
+      '00:00:01:04\t942f',
+      '00:00:03:00\t942c\n',
+    ].join('\n\n'),
+  )
+  const rolling = buildSccText([cue('Hallo', { style: 'rollup', row: 3 })])
+  expect(rolling).toContain('9425')
+  expect(rolling).toContain('9240')
+  expect(rolling).not.toContain('942f')
+})
+
+test('line 21 writes what its seven bits can hold, and no more than a row', () => {
+  expect(linesOf(buildSccText([cue('Größe')]))).toEqual(linesOf(buildSccText([cue('Grosse')])))
+  expect(linesOf(buildSccText([cue('x'.repeat(40))]))).toEqual(linesOf(buildSccText([cue('x'.repeat(32))])))
+})
+
+test('digital captions open a window of their size', () => {
+  const events = buildMccText([cue('Hi')])
+    .split('\n')
+    .slice(13)
+  expect(events).toEqual(['00:00:01:00\tFC982064a000a501800c4869038901', '00:00:03:00\tFC8a01'])
+  expect(buildMccText([], 29.97)).toMatch(/Time Code Rate=29\.97\n$/)
+  expect(cea708CaptionBytes(cue('a\nb\n\t'))).toEqual([
+    ...[0x98, 0x20, 0x64, 0xa0, 0x02, 0xa5, 0x01, 0x80, 0x0c],
+    ...[0x61, 0x0d, 0x62, 0x0d, 0x20, 0x03],
+  ])
+})

@@ -1,0 +1,39 @@
+import { type Cue, captionTime, srtText } from '@/common/captions'
+import type { TimelineTrack } from '@/common/project'
+import { type CaptionCue, captionCues, type FilmRange } from './cues'
+import { buildMccText } from './mcc'
+import { buildSccText } from './scc'
+
+export type CaptionFormat = 'srt' | 'vtt' | 'scc' | 'mcc'
+
+/** A caption must not appear before its clip. */
+const wholeMilliseconds = (seconds: number) => Math.floor(seconds) * 1000 + Math.floor((seconds % 1) * 1000)
+
+const vttText = (cues: readonly Cue[]) =>
+  `WEBVTT\n\n${cues
+    .map(({ start, end, text }) => {
+      const times = [start, end].map((time) => captionTime(wholeMilliseconds(time), '.'))
+      return `${times.join(' --> ')}\n${text}\n\n`
+    })
+    .join('')}`
+
+const broadcastCues = (cues: readonly Cue[]): CaptionCue[] =>
+  cues.map(({ start, end, text }, index) => ({ id: `cue_${index}`, startTime: start, endTime: end, text }))
+
+const WRITERS: Record<CaptionFormat, (cues: readonly Cue[], fps: number) => string> = {
+  srt: (cues) => `${srtText(cues, wholeMilliseconds)}\n`,
+  vtt: vttText,
+  scc: (cues, fps) => buildSccText(broadcastCues(cues), fps),
+  mcc: (cues, fps) => buildMccText(broadcastCues(cues), fps),
+}
+
+/** The texts of a timeline as a caption file; null when there are none. */
+export function captionFileText(
+  format: CaptionFormat,
+  tracks: readonly TimelineTrack[],
+  fps?: number,
+  range?: FilmRange,
+): string | null {
+  const cues = captionCues(tracks, range)
+  return cues.length > 0 ? WRITERS[format](cues, fps || 30) : null
+}
