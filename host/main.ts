@@ -24,5 +24,10 @@ if (running) {
 if (onlyHandsOver) process.exit(NOBODY_RUNS)
 
 const { startApplication } = await import('@/host/app')
-await startApplication()
-process.send?.({ kind: 'ready' })
+try {
+  await startApplication()
+  process.send?.({ kind: 'ready' })
+} catch (error) {
+  console.error('[Main] The application could not start:', error)
+  process.exit(1)
+}

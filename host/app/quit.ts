@@ -5,11 +5,17 @@ import { app } from './context'
 let quitting: Promise<void> | undefined
 export const isQuitting = () => quitting !== undefined
 
+const STOPS_WITHIN = 5000
+const tooLong = () =>
+  new Promise<never>((_, reject) => {
+    setTimeout(() => reject(new Error(`no end after ${STOPS_WITHIN} ms`)), STOPS_WITHIN).unref()
+  })
+
 /** Runs every stop step in order, whatever the ones before it did. */
 export async function runStopSteps(steps = stopSteps) {
   for (const { label, stop } of steps) {
     try {
-      await stop()
+      await Promise.race([stop(), tooLong()])
     } catch (error) {
       console.warn(`[Main] ${label} during before-quit failed:`, messageOf(error))
     }

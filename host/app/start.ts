@@ -38,7 +38,7 @@ function followProcessEvents() {
     isShowing = false
   }
   process.on('uncaughtException', report)
-  process.on('unhandledRejection', report)
+  process.on('unhandledRejection', (reason) => console.error('Unhandled Rejection:', reason))
 }
 
 /** Brings the application up: what the pages ask for is there before their window is. */

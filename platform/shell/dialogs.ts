@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import {
   DIALOG_PATH,
@@ -52,7 +52,7 @@ export class Dialogs {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared[0] ?? null
     const { defaultPath } = options
-    const start = this.#startFolder(defaultPath && dirname(resolve(defaultPath)))
+    const start = this.#startFolder(defaultPath && dirname(defaultPath))
     const name = defaultPath ? basename(defaultPath) : ''
     const places = this.#places()
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
