@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -190,4 +190,40 @@ test('a watched file is reported however a program saves it', async () => {
 
 test('pages may share memory with their workers', async () => {
   expect(await app.page.evaluate(() => crossOriginIsolated)).toBe(true)
+})
+
+test('files are chosen in a dialog above the page, by keyboard alone', async () => {
+  const folder = join(media, 'wahl')
+  mkdirSync(folder)
+  for (const name of ['a.mp4', 'b.mp4', 'c.txt']) writeFileSync(join(folder, name), '')
+  const ask = (kind: 'openFile' | 'saveFile') =>
+    app.page.evaluate(
+      (defaultPath, which) =>
+        desktopApi!.dialog[which]({ defaultPath, filters: [{ name: 'Videos', extensions: ['mp4'] }] }),
+      kind === 'openFile' ? folder : join(folder, 'neu'),
+      kind,
+    )
+  const gone = () => app.page.waitForFunction(() => !document.querySelector('dialog'))
+  const shown = async (selector: string) => {
+    await app.page.waitForSelector('dialog iframe')
+    const frame = await app.page.waitForFrame((candidate) => candidate.url().includes('dialog.html'))
+    await frame.waitForSelector(selector)
+  }
+  const opened = ask('openFile')
+  await shown('[role=listbox]:focus [role=option]')
+  await app.page.keyboard.press('ArrowDown')
+  await app.page.keyboard.press('Enter')
+  expect(await opened).toEqual([join(folder, 'b.mp4')])
+  await gone()
+
+  const saved = ask('saveFile')
+  await shown('input:focus')
+  await app.page.keyboard.press('Enter')
+  expect(await saved).toBe(join(folder, 'neu.mp4'))
+  await gone()
+
+  const cancelled = ask('openFile')
+  await shown('[role=listbox]:focus [role=option]')
+  await app.page.keyboard.press('Escape')
+  expect(await cancelled).toEqual([])
 })

@@ -24,9 +24,10 @@ export async function runStopSteps(steps = stopSteps) {
 
 /** Ends everything that the application started, then the application. */
 export function quit(): Promise<void> {
-  console.log('App is quitting...')
   quitting ??= (async () => {
+    console.log('App is quitting...')
     await runStopSteps()
+    console.log('App is quitting...')
     await app.shell?.stop()
     process.exit(0)
   })()
