@@ -164,6 +164,8 @@ export interface TimelineClip {
   parentClipId?: string | null
 
   text?: string
+  /** What a caption says, its lines apart. */
+  captionData?: { text?: string }
   compositionId?: string
   /** A nested composition keeps its own frame rate instead of the project's. */
   preserveFrameRate?: boolean

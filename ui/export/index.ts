@@ -5,3 +5,6 @@ export * from './wysiwygClient'
 export const isExportPage = () => '__EXPORT_TIMELINE__' in globalThis || location.hash === '#/export-render'
 
 export const startExportPage = () => import('./page').then(({ showExportPage }) => showExportPage())
+
+export const loadExportDialog = () =>
+  import('./dialog/export-dialog').then(({ ExportDialog }) => ExportDialog)

@@ -29,10 +29,10 @@ export const captionCues = (tracks: readonly TimelineTrack[], { startSec, endSec
     .flatMap(({ clips }) => clips)
     .filter(({ type, disabled }) => type === 'text' && !disabled)
     .toSorted((a, b) => a.start - b.start)
-    .map(({ start, duration, props, text, title }) => ({
+    .map(({ start, duration, captionData, props, text, title }) => ({
       start: Math.max(start, startSec) - startSec,
       end: Math.min(start + duration, endSec) - startSec,
-      text: props?.text || text || title || '',
+      text: captionData?.text || props?.text || text || title || '',
     }))
     .filter(({ start, end, text }) => text && end > start)
 

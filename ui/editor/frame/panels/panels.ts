@@ -1,3 +1,4 @@
+import { loadExportDialog } from '@/ui/export'
 import { usePreviewProps } from './preview-props'
 import { type DialogTable, type EditorPanel, panel } from './registry'
 
@@ -32,6 +33,7 @@ export const PANELS: readonly EditorPanel[] = [
 ]
 
 export const DIALOGS: DialogTable = {
+  ExportDialog: loadExportDialog,
   SmartBinDialog: async () => (await import('./smart-bin-host')).SmartBinHost,
 }
 

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+import { cx, FIELD_LABEL_CLASS, SegmentedControl } from '@/ui/shell/kit'
+
+export interface ChoicesProps<Value extends string | number> {
+  label: string
+  value: Value
+  options: readonly { value: Value; label: ReactNode; title?: string }[]
+  onChange: (value: Value) => void
+  disabled: boolean
+  /** In place of one row. */
+  grid?: string
+  children?: ReactNode
+}
+
+/** A labelled choice of one setting. */
+export function Choices<Value extends string | number>({
+  label,
+  grid,
+  children,
+  ...choice
+}: ChoicesProps<Value>) {
+  return (
+    <section>
+      <h3 className={FIELD_LABEL_CLASS}>{label}</h3>
+      <SegmentedControl
+        {...choice}
+        ariaLabel={label}
+        className={cx(grid ? `grid! h-auto! w-full auto-rows-[minmax(32px,auto)] ${grid}` : 'w-full')}
+      />
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,130 @@
+import type { ExportProgressEvent, WysiwygExportSuccess } from '@/common/export'
+import type { EditorState, ExportTimelinePayload } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { type CaptionFormat, captionFileText } from '../captions'
+import { buildExportTimelinePayload } from '../exportPayload'
+import { findFormat } from '../presets'
+import { runWysiwygExport, WysiwygExportError } from '../wysiwygClient'
+import { type ExportSettings, encoderOf } from './settings'
+import { type Size, sameSize } from './sizes'
+
+export interface FilmOrder {
+  state: EditorState
+  settings: ExportSettings
+  /** Without folder and extension. */
+  baseName: string
+  canvas: Size
+  size: Size
+  preferHardware: boolean
+  /** The captions' file beside the film, if any. */
+  captions: CaptionFormat | null
+  signal: AbortSignal
+  onProgress: (progress: Pick<ExportProgressEvent, 'percent' | 'status'>) => void
+}
+
+export interface ExportedFilm {
+  path: string
+  captionsPath: string | null
+  /** What the user should look at before the film goes out. */
+  warnings: string[]
+}
+
+const list = (names: readonly string[]) => names.join(', ')
+
+/** Media without a file that a clip of the film needs. */
+function missingMedia({ unresolvedMedia, tracks, media, editorState }: ExportTimelinePayload): string[] {
+  const nested = (editorState.compositions ?? []).flatMap((composition) => composition.tracks ?? [])
+  const used = new Set([...tracks, ...nested].flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
+  return media
+    .filter(({ id }) => unresolvedMedia.includes(id) && used.has(id))
+    .map(({ name, id }) => name || id)
+}
+
+const hasMovingPicture = ({ tracks }: ExportTimelinePayload) =>
+  tracks.some(({ clips }) => clips.some(({ type, isFreezeFrame }) => type === 'video' && !isFreezeFrame))
+
+/** What the finished film lacks, in the user's words. */
+export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string[] {
+  const { audioMissing, audioSkipped, frozen, staleFrames } = result
+  const missing = missingMedia(payload)
+  return [
+    missing.length > 0 && `Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`,
+    audioMissing &&
+      'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist die Festplatte voll). Platz schaffen und erneut exportieren.',
+    audioSkipped.length > 0 &&
+      `Ton fehlt für ${audioSkipped.length} Clip(s): ${list(audioSkipped)}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
+    frozen &&
+      hasMovingPicture(payload) &&
+      'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',
+    staleFrames > 0 && `${staleFrames} Bild(er) wurden nicht rechtzeitig fertig und zeigen das Bild davor.`,
+  ].filter((warning) => warning !== false)
+}
+
+/** Writes the captions under the film's name; answers their path, or a warning in place of it. */
+async function writeCaptions(
+  { state, settings, captions }: FilmOrder,
+  film: string,
+  payload: ExportTimelinePayload,
+) {
+  const text = captions && captionFileText(captions, state.tracks, settings.fps, payload)
+  if (!text) return { path: null }
+  const path = film.replace(/\.[^./\\]+$/, `.${captions}`)
+  const answer = await desktop()
+    .fs.writeFile(path, text)
+    .catch((error: Error) => ({ success: false as const, error: error.message }))
+  return answer.success
+    ? { path }
+    : { path: null, warning: `Die Untertitel konnten nicht gespeichert werden: ${answer.error}` }
+}
+
+/** Asks for a place and renders the film there; null when the user gives no place. */
+export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null> {
+  const { state, settings, baseName, canvas, size, signal, onProgress } = order
+  const { label, extension } = findFormat(settings.format)!
+  const payload = buildExportTimelinePayload({
+    ...state,
+    fps: settings.fps,
+    canvasSettings: { ...state.canvasSettings, ...canvas, fps: settings.fps },
+  })
+
+  onProgress({ percent: 0, status: 'Wähle Speicherort...' })
+  const path = await desktop().dialog.saveFile({
+    title: 'Video exportieren nach...',
+    defaultPath: baseName + extension,
+    filters: [
+      { name: 'Video', extensions: [extension.slice(1)] },
+      { name: 'Alle Dateien', extensions: ['*'] },
+    ],
+  })
+  if (!path) return null
+  if (!path.toLowerCase().endsWith(extension))
+    throw new Error(`Der Name eines ${label}-Films muss auf ${extension} enden.`)
+
+  onProgress({ percent: 1, status: 'Vorschau wird geladen...' })
+  const result = await runWysiwygExport({
+    payload,
+    outputPath: path,
+    encoder: { ...encoderOf(settings), preferHardware: order.preferHardware },
+    shards: settings.codec === 'prores' ? 1 : undefined,
+    scaleTo: sameSize(size, canvas) ? undefined : size,
+    signal,
+    onProgress,
+  })
+  const { encoder, shards, ms, framesPerSec } = result
+  console.log(`[ExportDialog] ${encoder}, ${shards} window(s), ${ms} ms, ${framesPerSec ?? '?'} frames/s`)
+
+  const captions = await writeCaptions(order, path, payload)
+  const warnings = filmWarnings(payload, result)
+  if (captions.warning) warnings.push(captions.warning)
+  return { path, captionsPath: captions.path, warnings }
+}
+
+/** Null for an export that the user stopped. */
+export function exportFailure(error: unknown): string | null {
+  const message = error instanceof Error ? error.message : String(error)
+  const code = error instanceof WysiwygExportError ? error.code : null
+  if (code === 'ABORTED') return null
+  return code === 'MOUNT_FAILED'
+    ? `Die Vorschau konnte nicht im Hintergrund geladen werden: ${message}`
+    : message
+}

@@ -1,0 +1,74 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { findExportPreset, groupFormats, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
+import { changedByHand, cleanExportBaseName, encoderOf, firstSettings, withPreset } from './settings'
+import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
+
+const stored = new Map<string, string>()
+beforeEach(() => {
+  stored.clear()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  })
+})
+
+test.each([
+  [1920, 1080, '720p', 1280, 720],
+  [1920, 1080, '4k', 3840, 2160],
+  [1080, 1920, '4k', 2160, 3840],
+  [1440, 1080, '1080p', 1440, 1080],
+  [1000, 1000, '720p', 720, 720],
+  [1921, 803, '480p', 1148, 480],
+])('a canvas of %i × %i at %s', (width, height, id, filmWidth, filmHeight) => {
+  const resolution = EXPORT_RESOLUTIONS.find((entry) => entry.id === id)!
+  expect(resolutionSize(resolution, { width, height })).toEqual({ width: filmWidth, height: filmHeight })
+})
+
+test.each([
+  ['Mein Film.MP4', 'Mein Film'],
+  ['.mp4', ''],
+  ['..My:Clip?. ', 'MyClip'],
+  ['a'.repeat(200), 'a'.repeat(120)],
+])('the name %j', (typed, name) => expect(cleanExportBaseName(typed)).toBe(name))
+
+test.each([
+  [80, 20, 'faster'],
+  [81, 20, 'medium'],
+  [100, 18, 'medium'],
+  [1, 30, 'faster'],
+])('quality %i', (quality, crf, preset) =>
+  expect(encoderOf({ quality })).toEqual({ crf, preset, codecWord: 'h264' }),
+)
+
+test('a preset holds until a setting is changed by hand, its codec as long as the format', () => {
+  const proRes = withPreset(firstSettings(25), 'prores-422', 25)
+  expect(proRes).toMatchObject({ format: 'mov', fps: 25, codec: 'prores', presetId: 'prores-422' })
+  const smaller = changedByHand(proRes, { resolution: '720p' })
+  expect(smaller).toMatchObject({ codec: 'prores', presetId: 'custom' })
+  expect(changedByHand(smaller, { format: 'mp4' }).codec).toBeUndefined()
+})
+
+test.each([
+  ['youtube-4k', { presetId: 'youtube-4k', resolution: '4k', fps: 25 }],
+  ['gif', { presetId: 'custom', resolution: '1080p', fps: 25 }],
+  ['gone', { presetId: 'custom' }],
+])('with the last preset %s the dialog opens as %o', (id, settings) => {
+  saveLastPreset(id)
+  expect(firstSettings(25)).toMatchObject(settings)
+})
+
+test('only what can be made is offered', () => {
+  expect(groupFormats('desktop').map(({ formats }) => formats.map(({ id }) => id))).toEqual([['mp4', 'mov']])
+  expect(offeredPresets('desktop').map(({ id }) => id)).not.toContain('gif')
+})
+
+test('a preset for another shape says so', () => {
+  const vertical = findExportPreset('social-vertical')
+  expect(presetAspectNote(vertical, 1920, 1080)).toMatch(/Hochformat \(9:16\).*1920×1080/)
+  expect(presetAspectNote(vertical, 1080, 1920)).toBeNull()
+})
+
+test('an unusual rate of the project is offered first', () => {
+  expect(frameRates(29.97)[0]).toEqual({ fps: 29.97, label: 'Projekt (29,97)' })
+  expect(frameRates(25).map(({ fps }) => fps)).toEqual([24, 25, 30, 50, 60])
+})

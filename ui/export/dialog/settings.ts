@@ -1,0 +1,63 @@
+import {
+  CUSTOM_PRESET_ID,
+  type ExportPresetSettings,
+  findExportPreset,
+  isPresetOffered,
+  loadLastPreset,
+  presetExportSettings,
+} from '../presets'
+
+export interface ExportSettings extends ExportPresetSettings {
+  presetId: string
+}
+
+/** A preset sets everything at once; the one for settings made by hand leaves them as they are. */
+export function withPreset(settings: ExportSettings, presetId: string, projectFps: number): ExportSettings {
+  const preset = presetExportSettings(findExportPreset(presetId), projectFps)
+  return preset ? { ...preset, presetId } : { ...settings, codec: undefined, presetId: CUSTOM_PRESET_ID }
+}
+
+/** A change by hand leaves the preset; another format also leaves the preset's codec. */
+export const changedByHand = (
+  settings: ExportSettings,
+  change: Partial<Omit<ExportPresetSettings, 'codec'>>,
+): ExportSettings => ({
+  ...settings,
+  ...change,
+  codec: change.format ? undefined : settings.codec,
+  presetId: CUSTOM_PRESET_ID,
+})
+
+/** What the dialog opens with: the last preset, where it can still be made. */
+export function firstSettings(projectFps: number): ExportSettings {
+  const settings: ExportSettings = {
+    format: 'mp4',
+    resolution: '1080p',
+    fps: projectFps,
+    quality: 80,
+    presetId: CUSTOM_PRESET_ID,
+  }
+  const last = findExportPreset(loadLastPreset())
+  return last && isPresetOffered(last, 'desktop') ? withPreset(settings, last.id, projectFps) : settings
+}
+
+const EXTENSIONS =
+  /\.(mp4|mov|webm|gif|zip|json|mogrt|otio|edl|fcpxml|mxf|aaf|xml|mp3|wav|aac|png|jpe?g|webp|srt|vtt|scc|mcc)$/i
+
+/** A name that every file system takes, without the extension that the format adds. */
+export const cleanExportBaseName = (text: string): string =>
+  text
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
+    .replace(/[\u0000-\u001f<>:"/\\|?*]/g, '')
+    .replace(EXTENSIONS, '')
+    .replace(/^\.+/, '')
+    .replace(/[. ]+$/, '')
+    .trim()
+    .slice(0, 120)
+
+/** Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture. */
+export const encoderOf = ({ quality, codec }: Pick<ExportSettings, 'quality' | 'codec'>) => ({
+  codecWord: codec ?? 'h264',
+  crf: Math.round(30 - (quality * 12) / 100),
+  preset: quality > 80 ? 'medium' : 'faster',
+})

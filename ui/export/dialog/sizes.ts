@@ -1,0 +1,48 @@
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface ExportResolution {
+  id: string
+  label: string
+  /** Pixels of the film's short edge. */
+  shortEdge: number
+  /** Only a preset leads here. */
+  presetOnly?: true
+}
+
+export const EXPORT_RESOLUTIONS: readonly ExportResolution[] = [
+  { id: '360p', label: '360p', shortEdge: 360, presetOnly: true },
+  { id: '480p', label: '480p', shortEdge: 480 },
+  { id: '720p', label: '720p HD', shortEdge: 720 },
+  { id: '1080p', label: '1080p Full HD', shortEdge: 1080 },
+  { id: '1440p', label: '1440p 2K', shortEdge: 1440 },
+  { id: '4k', label: '4K Ultra HD', shortEdge: 2160 },
+  { id: '8k', label: '8K', shortEdge: 4320 },
+]
+
+/** Encoders take only even sizes. */
+export const evenDimension = (length: number) => Math.max(2, Math.round(length / 2) * 2)
+
+/** The film keeps the canvas's shape. */
+export function resolutionSize({ shortEdge }: ExportResolution, canvas: Size): Size {
+  const ratio = canvas.width / canvas.height
+  return ratio >= 1
+    ? { width: evenDimension(shortEdge * ratio), height: evenDimension(shortEdge) }
+    : { width: evenDimension(shortEdge), height: evenDimension(shortEdge / ratio) }
+}
+
+export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
+
+const FRAME_RATES = [24, 25, 30, 50, 60]
+
+const rateText = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 })
+
+/** The usual rates, after the project's own when that is another one. */
+export const frameRates = (projectFps: number) => [
+  ...(FRAME_RATES.includes(projectFps)
+    ? []
+    : [{ fps: projectFps, label: `Projekt (${rateText.format(projectFps)})` }]),
+  ...FRAME_RATES.map((fps) => ({ fps, label: `${fps} fps` })),
+]

@@ -1,0 +1,81 @@
+import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import { findFormat } from '../presets'
+import type { ExportedFilm } from './film'
+import type { ExportSettings } from './settings'
+import type { Size } from './sizes'
+
+const TIPS: Record<string, string> = {
+  mp4: 'MP4 mit H.264 ist das am weitesten verbreitete Format und funktioniert auf fast allen Geräten.',
+  mov: 'MOV ist ideal für die Weiterbearbeitung in professionellen Schnittprogrammen wie Final Cut Pro.',
+}
+
+const fileName = (path: string) => path.split(/[/\\]/).at(-1)
+
+export interface SuccessViewProps {
+  film: ExportedFilm
+  settings: ExportSettings
+  size: Size
+  onClose: () => void
+}
+
+export function SuccessView({ film, settings, size, onClose }: SuccessViewProps) {
+  const { path, captionsPath, warnings } = film
+  const format = findFormat(settings.format)!
+  const tip = TIPS[format.id]
+  const isFlawless = warnings.length === 0
+  const details = {
+    'Auflösung:': `${size.width}x${size.height}`,
+    'Format:': format.label,
+    'Bildrate:': `${settings.fps.toLocaleString('de-DE')} fps`,
+  }
+  return (
+    <Modal
+      size="lg"
+      title={isFlawless ? 'Video exportiert!' : 'Video exportiert – bitte prüfen'}
+      subtitle="Dein Video wurde erstellt und gespeichert."
+      icon={isFlawless ? 'check_circle' : 'warning'}
+      iconClassName={isFlawless ? 'text-success' : 'text-warning'}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <Button autoFocus size="md" onClick={onClose}>
+            Schließen
+          </Button>
+        </DialogFooter>
+      }
+    >
+      {!isFlawless && (
+        <ul className="flex select-text flex-col gap-2 rounded-lg border border-warning/40 p-3 text-[13px]">
+          {warnings.map((warning) => (
+            <li key={warning}>{warning}</li>
+          ))}
+        </ul>
+      )}
+      <div className="flex items-center gap-3 rounded-lg bg-text/5 p-3">
+        <Icon name="movie" size={24} className="shrink-0 text-muted" />
+        <div className="min-w-0 select-text text-xs">
+          <p className="truncate font-medium text-[13px]">{fileName(path)}</p>
+          <p className="text-muted">{format.id.toUpperCase()} Video • Gespeichert</p>
+          <p className="wrap-anywhere text-muted">{path}</p>
+          {captionsPath && <p className="wrap-anywhere text-muted">Untertitel: {fileName(captionsPath)}</p>}
+        </div>
+      </div>
+      <section>
+        <h3 className="mb-1 font-medium text-[13px]">Export-Details:</h3>
+        <dl className="grid grid-cols-[96px_1fr] text-muted text-xs leading-5">
+          {Object.entries(details).map(([name, value]) => (
+            <div key={name} className="contents">
+              <dt>{name}</dt>
+              <dd className="text-text">{value}</dd>
+            </div>
+          ))}
+        </dl>
+      </section>
+      {tip && (
+        <p className="rounded-lg bg-text/5 p-3 text-muted text-xs">
+          💡 <strong className="font-semibold text-text">Tipp</strong> {tip}
+        </p>
+      )}
+    </Modal>
+  )
+}

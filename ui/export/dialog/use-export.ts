@@ -1,0 +1,38 @@
+import { useRef, useState } from 'react'
+import { type ExportedFilm, exportFailure, exportFilm, type FilmOrder } from './film'
+
+export type ExportPhase =
+  | { kind: 'form'; error: string | null }
+  | { kind: 'busy'; percent: number; status: string }
+  | { kind: 'done'; film: ExportedFilm }
+
+/** One export at a time, from the choice of its place to the finished film or back to the form. */
+export function useExport() {
+  const [phase, setPhase] = useState<ExportPhase>({ kind: 'form', error: null })
+  const abort = useRef<AbortController>(null)
+
+  const start = async (order: Omit<FilmOrder, 'signal' | 'onProgress'>) => {
+    const controller = new AbortController()
+    abort.current = controller
+    let shown = { percent: 0, status: '' }
+    try {
+      const film = await exportFilm({
+        ...order,
+        signal: controller.signal,
+        onProgress({ percent, status }) {
+          shown = {
+            percent: Number.isFinite(percent) ? percent : shown.percent,
+            status: status || shown.status,
+          }
+          setPhase({ kind: 'busy', ...shown })
+        },
+      })
+      setPhase(film ? { kind: 'done', film } : { kind: 'form', error: null })
+    } catch (error) {
+      const failure = exportFailure(error)
+      if (failure) console.error('Export error:', error)
+      setPhase({ kind: 'form', error: failure && `Export fehlgeschlagen: ${failure}` })
+    }
+  }
+  return { phase, start, stop: () => abort.current?.abort() }
+}
