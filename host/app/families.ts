@@ -1,6 +1,6 @@
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
-import { registerWysiwygExportHandlers } from '@/host/export'
+import { registerStillFrameHandler, registerWysiwygExportHandlers } from '@/host/export'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
 import { setupReverseClipHandlers } from '@/host/media'
@@ -37,6 +37,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
   { label: 'usage', register: registerUsageHandlers },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
+  { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'remote', register: registerRemoteReads },
 ]
 

@@ -72,6 +72,8 @@ export async function startApplication() {
   // The job runner would take the sign-ins of the copy that the user has open.
   if (!isJobRunner()) startOAuthListener((callback) => notifyPages('oauth:callback', callback))
 
+  // A test that breaks off must not leave the application behind.
+  process.on('disconnect', () => void quit())
   process.on('message', (message: { kind: string; paths: string[] }) => {
     if (message.kind === 'chooseFiles') shell.answerNextDialog(message.paths)
   })
