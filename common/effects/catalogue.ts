@@ -5,7 +5,10 @@ import { colorCorrectionEffects } from './families/color-correction'
 import { distortEffects } from './families/distort'
 import { lightAndParticleEffects } from './families/light-and-particles'
 import { matteEffects } from './families/matte'
+import { noiseReductionEffects } from './families/noise-reduction'
+import { panoramaEffects } from './families/panorama'
 import { patternEffects } from './families/patterns'
+import { smearEffects } from './families/smears'
 import { strokeEffects } from './families/strokes'
 import { timeEffects } from './families/time'
 import { toningEffects } from './families/toning'
@@ -30,6 +33,9 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...blurEffects,
   ...warpEffects,
   ...toningEffects,
+  ...smearEffects,
+  ...noiseReductionEffects,
+  ...panoramaEffects,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

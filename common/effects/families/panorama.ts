@@ -1,0 +1,31 @@
+import { slider } from '../parameters'
+import { thumbnailGradient } from '../swatches'
+import type { EffectDefinition } from '../types'
+
+export const panoramaEffects: EffectDefinition[] = [
+  {
+    id: 'vr-denoise',
+    displayName: '360°-Rauschminderung',
+    category: 'immersive',
+    description: 'Entrauscht Rundumbilder ohne sichtbare Naht',
+    thumbnail: thumbnailGradient('#0f766e', '#5eead4'),
+    tags: ['vr', '360', 'denoise', 'rauschen', 'panorama', 'rundum'],
+    renderFn: 'applyVRDeNoise',
+    gpuAccelerated: false,
+    parameters: [slider('strength', 'Stärke', 50, [0, 100, 1], 'Stärke der Glättung', { unit: '%' })],
+  },
+  {
+    id: 'vr-sharpen',
+    displayName: '360°-Schärfen',
+    category: 'immersive',
+    description: 'Schärft Rundumbilder',
+    thumbnail: thumbnailGradient('#155e75', '#67e8f9'),
+    tags: ['vr', '360', 'sharpen', 'schärfen', 'panorama', 'rundum'],
+    renderFn: 'applyVRSharpen',
+    gpuAccelerated: false,
+    parameters: [
+      slider('amount', 'Stärke', 50, [0, 200, 1], 'Stärke der Schärfung', { unit: '%' }),
+      slider('radius', 'Radius', 1, [1, 10, 1], 'Breite der Kanten, die schärfer werden', { unit: 'px' }),
+    ],
+  },
+]

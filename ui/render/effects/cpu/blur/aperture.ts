@@ -1,0 +1,120 @@
+import { copyPixels } from '../../pixels'
+import type { Pixels } from '../../types'
+
+/** The columns that an aperture lets through, for each row from `-reach` to `reach` around its middle. */
+export interface Aperture {
+  reach: number
+  left: Int16Array
+  right: Int16Array
+}
+
+/** Weights are whole numbers of this many parts, so that sums of them stay exact. */
+const PARTS = 64
+
+/** Running sums of the rows around the drawn one, so that any stretch of a row costs two readings. */
+class RunningRows {
+  readonly stride: number
+  readonly sums: Int32Array
+  private next = 0
+
+  constructor(
+    private readonly image: Pixels,
+    private readonly reach: number,
+    /** By the sum of the three colour codes. */
+    private readonly weights: Int32Array,
+  ) {
+    this.stride = (image.width + 2 * reach + 1) * 5
+    this.sums = new Int32Array(this.stride * (2 * reach + 1))
+  }
+
+  /** Where the sums of a row begin; rows beyond the edges are the outermost ones. */
+  startOf(y: number): number {
+    const row = Math.min(Math.max(y, 0), this.image.height - 1)
+    while (this.next <= row) this.add(this.next++)
+    return (row % (2 * this.reach + 1)) * this.stride
+  }
+
+  private add(row: number) {
+    const { sums, weights, reach } = this
+    const { data, width } = this.image
+    let at = (row % (2 * reach + 1)) * this.stride
+    sums.fill(0, at, at + 5)
+    for (let x = -reach; x < width + reach; x++, at += 5) {
+      const i = (row * width + Math.min(Math.max(x, 0), width - 1)) * 4
+      const r = data[i]!
+      const g = data[i + 1]!
+      const b = data[i + 2]!
+      const weight = weights[r + g + b]!
+      sums[at + 5] = sums[at]! + r * weight
+      sums[at + 6] = sums[at + 1]! + g * weight
+      sums[at + 7] = sums[at + 2]! + b * weight
+      sums[at + 8] = sums[at + 3]! + data[i + 3]! * weight
+      sums[at + 9] = sums[at + 4]! + weight
+    }
+  }
+}
+
+interface ApertureBlur {
+  /** The largest radius that `radiusAt` answers. */
+  largest: number
+  /** Of the pixel with this number; the pixel stays as it is below half a pixel. */
+  radiusAt(pixel: number): number
+  /** A round one without it. */
+  aperture?: Aperture
+  /** How much a pixel with this mean of its colours counts. */
+  weightOf?(mean: number): number
+}
+
+/** The mean of all pixels that a lens of its own radius for each pixel throws together. */
+export function blurThroughAperture(
+  image: Pixels,
+  { largest, radiusAt, aperture, weightOf }: ApertureBlur,
+): Pixels {
+  const { width, height } = image
+  const out = copyPixels(image)
+  const to = out.data
+  const reach = Math.ceil(largest)
+  const weights = Int32Array.from({ length: 766 }, (_, sum) =>
+    weightOf ? Math.round(weightOf(sum / 3) * PARTS) : 1,
+  )
+  const rows = new RunningRows(image, reach, weights)
+  const { sums } = rows
+  const starts = new Int32Array(2 * reach + 1)
+  for (let y = 0; y < height; y++) {
+    for (let dy = -reach; dy <= reach; dy++) starts[dy + reach] = rows.startOf(y + dy)
+    for (let x = 0, pixel = y * width; x < width; x++, pixel++) {
+      const radius = radiusAt(pixel)
+      if (radius < 0.5) continue
+      const square = radius * radius
+      const tall = Math.floor(radius)
+      let r = 0
+      let g = 0
+      let b = 0
+      let a = 0
+      let weight = 0
+      for (let dy = -tall; dy <= tall; dy++) {
+        let right = Math.sqrt(square - dy * dy) | 0
+        let left = -right
+        if (aperture) {
+          const row = dy + aperture.reach
+          if (aperture.left[row]! > left) left = aperture.left[row]!
+          if (aperture.right[row]! < right) right = aperture.right[row]!
+          if (left > right) continue
+        }
+        const from = starts[dy + reach]! + (x + reach + left) * 5
+        const end = from + (right - left + 1) * 5
+        r += sums[end]! - sums[from]!
+        g += sums[end + 1]! - sums[from + 1]!
+        b += sums[end + 2]! - sums[from + 2]!
+        a += sums[end + 3]! - sums[from + 3]!
+        weight += sums[end + 4]! - sums[from + 4]!
+      }
+      const i = pixel * 4
+      to[i] = r / weight
+      to[i + 1] = g / weight
+      to[i + 2] = b / weight
+      to[i + 3] = a / weight
+    }
+  }
+  return out
+}

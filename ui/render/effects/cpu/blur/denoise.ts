@@ -1,0 +1,97 @@
+import { clamp, copyPixels, luma } from '../../pixels'
+import type { Pixels } from '../../types'
+
+/**
+ * Writes the mean of a pixel's square, in which pixels count less the more their colour differs. On a panorama the
+ * left and the right edge are neighbours.
+ */
+function meanOfAlike(
+  to: number[],
+  { data, width }: Pixels,
+  x: number,
+  y: number,
+  rows: readonly [top: number, bottom: number],
+  reach: number,
+  weights: Float64Array,
+  isPanorama: boolean,
+) {
+  const i = (y * width + x) * 4
+  const r0 = data[i]!
+  const g0 = data[i + 1]!
+  const b0 = data[i + 2]!
+  let r = 0
+  let g = 0
+  let b = 0
+  let sum = 0
+  for (let row = rows[0]; row <= rows[1]; row++)
+    for (let dx = -reach; dx <= reach; dx++) {
+      let column = x + dx
+      if (column < 0 || column >= width) {
+        if (!isPanorama) continue
+        column = (column + width) % width
+      }
+      const n = (row * width + column) * 4
+      const nr = data[n]!
+      const ng = data[n + 1]!
+      const nb = data[n + 2]!
+      const weight = weights[Math.abs(nr - r0) + Math.abs(ng - g0) + Math.abs(nb - b0)]!
+      r += nr * weight
+      g += ng * weight
+      b += nb * weight
+      sum += weight
+    }
+  to[0] = r / sum
+  to[1] = g / sum
+  to[2] = b / sum
+}
+
+const likeness = (tolerance: number) =>
+  Float64Array.from({ length: 766 }, (_, difference) => Math.exp(-difference / tolerance))
+
+export function applyVRDeNoise(image: Pixels, { strength }: { strength: number }): Pixels {
+  const share = clamp(strength / 100, 0, 1)
+  const { width, height } = image
+  if (share === 0) return image
+  const reach = Math.min(Math.max(1, Math.round(3 * share)), width)
+  const out = copyPixels(image)
+  const weights = likeness(50 * share + 1)
+  const mean = [0, 0, 0]
+  for (let y = reach; y < height - reach; y++)
+    for (let x = 0; x < width; x++) {
+      meanOfAlike(mean, image, x, y, [y - reach, y + reach], reach, weights, true)
+      out.data.set(mean, (y * width + x) * 4)
+    }
+  return out
+}
+
+interface ReduceNoise {
+  luminance: number
+  color: number
+  radius: number
+}
+
+/** Calms the noise in brightness and in colour, each as far as wished. */
+export function applyReduceNoise(image: Pixels, { luminance, color, radius }: ReduceNoise): Pixels {
+  const { width, height, data } = image
+  const reach = clamp(Math.round(radius), 1, 5)
+  const byLight = luminance / 100
+  const byColour = color / 100
+  if (byLight <= 0 && byColour <= 0) return image
+  const out = copyPixels(image)
+  const weights = likeness(40)
+  const mean = [0, 0, 0]
+  for (let y = 0, i = 0; y < height; y++) {
+    const rows = [Math.max(0, y - reach), Math.min(height - 1, y + reach)] as const
+    for (let x = 0; x < width; x++, i += 4) {
+      meanOfAlike(mean, image, x, y, rows, reach, weights, false)
+      const light = luma(data[i]!, data[i + 1]!, data[i + 2]!)
+      const calmLight = luma(mean[0]!, mean[1]!, mean[2]!)
+      const shift = (calmLight - light) * (byLight - byColour)
+      for (let c = 0; c < 3; c++) {
+        const code = data[i + c]!
+        out.data[i + c] = code + (mean[c]! - code) * byColour + shift
+      }
+    }
+  }
+  return out
+}

@@ -1,0 +1,119 @@
+import { clamp, copyPixels, luma, newPixels } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+
+/** Writes the mean of `count` pixels in a straight line; beyond the edges the outermost pixels go on. */
+function meanAlong(
+  to: Uint8ClampedArray,
+  at: number,
+  { data, width, height }: Pixels,
+  x: number,
+  y: number,
+  stepX: number,
+  stepY: number,
+  count: number,
+) {
+  const right = width - 1
+  const bottom = height - 1
+  let r = 0
+  let g = 0
+  let b = 0
+  let a = 0
+  // Half a pixel makes rounding a cut.
+  let px = x + 0.5
+  let py = y + 0.5
+  for (let k = 0; k < count; k++) {
+    const column = px < 0 ? 0 : px > right ? right : px | 0
+    const row = py < 0 ? 0 : py > bottom ? bottom : py | 0
+    const i = (row * width + column) * 4
+    r += data[i]!
+    g += data[i + 1]!
+    b += data[i + 2]!
+    a += data[i + 3]!
+    px += stepX
+    py += stepY
+  }
+  to[at] = r / count
+  to[at + 1] = g / count
+  to[at + 2] = b / count
+  to[at + 3] = a / count
+}
+
+/** Smears every pixel by `reach` pixels to both sides along an angle. */
+function smear(image: Pixels, angle: number, reachAt: (i: number) => number): Pixels {
+  const { width, height } = image
+  const out = copyPixels(image)
+  const cos = Math.cos((angle * Math.PI) / 180)
+  const sin = Math.sin((angle * Math.PI) / 180)
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const reach = reachAt(i)
+      if (reach > 0) meanAlong(out.data, i, image, x - cos * reach, y - sin * reach, cos, sin, 2 * reach + 1)
+    }
+  return out
+}
+
+export function applyDirectionalBlur(
+  image: Pixels,
+  { angle, distance }: { angle: number; distance: number },
+): Pixels {
+  const reach = Math.round(clamp(distance, 0, 100))
+  return reach === 0 ? image : smear(image, angle, () => reach)
+}
+
+/** Bright pixels smear further than dark ones. */
+export function applyVectorBlur(
+  image: Pixels,
+  { amount, angle }: { amount: number; angle: number },
+  { scale }: EffectFrame,
+): Pixels {
+  const { data } = image
+  const longest = (clamp(amount, 0, 100) * 0.5 * scale) / 255
+  return smear(image, angle, (i) => Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!) * longest))
+}
+
+interface CentredBlur {
+  amount: number
+  centerX: number
+  centerY: number
+}
+
+/** Smears along the rays from a centre, as far everywhere. */
+export function applyRadialBlur(
+  image: Pixels,
+  { amount, centerX, centerY }: CentredBlur,
+  { scale }: EffectFrame,
+): Pixels {
+  const strength = clamp(amount, 0, 100)
+  if (strength === 0) return image
+  const { width, height } = image
+  const out = copyPixels(image)
+  const cx = (centerX / 100) * width
+  const cy = (centerY / 100) * height
+  const reach = Math.max(Math.round(strength / 5), 2)
+  const step = strength * 0.02 * scale
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const length = Math.hypot(x - cx, y - cy)
+      if (length < 1) continue
+      const dx = ((x - cx) / length) * step
+      const dy = ((y - cy) / length) * step
+      meanAlong(out.data, i, image, x - dx * reach, y - dy * reach, dx, dy, 2 * reach + 1)
+    }
+  return out
+}
+
+/** Smears away from a centre, further at the edges. */
+export function applyZoomBlur(image: Pixels, { amount, centerX, centerY }: CentredBlur): Pixels {
+  const strength = clamp(amount, 0, 100)
+  if (strength === 0) return image
+  const { width, height } = image
+  const out = newPixels(width, height)
+  const cx = (centerX / 100) * width
+  const cy = (centerY / 100) * height
+  const count = Math.max(Math.round(strength / 5), 2)
+  const step = (strength * 0.005) / count
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4)
+      meanAlong(out.data, i, image, x, y, (x - cx) * step, (y - cy) * step, count)
+  return out
+}
