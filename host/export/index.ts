@@ -1,1 +1,2 @@
+export { registerStillFrameHandler } from './stillFrame'
 export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

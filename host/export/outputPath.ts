@@ -4,7 +4,7 @@ import { validatePath } from '@/host/paths'
 import { isEqualOrUnder, messageOf } from '@/host/utils'
 import { withCode } from './failures'
 
-const VIDEO_EXT = new Set(['.mp4', '.mov'])
+const FILMS = ['.mp4', '.mov']
 
 export const extensionOf = (path: string) => extname(path).toLowerCase()
 
@@ -12,13 +12,13 @@ const refuse = (message: string): never => {
   throw withCode(message, 'BAD_PATH')
 }
 
-/** The absolute path of a film to write, or an error with the code BAD_PATH. */
-export function checkOutputPath(outputPath: unknown): string {
+/** The absolute path of a film or picture to write, or an error with the code BAD_PATH. */
+export function checkOutputPath(outputPath: unknown, extensions = FILMS): string {
   if (typeof outputPath !== 'string' || !isAbsolute(outputPath)) {
     return refuse('outputPath must be an absolute path')
   }
   const path = resolve(outputPath)
-  if (!VIDEO_EXT.has(extensionOf(path))) refuse('outputPath must end in .mp4 or .mov')
+  if (!extensions.includes(extensionOf(path))) refuse(`outputPath must end in ${extensions.join(' or ')}`)
   if (isEqualOrUnder(path, BUILD_DIR)) refuse('outputPath must not be inside the application')
   try {
     validatePath(path)

@@ -8,3 +8,5 @@ export const startExportPage = () => import('./page').then(({ showExportPage }) 
 
 export const loadExportDialog = () =>
   import('./dialog/export-dialog').then(({ ExportDialog }) => ExportDialog)
+
+export const loadFrameExport = () => import('./currentFrame')

@@ -1,5 +1,6 @@
 import type { ExportProgressEvent, WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import type { MediaFacts } from '@/common/media'
+import type { ExportTimelinePayload } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
@@ -100,6 +101,11 @@ export const exportAPI = {
   preview: request('export:preview', of<(projectPath: string | null, outputPath: string) => ExportResult>()),
   wysiwyg: request('export:wysiwyg', of<(request: WysiwygExportRequest) => WysiwygExportResult>()),
   abortWysiwyg: request('export:wysiwygAbort', of<(jobId: string) => HandlerResult>()),
+  /** Draws the first frame of the payload's range into a PNG file. */
+  stillFrame: request(
+    'export:stillFrame',
+    of<(payload: ExportTimelinePayload, outputPath: string) => HandlerResult>(),
+  ),
   /** `hw` is null when this machine encodes in software. */
   encoderInfo: request(
     'export:encoderInfo',

@@ -1,7 +1,8 @@
+import type { EditorState } from '@/common/project'
 import type { CommandArgs, CommandContext } from './context'
 
 export interface FrameExporter {
-  exportCurrentFrame(projectName: string, time: number, fps: number): Promise<unknown>
+  exportCurrentFrame(state: EditorState, time: number): Promise<unknown>
 }
 
 let load: (() => Promise<FrameExporter>) | null = null
@@ -17,7 +18,7 @@ export function runExportFrame({ playhead, getState, ui }: CommandContext, args:
   const state = getState()
   const time = playhead?.getTime() ?? playhead?.currentTime ?? args.time ?? state.playheadPosition ?? 0
   load?.()
-    .then((exporter) => exporter.exportCurrentFrame(state.projectName, time, state.fps))
+    .then((exporter) => exporter.exportCurrentFrame(state, time))
     .catch((error: unknown) => {
       const text = `Einzelbild-Export fehlgeschlagen: ${error instanceof Error ? error.message : error}`
       if (ui?.toastError) ui.toastError(text)

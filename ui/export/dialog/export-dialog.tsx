@@ -2,24 +2,20 @@ import { useEffect, useState } from 'react'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { FIELD_LABEL_CLASS, inputClass, Modal, Toggle } from '@/ui/shell/kit'
+import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
 import { captionCues } from '../captions/cues'
 import { captionExportOf, complianceQuestion } from '../captions/modes'
+import { cleanExportBaseName } from '../fileName'
 import { findExportPreset, findFormat, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
 import { Choices } from './choices'
 import { FormatPicker } from './format-picker'
 import { MulticamBanner } from './multicam-banner'
 import { ExportFooter } from './progress'
-import {
-  changedByHand,
-  cleanExportBaseName,
-  type ExportSettings,
-  firstSettings,
-  withPreset,
-} from './settings'
+import { changedByHand, type ExportSettings, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './use-export'
+import { useFrameExport } from './use-frame-export'
 
 /** FFmpeg's name of the encoder in this machine's graphics card, once it is known to work. */
 function useHardwareEncoder(): string | null {
@@ -40,6 +36,7 @@ function useHardwareEncoder(): string | null {
 export function ExportDialog({ onClose }: { onClose: () => void }) {
   const { getState } = useEditor()
   const { phase, start, stop } = useExport()
+  const frame = useFrameExport()
   const hardware = useHardwareEncoder()
   const [project] = useState(() => {
     const { canvasSettings, canvasWidth, canvasHeight, fps, projectName, tracks, captionExportMode } =
@@ -76,8 +73,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const change = (changed: Parameters<typeof changedByHand>[1]) => choose(changedByHand(settings, changed))
 
   const exportNow = async () => {
+    frame.forget()
     const state = getState()
-    const question = complianceQuestion(state.tracks, project.captions?.standard)
+    const question = withCaptions && complianceQuestion(state.tracks, project.captions?.standard)
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return
     await start({
@@ -94,7 +92,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   if (phase.kind === 'done')
     return <SuccessView film={phase.film} settings={settings} size={size} onClose={onClose} />
 
-  const isBusy = phase.kind === 'busy'
+  const isBusy = phase.kind === 'busy' || frame.isBusy
   const note = presetAspectNote(preset, canvas.width, canvas.height)
   return (
     <Modal
@@ -104,8 +102,28 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       busy={isBusy}
       backdropCloses={false}
       onClose={onClose}
+      headerActions={
+        <Button
+          variant="ghost"
+          size="xs"
+          title="Aktuelles Bild der Vorschau als PNG speichern (Umschalt+E)"
+          disabled={isBusy}
+          loading={frame.isBusy}
+          onClick={() => void frame.save()}
+        >
+          {!frame.isBusy && <Icon name="photo_camera" size={14} />}
+          Einzelbild exportieren
+        </Button>
+      }
       footer={
-        <ExportFooter phase={phase} onClose={onClose} onStop={stop} onExport={() => void exportNow()} />
+        <ExportFooter
+          error={frame.error ?? (phase.kind === 'form' ? phase.error : null)}
+          progress={phase.kind === 'busy' ? phase : null}
+          disabled={isBusy}
+          onClose={onClose}
+          onStop={stop}
+          onExport={() => void exportNow()}
+        />
       }
     >
       <MulticamBanner />
@@ -187,6 +205,11 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
           disabled={isBusy}
           onChange={setWithCaptions}
         />
+      )}
+      {frame.saved && (
+        <p role="status" className="truncate text-muted text-xs">
+          Einzelbild gespeichert: {frame.saved}
+        </p>
       )}
     </Modal>
   )

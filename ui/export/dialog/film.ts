@@ -4,6 +4,7 @@ import { desktop } from '@/host/bridge'
 import { type CaptionFormat, captionFileText } from '../captions'
 import { buildExportTimelinePayload } from '../exportPayload'
 import { findFormat } from '../presets'
+import { askSavePath } from '../savePath'
 import { runWysiwygExport, WysiwygExportError } from '../wysiwygClient'
 import { type ExportSettings, encoderOf } from './settings'
 import { type Size, sameSize } from './sizes'
@@ -80,7 +81,7 @@ async function writeCaptions(
 /** Asks for a place and renders the film there; null when the user gives no place. */
 export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null> {
   const { state, settings, baseName, canvas, size, signal, onProgress } = order
-  const { label, extension } = findFormat(settings.format)!
+  const { extension } = findFormat(settings.format)!
   const payload = buildExportTimelinePayload({
     ...state,
     fps: settings.fps,
@@ -88,17 +89,8 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
   })
 
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
-  const path = await desktop().dialog.saveFile({
-    title: 'Video exportieren nach...',
-    defaultPath: baseName + extension,
-    filters: [
-      { name: 'Video', extensions: [extension.slice(1)] },
-      { name: 'Alle Dateien', extensions: ['*'] },
-    ],
-  })
+  const path = await askSavePath('Video exportieren nach...', baseName, extension, 'Video')
   if (!path) return null
-  if (!path.toLowerCase().endsWith(extension))
-    throw new Error(`Der Name eines ${label}-Films muss auf ${extension} enden.`)
 
   onProgress({ percent: 1, status: 'Vorschau wird geladen...' })
   const result = await runWysiwygExport({

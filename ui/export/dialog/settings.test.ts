@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { findExportPreset, groupFormats, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
-import { changedByHand, cleanExportBaseName, encoderOf, firstSettings, withPreset } from './settings'
+import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
 
 const stored = new Map<string, string>()
@@ -23,13 +23,6 @@ test.each([
   const resolution = EXPORT_RESOLUTIONS.find((entry) => entry.id === id)!
   expect(resolutionSize(resolution, { width, height })).toEqual({ width: filmWidth, height: filmHeight })
 })
-
-test.each([
-  ['Mein Film.MP4', 'Mein Film'],
-  ['.mp4', ''],
-  ['..My:Clip?. ', 'MyClip'],
-  ['a'.repeat(200), 'a'.repeat(120)],
-])('the name %j', (typed, name) => expect(cleanExportBaseName(typed)).toBe(name))
 
 test.each([
   [80, 20, 'faster'],

@@ -41,20 +41,6 @@ export function firstSettings(projectFps: number): ExportSettings {
   return last && isPresetOffered(last, 'desktop') ? withPreset(settings, last.id, projectFps) : settings
 }
 
-const EXTENSIONS =
-  /\.(mp4|mov|webm|gif|zip|json|mogrt|otio|edl|fcpxml|mxf|aaf|xml|mp3|wav|aac|png|jpe?g|webp|srt|vtt|scc|mcc)$/i
-
-/** A name that every file system takes, without the extension that the format adds. */
-export const cleanExportBaseName = (text: string): string =>
-  text
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
-    .replace(/[\u0000-\u001f<>:"/\\|?*]/g, '')
-    .replace(EXTENSIONS, '')
-    .replace(/^\.+/, '')
-    .replace(/[. ]+$/, '')
-    .trim()
-    .slice(0, 120)
-
 /** Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture. */
 export const encoderOf = ({ quality, codec }: Pick<ExportSettings, 'quality' | 'codec'>) => ({
   codecWord: codec ?? 'h264',

@@ -1,4 +1,5 @@
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
+import { fileNameOf } from '../fileName'
 import { findFormat } from '../presets'
 import type { ExportedFilm } from './film'
 import type { ExportSettings } from './settings'
@@ -8,8 +9,6 @@ const TIPS: Record<string, string> = {
   mp4: 'MP4 mit H.264 ist das am weitesten verbreitete Format und funktioniert auf fast allen Geräten.',
   mov: 'MOV ist ideal für die Weiterbearbeitung in professionellen Schnittprogrammen wie Final Cut Pro.',
 }
-
-const fileName = (path: string) => path.split(/[/\\]/).at(-1)
 
 export interface SuccessViewProps {
   film: ExportedFilm
@@ -54,10 +53,10 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
       <div className="flex items-center gap-3 rounded-lg bg-text/5 p-3">
         <Icon name="movie" size={24} className="shrink-0 text-muted" />
         <div className="min-w-0 select-text text-xs">
-          <p className="truncate font-medium text-[13px]">{fileName(path)}</p>
+          <p className="truncate font-medium text-[13px]">{fileNameOf(path)}</p>
           <p className="text-muted">{format.id.toUpperCase()} Video • Gespeichert</p>
           <p className="wrap-anywhere text-muted">{path}</p>
-          {captionsPath && <p className="wrap-anywhere text-muted">Untertitel: {fileName(captionsPath)}</p>}
+          {captionsPath && <p className="wrap-anywhere text-muted">Untertitel: {fileNameOf(captionsPath)}</p>}
         </div>
       </div>
       <section>

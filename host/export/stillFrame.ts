@@ -1,0 +1,41 @@
+import type { ExportTimelinePayload } from '@/common/project'
+import { handleAnswering } from '@/host/handlers'
+import { writeWhole } from '@/host/media'
+import { withTimeout } from './failures'
+import { jobLog } from './jobLog'
+import { checkOutputPath } from './outputPath'
+import { surfaceOf } from './surface'
+import type { ExportHost } from './wysiwygIpc'
+import { mountExportWindow } from './wysiwygWindow'
+
+const TIMEOUT_MS = 30_000
+
+/** Draws the first frame of a timeline into a PNG file, as the film would show it. */
+async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayload, outputPath: string) {
+  const { width, height, timeline } = surfaceOf({}, payload)
+  const { window, pump, release } = await mountExportWindow(shell!, {
+    payload: JSON.stringify(timeline),
+    width,
+    height,
+    timeoutMs: TIMEOUT_MS,
+    log: jobLog('still'),
+  })
+  try {
+    await writeWhole(outputPath, async (dst) => {
+      const input = ['-f', 'rawvideo', '-pix_fmt', 'bgra', '-s', `${width}x${height}`, '-i', 'pipe:0']
+      await pump.encode(['-y', ...input, '-frames:v', '1', '-pix_fmt', 'rgb24', dst])
+      await withTimeout(window.evaluate('__exporter.seekToFrame(0)'), TIMEOUT_MS, 'the frame')
+      await pump.take(0, TIMEOUT_MS)
+      await withTimeout(pump.finish(), TIMEOUT_MS, 'ffmpeg')
+    })
+  } finally {
+    await release()
+  }
+}
+
+export function registerStillFrameHandler(host: ExportHost) {
+  handleAnswering('export:stillFrame', async (_, payload, outputPath) => {
+    await drawStillFrame(host, payload, checkOutputPath(outputPath, ['.png']))
+    return { success: true }
+  })
+}

@@ -1,0 +1,18 @@
+import type { EditorState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { buildExportTimelinePayload } from './exportPayload'
+import { frameBaseName } from './fileName'
+import { askSavePath } from './savePath'
+
+/** Saves the picture under the playhead as the film would show it; answers its path, null without a place. */
+export async function exportCurrentFrame(state: EditorState, time: number): Promise<string | null> {
+  const fps = state.fps || 30
+  const startSec = Math.floor(time * fps + 1e-6) / fps
+  const payload = buildExportTimelinePayload(state, { range: { startSec, endSec: startSec + 1 / fps } })
+  const name = frameBaseName(state.projectName, time, fps)
+  const path = await askSavePath('Einzelbild exportieren nach...', name, '.png', 'PNG-Bild')
+  if (!path) return null
+  const answer = await desktop().exportAPI.stillFrame(payload, path)
+  if (!answer.success) throw new Error(answer.error)
+  return path
+}
