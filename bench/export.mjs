@@ -9,7 +9,9 @@ import { buildAll } from '../scripts/build.mjs'
 
 const ROUNDS = Number(process.argv[2]) || 5
 const AIM = 1.2
-const ENCODER = { codecWord: 'h264', preset: 'superfast', crf: 20 }
+const ENCODER = { codecWord: 'h264', preset: 'veryfast', crf: 20 }
+/** What the editor makes of that. */
+const X264 = ['-preset', 'superfast', '-crf', '20', '-x264-params', 'rc-lookahead=10:mbtree=1']
 
 process.env.NODE_ENV = 'production'
 const root = resolve(import.meta.dirname, '..')
@@ -84,18 +86,7 @@ const graph = [
 const viaGraph = (path) =>
   ffmpeg(
     ...['-t', '12', '-i', first, '-t', '8', '-i', second, '-t', '12', '-i', second, '-filter_complex', graph],
-    ...[
-      '-map',
-      '[film]',
-      '-map',
-      '[sound]',
-      '-c:v',
-      'libx264',
-      '-preset',
-      ENCODER.preset,
-      '-crf',
-      `${ENCODER.crf}`,
-    ],
+    ...['-map', '[film]', '-map', '[sound]', '-c:v', 'libx264', ...X264],
     ...[
       '-pix_fmt',
       'yuv420p',

@@ -9,6 +9,7 @@ import { codeOrElse, withCode } from './failures'
 import { jobLog } from './jobLog'
 import { checkOutputPath, extensionOf } from './outputPath'
 import { progressSink } from './progress'
+import { quickened } from './quickEncode'
 import { removeRender } from './removeRender'
 import { surfaceOf } from './surface'
 import { chooseEncoder, codecRefusal, shardCount } from './wysiwygEncode'
@@ -45,13 +46,15 @@ async function handleExport(
 
     const progress = progressSink(jobId, (message) => sender.notify('export:progress', message))
     const frames = Math.max(1, Math.ceil((payload.durationSec || 1) * (Number(fps) || 30)))
-    const { codec, encoderArgs, shardCap } = await chooseEncoder({
-      ...encoder,
-      preferHardware: Boolean(encoder.preferHardware),
-      shards: shardCount(frames, shards),
-      detectHw: detectHwEncoder,
-      codecOptions: buildCodecOutputOptions,
-    })
+    const { codec, encoderArgs, shardCap } = quickened(
+      await chooseEncoder({
+        ...encoder,
+        preferHardware: Boolean(encoder.preferHardware),
+        shards: shardCount(frames, shards),
+        detectHw: detectHwEncoder,
+        codecOptions: buildCodecOutputOptions,
+      }),
+    )
     let done: CaptureDone | undefined
     await runCaptureExclusive(
       {
