@@ -37,3 +37,19 @@ export interface ExportSurface {
   /** Resolves with the time of the frame once all of it is drawn; its mark then appears with it. */
   seekToFrame(frame: number): Promise<number>
 }
+
+/** Where the mixer finds a clip's sound, cut out of a source that may be gigabytes long. */
+export type AudioSegmentRef =
+  | {
+      /** A WAV file of 48,000 Hz in stereo. */
+      url: string
+      /** Source seconds at which it begins. */
+      offset: number
+    }
+  /** The source has no sound. */
+  | { none: true }
+
+/** A clip as the host hands it to the export page. */
+export interface SegmentedClip {
+  audioSegment?: AudioSegmentRef
+}

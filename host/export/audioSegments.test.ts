@@ -1,0 +1,88 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SegmentedClip } from '@/common/export'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { buildSegmentArgs, prepareAudioSegments } from './audioSegments'
+
+let folder: string
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zq-segments-'))
+  const make = (name: string, ...input: string[]) =>
+    execFileSync('ffmpeg', ['-v', 'error', ...input, join(folder, name)])
+  make('tone.wav', '-f', 'lavfi', '-i', 'sine=d=30')
+  make('silent.mp4', '-f', 'lavfi', '-i', 'color=s=64x64:d=1')
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> = {}, signal?: AbortSignal) {
+  const payload = {
+    tracks: [
+      {
+        ...{ id: 't', name: 't', type: 'video', ...track },
+        clips: clips.map((clip, i) => ({
+          id: `${i}`,
+          type: 'video',
+          mediaId: 'tone',
+          start: 0,
+          duration: 2,
+          ...clip,
+        })),
+      },
+    ],
+    media: ['tone.wav', 'silent.mp4', 'gone.mp4'].map((name) => ({
+      ...{ id: name.split('.')[0], name, type: 'video', url: toLocalMediaUrl(join(folder, name)) },
+    })),
+    editorState: {},
+  } as unknown as ExportTimelinePayload
+  return prepareAudioSegments(payload, { tmpDir: folder, ffmpeg: 'ffmpeg', signal })
+}
+const segmentsOf = ({ payload }: Awaited<ReturnType<typeof prepare>>) =>
+  payload.tracks[0]!.clips.map((clip) => (clip as SegmentedClip).audioSegment)
+
+test('a clip gets the stretch that it plays, and one take is cut once', async () => {
+  const fast = { inPoint: 5, duration: 10, speed: { mode: 'standard', rate: 2 } } as const
+  const result = await prepare([fast, { ...fast, start: 20 }, { inPoint: 1 }])
+  const url = (n: number) => toLocalMediaUrl(join(folder, `aseg-${n}.wav`))
+  expect(segmentsOf(result)).toEqual([
+    { url: url(0), offset: 5 },
+    { url: url(0), offset: 5 },
+    { url: url(1), offset: 1 },
+  ])
+  expect(result).toMatchObject({ cut: 3, failed: 0 })
+  const seconds = execFileSync('ffprobe', [
+    ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', join(folder, 'aseg-0.wav')],
+  ])
+  expect(Number(seconds)).toBeCloseTo(20.5, 2)
+})
+
+test('a cut from the beginning seeks nowhere, one without a length runs to the end', () => {
+  const args = buildSegmentArgs({ source: 'a', start: 0, length: null }, 'b')
+  expect(args).not.toContain('-ss')
+  expect(args).not.toContain('-t')
+})
+
+test('a source without sound is no failure, a missing one is', async () => {
+  const result = await prepare([{ mediaId: 'silent' }, { mediaId: 'gone' }])
+  expect(segmentsOf(result)).toEqual([{ none: true }, undefined])
+  expect(result).toMatchObject({ cut: 0, failed: 1 })
+})
+
+test.each<[string, Partial<TimelineClip>, Partial<TimelineTrack>]>([
+  ['at volume 0', { audio: { volume: 0 } }, {}],
+  ['muted', { audio: { muted: true } }, {}],
+  ['switched off', { disabled: true }, {}],
+  ['a frozen picture', { isFreezeFrame: true }, {}],
+  ['on a muted track', {}, { muted: true }],
+  ['on a hidden track', {}, { hidden: true }],
+])('a clip %s is not expected in the sound', async (_name, clip, track) => {
+  const result = await prepare([{ mediaId: 'gone', ...clip }], track)
+  expect(result).toMatchObject({ cut: 0, failed: 0 })
+})
+
+test('stopping ends the cuts', async () => {
+  await expect(prepare([{}], {}, AbortSignal.abort())).rejects.toMatchObject({ code: 'ABORTED' })
+})
