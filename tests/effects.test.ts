@@ -98,6 +98,42 @@ describe('effects of a clip', () => {
     for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(2)
   })
 
+  it.each<[string, object, string[], number[][]]>([
+    ['blur', { radius: 1 }, ['#ffffff', '#000000', '#000000'], [[191], [64], [0]]],
+    [
+      'blur',
+      { radius: 1 },
+      ['#ff0000', 'transparent'],
+      [
+        [255, 0, 0, 191],
+        [255, 0, 0, 64],
+      ],
+    ],
+    ['sharpen', { amount: 100 }, ['#808080', '#606060', '#808080'], [[160], [32], [160]]],
+    ['sharpen', { amount: 100 }, ['#808080', 'transparent'], [[128], [0, 0, 0, 0]]],
+    [
+      'chromaticAberration',
+      { offsetX: 1 },
+      ['#000000', '#ffffff', '#000000'],
+      [
+        [0, 0, 255],
+        [0, 255],
+        [255, 0],
+      ],
+    ],
+    ['glitchScanlines', {}, ['transparent'], [[0, 0, 0, 0]]],
+    [
+      'vignette',
+      { amount: 100, midpoint: 0, feather: 0 },
+      ['#ffffff', '#ffffff', '#ffffff'],
+      [[0], [255], [0]],
+    ],
+  ])('%s %o turns %o into %o', async (id, params, colours, expected) => {
+    const { pixels } = await draw([colours], [[id, params]])
+    for (const [i, codes] of expected.entries())
+      for (const [c, code] of codes.entries()) expect(Math.abs(pixels[i]![c]! - code)).toBeLessThan(2)
+  })
+
   it('all draw at their defaults on the graphics card', async () => {
     messages.length = 0
     const undrawn = await app.page.evaluate(() => {

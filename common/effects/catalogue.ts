@@ -3,11 +3,14 @@ import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/color-correction'
 import { distortEffects } from './families/distort'
+import { filmLookEffects } from './families/film-looks'
+import { glitchEffects } from './families/glitch'
 import { lightAndParticleEffects } from './families/light-and-particles'
 import { matteEffects } from './families/matte'
 import { noiseReductionEffects } from './families/noise-reduction'
 import { panoramaEffects } from './families/panorama'
 import { patternEffects } from './families/patterns'
+import { sharpnessEffects } from './families/sharpness'
 import { smearEffects } from './families/smears'
 import { strokeEffects } from './families/strokes'
 import { timeEffects } from './families/time'
@@ -20,6 +23,9 @@ import type { EffectDefinition } from './types'
 /** Lists, searches and tabs show effects in this order. */
 export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...basicColorEffects,
+  ...sharpnessEffects,
+  ...filmLookEffects,
+  ...glitchEffects,
   ...colorCorrectionEffects,
   ...patternEffects,
   ...wipeEffects,

@@ -65,7 +65,7 @@ export function renderClipEffects(
   for (const run of drawable) {
     const isLast = run === drawable.at(-1)
     const result: GpuResult =
-      (run.side === 'gpu' && runOnGpu(current, { width, height }, run.instances, frame, isLast)) ||
+      (run.side === 'gpu' && runOnGpu(source, current, run.instances, frame, isLast)) ||
       runOnCpu('data' in current ? current : readPixels(current, width, height), run.instances, frame)
     current = result.image
     undrawn.push(...result.undrawn)
@@ -77,17 +77,18 @@ type GpuResult = { image: ClipPicture | Pixels; undrawn: string[] }
 
 /** Nothing without a graphics context. One that is lost while drawing leaves an empty picture, so look afterwards. */
 function runOnGpu(
+  original: ClipPicture,
   source: ClipPicture | Pixels,
-  { width, height }: { width: number; height: number },
   instances: readonly EffectInstance[],
   frame: EffectFrame,
   isLast: boolean,
 ): GpuResult | null {
+  const { width, height } = sizeOf(original)
   for (let attempt = 0; attempt < 2; attempt++) {
     const renderer = sharedRenderer()
     if (!renderer) return null
     renderer.uploadPicture(source, width, height)
-    const inputs = inputsOf(frame, width, height)
+    const inputs = inputsOf(original, frame, width, height)
     const undrawn = renderer.runEffectStack(resolved(instances, frame), frame.time, inputs)
     const isShown = isLast && !renderer.isSoftware
     if (isShown) renderer.present()
@@ -107,7 +108,14 @@ const resolved = (instances: readonly EffectInstance[], frame: EffectFrame) =>
     return { effectId: instance.effectId, enabled: true, order, params, maskIds: instance.maskIds }
   })
 
-const inputsOf = (frame: EffectFrame, width: number, height: number): GlEffectInputs => ({
+const inputsOf = (
+  original: ClipPicture,
+  frame: EffectFrame,
+  width: number,
+  height: number,
+): GlEffectInputs => ({
+  scale: frame.scale,
+  original,
   coverageOf: (maskIds) =>
     frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,
   depth: frame.depthMapImageData,

@@ -1,8 +1,16 @@
 import { basicColorShaders } from './shaders/basic-color'
+import { filmLookShaders } from './shaders/film-looks'
+import { glitchShaders } from './shaders/glitch'
+import { sharpnessShaders } from './shaders/sharpness'
 import type { GlEffectDefinition, GlEffectUniform } from './types'
 
 /** One entry for each file in `shaders/`. */
-export const glEffectDefinitions: readonly GlEffectDefinition[] = [...basicColorShaders]
+export const glEffectDefinitions: readonly GlEffectDefinition[] = [
+  ...basicColorShaders,
+  ...sharpnessShaders,
+  ...filmLookShaders,
+  ...glitchShaders,
+]
 
 export function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {
   const byId = new Map<string, GlEffectDefinition>()

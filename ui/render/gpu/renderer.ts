@@ -66,7 +66,7 @@ export class GLRenderer {
   private readonly uprightQuad: ReturnType<typeof createQuad>
   private read: RenderTarget | null = null
   private write: RenderTarget | null = null
-  private beforeMasked: RenderTarget | null = null
+  private before: RenderTarget | null = null
   private readonly videoTexture: WebGLTexture
   private videoSize = ''
   private readonly pictures = new Map<string, { texture: WebGLTexture; isFilled: boolean }>()
@@ -107,10 +107,10 @@ export class GLRenderer {
     canvas.width = width
     canvas.height = height
     gl.viewport(0, 0, width, height)
-    for (const target of [this.read, this.write, this.beforeMasked]) deleteTarget(gl, target)
+    for (const target of [this.read, this.write, this.before]) deleteTarget(gl, target)
     this.read = createTarget(gl, width, height)
     this.write = createTarget(gl, width, height)
-    this.beforeMasked = createTarget(gl, width, height)
+    this.before = createTarget(gl, width, height)
     console.debug('[GLRenderer] Set size:', width, 'x', height)
   }
 
@@ -205,14 +205,20 @@ export class GLRenderer {
   private applyMasked(instance: GlInstance, time: number, inputs: GlEffectInputs): boolean {
     const coverage = instance.maskIds?.length ? inputs.coverageOf?.(instance.maskIds) : null
     if (!coverage) return this.applyEffect(instance, time, inputs)
-    const before = this.source ?? this.beforeMasked!.texture
-    if (!this.source) this.copyTextureToFramebuffer(this.read!.texture, this.beforeMasked!.fb)
+    const before = this.keepPicture()
     if (!this.applyEffect(instance, time, inputs)) return false
     const program = this.getOrCompileProgram('__masked', MASKED_SHADER)
     if (!program) return true
     this.setPicture('u_coverage', coverage)
     this.renderPass(program, { u_before: before })
     return true
+  }
+
+  /** The picture to work on, out of reach of one effect's passes. */
+  private keepPicture(): WebGLTexture {
+    if (this.source) return this.source
+    this.copyTextureToFramebuffer(this.read!.texture, this.before!.fb)
+    return this.before!.texture
   }
 
   /** Draws the last result to the canvas. */
@@ -261,6 +267,7 @@ export class GLRenderer {
     this.programs.activate(program)
     gl.uniform2f(at('u_resolution'), this.width, this.height)
     gl.uniform1f(at('u_time'), time)
+    gl.uniform1f(at('u_scale'), inputs.scale ?? 1)
     for (const uniform of definition.uniforms) {
       const value = uniformValue(uniform, instance, time)
       const place = at(uniform.name)
@@ -277,10 +284,12 @@ export class GLRenderer {
       this.setPicture(name, make((instance.params ?? {}) as EffectParams, inputs))
 
     const passes = definition.multiPass ? definition.passCount || 1 : 1
+    const readsBefore = this.programs.samplersOf(program).includes('u_before')
+    const textures = readsBefore ? { u_before: this.keepPicture() } : undefined
     for (let pass = 0; pass < passes; pass++) {
       this.programs.activate(program)
       if (passes > 1) gl.uniform1i(at('u_direction'), pass)
-      this.renderPass(program)
+      this.renderPass(program, textures)
     }
     return true
   }
@@ -364,8 +373,8 @@ export class GLRenderer {
 
   dispose() {
     const { gl } = this
-    for (const target of [this.read, this.write, this.beforeMasked]) deleteTarget(gl, target)
-    this.read = this.write = this.beforeMasked = null
+    for (const target of [this.read, this.write, this.before]) deleteTarget(gl, target)
+    this.read = this.write = this.before = null
     for (const { texture } of this.pictures.values()) gl.deleteTexture(texture)
     this.pictures.clear()
     gl.deleteTexture(this.videoTexture)

@@ -18,6 +18,10 @@ export interface GlEffectUniform {
 
 /** What the drawn moment offers beside the picture. */
 export interface GlEffectInputs {
+  /** Pixels of the drawn picture for each of its full size; 1 if not given. */
+  scale?: number
+  /** The clip's picture before all its effects. */
+  original?: TextureSource
   /** The clip's masks, as opaque as they let an effect through. */
   coverageOf?(maskIds: readonly string[]): TextureSource | null
   depth?: TextureSource
@@ -40,7 +44,10 @@ export interface GlEffectDefinition {
   /** GLSL ES 3.00. In a clip's stack `v_texCoord` is (0, 0) at the picture's top left. */
   fragmentShader: string
   uniforms: readonly GlEffectUniform[]
-  /** With `passCount`: so many passes, each over the result of the one before, numbered in `u_direction`. */
+  /**
+   * With `passCount`: so many passes, each over the result of the one before, numbered in `u_direction`. The sampler
+   * `u_before` still has what the first one read.
+   */
   multiPass?: boolean
   passCount?: number
   textures?: readonly GlEffectTexture[]

@@ -1,12 +1,16 @@
-import type { GlEffectUniform } from '../types'
+import type { GlEffectDefinition, GlEffectUniform } from '../types'
 
-/** What every effect shader begins with: the picture, its size in pixels and the place in it. */
+/**
+ * What every effect shader begins with: the picture, its size in pixels, how many of those there are for each pixel of
+ * its full size, and the place in it.
+ */
 export const HEAD = `#version 300 es
 precision highp float;
 in vec2 v_texCoord;
 out vec4 fragColor;
 uniform sampler2D u_texture;
 uniform vec2 u_resolution;
+uniform float u_scale;
 `
 
 export const LUMA = `
@@ -50,6 +54,27 @@ vec3 hslToRgb(vec3 hsl) {
 }
 `
 
+/** Numbers in [0, 1) that look random, always the same for a place; `noise` runs smoothly from one to the next. */
+const RANDOM = `
+float random(vec2 at) { return fract(sin(dot(at, vec2(127.1, 311.7))) * 43758.5453); }
+
+float noise(vec2 at, float seed) {
+  vec2 cell = floor(at) + seed;
+  vec2 f = smoothstep(0.0, 1.0, fract(at));
+  return mix(
+    mix(random(cell), random(cell + vec2(1.0, 0.0)), f.x),
+    mix(random(cell + vec2(0.0, 1.0)), random(cell + 1.0), f.x),
+    f.y
+  );
+}
+`
+
+/** For sums of many places: what is transparent must not darken its surroundings. */
+const SUMS = `
+vec4 weighed(vec4 c) { return vec4(c.rgb * c.a, c.a); }
+vec4 mean(vec4 sum, float weights) { return vec4(sum.rgb / max(sum.a, 0.00001), sum.a / weights); }
+`
+
 /** The uniform `u_name` for each parameter of the same name; a list makes a vector. */
 export function uniformsOf(defaults: Record<string, number | readonly number[]>): GlEffectUniform[] {
   return Object.entries(defaults).map(([paramName, value]) => ({
@@ -74,3 +99,17 @@ export const declare = (uniforms: readonly GlEffectUniform[]) =>
   uniforms
     .flatMap(({ name, type }) => (type === 'float[]' ? [] : `uniform ${GLSL_TYPES[type]} ${name};\n`))
     .join('')
+
+/** An effect whose uniforms are named after its parameters. */
+export function glEffect(
+  id: string,
+  defaults: Record<string, number | readonly number[]>,
+  shader: string,
+  options: Pick<GlEffectDefinition, 'multiPass' | 'passCount' | 'textures'> = {},
+): GlEffectDefinition {
+  const uniforms = uniformsOf(defaults)
+  const fragmentShader = `${HEAD}${LUMA}${HSL}${RANDOM}${SUMS}${declare(uniforms)}${shader}`
+  return { id, uniforms, fragmentShader, ...options }
+}
+
+export const TWO_PASSES = { multiPass: true, passCount: 2 }

@@ -1,0 +1,59 @@
+import { slider } from '../parameters'
+import { middle, percent, pixels, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+export const filmLookEffects: EffectDefinition[] = [
+  shaded({
+    id: 'vignette',
+    displayName: 'Vignette',
+    category: 'basic',
+    description: 'Dunkelt das Bild zum Rand hin ab',
+    tags: ['vignette', 'rand', 'abdunkeln', 'ecken'],
+    renderFn: 'applyVignette',
+    parameters: [
+      percent('amount', 'Stärke', 50, 'Wie dunkel der Rand wird'),
+      percent('midpoint', 'Mittelpunkt', 50, 'Wie groß die helle Mitte ist'),
+      percent('roundness', 'Rundheit', 50, 'Breitere oder höhere Mitte'),
+      percent('feather', 'Weichheit', 50, 'Breite des Übergangs'),
+    ],
+  }),
+  shaded({
+    id: 'grain',
+    displayName: 'Filmkorn',
+    category: 'stylize',
+    description: 'Legt bewegtes Korn wie von altem Film über das Bild',
+    tags: ['grain', 'korn', 'rauschen', 'film', 'analog'],
+    renderFn: 'applyGrain',
+    parameters: [
+      percent('amount', 'Stärke', 30, 'Wie deutlich das Korn ist'),
+      slider('size', 'Feinheit', 50, [0, 100, 1], 'Größere Werte machen das Korn feiner'),
+    ],
+  }),
+  shaded({
+    id: 'glow',
+    displayName: 'Leuchten',
+    category: 'atmosphere',
+    description: 'Lässt helle Stellen in ihre Umgebung strahlen',
+    tags: ['glow', 'leuchten', 'schein', 'bloom', 'licht'],
+    renderFn: 'applyGlow',
+    parameters: [
+      percent('intensity', 'Intensität', 50, 'Helligkeit des Scheins'),
+      pixels('radius', 'Radius', 10, [0, 20], 'Wie weit das Licht strahlt'),
+      percent('threshold', 'Schwelle', 70, 'Ab welcher Helligkeit Stellen leuchten'),
+    ],
+  }),
+  shaded({
+    id: 'cc-light-rays',
+    displayName: 'Lichtstrahlen',
+    category: 'atmosphere',
+    description: 'Zieht helle Stellen zu Strahlen um einen Punkt',
+    swatch: ['#fef9c3', '#ca8a04'],
+    tags: ['light', 'rays', 'strahlen', 'licht', 'sonne'],
+    renderFn: 'applyCCLightRays',
+    parameters: [
+      percent('intensity', 'Intensität', 100, 'Helligkeit der Strahlen'),
+      ...middle,
+      percent('radius', 'Radius', 50, 'Wie weit die Strahlen reichen'),
+    ],
+  }),
+]

@@ -1,0 +1,52 @@
+import { slider } from '../parameters'
+import { degrees, percent, pixels, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+export const glitchEffects: EffectDefinition[] = [
+  shaded({
+    id: 'chromaticAberration',
+    displayName: 'Chromatische Aberration',
+    category: 'glitch',
+    description: 'Farbsäume wie von einem einfachen Objektiv',
+    tags: ['chromatic', 'aberration', 'farbsaum', 'rgb', 'linse'],
+    renderFn: 'applyChromaticAberration',
+    parameters: [
+      pixels('offsetX', 'Versatz X', 3, [-50, 50], 'Waagerechter Versatz von Rot und Blau'),
+      pixels('offsetY', 'Versatz Y', 0, [-50, 50], 'Senkrechter Versatz von Rot und Blau'),
+      percent('intensity', 'Intensität', 100, 'Anteil des Versatzes'),
+    ],
+  }),
+  shaded({
+    id: 'rgbSplit',
+    displayName: 'RGB-Versatz',
+    category: 'glitch',
+    description: 'Schiebt Rot und Blau in entgegengesetzte Richtungen',
+    tags: ['rgb', 'split', 'versatz', 'kanal', 'glitch'],
+    parameters: [
+      pixels('amount', 'Versatz', 10, [0, 100], 'Wie weit die Farben auseinanderliegen'),
+      degrees('angle', 'Winkel', 0, 'Richtung des Versatzes'),
+    ],
+  }),
+  shaded({
+    id: 'glitchScanlines',
+    displayName: 'Glitch-Zeilen',
+    category: 'glitch',
+    description: 'Zitternde, versetzte Bildzeilen mit Farbfehlern',
+    tags: ['glitch', 'scanlines', 'zeilen', 'störung', 'digital'],
+    renderFn: 'applyGlitchScanlines',
+    parameters: [
+      percent('intensity', 'Intensität', 50, 'Stärke aller Störungen'),
+      slider('scanlineGap', 'Zeilenabstand', 2, [1, 20, 1], 'Jede wievielte Zeile gestört ist'),
+      pixels('displacement', 'Versatz', 10, [0, 100], 'Wie weit gestörte Zeilen springen'),
+      pixels('rgbSplit', 'RGB-Versatz', 5, [0, 50], 'Wie weit die Farben auseinanderliegen'),
+    ],
+  }),
+  shaded({
+    id: 'pixelate',
+    displayName: 'Verpixeln',
+    category: 'stylize',
+    description: 'Löst das Bild in große Quadrate auf',
+    tags: ['pixelate', 'pixel', 'mosaik', 'zensur', 'unkenntlich'],
+    parameters: [percent('amount', 'Stärke', 20, 'Größe der Quadrate')],
+  }),
+]

@@ -1,0 +1,38 @@
+import { percent, pixels, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+const radius = pixels('radius', 'Radius', 5, [0, 30], 'Wie weit die Farben ineinanderlaufen')
+
+export const sharpnessEffects: EffectDefinition[] = [
+  shaded({
+    id: 'blur',
+    displayName: 'Weichzeichnen',
+    category: 'basic',
+    description: 'Macht das Bild unscharf',
+    tags: ['blur', 'unschärfe', 'weich', 'verwischen'],
+    renderFn: 'applyBlur',
+    parameters: [radius],
+  }),
+  shaded({
+    id: 'gaussianBlur',
+    displayName: 'Gaußscher Weichzeichner',
+    category: 'stylize',
+    description: 'Gleichmäßige, weiche Unschärfe',
+    swatch: ['#6366f1', '#c7d2fe'],
+    tags: ['gaussian', 'blur', 'gauß', 'unschärfe', 'weich'],
+    renderFn: 'applyBlur',
+    parameters: [radius],
+  }),
+  shaded({
+    id: 'sharpen',
+    displayName: 'Schärfen',
+    category: 'basic',
+    description: 'Hebt Kanten und feine Strukturen hervor',
+    tags: ['sharpen', 'schärfe', 'scharf', 'details'],
+    renderFn: 'applySharpen',
+    parameters: [
+      percent('amount', 'Stärke', 50, 'Wie stark Kanten hervortreten'),
+      pixels('radius', 'Radius', 1, [0.5, 5, 0.1], 'Breite der betonten Kanten'),
+    ],
+  }),
+]

@@ -1,0 +1,87 @@
+import { glEffect, TWO_PASSES } from './glsl'
+
+const vignette = glEffect(
+  'vignette',
+  { amount: 50, midpoint: 50, roundness: 50, feather: 50 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float aspect = u_resolution.x / u_resolution.y;
+  vec2 at = (v_texCoord - 0.5) * vec2(aspect, 0.5 + u_roundness / 100.0);
+  float corner = length(vec2(aspect, 1.0)) / 2.0;
+  float start = u_midpoint / 100.0 * corner;
+  float width = max(u_feather / 100.0 * corner * 0.5, 0.001);
+  float shade = smoothstep(start, start + width, length(at)) * u_amount / 100.0;
+  fragColor = vec4(c.rgb * (1.0 - shade), c.a);
+}`,
+)
+
+const grain = glEffect(
+  'grain',
+  { amount: 30, size: 50 },
+  `
+uniform float u_time;
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
+  vec2 at = v_texCoord * round * max(u_size / 25.0, 1.0) * 200.0;
+  // Two layers that cross, or the eye finds the rows and columns of one.
+  vec2 across = mat2(0.8, 0.6, -0.6, 0.8) * at * 1.37;
+  float grain = noise(at, u_time * 57.3) + noise(across, u_time * 57.3 + 0.5) - 1.0;
+  fragColor = vec4(clamp(c.rgb + grain * u_amount / 200.0, 0.0, 1.0), c.a);
+}`,
+)
+
+const lightRays = glEffect(
+  'cc-light-rays',
+  { intensity: 100, centerX: 50, centerY: 50, radius: 50 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec2 way = vec2(u_centerX, u_centerY) / 100.0 - v_texCoord;
+  float near = clamp(1.0 - length(way) / max(u_radius / 100.0, 0.00001), 0.0, 1.0);
+  float intensity = u_intensity / 100.0;
+  vec3 rays = vec3(0.0);
+  float weights = 0.0;
+  for (int i = 0; i < 32; i++) {
+    float t = float(i) / 32.0;
+    vec4 light = texture(u_texture, clamp(v_texCoord + way * t * intensity * 0.1, 0.0, 1.0));
+    rays += light.rgb * light.a * smoothstep(0.5, 1.0, luma(light.rgb)) * (1.0 - t);
+    weights += 1.0 - t;
+  }
+  fragColor = vec4(clamp(c.rgb + rays / weights * intensity * smoothstep(0.0, 1.0, near), 0.0, 1.0), c.a);
+}`,
+)
+
+const glow = glEffect(
+  'glow',
+  { intensity: 50, radius: 10, threshold: 70 },
+  `
+uniform int u_direction;
+uniform sampler2D u_before;
+void main() {
+  float radius = clamp(u_radius, 0.0, 20.0);
+  float threshold = u_threshold / 100.0;
+  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
+  int taps = int(ceil(radius));
+  vec3 light = vec3(0.0);
+  float weights = 0.0;
+  for (int i = -taps; i <= taps; i++) {
+    float weight = 1.0 - abs(float(i)) / (radius + 1.0);
+    vec4 c = texture(u_texture, v_texCoord + float(i) * texel);
+    if (u_direction == 0) c.rgb *= c.a * smoothstep(threshold, threshold + 0.2, luma(c.rgb));
+    light += c.rgb * weight;
+    weights += weight;
+  }
+  light /= weights;
+  if (u_direction == 0) {
+    fragColor = vec4(light, 1.0);
+    return;
+  }
+  vec4 c = texture(u_before, v_texCoord);
+  fragColor = vec4(clamp(c.rgb + light * u_intensity / 100.0 * (1.0 - c.rgb), 0.0, 1.0), c.a);
+}`,
+  TWO_PASSES,
+)
+
+export const filmLookShaders = [vignette, grain, lightRays, glow]

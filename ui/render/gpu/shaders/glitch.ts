@@ -1,0 +1,83 @@
+import { glEffect } from './glsl'
+
+/** Red from one side, blue from the other. */
+const SPLIT = `
+vec4 split(vec2 at, vec2 offset) {
+  vec4 c = texture(u_texture, at);
+  return vec4(texture(u_texture, at - offset).r, c.g, texture(u_texture, at + offset).b, c.a);
+}
+`
+
+const chromaticAberration = glEffect(
+  'chromaticAberration',
+  { offsetX: 3, offsetY: 0, intensity: 100 },
+  `${SPLIT}
+void main() {
+  fragColor = split(v_texCoord, vec2(u_offsetX, u_offsetY) * u_intensity / 100.0 / u_resolution);
+}`,
+)
+
+const rgbSplit = glEffect(
+  'rgbSplit',
+  { amount: 10, angle: 0 },
+  `${SPLIT}
+void main() {
+  float angle = radians(u_angle);
+  fragColor = split(v_texCoord, vec2(cos(angle), sin(angle)) * max(u_amount, 0.0) / u_resolution);
+}`,
+)
+
+const glitchScanlines = glEffect(
+  'glitchScanlines',
+  { intensity: 50, scanlineGap: 2, displacement: 10, rgbSplit: 5 },
+  `${SPLIT}
+uniform float u_time;
+float hash(vec2 at) { return fract(sin(dot(at, vec2(12.9898, 78.233))) * 43758.5453); }
+void main() {
+  float strength = u_intensity / 100.0;
+  vec2 shift = vec2(strength / u_resolution.x, 0.0);
+  float gap = max(u_scanlineGap, 1.0);
+  // A pixel of a small copy stands for several rows of the full picture.
+  int rows = clamp(int(round(1.0 / u_scale)), 1, 4);
+  vec4 sum = vec4(0.0);
+  for (int i = 0; i < rows; i++) {
+    float row = floor((floor(v_texCoord.y * u_resolution.y) + (float(i) + 0.5) / float(rows)) / u_scale);
+    float isLine = mod(row, gap) < 1.0 ? 1.0 : 0.0;
+    float jump = hash(vec2(row + floor(u_time * 10.0), 1.0)) - 0.5;
+    vec2 at = v_texCoord + shift * jump * u_displacement * isLine;
+    vec4 c = split(at, shift * u_rgbSplit);
+    float noise = (hash(at + u_time) - 0.5) * 0.05 * strength;
+    sum += vec4(clamp(c.rgb * (1.0 - 0.3 * strength * isLine) + noise, 0.0, 1.0), c.a);
+  }
+  fragColor = sum / float(rows);
+}`,
+)
+
+const pixelate = glEffect(
+  'pixelate',
+  { amount: 0 },
+  `
+void main() {
+  float size = 1.0 + (min(u_resolution.x, u_resolution.y) / 8.0 - 1.0) * u_amount / 100.0;
+  vec2 block = size / u_resolution;
+  vec2 middle = (floor(v_texCoord / block) + 0.5) * block;
+  fragColor = texture(u_texture, u_amount > 0.0 ? middle : v_texCoord);
+}`,
+)
+
+const opticsCompensation = glEffect(
+  'optics-compensation',
+  { fieldOfView: 50, reverse: 0 },
+  `
+void main() {
+  vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
+  vec2 spoke = (v_texCoord - 0.5) * round;
+  float bend = max(u_fieldOfView, 0.0) / 100.0 * 0.5 * dot(spoke, spoke);
+  vec2 at = spoke * (u_reverse < 0.5 ? 1.0 + bend : 1.0 - bend) / round + 0.5;
+  vec4 c = texture(u_texture, at);
+  // Black beyond the picture's edge, as far as there was something at the edge.
+  fragColor = at == clamp(at, 0.0, 1.0) ? c : vec4(vec3(0.0), c.a);
+}`,
+)
+
+export const glitchShaders = [chromaticAberration, rgbSplit, glitchScanlines, pixelate, opticsCompensation]

@@ -1,0 +1,108 @@
+import { glEffect, TWO_PASSES } from './glsl'
+
+// Weights fall in a straight line to both sides. A radius between two pixels counts too: a small copy of the picture
+// then looks like the full one, and a growing blur doesn't jump.
+const BLUR = `
+uniform int u_direction;
+void main() {
+  float radius = clamp(u_radius, 0.0, 30.0);
+  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
+  int taps = int(ceil(radius));
+  vec4 sum = vec4(0.0);
+  float weights = 0.0;
+  for (int i = -taps; i <= taps; i++) {
+    float weight = 1.0 - abs(float(i)) / (radius + 1.0);
+    sum += weighed(texture(u_texture, v_texCoord + float(i) * texel)) * weight;
+    weights += weight;
+  }
+  fragColor = mean(sum, weights);
+}`
+
+const directionalBlur = glEffect(
+  'directional-blur',
+  { angle: 0, distance: 10 },
+  `
+void main() {
+  float reach = min(u_distance, 50.0);
+  if (reach <= 0.0) {
+    fragColor = texture(u_texture, v_texCoord);
+    return;
+  }
+  float angle = radians(u_angle);
+  // Longer ways take larger steps, not more of them.
+  vec2 tap = vec2(cos(angle), sin(angle)) * (u_distance / reach) / u_resolution;
+  int taps = int(ceil(reach));
+  vec4 sum = vec4(0.0);
+  float weights = 0.0;
+  for (int i = -taps; i <= taps; i++) {
+    float weight = 1.0 - abs(float(i)) / (reach + 1.0);
+    sum += weighed(texture(u_texture, v_texCoord + float(i) * tap)) * weight;
+    weights += weight;
+  }
+  fragColor = mean(sum, weights);
+}`,
+)
+
+const radialBlur = glEffect(
+  'radial-blur',
+  { amount: 10, centerX: 50, centerY: 50 },
+  `
+void main() {
+  vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
+  vec2 spoke = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * round;
+  vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.1;
+  vec4 sum = vec4(0.0);
+  float weights = 0.0;
+  for (int i = -16; i <= 16; i++) {
+    float t = float(i) / 16.0;
+    float weight = 1.0 - abs(t);
+    sum += weighed(texture(u_texture, v_texCoord + arc * t)) * weight;
+    weights += weight;
+  }
+  fragColor = mean(sum, weights);
+}`,
+)
+
+const zoomBlur = glEffect(
+  'zoom-blur',
+  { amount: 10, centerX: 50, centerY: 50 },
+  `
+void main() {
+  vec2 way = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * max(u_amount, 0.0) / 100.0 * 0.1;
+  vec4 sum = vec4(0.0);
+  float weights = 0.0;
+  for (int i = 0; i <= 20; i++) {
+    float t = float(i) / 20.0;
+    float weight = 1.0 - t / 2.0;
+    sum += weighed(texture(u_texture, v_texCoord - way * t)) * weight;
+    weights += weight;
+  }
+  fragColor = mean(sum, weights);
+}`,
+)
+
+const sharpen = glEffect(
+  'sharpen',
+  { amount: 0, radius: 1 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec2 away = u_radius / u_resolution;
+  vec3 edge = vec3(0.0);
+  for (int i = 0; i < 4; i++) {
+    vec2 side = vec2[](vec2(1, 0), vec2(-1, 0), vec2(0, 1), vec2(0, -1))[i];
+    vec4 neighbour = texture(u_texture, v_texCoord + side * away);
+    edge += (c.rgb - neighbour.rgb) * neighbour.a;
+  }
+  fragColor = vec4(clamp(c.rgb + edge * u_amount / 100.0, 0.0, 1.0), c.a);
+}`,
+)
+
+export const sharpnessShaders = [
+  glEffect('blur', { radius: 5 }, BLUR, TWO_PASSES),
+  glEffect('gaussianBlur', { radius: 5 }, BLUR, TWO_PASSES),
+  directionalBlur,
+  radialBlur,
+  zoomBlur,
+  sharpen,
+]
