@@ -76,7 +76,7 @@ function numbersIn(path: string): number[] {
 }
 
 const leftovers = () => [
-  ...readdirSync(tmpdir()).filter((name) => name.startsWith('duz-capture-')),
+  ...readdirSync(tmpdir()).filter((name) => name.startsWith(`duz-capture-${app.host.pid}-`)),
   ...readdirSync('/dev/shm').filter((name) => name.startsWith(`zq-render-${app.host.pid}-`)),
   ...readdirSync(folder).filter((name) => /\.seg|\.partial/.test(name)),
 ]
@@ -183,6 +183,16 @@ test.each([
     expect(await abort(request.jobId)).toMatchObject({ success: false })
   },
 )
+
+test('footage that pages can not play comes into the film frame by frame', async () => {
+  const camera = join(folder, 'camera.mov')
+  ffmpeg('-i', numbered, '-t', '3', '-c:v', 'prores_ks', '-c:a', 'pcm_s16le', camera)
+  const payload = payloadOf([[{ duration: 2, inPoint: 0.5 }]])
+  payload.media[0]!.url = toLocalMediaUrl(camera)
+  const request = requestOf(payload)
+  expect(await render(request)).toMatchObject({ success: true, staleFrames: 0 })
+  expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 60 }, (_, frame) => (15 + frame) % 50))
+})
 
 test('a film that would miss a clip is not made, and the clip is named', async () => {
   const payload = payloadOf([[{ duration: 2, title: 'Interview' }]])

@@ -1,2 +1,3 @@
+export { warmIntraForFile, warmIntraForProject } from './intraWarm'
 export { registerStillFrameHandler } from './stillFrame'
 export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

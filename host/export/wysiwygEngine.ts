@@ -2,12 +2,13 @@ import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import type { ExportTimelinePayload } from '@/common/project'
-import { concatList, createSerialQueue, runJob, writeWhole } from '@/host/media'
+import { concatList, createSerialQueue, resolveFfmpegPath, runJob, writeWhole } from '@/host/media'
 import { messageOf } from '@/host/utils'
 import type { Shell } from '@/platform/shell'
 import { captureWindow } from './captureWindow'
 import { AbortedError, codeOrElse, throwIfAborted, withCode } from './failures'
 import { createFramePlan, type FramePlan, type Stretch } from './framePlan'
+import { prepareIntraProxies } from './intraProxy'
 import { buildConcatArgs, buildFfmpegArgs, shardCount } from './wysiwygEncode'
 import { type ExportWindow, mountExportWindow } from './wysiwygWindow'
 
@@ -27,6 +28,8 @@ export interface CaptureJob {
   shards?: number
   shardCap?: number
   frameTimeoutMs?: number
+  /** Where copies of sources that the windows can't draw are kept; without it there are none. */
+  intraCacheDir?: string
 }
 
 export interface CaptureDone {
@@ -62,6 +65,22 @@ export interface CaptureOptions {
 
 type Log = (message: string) => void
 
+/** The payload for the windows, as JSON, with files that they can draw. */
+async function drawable(
+  { timeline, intraCacheDir, jobId }: CaptureJob,
+  sink: CaptureSink,
+  log: Log,
+  signal: AbortSignal,
+) {
+  if (!intraCacheDir) return JSON.stringify(timeline)
+  const { payload, proxied } = await prepareIntraProxies(timeline, {
+    ...{ cacheDir: intraCacheDir, ffmpeg: resolveFfmpegPath(), log, signal },
+    onProgress: (done, total, name) => sink.write({ event: 'prepare', done, total, name }),
+  })
+  if (proxied.length > 0) log(`capture ${jobId}: ${proxied.length} source(s) on intra intermediates`)
+  return JSON.stringify(payload)
+}
+
 const isFrozen = (total: number, moving: number) => total > 90 && moving < total / 10
 const progressStep = (total: number) => Math.max(1, Math.min(Math.floor(total / 50), 25))
 
@@ -71,7 +90,7 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
   const { outputPath, jobId, width, height, fps } = job
   const timeoutMs = job.frameTimeoutMs || DEFAULT_FRAME_TIMEOUT_MS
   const started = performance.now()
-  const folder = await mkdtemp(join(tmpdir(), 'duz-capture-'))
+  const folder = await mkdtemp(join(tmpdir(), `duz-capture-${process.pid}-`))
   const stop = new AbortController()
   const onAbort = () => stop.abort()
   signal?.addEventListener('abort', onAbort)
@@ -94,7 +113,8 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
 
   try {
     throwIfAborted(signal)
-    const payload = JSON.stringify(job.timeline)
+    const payload = drawable(job, sink, log, stop.signal)
+    payload.catch(() => {})
     const estimate = Math.max(1, Math.ceil((Number(job.timeline.durationSec) || 0) * fps))
     const wanted = shardCount(estimate, job.shards, { cap: job.shardCap })
 

@@ -6,6 +6,7 @@ import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/h
 import { failed, messageOf } from '@/host/utils'
 import type { Shell, ShellWindow } from '@/platform/shell'
 import { codeOrElse, withCode } from './failures'
+import { intraCacheDir } from './intraWarm'
 import { jobLog } from './jobLog'
 import { checkOutputPath, extensionOf } from './outputPath'
 import { progressSink } from './progress'
@@ -67,6 +68,7 @@ async function handleExport(
         shards,
         shardCap,
         frameTimeoutMs,
+        intraCacheDir: intraCacheDir(),
       },
       {
         write: progress.write,

@@ -6,8 +6,8 @@ import { withCode, withTimeout } from './failures'
 import { type FramePump, startFramePump } from './framePump'
 
 export interface MountOptions {
-  /** The payload as JSON. */
-  payload: string
+  /** As JSON; it may still be in the making while the browser starts. */
+  payload: string | Promise<string>
   width: number
   height: number
   /** Bound of each step, in milliseconds. */
@@ -49,7 +49,7 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
   try {
     window = await shell.openRenderWindow({
       path: '/#/export-render',
-      pageScript: preload(payload),
+      pageScript: Promise.resolve(payload).then(preload),
       width,
       height: height + FRAME_MARK_ROWS,
       signal,

@@ -21,7 +21,9 @@ const SWITCHES = [
   '--disable-lcd-text',
 ]
 
-export interface RenderWindowOptions extends Pick<WindowOptions, 'path' | 'pageScript'> {
+export interface RenderWindowOptions extends Pick<WindowOptions, 'path'> {
+  /** Like that of other windows; it may still be in the making while the browser starts. */
+  pageScript?: string | Promise<string>
   /** Pixels of the page. */
   width: number
   height: number
@@ -42,7 +44,7 @@ export async function openRenderWindow(
   options: ShellOptions,
   origin: { port: number; secret: string },
   dialogs: () => Dialogs,
-  { width, height, signal, ...page }: RenderWindowOptions,
+  { path, width, height, signal, ...page }: RenderWindowOptions,
 ): Promise<RenderWindow> {
   const folder = await renderFolder()
   const cleanUp: (() => Promise<unknown>)[] = []
@@ -82,7 +84,8 @@ export async function openRenderWindow(
       dialogs,
     )
     await keep({ stop: browser.kill })
-    const window = await browser.openWindow({ ...page, width, height, hidden: true })
+    const pageScript = await page.pageScript
+    const window = await browser.openWindow({ path, pageScript, width, height, hidden: true })
     if (!display) {
       const metrics = { width, height, deviceScaleFactor: 1, mobile: false }
       await window.session.send('Emulation.setDeviceMetricsOverride', metrics)

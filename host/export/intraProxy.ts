@@ -1,0 +1,241 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
+import { basename, extname, join, resolve } from 'node:path'
+import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { createSerialQueue, failureOf, type RunOptions, runFfprobe, runProgram } from '@/host/media'
+import { messageOf } from '@/host/utils'
+import { AbortedError, throwIfAborted } from './failures'
+
+const GIB = 1024 ** 3
+export const DEFAULT_CACHE_CAP_BYTES = 20 * GIB
+
+type Log = (message: string) => void
+
+export interface IntraOptions {
+  cacheDir: string
+  ffmpeg: string
+  log?: Log
+  signal?: AbortSignal
+  /** Of the encoder; all cores when absent. */
+  threads?: number
+}
+
+/** What an export page decodes by itself, frame by frame and going forward. */
+const READABLE_CONTAINER = /mp4|matroska|webm/
+const READABLE_CODECS = new Set(['h264', 'vp8', 'vp9', 'av1'])
+const READABLE_PIXELS = new Set(['yuv420p', 'yuvj420p'])
+
+interface Probe {
+  format?: { format_name?: string }
+  streams?: { codec_name?: string; pix_fmt?: string }[]
+}
+
+const probes = createSerialQueue(4)
+const readable = new Set<string>()
+
+/** Whether the export page needs another file to draw this one exactly. */
+export async function needsIntraProxy(source: string, { signal }: Pick<IntraOptions, 'signal'> = {}) {
+  const { size, mtimeMs } = await stat(source).catch(() => ({ size: 0, mtimeMs: 0 }))
+  const identity = `${source}|${size}|${mtimeMs}`
+  if (readable.has(identity)) return false
+  try {
+    const entries = [
+      '-select_streams',
+      'v:0',
+      '-show_entries',
+      'format=format_name:stream=codec_name,pix_fmt',
+    ]
+    const { format, streams } = await probes.enqueue(() =>
+      runFfprobe<Probe>([...entries, source], { signal }),
+    )
+    const { codec_name: codec = '', pix_fmt: pixels = '' } = streams?.[0] ?? {}
+    const isReadable =
+      READABLE_CONTAINER.test(format?.format_name ?? '') &&
+      READABLE_CODECS.has(codec) &&
+      (!pixels || READABLE_PIXELS.has(pixels))
+    if (isReadable) readable.add(identity)
+    return !isReadable
+  } catch {
+    throwIfAborted(signal)
+    return true
+  }
+}
+
+export interface IntraEncode {
+  src: string
+  dst: string
+  threads?: number
+  /** MP4 files can't hold every kind of sound. */
+  withSound?: boolean
+}
+
+/** Every frame can be decoded alone, looks like the source and keeps its time. */
+export const buildIntraArgs = ({ src, dst, threads = 0, withSound = true }: IntraEncode): string[] => [
+  ...['-y', '-hide_banner', '-loglevel', 'error', '-i', src],
+  ...['-map', '0:v:0', ...(withSound ? ['-map', '0:a?'] : []), '-sn', '-dn', '-c:v', 'libx264'],
+  ...(threads > 0 ? ['-threads', `${threads}`] : []),
+  ...['-g', '1', '-bf', '0', '-crf', '12', '-preset', 'veryfast', '-tune', 'fastdecode'],
+  ...['-pix_fmt', 'yuv420p', '-fps_mode', 'passthrough'],
+  ...(withSound ? ['-c:a', 'copy'] : []),
+  ...['-f', 'mp4', dst],
+]
+
+const running = new Map<string, Promise<string | null>>()
+
+async function encode(src: string, dst: string, { ffmpeg, log, signal, threads }: IntraOptions) {
+  const run = async (withSound: boolean) => {
+    const options: RunOptions = { signal, background: threads !== undefined }
+    const result = await runProgram(ffmpeg, buildIntraArgs({ src, dst, threads, withSound }), options)
+    throwIfAborted(signal)
+    return failureOf(basename(ffmpeg), result)
+  }
+  const failure = await run(true)
+  if (!failure) return
+  log?.(`intra: ${basename(src)} again without its sound (${failure})`)
+  const secondFailure = await run(false)
+  if (secondFailure) throw new Error(secondFailure)
+}
+
+async function makeIntra(source: string, target: string, options: IntraOptions): Promise<string | null> {
+  const { log = () => {}, signal } = options
+  if (!(await needsIntraProxy(source, { signal }))) {
+    log(`intra: drawn as it is: ${basename(source)}`)
+    return null
+  }
+  const part = `${target}.part`
+  const started = performance.now()
+  try {
+    await encode(source, part, options)
+    await rename(part, target)
+  } catch (error) {
+    await rm(part, { force: true })
+    if (error instanceof AbortedError) throw error
+    log(`intra: transcode failed for ${basename(source)} (${messageOf(error)}); rendering from the original`)
+    return null
+  }
+  const { size } = await stat(target)
+  const ms = Math.round(performance.now() - started)
+  log(`intra: ${basename(source)} → ${Math.round(size / 1024 ** 2)} MB in ${ms}ms`)
+  return target
+}
+
+/** The file to draw a source from; null when that is the source itself. */
+export async function ensureIntraProxy(source: string, options: IntraOptions): Promise<string | null> {
+  const { cacheDir, ffmpeg, log } = options
+  if (!source || !cacheDir || !ffmpeg) return null
+  const facts = await stat(source).catch(() => null)
+  if (!facts) {
+    log?.(`intra: source missing, left as is: ${source}`)
+    return null
+  }
+  const identity = [resolve(source), facts.size, Math.floor(facts.mtimeMs)].join('|')
+  const target = join(cacheDir, `${createHash('sha1').update(identity).digest('hex')}.mp4`)
+  const known = await stat(target).catch(() => null)
+  if (known && known.size > 0) {
+    const now = new Date()
+    await utimes(target, now, now).catch(() => {})
+    return target
+  }
+  const job = running.get(target)
+  if (job) return job
+  await mkdir(cacheDir, { recursive: true })
+  const started = makeIntra(source, target, options).finally(() => running.delete(target))
+  running.set(target, started)
+  return started
+}
+
+/** Removes what was not used for longest, until the folder is small enough; files in use are spared. */
+export async function pruneCache(folder: string, capBytes: number, spared: ReadonlySet<string>) {
+  const names = await readdir(folder).catch(() => [])
+  const files = await Promise.all(
+    names.map(async (name) => {
+      const path = join(folder, name)
+      const { size, atimeMs, mtimeMs } = await stat(path)
+      return { path, size, usedAt: Math.max(atimeMs, mtimeMs) }
+    }),
+  ).catch(() => [])
+  // Left by a transcode that was killed with the application.
+  const lost = files.filter(({ path }) => path.endsWith('.part') && !running.has(path.slice(0, -5)))
+  for (const { path } of lost) await rm(path, { force: true }).catch(() => {})
+
+  const kept = files.filter(({ path }) => extname(path) === '.mp4').sort((a, b) => a.usedAt - b.usedAt)
+  let sum = kept.reduce((sum, { size }) => sum + size, 0)
+  for (const { path, size } of kept) {
+    if (sum <= capBytes) return
+    if (spared.has(path)) continue
+    const isGone = await rm(path).then(
+      () => true,
+      () => false,
+    )
+    if (isGone) sum -= size
+  }
+}
+
+const drawsPicture = ({ type, hidden }: TimelineTrack) => !hidden && type !== 'audio'
+
+/** Media that a film shows; the pool also holds hours of footage that it doesn't. */
+function drawnMediaIds({ tracks, editorState }: ExportTimelinePayload): Set<string | null | undefined> {
+  const nested = (editorState?.compositions ?? []).flatMap((composition) => composition.tracks)
+  const clips = [...tracks, ...nested].filter(drawsPicture).flatMap((track) => track.clips ?? [])
+  return new Set(clips.filter(({ type }) => type !== 'audio').map(({ mediaId }) => mediaId))
+}
+
+export interface PrepareOptions extends IntraOptions {
+  onProgress?(done: number, total: number, name: string): void
+  capBytes?: number
+}
+
+/** Points a payload at files that the export page can draw. */
+export async function prepareIntraProxies(payload: ExportTimelinePayload, options: PrepareOptions) {
+  const { cacheDir, signal, onProgress, capBytes = DEFAULT_CACHE_CAP_BYTES } = options
+  const drawn = drawnMediaIds(payload)
+  const candidates = payload.media
+    .filter(({ id, type, url }) => type === 'video' && url?.startsWith('local-media:') && drawn.has(id))
+    .map(({ url, name }) => ({ path: filePathOf(url), name }))
+  const needs = await Promise.all(candidates.map(({ path }) => needsIntraProxy(path, { signal })))
+  const sources = candidates.filter((_, i) => needs[i])
+
+  const replaced = new Map<string, string>()
+  for (const [done, { path, name }] of sources.entries()) {
+    throwIfAborted(signal)
+    const label = name || basename(path)
+    onProgress?.(done, sources.length, label)
+    const intermediate = await ensureIntraProxy(path, options)
+    if (intermediate) replaced.set(resolve(path), intermediate)
+    onProgress?.(done + 1, sources.length, label)
+  }
+  if (replaced.size === 0) return { payload, proxied: [] }
+  await pruneCache(cacheDir, capBytes, new Set(replaced.values()))
+
+  const pointed = <Item extends { url?: string | null; path?: string | null; src?: string | null }>(
+    item: Item,
+  ): Item => {
+    const found = (address: string | null | undefined) =>
+      address ? replaced.get(resolve(filePathOf(address))) : undefined
+    const [url, path, src] = [found(item.url), found(item.path), found(item.src)]
+    return {
+      ...item,
+      ...(url && { url: toLocalMediaUrl(url) }),
+      ...(path && { path }),
+      ...(src && { src }),
+    }
+  }
+  const redrawn = (tracks: TimelineTrack[]) =>
+    tracks.map((track) => ({ ...track, clips: track.clips?.map((clip): TimelineClip => pointed(clip)) }))
+  const { compositions } = payload.editorState ?? {}
+  return {
+    payload: {
+      ...payload,
+      media: payload.media.map(pointed),
+      tracks: redrawn(payload.tracks),
+      editorState: {
+        ...payload.editorState,
+        ...(compositions && {
+          compositions: compositions.map((inner) => ({ ...inner, tracks: redrawn(inner.tracks) })),
+        }),
+      },
+    },
+    proxied: [...replaced.keys()],
+  }
+}
