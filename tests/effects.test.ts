@@ -38,6 +38,11 @@ const CORNER = [
   ['#000000', '#000000', '#000000'],
 ]
 
+const FALLING = [
+  { x: 0, y: 1 },
+  { x: 1, y: 0 },
+]
+
 describe('effects of a clip', () => {
   it.each([
     ['one effect', ['exposure']],
@@ -93,6 +98,25 @@ describe('effects of a clip', () => {
     ['colorBalance', { shadowB: 100 }, '#000000', [0, 0, 255]],
     ['selectiveHsl', { hslRot: [30, 0, 0] }, '#ff0000', [255, 128, 0]],
     ['selectiveHsl', { hslRot: [30, 0, 0] }, '#00ff00', [0, 255, 0]],
+    ['curves', { redPoints: FALLING }, '#ff0000', [0, 0, 0]],
+    ['curves', { redPoints: FALLING, masterPoints: FALLING }, '#ff0000', [255, 255, 255]],
+    ['curves', {}, '#0180fe', [1, 128, 254]],
+    ['liftGammaGain', { lift: [0.2, 0, 0] }, '#101010', [67, 16, 16]],
+    ['hueCurves', { hueVsHue: [1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0] }, '#ff0000', [0, 255, 255]],
+    ['hslSecondary', { hueShift: 120 }, '#ff0000', [0, 255, 0]],
+    ['hslSecondary', { hueShift: 120 }, '#0000ff', [0, 0, 255]],
+    ['hslQualifier', { showKey: true }, '#bf4040', [255, 255, 255]],
+    ['whitesBlacks', { blacks: 100 }, '#000000', [85, 85, 85]],
+    ['contrastPivot', { contrast: -100 }, '#ff0000', [128, 128, 128]],
+    ['hdrTonemap', { toneMapMode: 'reinhard', maxNits: 203 }, '#ffffff', [255, 255, 255]],
+    ['spill-suppressor', { suppressAmount: 100, colorBalance: 0 }, '#00ff00', [128, 128, 128]],
+    ['spill-suppressor', { suppressAmount: 100 }, '#ff0000', [255, 0, 0]],
+    ['ultraKey', {}, '#14b33c', [0, 0, 0, 0]],
+    ['ultraKey', {}, '#e8a33d', [232, 163, 61, 255]],
+    ['keylight', {}, '#00ff00', [0, 0, 0, 0]],
+    ['colorKey', {}, '#14b33c', [0, 0, 0, 0]],
+    ['lumaKey', {}, '#808080', [128, 128, 128, 128]],
+    ['lumaKey', { keyType: 'key-out-darker' }, '#404040', [0, 0, 0, 0]],
   ])('%s %o turns %s into %o', async (id, params, colour, expected) => {
     const { pixels } = await draw([[colour]], [[id, params]])
     for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(2)
@@ -143,6 +167,50 @@ describe('effects of a clip', () => {
     })
     expect(undrawn).toEqual([])
     expect(messages.filter((text) => /error|warning/i.test(text))).toEqual([])
+  })
+
+  it('gives skin back its colours from before all effects', async () => {
+    const { pixels } = await draw(
+      [['#c08060', '#204060']],
+      [['invert'], ['tint'], ['skinToneProtect', { protection: 1 }]],
+    )
+    expect(pixels[0]).toEqual([192, 128, 96, 255])
+    expect(pixels[1]).not.toEqual([32, 64, 96, 255])
+  })
+
+  it('grades and converts colours in the renderer, upright', async () => {
+    const corners = await app.page.evaluate((rows) => {
+      const renderer = new effects.GLRenderer(document.createElement('canvas'))
+      const drawn = (draw: () => void) => {
+        renderer.uploadFromCanvas(effects.picture(rows))
+        renderer.renderEffectStack([])
+        draw()
+        return [...renderer.renderToImageData()!.data.slice(0, 3)]
+      }
+      const inverse = Uint8Array.from({ length: 1024 }, (_, i) => (i % 4 < 3 ? 255 - (i >> 2) : i >> 2))
+      const { applyGradingPipeline, applyColorSpaceConversion, uploadLUT } = effects
+      const results = [
+        drawn(() => applyGradingPipeline(renderer, { adjust: { contrast: -50 } }, 0)),
+        drawn(() =>
+          applyGradingPipeline(renderer, { adjust: { contrast: -50, exposure: 0, blacks: 100 } }, 0),
+        ),
+        drawn(() => applyColorSpaceConversion(renderer, 'srgb', 'rec709', 'reinhard')),
+        drawn(() => applyColorSpaceConversion(renderer, 'rec2020', 'srgb')),
+        drawn(() => applyGradingPipeline(renderer, { curves: true }, 0)),
+      ]
+      uploadLUT(renderer, inverse)
+      results.push(drawn(() => applyGradingPipeline(renderer, { curves: true }, 0)))
+      renderer.dispose()
+      return results
+    }, CORNER)
+    expect(corners).toEqual([
+      [191, 191, 191],
+      [212, 212, 212],
+      [188, 188, 188],
+      [255, 255, 255],
+      [255, 255, 255],
+      [0, 0, 0],
+    ])
   })
 
   it.each(['invert', 'tint'])('%s stays inside its mask', async (id) => {

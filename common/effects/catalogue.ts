@@ -2,9 +2,11 @@ import { basicColorEffects } from './families/basic-color'
 import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/color-correction'
+import { colorKeyEffects } from './families/color-keys'
 import { distortEffects } from './families/distort'
 import { filmLookEffects } from './families/film-looks'
 import { glitchEffects } from './families/glitch'
+import { gradingEffects } from './families/grading'
 import { lightAndParticleEffects } from './families/light-and-particles'
 import { matteEffects } from './families/matte'
 import { noiseReductionEffects } from './families/noise-reduction'
@@ -23,6 +25,8 @@ import type { EffectDefinition } from './types'
 /** Lists, searches and tabs show effects in this order. */
 export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...basicColorEffects,
+  ...gradingEffects,
+  ...colorKeyEffects,
   ...sharpnessEffects,
   ...filmLookEffects,
   ...glitchEffects,

@@ -1,7 +1,7 @@
 export * from './catalogue'
 export * from './categories'
 export * from './color-grade'
-export { curveTableValues } from './curves'
+export { curveTableValues, pixelTable } from './curves'
 export * from './hue-curves'
 export * from './looks'
 export * from './presets'

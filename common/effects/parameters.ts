@@ -69,7 +69,7 @@ export function toggle(
 export function curve(
   name: string,
   displayName: string,
-  value: number[],
+  value: CurveParameter['default'],
   description: string,
 ): CurveParameter {
   return { name, displayName, type: 'curve', default: value, keyframeable: false, description }

@@ -29,7 +29,8 @@ export interface EffectPoint {
   y: number
 }
 
-export type EffectParamValue = number | string | boolean | readonly number[] | EffectPoint | null
+export type EffectParamValue =
+  number | string | boolean | readonly number[] | readonly EffectPoint[] | EffectPoint | null
 
 interface ParameterBase {
   /** Key of the value in an instance's `params` and `keyframes`. */
@@ -67,7 +68,8 @@ export interface TextParameter extends ParameterBase {
 
 export interface CurveParameter extends ParameterBase {
   type: 'curve'
-  default: readonly number[]
+  /** Evenly spread values, or points of a tone curve. */
+  default: readonly number[] | readonly EffectPoint[]
 }
 
 export interface PointParameter extends ParameterBase {

@@ -1,6 +1,10 @@
 import { basicColorShaders } from './shaders/basic-color'
+import { colorKeyShaders } from './shaders/color-keys'
+import { curveShaders } from './shaders/curves'
 import { filmLookShaders } from './shaders/film-looks'
 import { glitchShaders } from './shaders/glitch'
+import { gradingShaders } from './shaders/grading'
+import { qualifierShaders } from './shaders/qualifiers'
 import { sharpnessShaders } from './shaders/sharpness'
 import type { GlEffectDefinition, GlEffectUniform } from './types'
 
@@ -10,6 +14,10 @@ export const glEffectDefinitions: readonly GlEffectDefinition[] = [
   ...sharpnessShaders,
   ...filmLookShaders,
   ...glitchShaders,
+  ...gradingShaders,
+  ...curveShaders,
+  ...qualifierShaders,
+  ...colorKeyShaders,
 ]
 
 export function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {

@@ -316,6 +316,14 @@ export class GLRenderer {
     this.write = read
   }
 
+  /** Passes inside keep the order of the rows. */
+  keepingRows(draw: () => void) {
+    const was = this.isUpright
+    this.isUpright = true
+    draw()
+    this.isUpright = was
+  }
+
   copyTextureToFramebuffer(texture: WebGLTexture, framebuffer: WebGLFramebuffer) {
     const { gl } = this
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer)

@@ -34,6 +34,9 @@ const NAMED_VALUES: Record<string, Record<string, number>> = {
   interpolation: { bilinear: 0, nearest: 1 },
   matchMode: { hsl: 0, rgb: 1 },
   operator: { add: 0, max: 1, maximum: 1, min: 2, minimum: 2, screen: 3 },
+  toneMapMode: { pq: 0, hlg: 1, reinhard: 2, filmic: 3 },
+  outputMode: { composite: 0, matte: 1, alpha: 2 },
+  keyType: { 'key-out-brighter': 0, 'key-out-darker': 1 },
   paintStyle: { over: 0, behind: 1, reveal: 2 },
 }
 

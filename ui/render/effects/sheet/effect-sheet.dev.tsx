@@ -1,7 +1,13 @@
 import { useEffect, useState } from 'react'
 import { EFFECT_CATALOG, type EffectDefinition, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { GLRenderer, glEffectDefinitions } from '@/ui/render/gpu'
+import {
+  applyColorSpaceConversion,
+  applyGradingPipeline,
+  GLRenderer,
+  glEffectDefinitions,
+  uploadLUT,
+} from '@/ui/render/gpu'
 import { type ClipPicture, renderClipEffects } from '../clip-effects'
 import { effectSide } from '../registry'
 import { applyEffectStack } from '../stack'
@@ -33,6 +39,9 @@ const control = {
   renderClipEffects,
   applyEffectStack,
   GLRenderer,
+  applyColorSpaceConversion,
+  applyGradingPipeline,
+  uploadLUT,
   frame: FRAME,
   gpuEffects: glEffectDefinitions.map(({ id }) => id),
   /** An effect as it is put on a clip. */

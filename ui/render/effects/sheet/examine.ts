@@ -11,7 +11,9 @@ export type Setting = 'default' | 'strong'
 function strongValue(parameter: EffectParameter): unknown {
   if (parameter.type === 'select') return parameter.options.at(-1)?.value
   if (parameter.type === 'curve')
-    return parameter.default.map((value, i) => value + Math.cos(i * 1.3) * STRONG)
+    return parameter.default.map((value, i) =>
+      typeof value === 'number' ? value + Math.cos(i * 1.3) * STRONG : { x: value.x, y: 1 - value.y },
+    )
   if (parameter.type !== 'slider') return parameter.default
   const { default: value, min, max } = parameter
   const far = max - value >= value - min ? max : min

@@ -1,19 +1,5 @@
 import type { GlEffectDefinition } from '../types'
-import { declare, HEAD, HSL, LUMA, uniformsOf } from './glsl'
-
-/** A shader that only turns a pixel's colour `c` into another one. */
-const colourShader = (declarations: string, rule: string) => `${HEAD}${LUMA}${HSL}${declarations}
-void main() {
-  vec4 pixel = texture(u_texture, v_texCoord);
-  vec3 c = pixel.rgb;
-  ${rule}
-  fragColor = vec4(clamp(c, 0.0, 1.0), pixel.a);
-}`
-
-function colourEffect(id: string, defaults: Record<string, number | number[]>, rule: string) {
-  const uniforms = uniformsOf(defaults)
-  return { id, fragmentShader: colourShader(declare(uniforms), rule), uniforms }
-}
+import { colourEffect } from './glsl'
 
 /** Another effect of the same shader, with parameters of its own. */
 function alias(
@@ -141,30 +127,23 @@ const HUE_RANGES: [name: string, centre: string, width: string][] = [
   ['hslCustom', 'u_customHueCenter', '0.111'],
 ]
 
-const selectiveUniforms = uniformsOf({
-  ...Object.fromEntries(HUE_RANGES.map(([name]) => [name, [0, 0, 0]])),
-  customHueCenter: 0,
-})
-
-const selectiveHsl: GlEffectDefinition = {
-  id: 'selectiveHsl',
-  uniforms: selectiveUniforms,
-  fragmentShader: colourShader(
-    `${declare(selectiveUniforms)}
-float inRange(float hue, float centre, float width) {
-  float d = abs(hue - centre);
-  d = d > 0.5 ? 1.0 - d : d;
-  return 1.0 - smoothstep(0.6, 1.0, d / (width / 2.0));
-}`,
-    `
+const selectiveHsl = colourEffect(
+  'selectiveHsl',
+  { ...Object.fromEntries(HUE_RANGES.map(([name]) => [name, [0, 0, 0]])), customHueCenter: 0 },
+  `
   vec3 hsl = rgbToHsl(c);
   vec3 change = ${HUE_RANGES.map(([name, centre, width]) => `u_${name} * inRange(hsl.x, ${centre}, ${width})`).join('\n    + ')};
   hsl.x = fract(hsl.x + change.x / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + change.y / 100.0), 0.0, 1.0);
   hsl.z = clamp(hsl.z * (1.0 + change.z / 200.0), 0.0, 1.0);
   c = hslToRgb(hsl);`,
-  ),
-}
+  `
+float inRange(float hue, float centre, float width) {
+  float d = abs(hue - centre);
+  d = d > 0.5 ? 1.0 - d : d;
+  return 1.0 - smoothstep(0.6, 1.0, d / (width / 2.0));
+}`,
+)
 
 export const basicColorShaders: GlEffectDefinition[] = [
   brightnessContrast,

@@ -4,7 +4,7 @@ import type { GlEffectDefinition, GlEffectUniform } from '../types'
  * What every effect shader begins with: the picture, its size in pixels, how many of those there are for each pixel of
  * its full size, and the place in it.
  */
-export const HEAD = `#version 300 es
+const HEAD = `#version 300 es
 precision highp float;
 in vec2 v_texCoord;
 out vec4 fragColor;
@@ -13,12 +13,17 @@ uniform vec2 u_resolution;
 uniform float u_scale;
 `
 
-export const LUMA = `
+const LUMA = `
 float luma(vec3 c) { return dot(c, vec3(0.299, 0.587, 0.114)); }
+
+/** Brightness, and how blue and how red a colour is around 0.5. */
+vec3 ycc(vec3 c) {
+  return vec3(luma(c), dot(c, vec3(-0.169, -0.331, 0.5)) + 0.5, dot(c, vec3(0.5, -0.419, -0.081)) + 0.5);
+}
 `
 
 /** Hue in turns, saturation and lightness in 0..1. */
-export const HSL = `
+const HSL = `
 vec3 rgbToHsl(vec3 c) {
   float top = max(c.r, max(c.g, c.b));
   float low = min(c.r, min(c.g, c.b));
@@ -76,7 +81,7 @@ vec4 mean(vec4 sum, float weights) { return vec4(sum.rgb / max(sum.a, 0.00001), 
 `
 
 /** The uniform `u_name` for each parameter of the same name; a list makes a vector. */
-export function uniformsOf(defaults: Record<string, number | readonly number[]>): GlEffectUniform[] {
+function uniformsOf(defaults: Record<string, number | readonly number[]>): GlEffectUniform[] {
   return Object.entries(defaults).map(([paramName, value]) => ({
     name: `u_${paramName}`,
     paramName,
@@ -95,7 +100,7 @@ export function uniformsOf(defaults: Record<string, number | readonly number[]>)
 const GLSL_TYPES = { float: 'float', int: 'int', vec2: 'vec2', vec3: 'vec3' }
 
 /** The declarations of a list of uniforms; float arrays are declared by their shader. */
-export const declare = (uniforms: readonly GlEffectUniform[]) =>
+const declare = (uniforms: readonly GlEffectUniform[]) =>
   uniforms
     .flatMap(({ name, type }) => (type === 'float[]' ? [] : `uniform ${GLSL_TYPES[type]} ${name};\n`))
     .join('')
@@ -111,5 +116,26 @@ export function glEffect(
   const fragmentShader = `${HEAD}${LUMA}${HSL}${RANDOM}${SUMS}${declare(uniforms)}${shader}`
   return { id, uniforms, fragmentShader, ...options }
 }
+
+/** An effect that turns each pixel's colour `c` into another one. */
+export const colourEffect = (
+  id: string,
+  defaults: Record<string, number | readonly number[]>,
+  rule: string,
+  functions = '',
+  options: Parameters<typeof glEffect>[3] = {},
+) =>
+  glEffect(
+    id,
+    defaults,
+    `${functions}
+void main() {
+  vec4 pixel = texture(u_texture, v_texCoord);
+  vec3 c = pixel.rgb;
+  ${rule}
+  fragColor = vec4(clamp(c, 0.0, 1.0), pixel.a);
+}`,
+    options,
+  )
 
 export const TWO_PASSES = { multiPass: true, passCount: 2 }

@@ -1,0 +1,103 @@
+import { color, select, slider } from '../parameters'
+import { percent, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+const keyColor = (value: string) => color('keyColor', 'Key-Farbe', value, 'Farbe, die durchsichtig wird')
+
+export const colorKeyEffects: EffectDefinition[] = [
+  shaded({
+    id: 'ultraKey',
+    displayName: 'Chroma-Key',
+    category: 'keying',
+    description: 'Stellt Personen vor Greenscreen frei, mit feinen Kanten',
+    swatch: ['#16a34a', '#bbf7d0'],
+    tags: ['chroma', 'key', 'greenscreen', 'bluescreen', 'freistellen', 'hintergrund'],
+    parameters: [
+      // Between painted screens and pure green, so that it keys both.
+      keyColor('#0ad020'),
+      slider('tolerance', 'Toleranz', 0.4, [0, 1, 0.01], 'Wie ähnlich Farben der Key-Farbe sein müssen'),
+      slider('softness', 'Weichheit', 0.1, [0, 1, 0.01], 'Weiche Kante um die Person'),
+      slider('spillSuppression', 'Farbstich mindern', 0.5, [0, 1, 0.01], 'Nimmt grünen Widerschein weg'),
+      slider('matteChoke', 'Maske schrumpfen', 0, [-1, 1, 0.01], 'Negativ lässt sie wachsen'),
+      slider('matteSoften', 'Maske weichzeichnen', 0, [0, 5, 0.1], 'Glättet die Kante'),
+      slider('matteContrast', 'Maskenkontrast', 1, [0.1, 4, 0.05], 'Härtere oder weichere Übergänge'),
+      select(
+        'outputMode',
+        'Ausgabe',
+        'composite',
+        [
+          ['composite', 'Freigestellt'],
+          ['matte', 'Maske'],
+          ['alpha', 'Alpha-Kanal'],
+        ],
+        'Was das Bild zeigt',
+      ),
+    ],
+  }),
+  shaded({
+    id: 'keylight',
+    displayName: 'Farbton-Key',
+    category: 'keying',
+    description: 'Macht einen Farbton durchsichtig, gleich wie hell er ist',
+    swatch: ['#22c55e', '#14532d'],
+    tags: ['key', 'greenscreen', 'farbton', 'freistellen', 'ausleuchtung'],
+    renderFn: 'applyKeylight',
+    parameters: [
+      keyColor('#00ff00'),
+      percent('tolerance', 'Toleranz', 40, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
+      percent('softness', 'Weichheit', 10, 'Weiche Kante der Auswahl'),
+      percent('spillSuppression', 'Farbstich mindern', 50, 'Nimmt farbigen Widerschein weg'),
+    ],
+  }),
+  shaded({
+    id: 'colorKey',
+    displayName: 'Farb-Key',
+    category: 'keying',
+    description: 'Macht eine einzelne Farbe durchsichtig',
+    swatch: ['#4ade80', '#fde047'],
+    tags: ['color', 'key', 'farbe', 'freistellen', 'transparent'],
+    renderFn: 'applyColorKey',
+    parameters: [
+      keyColor('#00ff00'),
+      percent('tolerance', 'Toleranz', 30, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
+      percent('edgeFeather', 'Weichheit', 2, 'Weiche Kante der Auswahl'),
+    ],
+  }),
+  shaded({
+    id: 'lumaKey',
+    displayName: 'Luma-Key',
+    category: 'keying',
+    description: 'Macht helle oder dunkle Stellen durchsichtig',
+    swatch: ['#f8fafc', '#334155'],
+    tags: ['luma', 'key', 'helligkeit', 'freistellen', 'schwarz', 'weiß'],
+    renderFn: 'applyLumaKey',
+    parameters: [
+      select(
+        'keyType',
+        'Durchsichtig wird',
+        'key-out-brighter',
+        [
+          ['key-out-brighter', 'Helles'],
+          ['key-out-darker', 'Dunkles'],
+        ],
+        'Welche Seite der Schwelle verschwindet',
+      ),
+      slider('threshold', 'Schwelle', 128, [0, 255, 1], 'Helligkeit, an der die Grenze liegt'),
+      slider('tolerance', 'Übergang', 30, [0, 128, 1], 'Breite des weichen Bereichs'),
+    ],
+  }),
+  shaded({
+    id: 'spill-suppressor',
+    displayName: 'Farbstich entfernen',
+    category: 'keying',
+    description: 'Nimmt den Widerschein des Greenscreens von Haut und Haaren',
+    swatch: ['#86efac', '#d6d3d1'],
+    tags: ['spill', 'suppressor', 'farbstich', 'widerschein', 'greenscreen'],
+    renderFn: 'applySpillSuppressor',
+    parameters: [
+      color('keyColor', 'Key-Farbe', '#00ff00', 'Farbe des Widerscheins'),
+      percent('suppressAmount', 'Stärke', 50, 'Wie viel Farbe verschwindet'),
+      percent('colorBalance', 'Farbausgleich', 50, 'Dreht den Rest vom Key-Farbton weg'),
+    ],
+  }),
+]

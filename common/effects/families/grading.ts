@@ -1,0 +1,152 @@
+import { curve, select, slider, toggle } from '../parameters'
+import { degrees, percent, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+const signed = (name: string, label: string, description: string) =>
+  percent(name, label, 0, description, -100)
+
+const STRAIGHT = [
+  { x: 0, y: 0 },
+  { x: 1, y: 1 },
+]
+
+/** A range of one quantity: its middle, how far it reaches to both sides, and how softly it ends. */
+const range = (key: string, label: string, [middle, max, unit]: [number, number, string]) => [
+  slider(`center${key}`, label, middle, [0, max, 1], 'Mitte der Auswahl', { unit }),
+  slider(
+    `${key.toLowerCase()}Range`,
+    `${label}: Breite`,
+    30,
+    [0, max / 2, 1],
+    'Reichweite zu beiden Seiten',
+    {
+      unit,
+    },
+  ),
+  slider(`${key.toLowerCase()}Softness`, `${label}: Weichheit`, 10, [0, 100, 1], 'Weiche Kante der Auswahl', {
+    unit,
+  }),
+]
+
+export const gradingEffects: EffectDefinition[] = [
+  shaded({
+    id: 'temperature',
+    displayName: 'Weißabgleich',
+    category: 'color-correction',
+    description: 'Macht das Bild wärmer oder kühler, grüner oder rötlicher',
+    swatch: ['#3b82f6', '#f59e0b'],
+    tags: ['temperature', 'white balance', 'weißabgleich', 'farbtemperatur', 'warm', 'kühl'],
+    parameters: [
+      signed('temperature', 'Temperatur', 'Negativ kühler, positiv wärmer'),
+      signed('tint', 'Tönung', 'Negativ rötlicher, positiv grüner'),
+    ],
+  }),
+  shaded({
+    id: 'curves',
+    displayName: 'Gradationskurven',
+    category: 'color-correction',
+    description: 'Ordnet jeder Helligkeit eine neue zu, zusammen oder für jede Farbe',
+    swatch: ['#0f172a', '#e2e8f0'],
+    tags: ['curves', 'kurven', 'gradation', 'tonwert', 'kontrast'],
+    parameters: [
+      curve('masterPoints', 'Alle Farben', STRAIGHT, 'Kurve für das ganze Bild'),
+      curve('redPoints', 'Rot', STRAIGHT, 'Kurve des roten Kanals'),
+      curve('greenPoints', 'Grün', STRAIGHT, 'Kurve des grünen Kanals'),
+      curve('bluePoints', 'Blau', STRAIGHT, 'Kurve des blauen Kanals'),
+    ],
+  }),
+  shaded({
+    id: 'highlightsShadows',
+    displayName: 'Lichter/Schatten',
+    category: 'color-correction',
+    description: 'Hellt dunkle und helle Bildteile getrennt auf oder ab',
+    swatch: ['#1f2937', '#fde68a'],
+    tags: ['highlights', 'shadows', 'lichter', 'schatten', 'aufhellen'],
+    parameters: [
+      signed('highlights', 'Lichter', 'Helle Stellen heller oder dunkler'),
+      signed('shadows', 'Schatten', 'Dunkle Stellen heller oder dunkler'),
+    ],
+  }),
+  shaded({
+    id: 'whitesBlacks',
+    displayName: 'Weiß/Schwarz',
+    category: 'color-correction',
+    description: 'Verschiebt den weißesten und den schwärzesten Punkt',
+    swatch: ['#000000', '#f8fafc'],
+    tags: ['whites', 'blacks', 'weiß', 'schwarz', 'weißpunkt', 'schwarzpunkt'],
+    parameters: [
+      signed('whites', 'Weiß', 'Positiv dunkelt die hellsten Stellen ab'),
+      signed('blacks', 'Schwarz', 'Positiv hellt die dunkelsten Stellen auf'),
+    ],
+  }),
+  shaded({
+    id: 'contrastPivot',
+    displayName: 'Kontrast um Drehpunkt',
+    category: 'color-correction',
+    description: 'Kontrast, bei dem eine gewählte Helligkeit gleich bleibt',
+    swatch: ['#111827', '#9ca3af'],
+    tags: ['contrast', 'pivot', 'kontrast', 'drehpunkt'],
+    parameters: [
+      signed('contrast', 'Kontrast', 'Stärkerer oder schwächerer Kontrast'),
+      slider('pivot', 'Drehpunkt', 0.5, [0, 1, 0.01], 'Helligkeit, die gleich bleibt'),
+    ],
+  }),
+  shaded({
+    id: 'hslQualifier',
+    displayName: 'HSL-Qualifier',
+    category: 'color-correction',
+    description: 'Grenzt eine Farbe genau ein und ändert nur sie',
+    swatch: ['#16a34a', '#f43f5e'],
+    tags: ['hsl', 'qualifier', 'auswahl', 'farbbereich', 'selektiv'],
+    parameters: [
+      ...range('Hue', 'Farbton', [0, 360, '°']),
+      ...range('Sat', 'Sättigung', [50, 100, '%']),
+      ...range('Lum', 'Helligkeit', [50, 100, '%']),
+      slider('denoise', 'Auswahl bereinigen', 0, [0, 1, 0.01], 'Lässt schwach ausgewählte Stellen weg'),
+      toggle('invert', 'Umkehren', false, 'Alles außer der Auswahl ändern'),
+      toggle('showKey', 'Auswahl anzeigen', false, 'Zeigt, was ausgewählt ist, in Weiß'),
+      degrees('corrHue', 'Neuer Farbton', 0, 'Verschiebt den Farbton in der Auswahl', -180),
+      signed('corrSat', 'Neue Sättigung', 'Kräftigere oder blassere Farben in der Auswahl'),
+      signed('corrLum', 'Neue Helligkeit', 'Hellere oder dunklere Farben in der Auswahl'),
+    ],
+  }),
+  shaded({
+    id: 'skinToneProtect',
+    displayName: 'Hauttöne schützen',
+    category: 'color-correction',
+    description: 'Nimmt Hauttöne von den Farbeffekten aus, die vor ihm stehen',
+    swatch: ['#f3c9a5', '#0f766e'],
+    tags: ['skin', 'haut', 'hautton', 'schutz', 'gesicht'],
+    parameters: [
+      slider('protection', 'Schutz', 0.7, [0, 1, 0.01], 'Anteil der ursprünglichen Hauttöne'),
+      slider('softness', 'Weichheit', 0.5, [0, 1, 0.01], 'Wie weit der Schutz über Hauttöne hinausreicht'),
+    ],
+  }),
+  shaded({
+    id: 'hdrTonemap',
+    displayName: 'HDR zu SDR',
+    category: 'color-correction',
+    description: 'Holt HDR-Aufnahmen in den Helligkeitsumfang üblicher Bildschirme',
+    swatch: ['#7c2d12', '#fef3c7'],
+    tags: ['hdr', 'sdr', 'tonemap', 'pq', 'hlg', 'dynamikumfang'],
+    parameters: [
+      select(
+        'toneMapMode',
+        'Verfahren',
+        'filmic',
+        [
+          ['pq', 'PQ (HDR10)'],
+          ['hlg', 'HLG'],
+          ['reinhard', 'Reinhard'],
+          ['filmic', 'Filmisch'],
+        ],
+        'Wie die Aufnahme umgerechnet wird',
+      ),
+      slider('exposure', 'Belichtung', 0, [-5, 5, 0.05], 'In Blendenstufen, vor der Umrechnung'),
+      slider('maxNits', 'Spitzenhelligkeit', 1000, [100, 10000, 10], 'Hellster Wert der Aufnahme', {
+        unit: 'nits',
+      }),
+      slider('paperWhite', 'Papierweiß', 203, [80, 480, 1], 'Helligkeit von normalem Weiß', { unit: 'nits' }),
+    ],
+  }),
+]

@@ -1,0 +1,97 @@
+import type { GLRenderer } from './renderer'
+
+type Numbers<Name extends string> = Partial<Record<Name, number>>
+type Curves = Partial<Record<'rgb' | 'rot' | 'gruen' | 'blau', { points?: unknown } | null>>
+
+/** A colour grade; what is missing is neutral. */
+export interface GradingRecord {
+  adjust?: Numbers<
+    | 'temperature'
+    | 'tint'
+    | 'exposure'
+    | 'contrast'
+    | 'highlights'
+    | 'shadows'
+    | 'whites'
+    | 'blacks'
+    | 'vibrance'
+    | 'saturation'
+  > & { effects?: Numbers<'vignette' | 'vignetteMidpoint' | 'vignetteRoundness' | 'vignetteFeather'> }
+  wheels?: Numbers<`${'lift' | 'gamma' | 'gain'}${'R' | 'G' | 'B'}`>
+  /** Without points of its own, the table that `uploadLUT` loaded counts. */
+  curves?: unknown
+}
+
+type Step = [effectId: string, params: Record<string, unknown>]
+
+function curveParams(curves: unknown): Record<string, unknown> {
+  const { rgb, rot, gruen, blau } = (typeof curves === 'object' && curves ? curves : {}) as Curves
+  return {
+    masterPoints: rgb?.points,
+    redPoints: rot?.points,
+    greenPoints: gruen?.points,
+    bluePoints: blau?.points,
+  }
+}
+
+/** The effects that a grade needs, in the order in which they act. */
+export function gradingSteps({ adjust = {}, wheels = {}, curves }: GradingRecord): Step[] {
+  const { temperature = 0, tint = 0, exposure = 0, contrast = 0, highlights = 0, shadows = 0 } = adjust
+  const { whites = 0, blacks = 0, vibrance = 0, saturation = 0, effects = {} } = adjust
+  const { vignette = 0, vignetteMidpoint = 50, vignetteRoundness = 50, vignetteFeather = 50 } = effects
+  const { liftR = 0, liftG = 0, liftB = 0 } = wheels
+  const lift = [liftR, liftG, liftB]
+  // A wheel that was never moved may hold 0.
+  const gamma = [wheels.gammaR || 1, wheels.gammaG || 1, wheels.gammaB || 1]
+  const gain = [wheels.gainR || 1, wheels.gainG || 1, wheels.gainB || 1]
+  const isTurned = lift.some((value) => value !== 0) || [...gamma, ...gain].some((value) => value !== 1)
+
+  const steps: [isNeeded: unknown, ...Step][] = [
+    [temperature || tint, 'temperature', { temperature, tint }],
+    [exposure, 'exposure', { exposure: (exposure / 100) * 3, gamma: 1 }],
+    [contrast, 'contrastPivot', { contrast, pivot: 0.5 }],
+    [highlights || shadows, 'highlightsShadows', { highlights, shadows }],
+    [whites || blacks, 'whitesBlacks', { whites, blacks }],
+    [curves, 'curves', curveParams(curves)],
+    [isTurned, 'liftGammaGain', { lift, gamma, gain, shadowWidth: 0.33, highlightStart: 0.67 }],
+    [
+      vibrance || saturation,
+      'hue-saturation',
+      { masterHue: 0, masterSaturation: vibrance + saturation, masterLightness: 0 },
+    ],
+    [
+      vignette,
+      'vignette',
+      {
+        amount: Math.abs(vignette),
+        midpoint: vignetteMidpoint,
+        roundness: vignetteRoundness,
+        feather: vignetteFeather,
+      },
+    ],
+  ]
+  return steps.flatMap(([isNeeded, effectId, params]) =>
+    isNeeded ? [[effectId, params] satisfies Step] : [],
+  )
+}
+
+/** Grades the renderer's last result. */
+export function applyGradingPipeline(
+  renderer: GLRenderer,
+  record: GradingRecord | null | undefined,
+  time: number,
+) {
+  if (!record) return
+  renderer.keepingRows(() => {
+    for (const [effectId, params] of gradingSteps(record)) renderer.applyEffect({ effectId, params }, time)
+  })
+}
+
+/** Loads tone curves for `curves` effects without their own: 256 texels a row, red, green, blue and all. */
+export function uploadLUT(
+  renderer: GLRenderer,
+  bytes: Uint8Array<ArrayBuffer> | Uint8ClampedArray<ArrayBuffer>,
+) {
+  const data = new Uint8ClampedArray(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  renderer.setPicture('u_lut', { width: 256, height: bytes.length / 1024, data })
+}

@@ -1,0 +1,101 @@
+import { colourEffect, glEffect } from './glsl'
+import { HUE_DISTANCE } from './qualifiers'
+
+const chromaKey = glEffect(
+  'ultraKey',
+  {
+    keyColor: [0, 1, 0],
+    tolerance: 0.4,
+    softness: 0.1,
+    spillSuppression: 0.5,
+    matteChoke: 0,
+    matteSoften: 0,
+    matteContrast: 1,
+    outputMode: 0,
+  },
+  `
+float inner() { return 0.5 * u_tolerance; }
+float outer() { return inner() + 0.5 * u_softness; }
+float away(vec3 c) { return distance(ycc(c).yz, ycc(u_keyColor).yz); }
+float matteOf(vec3 c) { return smoothstep(inner(), max(outer(), inner() + 0.00001), away(c)); }
+float matteAt(float x, float y) { return matteOf(texture(u_texture, v_texCoord + vec2(x, y)).rgb); }
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float matte = matteOf(c.rgb);
+  matte = u_matteChoke > 0.0
+    ? pow(matte, 1.0 + 3.0 * u_matteChoke)
+    : 1.0 - pow(1.0 - matte, 1.0 - 3.0 * u_matteChoke);
+  matte = pow(matte, max(0.1, u_matteContrast));
+  if (u_matteSoften > 0.01) {
+    float o = 3.0 * u_matteSoften * u_scale / u_resolution.x;
+    float around = matteAt(o, 0.0) + matteAt(-o, 0.0) + matteAt(0.0, o) + matteAt(0.0, -o);
+    // Inwards only: outside there is nothing but the key colour.
+    matte = min(matte, (matte + around) / 5.0);
+  }
+  if (matte > 0.01) {
+    float spill = max(0.0, 1.0 - away(c.rgb) / max(outer(), 0.001)) * u_spillSuppression;
+    c.rgb = mix(c.rgb, vec3(luma(c.rgb)), spill * (1.0 - 0.5 * matte));
+  }
+  float alpha = c.a * matte;
+  if (u_outputMode < 0.5) fragColor = alpha > 0.0 ? vec4(c.rgb, alpha) : vec4(0.0);
+  else fragColor = vec4(vec3(u_outputMode < 1.5 ? matte : alpha), 1.0);
+}`,
+)
+
+const keylight = glEffect(
+  'keylight',
+  { keyColor: [0, 1, 0], tolerance: 40, softness: 10, spillSuppression: 50 },
+  `${HUE_DISTANCE}
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec3 hsl = rgbToHsl(c.rgb);
+  vec3 key = rgbToHsl(u_keyColor);
+  float away = length(vec2(4.0 * hueDistance(hsl.x, key.x), hsl.y - key.y));
+  float edge = u_tolerance / 100.0;
+  float soft = u_softness / 100.0;
+  float keep = away < edge ? 0.0 : away < edge + soft ? (away - edge) / soft : 1.0;
+  float reach = edge + 2.0 * soft;
+  if (keep > 0.0 && away < reach)
+    c.rgb = mix(c.rgb, vec3(luma(c.rgb)), (1.0 - away / reach) * u_spillSuppression / 100.0);
+  fragColor = vec4(c.rgb, c.a * keep);
+}`,
+)
+
+const colorKey = glEffect(
+  'colorKey',
+  { keyColor: [0, 1, 0], tolerance: 30, edgeFeather: 2 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float away = distance(c.rgb, u_keyColor) / 1.732 - u_tolerance / 100.0;
+  float feather = u_edgeFeather / 100.0;
+  float keep = away < 0.0 ? 0.0 : away < feather ? away / feather : 1.0;
+  fragColor = vec4(c.rgb, c.a * keep);
+}`,
+)
+
+const lumaKey = glEffect(
+  'lumaKey',
+  { threshold: 128, tolerance: 30, keyType: 0 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float above = 255.0 * luma(c.rgb) - u_threshold;
+  if (u_keyType < 0.5) above = -above;
+  float keep = above < -u_tolerance ? 0.0 : above < u_tolerance ? (above / u_tolerance + 1.0) / 2.0 : 1.0;
+  fragColor = vec4(c.rgb, c.a * keep);
+}`,
+)
+
+const spillSuppressor = colourEffect(
+  'spill-suppressor',
+  { keyColor: [0, 1, 0], suppressAmount: 50, colorBalance: 50 },
+  `
+  vec3 hsl = rgbToHsl(c);
+  float near = max(0.0, 1.0 - 6.0 * hueDistance(hsl.x, rgbToHsl(u_keyColor).x)) * u_suppressAmount / 100.0;
+  if (near > 0.0 && hsl.y > 0.001)
+    c = hslToRgb(vec3(fract(hsl.x + near * u_colorBalance / 200.0), hsl.y * (1.0 - near), hsl.z));`,
+  HUE_DISTANCE,
+)
+
+export const colorKeyShaders = [chromaKey, keylight, colorKey, lumaKey, spillSuppressor]

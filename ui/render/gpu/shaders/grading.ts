@@ -1,0 +1,100 @@
+import { colourEffect } from './glsl'
+
+/** Brightness as HD television weighs it. */
+const TV_LUMA = `
+float tvLuma(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
+`
+
+const liftGammaGain = colourEffect(
+  'liftGammaGain',
+  { lift: [0, 0, 0], gamma: [1, 1, 1], gain: [1, 1, 1], shadowWidth: 0.33, highlightStart: 0.67 },
+  `
+  float y = tvLuma(c);
+  float shadows = 1.0 - smoothstep(u_shadowWidth - 0.1, u_shadowWidth + 0.1, y);
+  float highlights = smoothstep(u_highlightStart - 0.1, u_highlightStart + 0.1, y);
+  c += u_lift * shadows;
+  vec3 bent = pow(max(c, 0.0), 1.0 / max(u_gamma, 0.1));
+  c = mix(c, bent, max(1.0 - shadows - highlights, 0.0));
+  c *= 1.0 + (u_gain - 1.0) * highlights;`,
+  TV_LUMA,
+)
+
+const highlightsShadows = colourEffect(
+  'highlightsShadows',
+  { highlights: 0, shadows: 0 },
+  `
+  float y = tvLuma(c);
+  c += u_shadows / 200.0 * (1.0 - smoothstep(0.0, 0.5, y)) + u_highlights / 200.0 * smoothstep(0.5, 1.0, y);`,
+  TV_LUMA,
+)
+
+const whitesBlacks = colourEffect(
+  'whitesBlacks',
+  { whites: 0, blacks: 0 },
+  `
+  float black = -u_blacks / 200.0;
+  c = (c - black) / max(1.0 + u_whites / 200.0 - black, 0.01);`,
+)
+
+const contrastPivot = colourEffect(
+  'contrastPivot',
+  { contrast: 0, pivot: 0.5 },
+  'c = (c - u_pivot) * (u_contrast / 100.0 + 1.0) + u_pivot;',
+)
+
+const temperature = colourEffect(
+  'temperature',
+  { temperature: 0, tint: 0 },
+  `
+  c += u_temperature / 200.0 * vec3(0.3, 0.0, -0.3);
+  c += u_tint / 200.0 * vec3(-0.05, 0.15, -0.05);`,
+)
+
+const skinToneProtect = colourEffect(
+  'skinToneProtect',
+  { protection: 0.7, softness: 0.5 },
+  `
+  vec3 before = u_hasOriginal == 1 ? texture(u_original, v_texCoord).rgb : c;
+  vec3 tone = ycc(before);
+  vec2 away = (tone.yz - vec2(0.4, 0.6)) / (vec2(0.1, 0.08) + vec2(0.05, 0.04) * u_softness);
+  float skin = (1.0 - smoothstep(0.8, 1.4, dot(away, away)))
+    * smoothstep(0.1, 0.25, tone.x) * (1.0 - smoothstep(0.75, 0.95, tone.x));
+  c = mix(c, before, skin * u_protection);`,
+  `
+uniform sampler2D u_original;
+uniform int u_hasOriginal;`,
+  { textures: [{ name: 'u_original', make: (_, { original }) => original }] },
+)
+
+const hdrTonemap = colourEffect(
+  'hdrTonemap',
+  { maxNits: 1000, paperWhite: 203, exposure: 0, toneMapMode: 3 },
+  `
+  c *= exp2(u_exposure);
+  if (u_toneMapMode < 0.5) c = filmic(nitsOfPq(c) / u_maxNits);
+  else if (u_toneMapMode < 1.5) c = pow(c, vec3(1.0 / 1.2));
+  else if (u_toneMapMode < 2.5) {
+    float white = u_maxNits / u_paperWhite;
+    c = c * (1.0 + c / (white * white)) / (1.0 + c);
+  } else c = filmic(c);`,
+  `
+vec3 filmic(vec3 x) {
+  return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0.0, 1.0);
+}
+// The curve of SMPTE ST 2084.
+vec3 nitsOfPq(vec3 code) {
+  vec3 p = pow(clamp(code, 0.0, 1.0), vec3(1.0 / 78.84375));
+  vec3 light = max(p - 0.8359375, 0.0) / (18.8515625 - 18.6875 * p);
+  return 10000.0 * pow(light, vec3(1.0 / 0.1593017578125));
+}`,
+)
+
+export const gradingShaders = [
+  liftGammaGain,
+  highlightsShadows,
+  whitesBlacks,
+  contrastPivot,
+  temperature,
+  skinToneProtect,
+  hdrTonemap,
+]

@@ -1,0 +1,86 @@
+import { glEffect } from './glsl'
+
+/** How far two places on the colour wheel are apart, in turns of at most a half. */
+export const HUE_DISTANCE = `
+float hueDistance(float a, float b) {
+  float d = abs(a - b);
+  return min(d, 1.0 - d);
+}
+`
+
+const SELECTION = `${HUE_DISTANCE}
+float selected(float range, float softness, float away) {
+  return 1.0 - smoothstep(range, range + softness + 0.001, away);
+}
+`
+
+const hslSecondary = glEffect(
+  'hslSecondary',
+  {
+    centerHue: 0,
+    hueRange: 30,
+    centerSat: 50,
+    satRange: 100,
+    centerLum: 50,
+    lumRange: 100,
+    soften: 20,
+    invert: 0,
+    showMask: 0,
+    hueShift: 0,
+    saturation: 0,
+    lightness: 0,
+  },
+  `${SELECTION}
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec3 hsl = rgbToHsl(c.rgb);
+  float soft = u_soften / 100.0;
+  float mask = selected(u_hueRange, 60.0 * soft, hueDistance(hsl.x, u_centerHue / 360.0) * 360.0)
+    * selected(u_satRange, 30.0 * soft, abs(100.0 * hsl.y - u_centerSat))
+    * selected(u_lumRange, 30.0 * soft, abs(100.0 * hsl.z - u_centerLum));
+  if (u_invert > 0.5) mask = 1.0 - mask;
+  hsl.x = fract(hsl.x + mask * u_hueShift / 360.0);
+  hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
+  hsl.z = clamp(hsl.z + mask * u_lightness / 200.0, 0.0, 1.0);
+  fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);
+}`,
+)
+
+const hslQualifier = glEffect(
+  'hslQualifier',
+  {
+    centerHue: 0,
+    centerSat: 50,
+    centerLum: 50,
+    hueRange: 30,
+    satRange: 30,
+    lumRange: 30,
+    hueSoftness: 10,
+    satSoftness: 10,
+    lumSoftness: 10,
+    denoise: 0,
+    invert: 0,
+    showKey: 0,
+    corrHue: 0,
+    corrSat: 0,
+    corrLum: 0,
+  },
+  `${SELECTION}
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec3 hsl = rgbToHsl(c.rgb);
+  float mask = selected(u_hueRange, u_hueSoftness, hueDistance(hsl.x, u_centerHue / 360.0) * 360.0)
+    * selected(u_satRange, u_satSoftness, abs(100.0 * hsl.y - u_centerSat))
+    * selected(u_lumRange, u_lumSoftness, abs(100.0 * hsl.z - u_centerLum));
+  if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
+  if (u_invert > 0.5) mask = 1.0 - mask;
+  vec3 corrected = hslToRgb(vec3(
+    fract(hsl.x + u_corrHue / 360.0),
+    clamp(hsl.y + u_corrSat / 100.0, 0.0, 1.0),
+    clamp(hsl.z + u_corrLum / 100.0, 0.0, 1.0)
+  ));
+  fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);
+}`,
+)
+
+export const qualifierShaders = [hslSecondary, hslQualifier]
