@@ -3,6 +3,7 @@ import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/color-correction'
 import { colorKeyEffects } from './families/color-keys'
+import { displaceEffects } from './families/displace'
 import { distortEffects } from './families/distort'
 import { filmLookEffects } from './families/film-looks'
 import { glitchEffects } from './families/glitch'
@@ -12,6 +13,7 @@ import { matteEffects } from './families/matte'
 import { noiseReductionEffects } from './families/noise-reduction'
 import { panoramaEffects } from './families/panorama'
 import { patternEffects } from './families/patterns'
+import { shapeEffects } from './families/shapes'
 import { sharpnessEffects } from './families/sharpness'
 import { smearEffects } from './families/smears'
 import { strokeEffects } from './families/strokes'
@@ -44,6 +46,8 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...warpEffects,
   ...toningEffects,
   ...smearEffects,
+  ...shapeEffects,
+  ...displaceEffects,
   ...noiseReductionEffects,
   ...panoramaEffects,
 ]

@@ -28,4 +28,18 @@ export const panoramaEffects: EffectDefinition[] = [
       slider('radius', 'Radius', 1, [1, 10, 1], 'Breite der Kanten, die schärfer werden', { unit: 'px' }),
     ],
   },
+  {
+    id: 'vr-rotate-sphere',
+    displayName: '360°-Drehung',
+    category: 'immersive',
+    description: 'Dreht die Blickrichtung eines Rundumbilds',
+    thumbnail: thumbnailGradient('#134e4a', '#2dd4bf'),
+    tags: ['vr', '360', 'rotate', 'drehen', 'schwenken', 'neigen', 'panorama', 'rundum'],
+    renderFn: 'applyVRRotateSphere',
+    gpuAccelerated: false,
+    parameters: [
+      slider('pan', 'Schwenk', 45, [-180, 180, 0.5], 'Drehung zur Seite', { unit: '°' }),
+      slider('tilt', 'Neigung', 0, [-90, 90, 0.5], 'Drehung nach oben oder unten', { unit: '°' }),
+    ],
+  },
 ]

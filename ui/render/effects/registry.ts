@@ -2,10 +2,11 @@ import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
 import { isGpuEffect } from '@/ui/render/gpu'
 import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
+import { distortEffects } from './cpu/distort'
 import type { CpuEffects } from './types'
 
 /** One entry for each folder in `cpu/`. */
-const families: readonly CpuEffects[] = [colorEffects, blurEffects]
+const families: readonly CpuEffects[] = [colorEffects, blurEffects, distortEffects]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
   const all: CpuEffects = {}

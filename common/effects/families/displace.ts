@@ -1,0 +1,97 @@
+import { clipReference, select, slider, toggle } from '../parameters'
+import { thumbnailGradient } from '../swatches'
+import type { EffectDefinition, SilentParameter } from '../types'
+
+const analysed = (name: string, value: SilentParameter['default']): SilentParameter => ({
+  name,
+  displayName: name,
+  type: 'hidden',
+  default: value,
+  keyframeable: false,
+  description: '',
+})
+
+export const displaceEffects: EffectDefinition[] = [
+  {
+    id: 'displacementMap',
+    displayName: 'Versetzen nach Karte',
+    category: 'distort',
+    description: 'Versetzt Pixel nach den Farben einer anderen Ebene',
+    thumbnail: thumbnailGradient('#7f1d1d', '#16a34a'),
+    tags: ['displacement', 'map', 'versetzen', 'verschiebung', 'karte', 'verzerren'],
+    renderFn: 'applyDisplacementMap',
+    gpuAccelerated: false,
+    parameters: [
+      clipReference('mapLayer', 'Karte', 'Ebene, deren Farben versetzen; ohne Auswahl der Clip selbst'),
+      slider('hAmount', 'Waagerecht', 30, [-200, 200, 1], 'Weg nach dem Rot der Karte', { unit: 'px' }),
+      slider('vAmount', 'Senkrecht', 30, [-200, 200, 1], 'Weg nach dem Grün der Karte', { unit: 'px' }),
+      select(
+        'wrap',
+        'Ränder',
+        'repeat',
+        [
+          ['repeat', 'Randpixel wiederholen'],
+          ['wrap', 'Gegenüber fortsetzen'],
+        ],
+        'Was von außerhalb des Bildes kommt',
+      ),
+    ],
+  },
+  {
+    id: 'cc-glass',
+    displayName: 'Glas',
+    category: 'distort',
+    description: 'Sieht das Bild durch Glas mit dem Relief seiner Helligkeit',
+    thumbnail: thumbnailGradient('#a5f3fc', '#0e7490'),
+    tags: ['glass', 'glas', 'relief', 'brechung'],
+    renderFn: 'applyCCGlass',
+    gpuAccelerated: false,
+    parameters: [
+      slider('bumpHeight', 'Relief', 40, [-200, 200, 1], 'Höhe des Reliefs'),
+      slider('softness', 'Weichheit', 3, [0, 30, 1], 'Glättet das Relief', { unit: 'px' }),
+      slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', { unit: '%' }),
+    ],
+  },
+  {
+    id: 'motion-tile',
+    displayName: 'Kacheln',
+    category: 'distort',
+    description: 'Füllt das Bild mit Kopien seiner selbst',
+    thumbnail: thumbnailGradient('#0369a1', '#7dd3fc'),
+    tags: ['tile', 'kacheln', 'wiederholen', 'spiegeln', 'mirror', 'repeat'],
+    renderFn: 'applyMotionTile',
+    gpuAccelerated: false,
+    parameters: [
+      slider('tileWidth', 'Kachelbreite', 50, [5, 200, 1], 'Breite einer Kachel', { unit: '%' }),
+      slider('tileHeight', 'Kachelhöhe', 50, [5, 200, 1], 'Höhe einer Kachel', { unit: '%' }),
+      slider('offsetX', 'Versatz X', 0, [-2000, 2000, 1], 'Waagerechte Verschiebung', { unit: 'px' }),
+      slider('offsetY', 'Versatz Y', 0, [-2000, 2000, 1], 'Senkrechte Verschiebung', { unit: 'px' }),
+      toggle('mirror', 'Spiegeln', true, 'Spiegelt jede zweite Kachel, damit Ränder zusammenpassen'),
+    ],
+  },
+  {
+    id: 'warpStabilizer',
+    displayName: 'Stabilisierung',
+    category: 'distort',
+    description: 'Gleicht Verwacklungen aus, die die Analyse in den Clip-Einstellungen gefunden hat',
+    thumbnail: thumbnailGradient('#334155', '#38bdf8'),
+    tags: ['stabilizer', 'stabilisieren', 'verwackelt', 'ruhig', 'warp'],
+    renderFn: 'applyWarpStabilizer',
+    gpuAccelerated: false,
+    parameters: [
+      select(
+        'borders',
+        'Ränder',
+        'stabilize-crop',
+        [
+          ['stabilize-crop', 'Zuschneiden'],
+          ['stabilize', 'Zeigen'],
+        ],
+        'Ob das Bild so weit vergrößert wird, dass keine Ränder zu sehen sind',
+      ),
+      analysed('_clipDuration', 0),
+      analysed('_stabilizationCorrections', null),
+      analysed('_stabilizationKeyframes', null),
+    ],
+  },
+]

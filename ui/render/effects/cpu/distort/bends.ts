@@ -1,0 +1,129 @@
+import { fractalNoise2D } from '../../noise'
+import type { EffectFrame, Pixels } from '../../types'
+import { radians, type Spot, warp } from './warp'
+
+interface Turbulence {
+  frequency: number
+  amount: number
+  complexity: number
+  evolution: number
+}
+
+export function applyTurbulentDisplace(
+  image: Pixels,
+  { frequency, amount, complexity, evolution }: Turbulence,
+  { scale }: EffectFrame,
+): Pixels {
+  if (amount <= 0) return image
+  const step = (frequency * 0.01) / scale
+  const octaves = Math.max(1, complexity)
+  const seed = Math.round(evolution * 1000)
+  return warp(image, (spot) => {
+    const x = spot.x * step
+    const y = spot.y * step
+    spot.x += amount * fractalNoise2D(x, y, octaves, 0.5, 2, seed)
+    spot.y += amount * fractalNoise2D(x + 100, y + 100, octaves, 0.5, 2, seed)
+  })
+}
+
+interface Wave {
+  amplitudeX: number
+  amplitudeY: number
+  frequency: number
+  phase: number
+}
+
+export function applyWave(image: Pixels, { amplitudeX, amplitudeY, frequency, phase }: Wave): Pixels {
+  const across = (2 * Math.PI * frequency) / image.width
+  const down = (2 * Math.PI * frequency) / image.height
+  const start = radians(phase)
+  return warp(
+    image,
+    (spot) => {
+      const { x, y } = spot
+      spot.x = x + amplitudeX * Math.sin(down * y + start)
+      spot.y = y + amplitudeY * Math.sin(across * x + start)
+    },
+    true,
+  )
+}
+
+/** Held at the left edge, free at the right one. */
+export function applyFlag(
+  image: Pixels,
+  { amplitude, frequency, phase }: { amplitude: number; frequency: number; phase: number },
+): Pixels {
+  if (amplitude === 0) return image
+  const { width, height } = image
+  return warp(image, (spot) => {
+    const share = spot.x / width
+    const swing = (amplitude / 100) * share * height * 0.15
+    const angle = 2 * Math.PI * frequency * share + radians(phase)
+    spot.x += Math.cos(angle) * swing * 0.1
+    spot.y += Math.sin(angle) * swing
+  })
+}
+
+/** Waves that grow towards the bottom, like air over a fire. */
+export function applyRise(
+  image: Pixels,
+  { amount, turbulence }: { amount: number; turbulence: number },
+  { scale }: EffectFrame,
+): Pixels {
+  if (amount === 0) return image
+  return warp(image, (spot) => {
+    const x = spot.x / scale
+    const y = spot.y / scale
+    const strength = (amount / 100) * (spot.y / image.height) ** 2 * scale
+    spot.x += Math.sin(y * turbulence * 0.05 + x * 0.01) * strength * 15
+    spot.y += Math.cos(x * turbulence * 0.03 + y * 0.02) * strength * 8
+  })
+}
+
+/** The same with coordinates from -1 to 1, and with the axes changed over for "vertical". */
+function warpShares(image: Pixels, direction: string, move: (spot: Spot) => void): Pixels {
+  const { width, height } = image
+  const isVertical = direction === 'vertical'
+  const turned: Spot = { x: 0, y: 0 }
+  return warp(image, (spot) => {
+    const u = (2 * spot.x) / width - 1
+    const v = (2 * spot.y) / height - 1
+    turned.x = isVertical ? v : u
+    turned.y = isVertical ? u : v
+    move(turned)
+    spot.x = (((isVertical ? turned.y : turned.x) + 1) * width) / 2
+    spot.y = (((isVertical ? turned.x : turned.y) + 1) * height) / 2
+  })
+}
+
+interface Bend {
+  bend: number
+  direction: string
+}
+
+/** Bends the whole picture. */
+export function applyArc(image: Pixels, { bend, direction }: Bend): Pixels {
+  if (bend === 0) return image
+  const share = bend / 100
+  return warpShares(image, direction, (spot) => {
+    const { x, y } = spot
+    spot.y = y + share * (1 - Math.cos(Math.PI * x)) * 0.5
+    spot.x = x + share * Math.sin(Math.PI * x) * y * 0.1
+  })
+}
+
+/** Bends two edges, and leaves the line in their middle straight. */
+export function applyArch(image: Pixels, { bend, direction }: Bend): Pixels {
+  if (bend === 0) return image
+  return warpShares(image, direction, (spot) => {
+    spot.y *= 1 + (bend / 100) * (1 - spot.x * spot.x)
+  })
+}
+
+/** Widens the middle of an axis, or narrows it. */
+export function applySqueeze(image: Pixels, { amount, axis }: { amount: number; axis: string }): Pixels {
+  if (amount === 0) return image
+  return warpShares(image, axis, (spot) => {
+    spot.x /= 1 + (amount / 100) * (1 - spot.y * spot.y)
+  })
+}

@@ -1,0 +1,133 @@
+import { describe, expect, it } from 'vitest'
+import { getEffectDefinition } from '@/common/effects'
+import { seededRandom } from '../../random'
+import { applyEffectStack } from '../../stack'
+import type { CpuFrame, Pixels } from '../../types'
+import { distortEffects } from '.'
+
+const frame = { scale: 1, time: 0, clipDuration: 4, random: seededRandom(3) } as CpuFrame
+
+const WIDTH = 16
+const HEIGHT = 10
+
+/** Each pixel tells where it lies: red its column, green its row. */
+const picture = (): Pixels => ({
+  width: WIDTH,
+  height: HEIGHT,
+  data: Uint8ClampedArray.from({ length: WIDTH * HEIGHT * 4 }, (_, i) => {
+    const pixel = i >> 2
+    return [(pixel % WIDTH) * 10, Math.floor(pixel / WIDTH) * 10, 0, 255][i & 3]!
+  }),
+})
+
+type Name = keyof typeof distortEffects
+const draw = (name: Name, params: object, changes: Partial<CpuFrame> = {}) =>
+  distortEffects[name](picture(), params as never, { ...frame, ...changes })
+
+/** Where the colour of a pixel comes from, or nothing where the picture is clear. */
+function sourceOf({ data }: Pixels, x: number, y: number) {
+  const i = (y * WIDTH + x) * 4
+  return data[i + 3] === 0 ? null : [data[i]! / 10, data[i + 1]! / 10]
+}
+
+const CENTER = { x: 0.5, y: 0.5 }
+const mesh = (dx: number, dy: number) => ({
+  gridW: 4,
+  gridH: 4,
+  cells: Array.from({ length: 32 }, (_, i) => (i % 2 ? dy : dx)),
+})
+const WHOLE = {
+  topLeftX: 0,
+  topLeftY: 0,
+  topRightX: 100,
+  topRightY: 0,
+  bottomLeftX: 0,
+  bottomLeftY: 100,
+  bottomRightX: 100,
+  bottomRightY: 100,
+}
+const correction = { rotation: 0, scaleX: 1, scaleY: 1, translateY: 0 }
+
+describe('distortions', () => {
+  it.each<[string, Name, object, Partial<CpuFrame>?]>([
+    ['a wave without height', 'applyWave', { amplitudeX: 0, amplitudeY: 0, frequency: 5, phase: 0 }],
+    ['an untouched mesh', 'applyLiquify', { mesh: mesh(0, 0) }],
+    ['corners in their places', 'applyCornerPin', WHOLE],
+    ['the whole picture stretched over itself', 'applyBezierWarp', WHOLE],
+    [
+      'one tile',
+      'applyMotionTile',
+      { tileWidth: 100, tileHeight: 100, offsetX: 0, offsetY: 0, mirror: true },
+    ],
+    ['a panorama seen straight on', 'applyVRRotateSphere', { pan: 0, tilt: 0 }],
+    [
+      'pieces before they fly',
+      'applyShatter',
+      { force: 2, gravity: 5, repetitions: 7, rotation: 90, extrusion: 9 },
+    ],
+    ['nothing to steady', 'applyWarpStabilizer', { borders: 'stabilize-crop' }],
+  ])('leave every pixel in place: %s', (_, name, params, changes) => {
+    expect(draw(name, params, changes).data).toEqual(picture().data)
+  })
+
+  it.each<[string, Name, object, [x: number, y: number], number[] | null]>([
+    ['a twist turns its middle', 'applyTwist', { angle: 180, radius: 1000, center: CENTER }, [9, 5], [7, 5]],
+    ['a twist ends at its rim', 'applyTwist', { angle: 180, radius: 4, center: CENTER }, [13, 5], [13, 5]],
+    ['a mesh pushes by its pixels', 'applyLiquify', { mesh: mesh(2, 1) }, [8, 5], [6, 4]],
+    ['beyond a pinned corner', 'applyCornerPin', { ...WHOLE, topLeftX: 50, bottomLeftX: 50 }, [6, 5], null],
+    ['a pinned corner', 'applyCornerPin', { ...WHOLE, topLeftX: 50, bottomLeftX: 50 }, [8, 5], [0.5, 5]],
+    ['half a turn in a panorama', 'applyVRRotateSphere', { pan: 180, tilt: 0 }, [2, 4], [10, 4]],
+    [
+      'a shaken picture moves back',
+      'applyWarpStabilizer',
+      { borders: 'stabilize', _stabilizationCorrections: [{ ...correction, time: 0, translateX: 3 }] },
+      [8, 5],
+      [5, 5],
+    ],
+    [
+      'half-way between two corrections',
+      'applyWarpStabilizer',
+      {
+        borders: 'stabilize',
+        _stabilizationKeyframes: { posX: [-1, 1].map((time) => ({ time, value: time * 4 + 4 })) },
+      },
+      [8, 5],
+      [4, 5],
+    ],
+  ])('move pixels: %s', (_, name, params, [x, y], source) => {
+    expect(sourceOf(draw(name, params), x, y)).toEqual(source)
+  })
+
+  it('mirror every second tile', () => {
+    const tiles = { tileWidth: 50, tileHeight: 100, offsetX: 0, offsetY: 0, mirror: true }
+    const { data } = draw('applyMotionTile', tiles)
+    const row = Array.from({ length: WIDTH }, (_, x) => data[x * 4])
+    expect(row).toEqual([...row].reverse())
+  })
+
+  it('do not move by the clear places of a map', () => {
+    const map = { width: WIDTH, height: HEIGHT, data: new Uint8ClampedArray(WIDTH * HEIGHT * 4) }
+    const params = { hAmount: 8, vAmount: 8, mapLayer: 'other', wrap: 'repeat' }
+    const changes = { getLayerFrame: () => map }
+    expect(draw('applyDisplacementMap', params, changes).data).toEqual(picture().data)
+    map.data.fill(255)
+    expect(sourceOf(draw('applyDisplacementMap', params, changes), 0, 0)).toEqual([7.9, 7.9])
+  })
+
+  it('get what the stabiliser’s analysis stored with the effect', () => {
+    const params = {
+      _stabilizationCorrections: [{ ...correction, time: 0, translateX: 3 }],
+      borders: 'stabilize',
+    }
+    const instance = {
+      effectId: 'warpStabilizer',
+      instanceId: 'a',
+      name: '',
+      enabled: true,
+      keyframes: {},
+      params,
+    }
+    expect(getEffectDefinition('warpStabilizer')).toBeDefined()
+    expect(sourceOf(applyEffectStack(picture(), [instance]), 8, 5)).toEqual([5, 5])
+  })
+})

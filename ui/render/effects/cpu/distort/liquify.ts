@@ -1,0 +1,58 @@
+import { clamp } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+import { warp } from './warp'
+
+/** How far a brush has pushed each point of a grid, as pairs of x and y in pixels of the full-size picture. */
+export interface LiquifyMesh {
+  gridW: number
+  gridH: number
+  cells: readonly number[]
+}
+
+interface Liquify {
+  mesh?: LiquifyMesh
+  amount?: number
+  radius?: number
+}
+
+export function applyLiquify(
+  image: Pixels,
+  { mesh, amount = 50, radius = 100 }: Liquify,
+  { scale }: Pick<EffectFrame, 'scale'>,
+): Pixels {
+  if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, scale)
+  if (amount === 0) return image
+  const { width, height } = image
+  const cx = width / 2
+  const cy = height / 2
+  const reach = clamp(radius, 10 * scale, Math.max(width, height))
+  return warp(image, (spot) => {
+    const dx = spot.x - cx
+    const dy = spot.y - cy
+    const distance = Math.hypot(dx, dy)
+    if (distance === 0 || distance >= reach) return
+    const shift = ((1 - distance / reach) ** 2 * (amount / 100) * reach * 0.5) / distance
+    spot.x += dx * shift
+    spot.y += dy * shift
+  })
+}
+
+function pushByMesh(image: Pixels, { gridW, gridH, cells }: LiquifyMesh, scale: number): Pixels {
+  const { width, height } = image
+  return warp(image, (spot) => {
+    const u = clamp((spot.x * gridW) / width, 0, gridW - 1)
+    const v = clamp((spot.y * gridH) / height, 0, gridH - 1)
+    const left = Math.floor(u)
+    const top = Math.floor(v)
+    const fx = u - left
+    const fy = v - top
+    const a = (top * gridW + left) * 2
+    const b = fx > 0 ? a + 2 : a
+    const down = fy > 0 ? gridW * 2 : 0
+    const push = (axis: number) =>
+      ((cells[a + axis] ?? 0) * (1 - fx) + (cells[b + axis] ?? 0) * fx) * (1 - fy) +
+      ((cells[a + down + axis] ?? 0) * (1 - fx) + (cells[b + down + axis] ?? 0) * fx) * fy
+    spot.x -= push(0) * scale
+    spot.y -= push(1) * scale
+  })
+}

@@ -1,0 +1,57 @@
+import { boxMean, lumaPlane } from '../../planes'
+import type { EffectFrame, Pixels } from '../../types'
+import { warp } from './warp'
+
+interface DisplacementMap {
+  hAmount: number
+  vAmount: number
+  mapLayer: string
+  wrap: string
+}
+
+/** Red moves sideways, green up and down, middle values not at all. The clip itself is the map when none is chosen. */
+export function applyDisplacementMap(
+  image: Pixels,
+  { hAmount, vAmount, mapLayer, wrap }: DisplacementMap,
+  frame: EffectFrame,
+): Pixels {
+  const map = mapLayer ? frame.getLayerFrame?.(mapLayer) : image
+  if (!map || (hAmount === 0 && vAmount === 0)) return image
+  const { width, height } = image
+  const wraps = wrap === 'wrap'
+  return warp(image, (spot) => {
+    const i = (spot.y * width + spot.x) * 4
+    // Clear places of the map are black without meaning it.
+    const strength = map.data[i + 3]! / 255 / 128
+    spot.x += (map.data[i]! - 128) * strength * hAmount
+    spot.y += (map.data[i + 1]! - 128) * strength * vAmount
+    if (!wraps) return
+    spot.x -= Math.floor(spot.x / width) * width
+    spot.y -= Math.floor(spot.y / height) * height
+  })
+}
+
+interface Glass {
+  bumpHeight: number
+  softness: number
+  displacement: number
+}
+
+/** Looks through glass whose relief is the picture's own brightness. */
+export function applyCCGlass(
+  image: Pixels,
+  { bumpHeight, softness, displacement }: Glass,
+  { scale }: EffectFrame,
+): Pixels {
+  const { width, height } = image
+  const relief = boxMean(lumaPlane(image), width, height, Math.round(softness))
+  // On a smaller copy slopes are steeper and distances shorter.
+  const strength = ((bumpHeight * displacement) / 100 / 255) * scale * scale
+  if (strength === 0) return image
+  return warp(image, (spot) => {
+    const { x, y } = spot
+    const p = y * width + x
+    spot.x -= (relief[x < width - 1 ? p + 1 : p]! - relief[x > 0 ? p - 1 : p]!) * strength
+    spot.y -= (relief[y < height - 1 ? p + width : p]! - relief[y > 0 ? p - width : p]!) * strength
+  })
+}

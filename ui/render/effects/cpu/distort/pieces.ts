@@ -1,0 +1,123 @@
+import { clamp, newPixels } from '../../pixels'
+import { sampleInto } from '../../sampling'
+import type { EffectFrame, Pixels } from '../../types'
+import { radians } from './warp'
+
+interface Piece {
+  /** The middle of the piece on the picture, and its size. */
+  x: number
+  y: number
+  width: number
+  height: number
+  /** Where it has gone, and how far it has turned, in radians. */
+  dx: number
+  dy: number
+  angle: number
+  /** 1 for its face, less for its sides. */
+  light?: number
+}
+
+function drawPiece(out: Pixels, image: Pixels, { x, y, width, height, dx, dy, angle, light = 1 }: Piece) {
+  const cos = Math.cos(angle)
+  const sin = Math.sin(angle)
+  const halfWidth = width / 2
+  const halfHeight = height / 2
+  const reachX = Math.abs(cos) * halfWidth + Math.abs(sin) * halfHeight
+  const reachY = Math.abs(sin) * halfWidth + Math.abs(cos) * halfHeight
+  const right = Math.min(out.width - 1, Math.ceil(x + dx + reachX))
+  const bottom = Math.min(out.height - 1, Math.ceil(y + dy + reachY))
+  for (let row = Math.max(0, Math.floor(y + dy - reachY)); row <= bottom; row++)
+    for (let column = Math.max(0, Math.floor(x + dx - reachX)); column <= right; column++) {
+      const awayX = column + 0.5 - x - dx
+      const awayY = row + 0.5 - y - dy
+      const u = awayX * cos + awayY * sin
+      const v = awayY * cos - awayX * sin
+      if (u < -halfWidth || u >= halfWidth || v < -halfHeight || v >= halfHeight) continue
+      const i = (row * out.width + column) * 4
+      sampleInto(out.data, i, image.data, image.width, image.height, x + u - 0.5, y + v - 0.5)
+      if (light < 1) for (let c = i; c < i + 3; c++) out.data[c]! *= light
+    }
+}
+
+interface Shatter {
+  force: number
+  gravity: number
+  repetitions: number
+  rotation: number
+  extrusion: number
+}
+
+const SIDE_LIGHT = 0.35
+
+/** Breaks the picture at the clip's start; the pieces fly apart, turn and fall. */
+export function applyShatter(
+  image: Pixels,
+  { force, gravity, repetitions, rotation, extrusion }: Shatter,
+  { time, scale }: Pick<EffectFrame, 'time' | 'scale'>,
+): Pixels {
+  if (time <= 0) return image
+  const out = newPixels(image.width, image.height)
+  const columns = Math.ceil(Math.sqrt((Math.max(1, repetitions) * image.width) / image.height))
+  const rows = Math.ceil(Math.max(1, repetitions) / columns)
+  const width = image.width / columns
+  const height = image.height / rows
+  const thickness = (extrusion / 2) * clamp(time * 4, 0, 1)
+  for (let k = 0; k < rows * columns; k++) {
+    const direction = (Math.sin(k * 127.1) * 0.5 + 0.5) * 2 * Math.PI
+    const way = force * 50 * (0.5 + 0.5 * Math.sin(k * 78.233)) * time * scale
+    const piece: Piece = {
+      x: ((k % columns) + 0.5) * width,
+      y: (Math.floor(k / columns) + 0.5) * height,
+      width,
+      height,
+      dx: Math.cos(direction) * way,
+      dy: -Math.sin(direction) * way + 0.5 * gravity * 100 * time * time * scale,
+      angle: radians(rotation) * time * (0.5 + 0.5 * Math.sin(k * 43758.5453)),
+    }
+    if (thickness >= 0.5)
+      drawPiece(out, image, {
+        ...piece,
+        dx: piece.dx + thickness,
+        dy: piece.dy + thickness,
+        light: SIDE_LIGHT,
+      })
+    drawPiece(out, image, piece)
+  }
+  return out
+}
+
+interface CardDance {
+  rows: number
+  columns: number
+  rotationScale: number
+  positionScale: number
+}
+
+/** Cuts the picture into cards that swing and turn, bright ones furthest. */
+export function applyCardDance(
+  image: Pixels,
+  { rows, columns, rotationScale, positionScale }: CardDance,
+  { time }: Pick<EffectFrame, 'time'>,
+): Pixels {
+  const out = newPixels(image.width, image.height)
+  const across = Math.max(1, Math.round(columns))
+  const down = Math.max(1, Math.round(rows))
+  const width = image.width / across
+  const height = image.height / down
+  for (let k = 0; k < across * down; k++) {
+    const x = ((k % across) + 0.5) * width
+    const y = (Math.floor(k / across) + 0.5) * height
+    const i = (Math.floor(y) * image.width + Math.floor(x)) * 4
+    const light = (image.data[i]! + image.data[i + 1]! + image.data[i + 2]!) / 765
+    drawPiece(out, image, {
+      x,
+      y,
+      width,
+      height,
+      dx: light * positionScale * Math.cos(time * 1.5 + k * 0.7),
+      dy: light * positionScale * Math.sin(time * 1.8 + k * 1.3),
+      angle: light * radians(rotationScale) * Math.sin(time * 2 + k),
+    })
+  }
+  return out
+}

@@ -1,0 +1,42 @@
+import { clamp } from '../../pixels'
+import type { Pixels } from '../../types'
+import { warp } from './warp'
+
+interface Reshape {
+  progress: number
+  elasticity: number
+  correspondencePoints: number
+}
+
+/** Points on an ellipse pull the picture outwards, each its surroundings. */
+export function applyReshape(image: Pixels, { progress, elasticity, correspondencePoints }: Reshape): Pixels {
+  if (progress <= 0) return image
+  const { width, height } = image
+  const share = progress / 100
+  const count = clamp(Math.round(correspondencePoints), 1, 20)
+  const size = Math.hypot(width, height)
+  const swing = 1 + (elasticity / 100) * Math.sin(3 * Math.PI * share) * Math.exp(-2 * share)
+  // Many points lie close together and must not pull harder for it.
+  const strength = (-0.12 * size * share * swing) / Math.max(1, count / 4)
+  const spread = 2 * (0.25 * size) ** 2
+  const cos = Float64Array.from({ length: count }, (_, k) => Math.cos((2 * Math.PI * k) / count))
+  const sin = Float64Array.from({ length: count }, (_, k) => Math.sin((2 * Math.PI * k) / count))
+  return warp(
+    image,
+    (spot) => {
+      let pullX = 0
+      let pullY = 0
+      for (let k = 0; k < count; k++) {
+        const dx = spot.x - width * (0.5 + 0.3 * cos[k]!)
+        const dy = spot.y - height * (0.5 + 0.3 * sin[k]!)
+        const distance = Math.sqrt(dx * dx + dy * dy) + 1
+        const pull = Math.exp(-(distance * distance) / spread)
+        pullX += cos[k]! * pull
+        pullY += sin[k]! * pull
+      }
+      spot.x += pullX * strength
+      spot.y += pullY * strength
+    },
+    true,
+  )
+}

@@ -1,0 +1,171 @@
+import type { EffectPoint } from '@/common/effects'
+import { clamp } from '../../pixels'
+import type { Pixels } from '../../types'
+import { radians, type Spot, warp } from './warp'
+
+/** Moves every spot by what becomes of its way from a centre. */
+function warpAround(
+  image: Pixels,
+  cx: number,
+  cy: number,
+  move: (spot: Spot, dx: number, dy: number, distance: number) => void,
+  isClear = false,
+): Pixels {
+  return warp(
+    image,
+    (spot) => {
+      const dx = spot.x - cx
+      const dy = spot.y - cy
+      move(spot, dx, dy, Math.sqrt(dx * dx + dy * dy))
+    },
+    isClear,
+  )
+}
+
+function scaleAround(
+  image: Pixels,
+  cx: number,
+  cy: number,
+  scaleAt: (distance: number) => number,
+  isClear = false,
+): Pixels {
+  return warpAround(
+    image,
+    cx,
+    cy,
+    (spot, dx, dy, distance) => {
+      const scale = scaleAt(distance)
+      spot.x = cx + dx * scale
+      spot.y = cy + dy * scale
+    },
+    isClear,
+  )
+}
+
+interface Disc {
+  radius: number
+  center: EffectPoint
+}
+
+export function applyBulge(
+  image: Pixels,
+  { radius, height, center, taper = 1 }: Disc & { height: number; taper?: number },
+): Pixels {
+  if (radius <= 0 || height === 0) return image
+  return scaleAround(image, center.x * image.width, center.y * image.height, (distance) =>
+    distance < radius ? 1 - (1 - distance / radius) ** taper * height * 0.01 : 1,
+  )
+}
+
+export function applyTwist(image: Pixels, { angle, radius, center }: Disc & { angle: number }): Pixels {
+  if (angle === 0 || radius <= 0) return image
+  const cx = center.x * image.width
+  const cy = center.y * image.height
+  return warpAround(image, cx, cy, (spot, dx, dy, distance) => {
+    if (distance >= radius) return
+    const turn = radians(angle) * (1 - distance / radius) ** 2
+    const cos = Math.cos(turn)
+    const sin = Math.sin(turn)
+    spot.x = cx + dx * cos - dy * sin
+    spot.y = cy + dx * sin + dy * cos
+  })
+}
+
+export function applySpherize(image: Pixels, { radius, center }: Disc): Pixels {
+  if (radius <= 0) return image
+  return scaleAround(image, center.x * image.width, center.y * image.height, (distance) =>
+    distance < radius ? 1 / (Math.sqrt(1 - (distance / radius) ** 2) + 1) : 1,
+  )
+}
+
+interface Rings {
+  wavelength: number
+  amplitude: number
+  phase: number
+}
+
+/** Moves spots along their rays by a wave that `fade` weakens on its way. */
+function ripple(
+  image: Pixels,
+  cx: number,
+  cy: number,
+  { wavelength, amplitude, phase }: Rings,
+  fade: (distance: number) => number,
+): Pixels {
+  const start = radians(phase)
+  return scaleAround(image, cx, cy, (distance) =>
+    distance > 0
+      ? 1 + (amplitude * Math.sin((2 * Math.PI * distance) / wavelength + start) * fade(distance)) / distance
+      : 1,
+  )
+}
+
+export function applyRipple(image: Pixels, { center, ...rings }: Rings & { center: EffectPoint }): Pixels {
+  if (rings.amplitude === 0 || rings.wavelength <= 0) return image
+  return ripple(image, center.x * image.width, center.y * image.height, rings, () => 1)
+}
+
+export function applyCCRipplePulse(
+  image: Pixels,
+  { centerX, centerY, decay, ...rings }: Rings & { centerX: number; centerY: number; decay: number },
+): Pixels {
+  if (rings.amplitude === 0) return image
+  const { width, height } = image
+  const far = Math.hypot(width, height) / 2
+  const wavelength = Math.max(rings.wavelength, 1)
+  return ripple(
+    image,
+    (centerX / 100) * width,
+    (centerY / 100) * height,
+    { ...rings, wavelength },
+    (distance) => Math.exp((-distance / far) * (decay / 100) * 5),
+  )
+}
+
+export function applyFisheye(
+  image: Pixels,
+  { amount, centerX, centerY }: { amount: number; centerX: number; centerY: number },
+): Pixels {
+  if (amount === 0) return image
+  const cx = (centerX / 100) * image.width
+  const cy = (centerY / 100) * image.height
+  const far = Math.hypot(cx, cy) || 1
+  const bend = Math.abs(amount) / 50
+  const exponent = amount > 0 ? 1 + bend : 1 / (1 + bend)
+  return scaleAround(
+    image,
+    cx,
+    cy,
+    (distance) => (distance > 0 ? (distance / far) ** (exponent - 1) : 1),
+    true,
+  )
+}
+
+/** The middle comes forward, or goes back; the corners stay where they are when it comes. */
+export function applyInflate(image: Pixels, { amount }: { amount: number }): Pixels {
+  if (amount === 0) return image
+  const cx = image.width / 2
+  const cy = image.height / 2
+  const far = Math.hypot(cx, cy)
+  const share = amount / 100
+  const fit = 1 + Math.max(0, share)
+  return scaleAround(image, cx, cy, (distance) => (1 + share * (distance / far) ** 2) / fit)
+}
+
+/** Steeper than any lens; the tangent turns over beyond. */
+const WIDEST = 1.5
+
+export function applyOpticsCompensation(
+  image: Pixels,
+  { fieldOfView, reverse }: { fieldOfView: number; reverse: boolean },
+): Pixels {
+  const cx = image.width / 2
+  const cy = image.height / 2
+  const far = Math.hypot(cx, cy)
+  const view = Math.tan((clamp(fieldOfView, 10, 179) * Math.PI) / 360)
+  return scaleAround(image, cx, cy, (distance) => {
+    if (distance === 0) return 1
+    const seen = (distance / far) * view
+    return (reverse ? Math.atan(seen) : Math.tan(Math.min(seen, WIDEST))) / seen
+  })
+}

@@ -1,0 +1,141 @@
+import { hexToRgb } from '../../colours'
+import { clamp } from '../../pixels'
+import type { Pixels } from '../../types'
+import { radians, warp } from './warp'
+
+export function applyPolarCoordinates(image: Pixels, { type }: { type: string }): Pixels {
+  const { width, height } = image
+  const cx = width / 2
+  const cy = height / 2
+  const far = Math.hypot(cx, cy)
+  if (type === 'rect-to-polar')
+    return warp(image, (spot) => {
+      const angle = (2 * Math.PI * spot.x) / width
+      const distance = (far * spot.y) / height
+      spot.x = cx + distance * Math.cos(angle)
+      spot.y = cy + distance * Math.sin(angle)
+    })
+  return warp(image, (spot) => {
+    const dx = spot.x - cx
+    const dy = spot.y - cy
+    spot.x = ((Math.atan2(dy, dx) + Math.PI) / (2 * Math.PI)) * width
+    spot.y = (Math.hypot(dx, dy) / far) * height
+  })
+}
+
+interface Solid {
+  rotation?: number
+  radius?: number
+  lightIntensity?: number
+  lightColor?: string
+  lightAngle?: number
+}
+
+/**
+ * Wraps the picture around a body whose front has a depth of 0 to 1 at each spot, from -1 to 1 across the body.
+ * Negative depths lie beside it.
+ */
+function wrapAround(
+  image: Pixels,
+  { rotation = 0, radius = 200, lightIntensity = 50, lightColor = '#ffffff', lightAngle = 45 }: Solid,
+  depthAt: (u: number, v: number) => number,
+  rowOf: (v: number, y: number) => number,
+): Pixels {
+  const { width, height } = image
+  const size = clamp(radius, 1, Math.max(width, height))
+  const turn = radians(rotation)
+  const cos = Math.cos(turn)
+  const sin = Math.sin(turn)
+  const out = warp(
+    image,
+    (spot) => {
+      const u = (spot.x - width / 2) / size
+      const v = (spot.y - height / 2) / size
+      const depth = depthAt(u, v)
+      if (depth < 0) {
+        spot.x = -1
+        return
+      }
+      const side = u * cos + depth * sin
+      const front = depth * cos - u * sin
+      spot.x = clamp(((Math.atan2(side, front) / Math.PI + 1) / 2) * width, 0, width - 1)
+      spot.y = clamp(rowOf(v, spot.y), 0, height - 1)
+    },
+    true,
+  )
+
+  const light = lightIntensity / 100
+  const tint = hexToRgb(lightColor).map((code) => 1 - light / 2 + ((light / 2) * code) / 255)
+  const lightX = Math.cos(radians(lightAngle))
+  const lightY = Math.sin(radians(lightAngle))
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      if (out.data[i + 3] === 0) continue
+      const u = (x - width / 2) / size
+      const v = (y - height / 2) / size
+      const lit = Math.max(0, u * lightX - v * lightY + depthAt(u, v) * 0.5)
+      const shade = 1 + (lit - 0.5) * light
+      for (let c = 0; c < 3; c++) out.data[i + c] = out.data[i + c]! * shade * tint[c]!
+    }
+  return out
+}
+
+export const applyCCSphere = (image: Pixels, solid: Solid) =>
+  wrapAround(
+    image,
+    solid,
+    (u, v) => (u * u + v * v > 1 ? -1 : Math.sqrt(1 - u * u - v * v)),
+    (v) => image.height * (Math.asin(clamp(v, -1, 1)) / Math.PI + 0.5),
+  )
+
+export const applyCCCylinder = (image: Pixels, solid: Solid) =>
+  wrapAround(
+    image,
+    solid,
+    (u) => (Math.abs(u) > 1 ? -1 : Math.sqrt(1 - u * u)),
+    (_, y) => y,
+  )
+
+/** Turns the view of a panorama: `pan` to the side, `tilt` up. */
+export function applyVRRotateSphere(image: Pixels, { tilt, pan }: { tilt: number; pan: number }): Pixels {
+  const { width, height } = image
+  const cos = Math.cos(radians(tilt))
+  const sin = Math.sin(radians(tilt))
+  return warp(image, (spot) => {
+    const longitude = ((spot.x + 0.5) / width - 0.5) * 2 * Math.PI
+    const latitude = ((spot.y + 0.5) / height - 0.5) * Math.PI
+    const x = Math.cos(latitude) * Math.sin(longitude)
+    const y = Math.sin(latitude)
+    const z = Math.cos(latitude) * Math.cos(longitude)
+    const down = y * cos + z * sin
+    const turned = Math.atan2(x, z * cos - y * sin) / (2 * Math.PI) + 0.5 + pan / 360
+    spot.x = (turned - Math.floor(turned)) * width - 0.5
+    spot.y = (Math.asin(clamp(down, -1, 1)) / Math.PI + 0.5) * height - 0.5
+  })
+}
+
+interface Tiles {
+  tileWidth: number
+  tileHeight: number
+  offsetX: number
+  offsetY: number
+  mirror: boolean
+}
+
+/** Fills the frame with copies of the picture, every second one mirrored if wished. */
+export function applyMotionTile(
+  image: Pixels,
+  { tileWidth, tileHeight, offsetX, offsetY, mirror }: Tiles,
+): Pixels {
+  const { width, height } = image
+  const across = Math.max(tileWidth / 100, 0.01)
+  const down = Math.max(tileHeight / 100, 0.01)
+  const inTile = (place: number) => {
+    const tile = Math.floor(place)
+    return mirror && tile % 2 !== 0 ? 1 - (place - tile) : place - tile
+  }
+  return warp(image, (spot) => {
+    spot.x = inTile((spot.x + 0.5 + offsetX) / width / across) * width - 0.5
+    spot.y = inTile((spot.y + 0.5 + offsetY) / height / down) * height - 0.5
+  })
+}

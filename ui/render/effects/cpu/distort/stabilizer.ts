@@ -1,0 +1,94 @@
+import type { EffectFrame, Pixels } from '../../types'
+import { radians, warp } from './warp'
+
+interface Correction {
+  /** Share of the clip's length. */
+  time: number
+  /** Pixels of the full-size picture. */
+  translateX: number
+  translateY: number
+  /** Degrees. */
+  rotation: number
+  scaleX: number
+  scaleY: number
+}
+
+interface Keys {
+  posX?: { time: number; value: number }[]
+  posY?: { value: number }[]
+}
+
+interface Stabilizer {
+  borders: string
+  /** How long the clip was when it was analysed. */
+  _clipDuration: number
+  _stabilizationCorrections: Correction[] | null
+  _stabilizationKeyframes: Keys | null
+}
+
+const fromKeys = ({ posX, posY }: Keys, duration: number): Correction[] =>
+  (posX ?? []).map(({ time, value }, i) => ({
+    time: duration > 0 ? time / duration : 0,
+    translateX: value,
+    translateY: posY?.[i]?.value ?? 0,
+    rotation: 0,
+    scaleX: 1,
+    scaleY: 1,
+  }))
+
+/** Between two corrections, since the analysis looks at fewer pictures than the film shows. */
+function correctionAt(corrections: readonly Correction[], time: number): Correction {
+  const after = corrections.findIndex((correction) => correction.time > time)
+  const from = corrections.at(after < 0 ? -1 : Math.max(0, after - 1))!
+  const to = after < 0 ? from : corrections[after]!
+  const share = to.time > from.time ? Math.max(0, (time - from.time) / (to.time - from.time)) : 0
+  const between = (name: keyof Correction) => from[name] + (to[name] - from[name]) * share
+  return {
+    time,
+    translateX: between('translateX'),
+    translateY: between('translateY'),
+    rotation: between('rotation'),
+    scaleX: between('scaleX'),
+    scaleY: between('scaleY'),
+  }
+}
+
+/** Moves every picture against the camera's shaking, as an analysis has found it. */
+export function applyWarpStabilizer(
+  image: Pixels,
+  { borders, _clipDuration, _stabilizationCorrections, _stabilizationKeyframes }: Stabilizer,
+  { time, scale, clipDuration }: Pick<EffectFrame, 'time' | 'scale' | 'clipDuration'>,
+): Pixels {
+  const duration = _clipDuration || clipDuration || 1
+  const corrections = _stabilizationCorrections?.length
+    ? _stabilizationCorrections
+    : fromKeys(_stabilizationKeyframes ?? {}, duration)
+  if (!corrections.length) return image
+  const { width, height } = image
+  const { translateX, translateY, rotation, scaleX, scaleY } = correctionAt(corrections, time / duration)
+
+  // The furthest shift decides for all pictures, or the zoom would shake instead.
+  let furthest = 0
+  for (const correction of corrections)
+    furthest = Math.max(
+      furthest,
+      (Math.abs(correction.translateX) * scale) / width,
+      (Math.abs(correction.translateY) * scale) / height,
+    )
+  const zoom = borders === 'stabilize-crop' ? 1 + 2 * furthest + 0.02 : 1
+
+  const cos = Math.cos(radians(rotation))
+  const sin = Math.sin(radians(rotation))
+  const cx = (width - 1) / 2
+  const cy = (height - 1) / 2
+  return warp(
+    image,
+    (spot) => {
+      const dx = spot.x - cx - translateX * scale
+      const dy = spot.y - cy - translateY * scale
+      spot.x = cx + (dx * cos + dy * sin) / (scaleX * zoom)
+      spot.y = cy + (dy * cos - dx * sin) / (scaleY * zoom)
+    },
+    true,
+  )
+}
