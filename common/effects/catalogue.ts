@@ -1,15 +1,18 @@
 import { basicColorEffects } from './families/basic-color'
+import { bendEffects } from './families/bends'
 import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/color-correction'
 import { colorKeyEffects } from './families/color-keys'
 import { displaceEffects } from './families/displace'
 import { distortEffects } from './families/distort'
+import { drawnLookEffects } from './families/drawn-looks'
 import { filmLookEffects } from './families/film-looks'
 import { glitchEffects } from './families/glitch'
 import { gradingEffects } from './families/grading'
 import { lightAndParticleEffects } from './families/light-and-particles'
 import { matteEffects } from './families/matte'
+import { matteKeyEffects } from './families/mattes'
 import { noiseReductionEffects } from './families/noise-reduction'
 import { panoramaEffects } from './families/panorama'
 import { patternEffects } from './families/patterns'
@@ -32,6 +35,8 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...sharpnessEffects,
   ...filmLookEffects,
   ...glitchEffects,
+  ...drawnLookEffects,
+  ...bendEffects,
   ...colorCorrectionEffects,
   ...patternEffects,
   ...wipeEffects,
@@ -46,6 +51,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...warpEffects,
   ...toningEffects,
   ...smearEffects,
+  ...matteKeyEffects,
   ...shapeEffects,
   ...displaceEffects,
   ...noiseReductionEffects,

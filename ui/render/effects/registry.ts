@@ -3,10 +3,11 @@ import { isGpuEffect } from '@/ui/render/gpu'
 import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
+import { keyingEffects } from './cpu/keying'
 import type { CpuEffects } from './types'
 
 /** One entry for each folder in `cpu/`. */
-const families: readonly CpuEffects[] = [colorEffects, blurEffects, distortEffects]
+const families: readonly CpuEffects[] = [colorEffects, blurEffects, distortEffects, keyingEffects]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
   const all: CpuEffects = {}

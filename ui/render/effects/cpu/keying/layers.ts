@@ -1,0 +1,93 @@
+import { clamp01, luma } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+import { softStep, withAlpha } from './alpha-weights'
+
+interface DifferenceMatte {
+  referenceLayer: string
+  tolerance: number
+  softness: number
+}
+
+/** Clears what looks as in a picture of the empty scene. */
+export function applyDifferenceMatte(
+  image: Pixels,
+  { referenceLayer, tolerance, softness }: DifferenceMatte,
+  frame: Pick<EffectFrame, 'getLayerFrame'>,
+): Pixels {
+  const reference = referenceLayer ? frame.getLayerFrame?.(referenceLayer)?.data : undefined
+  if (!reference) return image
+  const { data } = image
+  return withAlpha(image, (pixel) => {
+    const i = pixel * 4
+    const difference = Math.hypot(
+      data[i]! - reference[i]!,
+      data[i + 1]! - reference[i + 1]!,
+      data[i + 2]! - reference[i + 2]!,
+    )
+    return data[i + 3]! * softStep(difference, tolerance * 2.55, softness * 2.55)
+  })
+}
+
+interface SetMatte {
+  matteLayer: string
+  channel: string
+  invert: boolean
+  offsetX: number
+  offsetY: number
+}
+
+const CHANNELS: Record<string, (data: Uint8ClampedArray, i: number) => number> = {
+  luminance: (data, i) => luma(data[i]!, data[i + 1]!, data[i + 2]!),
+  red: (data, i) => data[i]!,
+  green: (data, i) => data[i + 1]!,
+  blue: (data, i) => data[i + 2]!,
+  alpha: (data, i) => data[i + 3]!,
+}
+
+/** Keeps as much of the clip as another layer is bright or opaque; the clip itself when none is chosen. */
+export function applySetMatte(
+  image: Pixels,
+  { matteLayer, channel, invert, offsetX, offsetY }: SetMatte,
+  frame: Pick<EffectFrame, 'getLayerFrame'>,
+): Pixels {
+  const source = matteLayer ? frame.getLayerFrame?.(matteLayer) : image
+  if (!source) return image
+  const { width, height } = image
+  const codeOf = CHANNELS[channel] ?? CHANNELS.luminance!
+  const dx = Math.round(offsetX)
+  const dy = Math.round(offsetY)
+  return withAlpha(image, (pixel) => {
+    const x = (pixel % width) - dx
+    const y = Math.floor(pixel / width) - dy
+    const isInside = x >= 0 && x < width && y >= 0 && y < height
+    const value = isInside ? codeOf(source.data, (y * width + x) * 4) : 0
+    return (image.data[pixel * 4 + 3]! * (invert ? 255 - value : value)) / 255
+  })
+}
+
+interface DepthMatte {
+  nearPlane: number
+  farPlane: number
+  feather: number
+  invert: boolean
+  layerDepth: number
+}
+
+/** Keeps the nearer half of the clip's depth map; without one, all or nothing by the layer's own depth. */
+export function applyDepthMatte(
+  image: Pixels,
+  { nearPlane, farPlane, feather, invert, layerDepth }: DepthMatte,
+  { depthMapImageData: depth }: Pick<EffectFrame, 'depthMapImageData'>,
+): Pixels {
+  const range = farPlane - nearPlane
+  const soft = Math.max(1, feather) / Math.abs(range)
+  const keep = (place: number) => {
+    const weight = range === 0 ? 0 : clamp01((place - 0.5 + soft) / (2 * soft))
+    return invert ? 1 - weight : weight
+  }
+  const whole = keep(clamp01((layerDepth - nearPlane) / range))
+  return withAlpha(
+    image,
+    (pixel) => image.data[pixel * 4 + 3]! * (depth ? keep(depth.data[pixel * 4]! / 255) : whole),
+  )
+}
