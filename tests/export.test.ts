@@ -75,6 +75,13 @@ function numbersIn(path: string): number[] {
   )
 }
 
+function sizeOf(path: string): string {
+  const entries = ['-show_entries', 'stream=width,height', '-of', 'csv=p=0:s=x']
+  return execFileSync('ffprobe', ['-v', 'error', '-select_streams', 'v', ...entries, path], {
+    encoding: 'utf8',
+  }).trim()
+}
+
 const leftovers = () => [
   ...readdirSync(tmpdir()).filter((name) => name.startsWith(`duz-capture-${app.host.pid}-`)),
   ...readdirSync('/dev/shm').filter((name) => name.startsWith(`zq-render-${app.host.pid}-`)),
@@ -92,7 +99,7 @@ test('a film in eight pieces has every frame at its place', async () => {
 const title: Partial<TimelineClip> = {
   type: 'text',
   mediaId: undefined,
-  duration: 10,
+  duration: 4,
   props: { text: 'Zerquill', fontSize: 60, color: '#ffffff' },
 }
 const inset: Partial<TimelineClip> = {
@@ -219,10 +226,7 @@ test.each([
 ])('%s', async (_name, size, changes, expected) => {
   const request = requestOf(payloadOf([[{ duration: 1 }]], size), changes)
   expect(await render(request)).toMatchObject({ success: true })
-  const entries = ['-show_entries', 'stream=width,height', '-of', 'csv=p=0:s=x']
-  expect(
-    execFileSync('ffprobe', ['-v', 'error', ...entries, request.outputPath], { encoding: 'utf8' }).trim(),
-  ).toBe(expected)
+  expect(sizeOf(request.outputPath)).toBe(expected)
 })
 
 test.each([
@@ -233,4 +237,17 @@ test.each([
 ])('%s is refused', async (_name, changes, code) => {
   const request = requestOf(payloadOf([[{ duration: 1 }]]), changes)
   expect(await render(request)).toMatchObject({ success: false, code })
+})
+
+test('without virtual screens a film has the same frames', async () => {
+  const other = await startApp({ env: { ZRQ_RENDER_SCREENS: '0' } })
+  try {
+    const request = requestOf(payloadOf([[title], [{ duration: 4 }]]), { shards: 3 })
+    const result = await other.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+    expect(result).toMatchObject({ success: true, shards: 3 })
+    expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 120 }, (_, frame) => frame % 50))
+    expect(sizeOf(request.outputPath)).toBe('640x360')
+  } finally {
+    await other.stop()
+  }
 })

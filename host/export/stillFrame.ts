@@ -5,6 +5,7 @@ import { withTimeout } from './failures'
 import { jobLog } from './jobLog'
 import { checkOutputPath } from './outputPath'
 import { surfaceOf } from './surface'
+import { pictureInput } from './wysiwygEncode'
 import type { ExportHost } from './wysiwygIpc'
 import { mountExportWindow } from './wysiwygWindow'
 
@@ -13,7 +14,7 @@ const TIMEOUT_MS = 30_000
 /** Draws the first frame of a timeline into a PNG file, as the film would show it. */
 async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayload, outputPath: string) {
   const { width, height, timeline } = surfaceOf({}, payload)
-  const { window, pump, release } = await mountExportWindow(shell!, {
+  const { window, pump, frameFormat, release } = await mountExportWindow(shell!, {
     payload: JSON.stringify(timeline),
     width,
     height,
@@ -22,8 +23,8 @@ async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayl
   })
   try {
     await writeWhole(outputPath, async (dst) => {
-      const input = ['-f', 'rawvideo', '-pix_fmt', 'bgra', '-s', `${width}x${height}`, '-i', 'pipe:0']
-      await pump.encode(['-y', ...input, '-frames:v', '1', '-pix_fmt', 'rgb24', dst])
+      const input = pictureInput({ frameFormat, width, height })
+      await pump.encode(['-y', ...input, '-i', 'pipe:0', '-frames:v', '1', '-pix_fmt', 'rgb24', dst])
       await withTimeout(window.evaluate('__exporter.seekToFrame(0)'), TIMEOUT_MS, 'the frame')
       await pump.take(0, TIMEOUT_MS)
       await withTimeout(pump.finish(), TIMEOUT_MS, 'ffmpeg')

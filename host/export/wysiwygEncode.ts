@@ -97,19 +97,25 @@ const COLOURS = {
 
 const SOUND = ['-map', '1:a:0', '-c:a', 'aac', '-b:a', '192k', '-shortest']
 
+/** How FFmpeg reads the pictures that a window gives. */
+export const pictureInput = ({
+  frameFormat,
+  width,
+  height,
+}: Pick<ShardEncode, 'frameFormat' | 'width' | 'height'>) =>
+  frameFormat === 'bgra'
+    ? ['-f', 'rawvideo', '-pix_fmt', 'bgra', '-s', `${width}x${height}`]
+    : ['-f', 'image2pipe']
+
 export function buildFfmpegArgs(encode: ShardEncode): string[] {
-  const { dst, wav, fps, codec, encoderArgs, scaleTo, frameFormat, width, height } = encode
-  const input =
-    frameFormat === 'bgra'
-      ? ['-f', 'rawvideo', '-pix_fmt', 'bgra', '-s', `${width}x${height}`]
-      : ['-f', 'image2pipe']
+  const { dst, wav, fps, codec, encoderArgs, scaleTo } = encode
   const isScaled = scaleTo && scaleTo.width > 0 && scaleTo.height > 0
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
     COLOURS.filter,
   ]
   return [
-    ...['-y', ...input, '-framerate', `${fps}`, '-i', 'pipe:0', ...(wav ? ['-i', wav] : [])],
+    ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', ...(wav ? ['-i', wav] : [])],
     ...['-map', '0:v:0', ...(wav ? SOUND : [])],
     ...['-vf', filters.join(','), ...COLOURS.tags],
     ...['-c:v', encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)],

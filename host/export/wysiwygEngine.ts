@@ -157,7 +157,7 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
           buildFfmpegArgs({
             ...job,
             dst: segmentPath(stretch),
-            frameFormat: 'bgra',
+            frameFormat: window.frameFormat,
           }),
         onFrame(moved) {
           captured++

@@ -4,6 +4,7 @@ import { messageOf } from '@/host/utils'
 import type { RenderWindow, Shell } from '@/platform/shell'
 import { withCode, withTimeout } from './failures'
 import { type FramePump, startFramePump } from './framePump'
+import { startScreenshotPump } from './screenshotPump'
 
 export interface MountOptions {
   /** As JSON; it may still be in the making while the browser starts. */
@@ -20,6 +21,8 @@ export interface ExportWindow {
   window: RenderWindow
   meta: ExportSurfaceMeta
   pump: FramePump
+  /** How the pump hands pictures to FFmpeg. */
+  frameFormat: 'bgra' | 'png'
   state: { gone: string | null }
   release(): Promise<void>
 }
@@ -73,12 +76,11 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     await step('exporter.ready()', '__exporter.ready()')
     const meta = await step<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
     const { framebuffer } = page
-    if (!framebuffer) throw new Error('no virtual screen')
-    pump = await startFramePump({
-      picture: { ...framebuffer, width, height },
-      program: resolveFfmpegPath(),
-    })
-    return { window, meta, pump, state, release }
+    const program = resolveFfmpegPath()
+    pump = framebuffer
+      ? await startFramePump({ picture: { ...framebuffer, width, height }, program })
+      : startScreenshotPump(page, { width, height, program })
+    return { window, meta, pump, frameFormat: framebuffer ? 'bgra' : 'png', state, release }
   } catch (error) {
     await release()
     throw withCode(state.gone ? `${state.gone} (${messageOf(error)})` : error, 'MOUNT_FAILED')

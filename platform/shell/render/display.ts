@@ -25,6 +25,7 @@ export interface VirtualDisplay {
 
 export const hasVirtualDisplays = () =>
   process.platform === 'linux' &&
+  process.env.ZRQ_RENDER_SCREENS !== '0' &&
   (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, PROGRAM)))
 
 /** A secret for every display number, as X programs read it: other users of the machine stay out. */

@@ -35,8 +35,8 @@ export interface RenderWindowOptions extends Pick<WindowOptions, 'path'> {
 export interface RenderWindow extends ShellWindow {
   /** Absent where there are no virtual screens; `screenshot` works everywhere. */
   framebuffer: Framebuffer | null
-  /** The page as a PNG, with everything that it has drawn so far. */
-  screenshot(): Promise<Buffer>
+  /** The upper left of the page as a PNG, with everything that it has drawn so far. */
+  screenshot(width: number, height: number): Promise<Buffer>
 }
 
 /** Opens a page on a screen of its own: several in one browser would wait for each other while drawing. */
@@ -92,7 +92,7 @@ export async function openRenderWindow(
     }
     return Object.assign(window, {
       framebuffer: display?.framebuffer ?? null,
-      async screenshot() {
+      async screenshot(width: number, height: number) {
         const { data } = await window.session.send('Page.captureScreenshot', {
           format: 'png',
           clip: { x: 0, y: 0, width, height, scale: 1 },
