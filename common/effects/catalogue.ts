@@ -16,11 +16,13 @@ import { matteKeyEffects } from './families/mattes'
 import { noiseReductionEffects } from './families/noise-reduction'
 import { panoramaEffects } from './families/panorama'
 import { patternEffects } from './families/patterns'
+import { shapeWipeEffects } from './families/shape-wipes'
 import { shapeEffects } from './families/shapes'
 import { sharpnessEffects } from './families/sharpness'
 import { smearEffects } from './families/smears'
 import { strokeEffects } from './families/strokes'
 import { timeEffects } from './families/time'
+import { timeStepEffects } from './families/time-steps'
 import { toningEffects } from './families/toning'
 import { warpEffects } from './families/warp'
 import { waveEffects } from './families/waves'
@@ -51,6 +53,8 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...warpEffects,
   ...toningEffects,
   ...smearEffects,
+  ...timeStepEffects,
+  ...shapeWipeEffects,
   ...matteKeyEffects,
   ...shapeEffects,
   ...displaceEffects,

@@ -4,10 +4,17 @@ import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
 import { keyingEffects } from './cpu/keying'
+import { wipeEffects } from './cpu/wipe'
 import type { CpuEffects } from './types'
 
 /** One entry for each folder in `cpu/`. */
-const families: readonly CpuEffects[] = [colorEffects, blurEffects, distortEffects, keyingEffects]
+const families: readonly CpuEffects[] = [
+  colorEffects,
+  blurEffects,
+  distortEffects,
+  keyingEffects,
+  wipeEffects,
+]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {
   const all: CpuEffects = {}

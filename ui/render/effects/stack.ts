@@ -10,8 +10,13 @@ import type { CpuEffect, EffectFrame, Pixels } from './types'
 /** What is known of the moment; the rest takes the values of a clip's first frame at full size. */
 export type EffectStackOptions = Partial<EffectFrame>
 
+/** Effects that look back come first: the clip's earlier pictures have none of its effects. */
+const rankOf = ({ effectId }: EffectInstance) => (getEffectDefinition(effectId)?.earlierFrames ? 0 : 1)
+
 export const inDrawingOrder = (instances: readonly EffectInstance[]) =>
-  instances.filter(({ enabled }) => enabled).sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+  instances
+    .filter(({ enabled }) => enabled)
+    .sort((a, b) => rankOf(a) - rankOf(b) || (a.order ?? 0) - (b.order ?? 0))
 
 /** Never fails: an effect that does is logged, and the others are drawn. */
 export function applyEffectStack(

@@ -3,12 +3,13 @@ import { clamp } from '../../pixels'
 import type { Pixels } from '../../types'
 import { radians, warp } from './warp'
 
+/** "rect-to-polar" rolls the picture up into a disc, everything else unrolls one. */
 export function applyPolarCoordinates(image: Pixels, { type }: { type: string }): Pixels {
   const { width, height } = image
   const cx = width / 2
   const cy = height / 2
   const far = Math.hypot(cx, cy)
-  if (type === 'rect-to-polar')
+  if (type !== 'rect-to-polar')
     return warp(image, (spot) => {
       const angle = (2 * Math.PI * spot.x) / width
       const distance = (far * spot.y) / height

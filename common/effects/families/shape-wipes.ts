@@ -1,0 +1,88 @@
+import { select, slider, toggle } from '../parameters'
+import { thumbnailGradient } from '../swatches'
+import type { EffectDefinition } from '../types'
+
+export const shapeWipeEffects: EffectDefinition[] = [
+  {
+    id: 'irisWipe',
+    displayName: 'Irisblende',
+    category: 'transition',
+    description: 'Zeigt den Clip durch eine Öffnung, die wächst oder sich schließt',
+    thumbnail: thumbnailGradient('#020617', '#fef3c7'),
+    tags: ['iris', 'wipe', 'blende', 'kreis', 'stern', 'raute', 'übergang'],
+    renderFn: 'applyIrisWipe',
+    gpuAccelerated: false,
+    parameters: [
+      slider('radius', 'Öffnung', 50, [0, 200, 0.5], 'Größe der Öffnung', { unit: '%' }),
+      slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Waagerechte Lage der Öffnung', { unit: '%' }),
+      slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Senkrechte Lage der Öffnung', { unit: '%' }),
+      select(
+        'shape',
+        'Form',
+        'circle',
+        [
+          ['circle', 'Kreis'],
+          ['diamond', 'Raute'],
+          ['star', 'Stern'],
+        ],
+        'Form der Öffnung',
+      ),
+    ],
+  },
+  {
+    id: 'gradientWipe',
+    displayName: 'Verlaufswischer',
+    category: 'transition',
+    description: 'Lässt den Clip entlang eines Verlaufs verschwinden oder erscheinen',
+    thumbnail: thumbnailGradient('#000000', '#f1f5f9'),
+    tags: ['gradient', 'wipe', 'verlauf', 'wischer', 'spirale', 'übergang'],
+    renderFn: 'applyGradientWipe',
+    gpuAccelerated: false,
+    parameters: [
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
+      slider('softness', 'Weichheit', 10, [0, 100, 1], 'Breite der weichen Kante', { unit: '%' }),
+      select(
+        'gradientType',
+        'Verlauf',
+        'linear',
+        [
+          ['linear', 'Linear'],
+          ['radial', 'Kreisförmig'],
+          ['diamond', 'Raute'],
+          ['spiral', 'Spirale'],
+        ],
+        'Form des Verlaufs',
+      ),
+      slider('angle', 'Winkel', 0, [0, 360, 1], 'Richtung des linearen Verlaufs', { unit: '°' }),
+      toggle('invert', 'Einblenden', false, 'Lässt den Clip erscheinen statt verschwinden'),
+    ],
+  },
+  {
+    id: 'cardWipe',
+    displayName: 'Kartenwischer',
+    category: 'transition',
+    description: 'Teilt den Clip in Karten, die sich nacheinander wegdrehen',
+    thumbnail: thumbnailGradient('#312e81', '#c7d2fe'),
+    tags: ['card', 'wipe', 'karten', 'drehen', 'übergang', '3d'],
+    renderFn: 'applyCardWipe',
+    gpuAccelerated: false,
+    parameters: [
+      slider('transition', 'Übergang', 50, [0, 100, 0.5], 'Fortschritt', { unit: '%' }),
+      slider('columns', 'Spalten', 12, [1, 40, 1], 'Karten nebeneinander', { keyframeable: false }),
+      slider('rows', 'Zeilen', 8, [1, 30, 1], 'Karten übereinander', { keyframeable: false }),
+      select(
+        'order',
+        'Reihenfolge',
+        'right',
+        [
+          ['right', 'Nach rechts'],
+          ['left', 'Nach links'],
+          ['down', 'Nach unten'],
+          ['up', 'Nach oben'],
+          ['random', 'Zufällig'],
+        ],
+        'Welche Karten sich zuerst drehen',
+      ),
+    ],
+  },
+]

@@ -1,0 +1,104 @@
+import { clamp, copyPixels, luma } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+
+type Moment = Pick<EffectFrame, 'earlierFrame' | 'time' | 'fps' | 'getLayerFrame'>
+
+/** Pictures of the clip from before this one, the latest first, as far as it had any. */
+function picturesBefore({ earlierFrame }: Moment, { width, height }: Pixels, count: number): Pixels[] {
+  const pictures: Pixels[] = []
+  for (let ago = 1; ago <= count; ago++) {
+    const picture = earlierFrame?.(ago)
+    if (picture?.width === width && picture.height === height) pictures.push(picture)
+  }
+  return pictures
+}
+
+interface Echo {
+  numEchoes: number
+  startIntensity: number
+  decay: number
+  operator: string
+}
+
+const OPERATORS: Record<string, (code: number, echo: number) => number> = {
+  maximum: Math.max,
+  minimum: Math.min,
+  screen: (code, echo) => code + echo - (code * echo) / 255,
+  add: (code, echo) => code + echo,
+}
+
+export function applyEcho(
+  image: Pixels,
+  { numEchoes, startIntensity, decay, operator }: Echo,
+  frame: Moment,
+): Pixels {
+  const echoes = picturesBefore(frame, image, Math.round(numEchoes))
+  if (!echoes.length) return image
+  const weights = echoes.map((_, n) => (startIntensity / 100) * (decay / 100) ** n)
+  const combine = OPERATORS[operator] ?? OPERATORS.add!
+  // What stands still must not grow brighter by being added to itself.
+  const share = combine === OPERATORS.add ? 1 / weights.reduce((sum, weight) => sum + weight, 1) : 1
+  const out = copyPixels(image)
+  const { data } = out
+  for (let i = 0; i < data.length; i++) {
+    if ((i & 3) === 3) continue
+    let code = data[i]!
+    for (let n = 0; n < echoes.length; n++) code = combine(code, echoes[n]!.data[i]! * weights[n]!)
+    data[i] = code * share
+  }
+  return out
+}
+
+/** How far back the catalogue lets effects look. */
+const FURTHEST = 10
+
+/** Holds each picture until the next step of a slower frame rate. */
+export function applyPosterizeTime(image: Pixels, { fps }: { fps: number }, frame: Moment): Pixels {
+  if (fps <= 0 || fps >= frame.fps) return image
+  const now = Math.round(frame.time * frame.fps)
+  // The small part keeps steps that fall on a frame from starting one too late.
+  const step = Math.floor((now * fps) / frame.fps + 1e-6)
+  const ago = now - Math.ceil((step * frame.fps) / fps - 1e-6)
+  return (ago > 0 && frame.earlierFrame?.(Math.min(ago, FURTHEST))) || image
+}
+
+/** The mean of the last pictures, as if the shutter had stayed open for them. */
+export function applyForceMotionBlur(image: Pixels, { frames }: { frames: number }, frame: Moment): Pixels {
+  const before = picturesBefore(frame, image, clamp(Math.round(frames), 1, FURTHEST + 1) - 1)
+  if (!before.length) return image
+  const out = copyPixels(image)
+  const { data } = out
+  const count = before.length + 1
+  for (let i = 0; i < data.length; i++) {
+    let sum = data[i]!
+    for (const picture of before) sum += picture.data[i]!
+    data[i] = sum / count
+  }
+  return out
+}
+
+interface TimeDisplacement {
+  mapLayer: string
+  frames: number
+}
+
+/** Shows bright places of a map earlier than dark ones. */
+export function applyTimeDisplacement(
+  image: Pixels,
+  { mapLayer, frames }: TimeDisplacement,
+  frame: Moment,
+): Pixels {
+  const map = mapLayer ? frame.getLayerFrame?.(mapLayer) : image
+  const pictures = [image, ...picturesBefore(frame, image, Math.min(Math.round(frames), FURTHEST))]
+  const furthest = pictures.length - 1
+  if (!map || furthest === 0) return image
+  const out = copyPixels(image)
+  for (let i = 0; i < out.data.length; i += 4) {
+    const ago = (luma(map.data[i]!, map.data[i + 1]!, map.data[i + 2]!) / 255) * furthest
+    const later = pictures[Math.floor(ago)]!.data
+    const earlier = pictures[Math.ceil(ago)]!.data
+    const share = ago % 1
+    for (let c = i; c < i + 4; c++) out.data[c] = later[c]! * (1 - share) + earlier[c]! * share
+  }
+  return out
+}

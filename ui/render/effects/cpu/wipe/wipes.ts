@@ -1,0 +1,167 @@
+import type { EffectPoint } from '@/common/effects'
+import { clamp01, copyPixels } from '../../pixels'
+import type { Pixels } from '../../types'
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+/** Keeps of each pixel as much as the rule for its place says, from 0 to 1. */
+function keepByPlace(image: Pixels, weightAt: (x: number, y: number) => number): Pixels {
+  const out = copyPixels(image)
+  const { width, height, data } = out
+  for (let y = 0, i = 3; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) data[i] = data[i]! * clamp01(weightAt(x, y))
+  return out
+}
+
+interface LinearWipe {
+  angle: number
+  transition: number
+  feather: number
+}
+
+/** 0 shows the whole clip, 100 nothing of it, at any angle and softness. */
+export function applyLinearWipe(image: Pixels, { angle, transition, feather }: LinearWipe): Pixels {
+  const cos = Math.cos(radians(angle))
+  const sin = Math.sin(radians(angle))
+  const across = image.width * cos
+  const down = image.height * sin
+  const soft = Math.max(feather, 0.1)
+  const passed = (transition / 100) * (Math.abs(across) + Math.abs(down) + soft)
+  const start = Math.min(across, 0) + Math.min(down, 0)
+  return keepByPlace(image, (x, y) => (x * cos + y * sin - start - passed) / soft + 1)
+}
+
+interface RadialWipe {
+  startAngle: number
+  transition: number
+  feather: number
+  center: EffectPoint
+}
+
+/** Shows the sector that a hand sweeps: nothing at 0, everything at 100. */
+export function applyRadialWipe(
+  image: Pixels,
+  { startAngle, transition, feather, center }: RadialWipe,
+): Pixels {
+  const turn = 2 * Math.PI
+  const cx = center.x * image.width
+  const cy = center.y * image.height
+  const soft = Math.max(radians(feather), 0.001)
+  const swept = (transition / 100) * (turn + soft)
+  return keepByPlace(image, (x, y) => {
+    const angle = (Math.atan2(y - cy, x - cx) - radians(startAngle)) / turn
+    return (swept - (angle - Math.floor(angle)) * turn) / soft
+  })
+}
+
+interface BlockDissolve {
+  blockWidth: number
+  blockHeight: number
+  transition: number
+}
+
+/** Blocks vanish one after another, in the same order in every frame. */
+export function applyBlockDissolve(
+  image: Pixels,
+  { blockWidth, blockHeight, transition }: BlockDissolve,
+): Pixels {
+  const width = Math.max(blockWidth, 1)
+  const height = Math.max(blockHeight, 1)
+  const share = transition / 100
+  return keepByPlace(image, (x, y) => {
+    const column = Math.imul(Math.floor(x / width), 73856093)
+    const row = Math.imul(Math.floor(y / height), 19349663)
+    return (((column ^ row) & 0x7fffffff) % 1000) / 1000 >= share ? 1 : 0
+  })
+}
+
+interface VenetianBlinds {
+  direction: string
+  width: number
+  transition: number
+  feather: number
+}
+
+export function applyVenetianBlinds(
+  image: Pixels,
+  { direction, width, transition, feather }: VenetianBlinds,
+): Pixels {
+  const blind = Math.max(width, 1)
+  const soft = Math.max(feather, 0.1)
+  const passed = (transition / 100) * (blind + soft)
+  return keepByPlace(image, (x, y) => (((direction === 'vertical' ? x : y) % blind) - passed) / soft + 1)
+}
+
+interface IrisWipe {
+  radius: number
+  centerX: number
+  centerY: number
+  shape: string
+}
+
+const TIP = Math.PI / 5
+const NOTCH = 0.6
+
+/** How far a star with its tip up reaches in a direction; its notches are nearer than its tips. */
+function starReach(dx: number, dy: number): number {
+  const turn = (Math.atan2(dy, dx) + Math.PI / 2) / (2 * TIP)
+  const fromTip = Math.abs(turn - Math.round(turn)) * 2 * TIP
+  const side = NOTCH * Math.sin(TIP)
+  return side / (side * Math.cos(fromTip) + (1 - NOTCH * Math.cos(TIP)) * Math.sin(fromTip))
+}
+
+const SHAPES: Record<string, (dx: number, dy: number) => number> = {
+  circle: Math.hypot,
+  diamond: (dx, dy) => Math.abs(dx) + Math.abs(dy),
+  star: (dx, dy) => Math.hypot(dx, dy) / starReach(dx, dy),
+}
+
+/** An opening of some shape: nothing at 0. */
+export function applyIrisWipe(image: Pixels, { radius, centerX, centerY, shape }: IrisWipe): Pixels {
+  const { width, height } = image
+  const half = Math.hypot(width, height) / 2
+  const open = (radius / 100) * half
+  if (open <= 0) return keepByPlace(image, () => 0)
+  const soft = Math.min(0.02 * half, open)
+  const cx = (centerX / 100) * width
+  const cy = (centerY / 100) * height
+  const distanceOf = SHAPES[shape] ?? SHAPES.circle!
+  return keepByPlace(image, (x, y) => 1 - (distanceOf(x - cx, y - cy) - open) / soft)
+}
+
+interface GradientWipe {
+  transition: number
+  softness: number
+  gradientType: string
+  angle: number
+  invert: boolean
+}
+
+const fromMiddle = (u: number, v: number) => 2 * Math.hypot(u - 0.5, v - 0.5)
+
+const GRADIENTS: Record<string, (u: number, v: number) => number> = {
+  radial: fromMiddle,
+  diamond: (u, v) => 2 * (Math.abs(u - 0.5) + Math.abs(v - 0.5)),
+  spiral: (u, v) => ((Math.atan2(v - 0.5, u - 0.5) + Math.PI) / (2 * Math.PI) + fromMiddle(u, v)) % 1,
+}
+
+/** The clip vanishes along a gradient, or with `invert` appears along it from the other end. */
+export function applyGradientWipe(
+  image: Pixels,
+  { transition, softness, gradientType, angle, invert }: GradientWipe,
+): Pixels {
+  const cos = Math.cos(radians(angle))
+  const sin = Math.sin(radians(angle))
+  const linear = (u: number, v: number) => {
+    const start = Math.min(cos, 0) + Math.min(sin, 0)
+    return (u * cos + v * sin - start) / (Math.abs(cos) + Math.abs(sin))
+  }
+  const gradient = GRADIENTS[gradientType] ?? linear
+  const soft = Math.max(0.001, softness / 100)
+  const front = (transition / 100) * (1 + 2 * soft) - soft
+  return keepByPlace(image, (x, y) => {
+    const place = clamp01(gradient((x + 0.5) / image.width, (y + 0.5) / image.height))
+    const passed = clamp01(((invert ? 1 - place : place) - front + soft) / (2 * soft))
+    return invert ? 1 - passed : passed
+  })
+}
