@@ -1,0 +1,3 @@
+export * from './gray'
+export * from './puppet'
+export * from './warp-mesh'

@@ -1,0 +1,27 @@
+import type { Point } from '@/common/project'
+
+export interface WarpMesh {
+  vertices: Point[]
+  triangles: [number, number, number][]
+  /** Places on the picture from 0 to 1, one for each vertex. */
+  uvs: { u: number; v: number }[]
+}
+
+/** A grid of triangles over a picture. */
+export function createWarpMesh(width: number, height: number, columns = 10, rows = 10): WarpMesh {
+  const mesh: WarpMesh = { vertices: [], triangles: [], uvs: [] }
+  for (let row = 0; row <= rows; row++)
+    for (let column = 0; column <= columns; column++) {
+      const u = column / columns
+      const v = row / rows
+      mesh.vertices.push({ x: u * width, y: v * height })
+      mesh.uvs.push({ u, v })
+    }
+  for (let row = 0; row < rows; row++)
+    for (let column = 0; column < columns; column++) {
+      const corner = row * (columns + 1) + column
+      const below = corner + columns + 1
+      mesh.triangles.push([corner, below, corner + 1], [corner + 1, below, below + 1])
+    }
+  return mesh
+}
