@@ -48,7 +48,7 @@ describe('effects of a clip', () => {
     ['one effect', ['exposure']],
     ['two', ['exposure', 'saturation']],
     ['three', ['exposure', 'saturation', 'levels']],
-    ['both sides in turn', ['exposure', 'tritone', 'levels', 'tritone']],
+    ['both sides in turn', ['exposure', 'setChannels', 'levels', 'setChannels']],
   ])('keep the picture upright after %s', async (_, ids) => {
     const { pixels } = await draw(
       CORNER,
@@ -117,6 +117,12 @@ describe('effects of a clip', () => {
     ['colorKey', {}, '#14b33c', [0, 0, 0, 0]],
     ['lumaKey', {}, '#808080', [128, 128, 128, 128]],
     ['lumaKey', { keyType: 'key-out-darker' }, '#404040', [0, 0, 0, 0]],
+    ['tritone', { midtones: '#ff0000' }, '#808080', [255, 2, 2]],
+    ['leaveColor', {}, '#b3262e', [179, 38, 46]],
+    ['leaveColor', {}, '#0000ff', [29, 29, 29]],
+    ['posterize', { levels: 2 }, '#3f40c0', [0, 128, 255]],
+    ['edgeDetect', { invert: true }, '#808080', [255, 255, 255]],
+    ['filmBurn', { intensity: 0 }, '#808080', [128, 128, 128]],
   ])('%s %o turns %s into %o', async (id, params, colour, expected) => {
     const { pixels } = await draw([[colour]], [[id, params]])
     for (const [c, code] of expected.entries()) expect(Math.abs(pixels[0]![c]! - code)).toBeLessThan(2)
@@ -146,6 +152,69 @@ describe('effects of a clip', () => {
       ],
     ],
     ['glitchScanlines', {}, ['transparent'], [[0, 0, 0, 0]]],
+    ['simpleChoker', { chokeAmount: 1 }, ['#ffffff', '#ffffff', 'transparent'], [[255], [0, 0, 0, 0]]],
+    [
+      'simpleChoker',
+      { chokeAmount: -1 },
+      ['#ffffff', 'transparent', 'transparent'],
+      [[255], [0, 0, 0, 255], [0, 0, 0, 0]],
+    ],
+    ['refineEdge', { shiftEdge: 100 }, ['transparent'], [[0, 0, 0, 0]]],
+    [
+      'dropShadow',
+      { offsetX: 1, offsetY: 0, blur: 0, opacity: 100, color: '#ff0000' },
+      ['#0000ff', 'transparent'],
+      [
+        [0, 0, 255, 255],
+        [255, 0, 0, 255],
+      ],
+    ],
+    [
+      'wave',
+      { amplitudeX: 1, amplitudeY: 0, phase: 90, frequency: 0 },
+      ['#ff0000', '#00ff00'],
+      [
+        [0, 255, 0, 255],
+        [0, 0, 0, 0],
+      ],
+    ],
+    [
+      'wave',
+      { amplitudeX: 0, amplitudeY: 0 },
+      ['#ff0000', '#00ff00'],
+      [
+        [255, 0, 0, 255],
+        [0, 255, 0, 255],
+      ],
+    ],
+    [
+      'fisheye',
+      { amount: 1 },
+      ['#ff0000', '#00ff00', '#0000ff'],
+      [
+        [255, 0, 0, 255],
+        [0, 255, 0, 255],
+        [0, 0, 255, 255],
+      ],
+    ],
+    [
+      'checkerboard',
+      { size: 1 },
+      ['#ff0000', '#ff0000'],
+      [
+        [255, 255, 255],
+        [0, 0, 0],
+      ],
+    ],
+    [
+      'gradientRamp',
+      { endColor: '#ff0000' },
+      ['#000000', '#000000'],
+      [
+        [64, 0, 0],
+        [191, 0, 0],
+      ],
+    ],
     [
       'vignette',
       { amount: 100, midpoint: 0, feather: 0 },
@@ -167,6 +236,23 @@ describe('effects of a clip', () => {
     })
     expect(undrawn).toEqual([])
     expect(messages.filter((text) => /error|warning/i.test(text))).toEqual([])
+  })
+
+  it.each([
+    ['linearWipe', { feather: 10 }, true],
+    ['linearWipe', { angle: 180 }, true],
+    ['linearWipe', { angle: 225, feather: 0 }, true],
+    ['venetianBlinds', {}, true],
+    ['blockDissolve', { blockWidth: 2, blockHeight: 2, feather: 5 }, true],
+    ['radialWipe', { feather: 45 }, false],
+  ])('%s %o goes all the way from one end to the other', async (id, params, isThereFirst) => {
+    const rows = Array.from({ length: 6 }, () => Array<string>(8).fill('#ffffff'))
+    const alphasAt = async (transition: number) => {
+      const { pixels } = await draw(rows, [[id, { ...params, transition }]])
+      return [...new Set(pixels.map(([, , , alpha]) => alpha))]
+    }
+    expect(await alphasAt(0)).toEqual([isThereFirst ? 255 : 0])
+    expect(await alphasAt(100)).toEqual([isThereFirst ? 0 : 255])
   })
 
   it('gives skin back its colours from before all effects', async () => {

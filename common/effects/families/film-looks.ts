@@ -1,4 +1,4 @@
-import { slider } from '../parameters'
+import { color, select, slider } from '../parameters'
 import { middle, percent, pixels, shaded } from '../shaded'
 import type { EffectDefinition } from '../types'
 
@@ -54,6 +54,56 @@ export const filmLookEffects: EffectDefinition[] = [
       percent('intensity', 'Intensität', 100, 'Helligkeit der Strahlen'),
       ...middle,
       percent('radius', 'Radius', 50, 'Wie weit die Strahlen reichen'),
+    ],
+  }),
+  shaded({
+    id: 'bokeh',
+    displayName: 'Bokeh-Lichter',
+    category: 'atmosphere',
+    description: 'Legt weiche, farbige Lichtscheiben über das Bild',
+    tags: ['bokeh', 'lichter', 'scheiben', 'romantisch', 'unschärfe'],
+    renderFn: 'applyBokeh',
+    parameters: [
+      percent('intensity', 'Intensität', 70, 'Helligkeit der Lichter'),
+      slider('count', 'Anzahl', 20, [1, 50, 1], 'Wie viele Lichter zu sehen sind'),
+      pixels('minSize', 'Kleinste Größe', 20, [1, 300], 'Radius der kleinsten Lichter'),
+      pixels('maxSize', 'Größte Größe', 80, [1, 300], 'Radius der größten Lichter'),
+    ],
+  }),
+  shaded({
+    id: 'lightLeak',
+    displayName: 'Lichteinfall',
+    category: 'atmosphere',
+    description: 'Warmes Licht aus einer Ecke, wie in einer undichten Kamera',
+    tags: ['light', 'leak', 'lichteinfall', 'warm', 'analog', 'vintage'],
+    renderFn: 'applyLightLeak',
+    parameters: [
+      percent('intensity', 'Intensität', 50, 'Helligkeit des Lichts'),
+      color('color', 'Farbe', '#ffaa00', 'Farbe des Lichts'),
+      select(
+        'position',
+        'Ecke',
+        'top-right',
+        [
+          ['top-left', 'Oben links'],
+          ['top-right', 'Oben rechts'],
+          ['bottom-left', 'Unten links'],
+          ['bottom-right', 'Unten rechts'],
+        ],
+        'Woher das Licht kommt',
+      ),
+    ],
+  }),
+  shaded({
+    id: 'filmBurn',
+    displayName: 'Filmbrand',
+    category: 'atmosphere',
+    description: 'Wandernde überbelichtete Flecken wie am Ende einer Filmrolle',
+    tags: ['film', 'burn', 'filmbrand', 'überbelichtet', 'analog', 'vintage'],
+    renderFn: 'applyFilmBurn',
+    parameters: [
+      percent('intensity', 'Intensität', 40, 'Helligkeit der Flecken'),
+      percent('spread', 'Streuung', 50, 'Größere Werte machen mehr, kleinere Flecken'),
     ],
   }),
 ]

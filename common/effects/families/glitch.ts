@@ -42,6 +42,20 @@ export const glitchEffects: EffectDefinition[] = [
     ],
   }),
   shaded({
+    id: 'vhs',
+    displayName: 'VHS',
+    category: 'glitch',
+    description: 'Bild von einer alten Videokassette, mit Rauschen und verlaufenen Farben',
+    tags: ['vhs', 'video', 'kassette', 'retro', 'analog', 'achtziger'],
+    renderFn: 'applyVHS',
+    parameters: [
+      percent('distortion', 'Verzerrung', 30, 'Wie stark Zeilen zittern und dunkler werden'),
+      percent('noiseIntensity', 'Rauschen', 20, 'Stärke des Bildrauschens'),
+      percent('colorBleed', 'Farbverlauf', 40, 'Wie weit Farben zur Seite laufen'),
+      percent('trackingError', 'Spurfehler', 10, 'Wie oft Streifen zur Seite springen'),
+    ],
+  }),
+  shaded({
     id: 'pixelate',
     displayName: 'Verpixeln',
     category: 'stylize',

@@ -1,11 +1,17 @@
 import { basicColorShaders } from './shaders/basic-color'
+import { bendShaders } from './shaders/bends'
 import { colorKeyShaders } from './shaders/color-keys'
 import { curveShaders } from './shaders/curves'
+import { drawnLookShaders } from './shaders/drawn-looks'
 import { filmLookShaders } from './shaders/film-looks'
 import { glitchShaders } from './shaders/glitch'
 import { gradingShaders } from './shaders/grading'
+import { matteShaders } from './shaders/mattes'
+import { patternShaders } from './shaders/patterns'
 import { qualifierShaders } from './shaders/qualifiers'
 import { sharpnessShaders } from './shaders/sharpness'
+import { toningShaders } from './shaders/toning'
+import { wipeShaders } from './shaders/wipes'
 import type { GlEffectDefinition, GlEffectUniform } from './types'
 
 /** One entry for each file in `shaders/`. */
@@ -18,6 +24,12 @@ export const glEffectDefinitions: readonly GlEffectDefinition[] = [
   ...curveShaders,
   ...qualifierShaders,
   ...colorKeyShaders,
+  ...patternShaders,
+  ...wipeShaders,
+  ...bendShaders,
+  ...drawnLookShaders,
+  ...toningShaders,
+  ...matteShaders,
 ]
 
 export function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {

@@ -24,10 +24,13 @@ uniform float u_time;
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
-  vec2 at = v_texCoord * round * max(u_size / 25.0, 1.0) * 200.0;
+  float rows = max(u_size / 25.0, 1.0) * 200.0;
+  vec2 at = v_texCoord * round * rows;
   // Two layers that cross, or the eye finds the rows and columns of one.
   vec2 across = mat2(0.8, 0.6, -0.6, 0.8) * at * 1.37;
   float grain = noise(at, u_time * 57.3) + noise(across, u_time * 57.3 + 0.5) - 1.0;
+  // Several grains in one pixel even out.
+  grain *= min(1.0, u_resolution.y / rows);
   fragColor = vec4(clamp(c.rgb + grain * u_amount / 200.0, 0.0, 1.0), c.a);
 }`,
 )
@@ -84,4 +87,53 @@ void main() {
   TWO_PASSES,
 )
 
-export const filmLookShaders = [vignette, grain, lightRays, glow]
+const bokeh = glEffect(
+  'bokeh',
+  { intensity: 50, count: 20, minSize: 10, maxSize: 40 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec3 light = vec3(0.0);
+  for (int i = 0; i < min(int(u_count), 50); i++) {
+    float disc = float(i);
+    vec2 middle = vec2(random(vec2(disc, 0.0)), random(vec2(disc, 1.0)));
+    float away = distance(v_texCoord * u_resolution, middle * u_resolution);
+    if (away >= max(u_minSize, u_maxSize)) continue;
+    float radius = mix(u_minSize, u_maxSize, random(vec2(disc, 2.0)));
+    if (away >= radius) continue;
+    vec3 colour = vec3(random(vec2(disc, 3.0)), random(vec2(disc, 4.0)), random(vec2(disc, 5.0)));
+    light += (0.5 + 0.5 * colour) * 0.3 * smoothstep(0.0, 1.0, (radius - away) / (0.7 * radius));
+  }
+  fragColor = vec4(min(c.rgb + light * u_intensity / 100.0, 1.0), c.a);
+}`,
+)
+
+const lightLeak = glEffect(
+  'lightLeak',
+  { intensity: 50, color: [1, 0.667, 0], position: 1 },
+  `
+uniform float u_time;
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  int corner = int(clamp(u_position + 0.5, 0.0, 3.0));
+  vec2 away = v_texCoord - vec2(corner % 2 == 0 ? 0.1 : 0.9, corner < 2 ? 0.1 : 0.9);
+  float glow = exp(-3.0 * dot(away, away)) * u_intensity / 100.0 * (0.8 + 0.2 * sin(u_time * 1.5));
+  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - u_color * glow), c.a);
+}`,
+)
+
+const filmBurn = glEffect(
+  'filmBurn',
+  { intensity: 40, spread: 50 },
+  `
+uniform float u_time;
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float intensity = u_intensity / 100.0;
+  float fire = noise(v_texCoord * (u_spread / 100.0 * 3.0 + 1.0) + u_time * 0.5, 0.0);
+  vec3 burn = vec3(1.0, 0.9, 0.7) * pow(fire, 3.0 - 2.0 * intensity) * intensity;
+  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - burn), c.a);
+}`,
+)
+
+export const filmLookShaders = [vignette, grain, lightRays, glow, bokeh, lightLeak, filmBurn]

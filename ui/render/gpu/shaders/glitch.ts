@@ -58,8 +58,8 @@ const pixelate = glEffect(
   { amount: 0 },
   `
 void main() {
-  float size = 1.0 + (min(u_resolution.x, u_resolution.y) / 8.0 - 1.0) * u_amount / 100.0;
-  vec2 block = size / u_resolution;
+  vec2 full = u_resolution / u_scale;
+  vec2 block = (1.0 + (min(full.x, full.y) / 8.0 - 1.0) * u_amount / 100.0) / full;
   vec2 middle = (floor(v_texCoord / block) + 0.5) * block;
   fragColor = texture(u_texture, u_amount > 0.0 ? middle : v_texCoord);
 }`,
@@ -80,4 +80,37 @@ void main() {
 }`,
 )
 
-export const glitchShaders = [chromaticAberration, rgbSplit, glitchScanlines, pixelate, opticsCompensation]
+const vhs = glEffect(
+  'vhs',
+  { distortion: 30, noiseIntensity: 20, colorBleed: 40, trackingError: 10 },
+  `
+uniform float u_time;
+void main() {
+  float bend = u_distortion / 100.0;
+  float slip = random(floor(vec2(v_texCoord.y * 20.0, u_time * 2.0)));
+  vec2 at = v_texCoord;
+  if (slip >= 0.98 - 0.3 * u_trackingError / 100.0) at.x += bend * 0.05;
+  at.x += sin(v_texCoord.y * 200.0 + u_time * 10.0) * bend * 0.002;
+  at.y += sin(at.x * 100.0 + u_time * 5.0) * bend * 0.001;
+
+  vec2 bleed = vec2(u_colorBleed / 100.0 * 0.005, 0.0);
+  vec4 c = texture(u_texture, at);
+  c.r = texture(u_texture, at + bleed).r;
+  c.b = texture(u_texture, at - bleed).b;
+  // On a small copy noise is weaker, and neighbouring lines melt into one shade.
+  float grain = (2.0 * random(at * u_resolution + 100.0 * u_time) - 1.0) * min(u_scale, 1.0);
+  c.rgb += grain * u_noiseIntensity / 100.0 * 0.15;
+  float line = 0.5 + 0.5 * sin(at.y * u_resolution.y * 3.14159) * clamp(2.0 * u_scale - 1.0, 0.0, 1.0);
+  c.rgb *= 1.0 - bend * 0.15 * (1.0 - line);
+  fragColor = vec4(clamp(c.rgb, 0.0, 1.0), c.a);
+}`,
+)
+
+export const glitchShaders = [
+  chromaticAberration,
+  rgbSplit,
+  glitchScanlines,
+  vhs,
+  pixelate,
+  opticsCompensation,
+]

@@ -1,0 +1,53 @@
+import { color, slider, toggle } from '../parameters'
+import { degrees, percent, pixels, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+export const drawnLookEffects: EffectDefinition[] = [
+  shaded({
+    id: 'halftone',
+    displayName: 'Halbton',
+    category: 'stylize',
+    description: 'Schwarze Punkte auf Weiß wie im Zeitungsdruck',
+    tags: ['halftone', 'halbton', 'raster', 'druck', 'zeitung', 'comic'],
+    renderFn: 'applyHalftone',
+    parameters: [
+      pixels('dotSize', 'Punktgröße', 8, [2, 60], 'Abstand der Punkte'),
+      degrees('angle', 'Winkel', 45, 'Drehung des Rasters'),
+    ],
+  }),
+  shaded({
+    id: 'edgeDetect',
+    displayName: 'Kanten finden',
+    category: 'stylize',
+    description: 'Zeigt nur die Umrisse im Bild',
+    tags: ['edge', 'detect', 'kanten', 'umriss', 'kontur', 'zeichnung'],
+    renderFn: 'applyEdgeDetect',
+    parameters: [
+      percent('threshold', 'Schwelle', 50, 'Kleinere Werte zeigen mehr Kanten'),
+      toggle('invert', 'Umkehren', false, 'Schwarze Linien auf Weiß'),
+    ],
+  }),
+  shaded({
+    id: 'posterize',
+    displayName: 'Tontrennung',
+    category: 'stylize',
+    description: 'Verringert die Zahl der Farbstufen wie auf einem Plakat',
+    tags: ['posterize', 'tontrennung', 'plakat', 'stufen', 'popart'],
+    parameters: [slider('levels', 'Stufen', 6, [2, 32, 1], 'Farbstufen in jedem Kanal')],
+  }),
+  shaded({
+    id: 'dropShadow',
+    displayName: 'Schlagschatten',
+    category: 'stylize',
+    description: 'Wirft einen weichen Schatten hinter freigestellte Bilder',
+    tags: ['drop', 'shadow', 'schatten', 'schlagschatten', 'tiefe'],
+    renderFn: 'applyDropShadow',
+    parameters: [
+      pixels('offsetX', 'Versatz X', 5, [-200, 200], 'Wie weit der Schatten rechts liegt'),
+      pixels('offsetY', 'Versatz Y', 5, [-200, 200], 'Wie weit der Schatten tiefer liegt'),
+      pixels('blur', 'Weichheit', 10, [0, 100], 'Wie weich der Schatten ausläuft'),
+      color('color', 'Farbe', '#000000', 'Farbe des Schattens'),
+      percent('opacity', 'Deckkraft', 50, 'Wie dicht der Schatten ist'),
+    ],
+  }),
+]

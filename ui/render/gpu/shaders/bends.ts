@@ -1,0 +1,191 @@
+import { glEffect } from './glsl'
+
+/** The picture at another place; `cut` leaves nothing beyond its edges, the other repeats them. */
+const PLACES = `
+vec4 repeated(vec2 pixel) { return texture(u_texture, pixel / u_resolution); }
+vec4 cut(vec2 at) {
+  vec2 inside = clamp(min(at, 1.0 - at) * u_resolution + 0.5, 0.0, 1.0);
+  vec4 c = texture(u_texture, at);
+  return inside.x * inside.y > 0.0 ? vec4(c.rgb, c.a * inside.x * inside.y) : vec4(0.0);
+}
+`
+
+const turbulentDisplace = glEffect(
+  'turbulentDisplace',
+  { amount: 20, frequency: 3, complexity: 3, evolution: 0 },
+  `
+float chance(vec2 at) {
+  vec3 r = fract(0.1031 * at.xyx);
+  r += dot(r, r.yzx + 33.33);
+  return fract((r.x + r.y) * r.z);
+}
+float smoothChance(vec2 at) {
+  vec2 cell = floor(at);
+  vec2 f = smoothstep(0.0, 1.0, fract(at));
+  return mix(
+    mix(chance(cell), chance(cell + vec2(1.0, 0.0)), f.x),
+    mix(chance(cell + vec2(0.0, 1.0)), chance(cell + 1.0), f.x),
+    f.y
+  );
+}
+float turbulence(vec2 at) {
+  float sum = 0.0;
+  float amplitude = 0.5;
+  for (int octave = 0; octave < 8; octave++) {
+    if (float(octave) >= u_complexity) break;
+    sum += amplitude * smoothChance(at);
+    at *= 2.0;
+    amplitude *= 0.5;
+  }
+  return sum;
+}
+void main() {
+  vec2 at = v_texCoord * u_resolution / u_scale * u_frequency * 0.01;
+  float drift = u_evolution * 1000.0;
+  vec2 push = vec2(turbulence(at + vec2(drift, 0.0)), turbulence(at + vec2(100.0, 100.0 + drift))) - 0.5;
+  fragColor = texture(u_texture, v_texCoord + push * max(u_amount, 0.0) * 2.0 / u_resolution);
+}`,
+)
+
+/** Moves what lies within a radius around a point. */
+const inCircle = (id: string, defaults: Record<string, number | number[]>, rule: string) =>
+  glEffect(
+    id,
+    { ...defaults, center: [0.5, 0.5] },
+    `${PLACES}
+void main() {
+  vec2 middle = u_center * u_resolution;
+  vec2 spoke = v_texCoord * u_resolution - middle;
+  float t = u_radius > 0.0 ? length(spoke) / u_radius : 1.0;
+  if (t < 1.0) {
+    ${rule}
+  }
+  fragColor = repeated(middle + spoke);
+}`,
+  )
+
+const bulge = inCircle(
+  'bulge',
+  { radius: 200, height: 50, taper: 1 },
+  'spoke *= 1.0 - pow(1.0 - t, u_taper) * u_height * 0.01;',
+)
+
+const twist = inCircle(
+  'twist',
+  { angle: 90, radius: 300 },
+  `
+    float turn = radians(u_angle) * (1.0 - t) * (1.0 - t);
+    spoke = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * spoke;`,
+)
+
+const spherize = inCircle('spherize', { radius: 250 }, 'spoke /= sqrt(1.0 - t * t) + 1.0;')
+
+const ripple = glEffect(
+  'ripple',
+  { wavelength: 50, amplitude: 10, phase: 0, center: [0.5, 0.5] },
+  `${PLACES}
+void main() {
+  vec2 at = v_texCoord * u_resolution;
+  vec2 spoke = at - u_center * u_resolution;
+  float away = length(spoke);
+  float wave = sin(away * 6.28318 / max(u_wavelength, 0.001) + radians(u_phase)) * u_amplitude;
+  bool isStill = away == 0.0 || u_wavelength <= 0.0;
+  fragColor = repeated(isStill ? at : at + spoke / away * wave);
+}`,
+)
+
+const wave = glEffect(
+  'wave',
+  { amplitudeX: 10, amplitudeY: 10, frequency: 5, phase: 0 },
+  `${PLACES}
+void main() {
+  vec2 push = sin(v_texCoord.yx * u_frequency * 6.28318 + radians(u_phase));
+  fragColor = cut(v_texCoord + push * vec2(u_amplitudeX, u_amplitudeY) / u_resolution);
+}`,
+)
+
+const fisheye = glEffect(
+  'fisheye',
+  { amount: 50, centerX: 50, centerY: 50 },
+  `${PLACES}
+void main() {
+  vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
+  vec2 middle = vec2(u_centerX, u_centerY) / 100.0;
+  vec2 spoke = (v_texCoord - middle) * round;
+  // The corner that lies furthest off stays where it is.
+  float reach = length(max(middle, 1.0 - middle) * round);
+  float t = length(spoke) / reach;
+  float power = u_amount / 100.0 * 1.3;
+  if (t > 0.0 && power > 0.001) spoke *= tan(t * power) / tan(power) / t;
+  if (t > 0.0 && power < -0.001) spoke *= atan(-10.0 * t * power) / atan(-10.0 * power) / t;
+  fragColor = cut(middle + spoke / round);
+}`,
+)
+
+const polarCoordinates = glEffect(
+  'polarCoordinates',
+  { type: 0 },
+  `${PLACES}
+void main() {
+  vec2 spoke = v_texCoord - 0.5;
+  float angle = v_texCoord.x * 6.28318;
+  fragColor = cut(u_type < 0.5
+    ? vec2(atan(spoke.y, spoke.x) / 6.28318 + 0.5, 2.0 * length(spoke))
+    : vec2(cos(angle), sin(angle)) * v_texCoord.y * 0.5 + 0.5);
+}`,
+)
+
+/** How far a point on a turning body is to the left and right of what faces the viewer, from 0 to 1. */
+const AROUND = `
+const float PI = 3.14159;
+float around(float x, float z) {
+  float turn = radians(u_rotation);
+  return (atan(x * cos(turn) - z * sin(turn), x * sin(turn) + z * cos(turn)) / PI + 1.0) * 0.5;
+}
+`
+
+const sphere = glEffect(
+  'ccSphere',
+  { rotation: 0, radius: 200, lightAngle: 45, lightIntensity: 70 },
+  `${AROUND}
+void main() {
+  float size = u_radius / 500.0 * min(u_resolution.x, u_resolution.y);
+  vec2 at = (v_texCoord - 0.5) * u_resolution / max(size, 0.001);
+  float away = length(at);
+  vec3 normal = vec3(at, sqrt(max(0.0, 1.0 - away * away)));
+  vec4 c = texture(u_texture, vec2(around(normal.x, normal.z), asin(clamp(normal.y, -1.0, 1.0)) / PI + 0.5));
+  float angle = radians(u_lightAngle);
+  float light = max(0.0, dot(normal, normalize(vec3(cos(angle), -sin(angle), 0.5))));
+  float inside = clamp((1.0 - away) * size + 0.5, 0.0, 1.0);
+  fragColor = inside > 0.0
+    ? vec4(c.rgb * (0.3 + light * u_lightIntensity / 100.0 * 0.7), c.a * inside)
+    : vec4(0.0);
+}`,
+)
+
+const cylinder = glEffect(
+  'ccCylinder',
+  { rotation: 0, radius: 200, lightAngle: 45, position: 0 },
+  `${AROUND}
+void main() {
+  float x = (v_texCoord.x - 0.5 - u_position / 1000.0) / max(u_radius / 500.0, 0.001);
+  float z = sqrt(max(0.0, 1.0 - x * x));
+  vec4 c = texture(u_texture, vec2(around(x, z), v_texCoord.y));
+  float angle = radians(u_lightAngle);
+  float light = max(0.0, x * cos(angle) + z * sin(angle));
+  fragColor = abs(x) > 1.0 ? vec4(0.0) : vec4(c.rgb * (0.3 + 0.7 * light), c.a);
+}`,
+)
+
+export const bendShaders = [
+  turbulentDisplace,
+  bulge,
+  twist,
+  spherize,
+  ripple,
+  wave,
+  fisheye,
+  polarCoordinates,
+  sphere,
+  cylinder,
+]

@@ -1,0 +1,80 @@
+import { glEffect, TWO_PASSES } from './glsl'
+
+const halftone = glEffect(
+  'halftone',
+  { dotSize: 4, angle: 45 },
+  `
+void main() {
+  float size = max(u_dotSize, 2.0);
+  float angle = radians(u_angle);
+  mat2 turn = mat2(cos(angle), -sin(angle), sin(angle), cos(angle));
+  vec2 at = turn * (v_texCoord * u_resolution);
+  vec2 middle = (floor(at / size) + 0.5) * size;
+  vec4 tone = texture(u_texture, clamp(transpose(turn) * middle / u_resolution, 0.0, 1.0));
+  float radius = size / 2.0 * (1.0 - luma(tone.rgb));
+  float ink = clamp(radius - distance(at, middle) + 0.5, 0.0, min(1.0, 2.0 * radius));
+  fragColor = vec4(vec3(1.0 - ink), texture(u_texture, v_texCoord).a);
+}`,
+)
+
+const edgeDetect = glEffect(
+  'edgeDetect',
+  { threshold: 50, invert: 0 },
+  `
+float at(float x, float y) {
+  vec4 c = texture(u_texture, v_texCoord + vec2(x, y) * u_scale / u_resolution);
+  return luma(c.rgb) * c.a;
+}
+void main() {
+  float x = at(1.0, -1.0) + 2.0 * at(1.0, 0.0) + at(1.0, 1.0) - at(-1.0, -1.0) - 2.0 * at(-1.0, 0.0) - at(-1.0, 1.0);
+  float y = at(-1.0, -1.0) + 2.0 * at(0.0, -1.0) + at(1.0, -1.0) - at(-1.0, 1.0) - 2.0 * at(0.0, 1.0) - at(1.0, 1.0);
+  float edge = length(vec2(x, y)) > u_threshold / 100.0 ? 1.0 : 0.0;
+  fragColor = vec4(vec3(u_invert > 0.5 ? 1.0 - edge : edge), texture(u_texture, v_texCoord).a);
+}`,
+)
+
+const posterize = glEffect(
+  'posterize',
+  { levels: 6 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float steps = max(2.0, u_levels);
+  fragColor = vec4(clamp(floor(c.rgb * steps + 0.5) / steps, 0.0, 1.0), c.a);
+}`,
+)
+
+const dropShadow = glEffect(
+  'dropShadow',
+  { offsetX: 5, offsetY: 5, blur: 10, color: [0, 0, 0], opacity: 50 },
+  `
+uniform int u_direction;
+uniform sampler2D u_before;
+void main() {
+  vec2 offset = u_direction == 0 ? vec2(u_offsetX, u_offsetY) : vec2(0.0);
+  vec2 side = u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0);
+  float width = max(1.0, u_blur * u_blur / (u_scale * u_scale) / 6.0);
+  float shade = 0.0;
+  float weights = 0.0;
+  // From five steps to one side to five to the other, each a fifth of the blur.
+  for (int i = -10; i <= 10; i++) {
+    float tap = float(i) / 2.0;
+    float weight = exp(-tap * tap / width);
+    vec2 at = v_texCoord + (side * tap * u_blur / 5.0 - offset) / u_resolution;
+    shade += texture(u_texture, at).a * weight;
+    weights += weight;
+  }
+  shade /= weights;
+  if (u_direction == 0) {
+    fragColor = vec4(0.0, 0.0, 0.0, shade);
+    return;
+  }
+  vec4 c = texture(u_before, v_texCoord);
+  float behind = shade * u_opacity / 100.0 * (1.0 - c.a);
+  float alpha = c.a + behind;
+  fragColor = vec4((c.rgb * c.a + u_color * behind) / max(alpha, 0.00001), alpha);
+}`,
+  TWO_PASSES,
+)
+
+export const drawnLookShaders = [halftone, edgeDetect, posterize, dropShadow]

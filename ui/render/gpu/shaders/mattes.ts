@@ -1,0 +1,80 @@
+import { glEffect, TWO_PASSES } from './glsl'
+
+/** The first pass goes as far as 5 pixels, the second the rest of the way. */
+const simpleChoker = glEffect(
+  'simpleChoker',
+  { chokeAmount: 0 },
+  `
+uniform int u_direction;
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  int amount = int(ceil(abs(u_chokeAmount)));
+  int radius = clamp(u_direction == 0 ? amount : amount - 5, 0, 5);
+  for (int y = -radius; y <= radius; y++) {
+    for (int x = -radius; x <= radius; x++) {
+      if (x * x + y * y > radius * radius) continue;
+      float alpha = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution).a;
+      c.a = u_chokeAmount > 0.0 ? min(c.a, alpha) : max(c.a, alpha);
+    }
+  }
+  fragColor = c;
+}`,
+  TWO_PASSES,
+)
+
+/** A matte blurred in one direction for each pass, then shaped by `finish` once. */
+const softMatte = (id: string, defaults: Record<string, number>, softness: string, finish: string) =>
+  glEffect(
+    id,
+    defaults,
+    `
+uniform int u_direction;
+// Raises or lowers what is half there most; what is all there or all gone stays so.
+float shifted(float alpha, float amount) {
+  return amount > 0.0 ? alpha * (1.0 + amount) : 1.0 - (1.0 - alpha) * (1.0 - amount);
+}
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float softness = ${softness};
+  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
+  if (softness > 0.1) {
+    int radius = int(ceil(softness));
+    float sum = 0.0;
+    float weights = 0.0;
+    for (int i = -radius; i <= radius; i++) {
+      float away = float(i) / softness;
+      float weight = exp(-2.0 * away * away);
+      sum += texture(u_texture, v_texCoord + float(i) * texel).a * weight;
+      weights += weight;
+    }
+    c.a = sum / weights;
+  }
+  if (u_direction == 1) {
+    ${finish}
+  }
+  fragColor = vec4(c.rgb, clamp(c.a, 0.0, 1.0));
+}`,
+    TWO_PASSES,
+  )
+
+const matteChoker = softMatte(
+  'matteChoker',
+  { geometricSoftness: 1, choke: 0, grayLevelSoftness: 50 },
+  'u_geometricSoftness',
+  `
+    float edge = max(u_grayLevelSoftness / 200.0, 0.001);
+    c.a = smoothstep(0.5 - edge, 0.5 + edge, shifted(c.a, u_choke / 100.0));`,
+)
+
+const refineEdge = softMatte(
+  'refineEdge',
+  { edgeRadius: 2, smooth: 2, feather: 1, contrast: 0, shiftEdge: 0 },
+  'length(vec2(u_smooth, u_feather))',
+  `
+    float contrast = u_contrast / 100.0;
+    if (contrast > 0.0) c.a = clamp((c.a - 0.5) * (1.0 + contrast) + 0.5, 0.0, 1.0);
+    else c.a += (c.a - 0.5) * contrast * 4.0 * c.a * (1.0 - c.a);
+    c.a = shifted(c.a, u_shiftEdge / 100.0);`,
+)
+
+export const matteShaders = [simpleChoker, matteChoker, refineEdge]
