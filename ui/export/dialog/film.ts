@@ -57,7 +57,8 @@ export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExpo
     frozen &&
       hasMovingPicture(payload) &&
       'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',
-    staleFrames > 0 && `${staleFrames} Bild(er) wurden nicht rechtzeitig fertig und zeigen das Bild davor.`,
+    staleFrames > 0 &&
+      `Die Vorschau brauchte für ${staleFrames} Bild(er) einen zweiten Anlauf. Bitte sieh den Film kurz durch.`,
   ].filter((warning) => warning !== false)
 }
 

@@ -31,7 +31,7 @@ export function useExport() {
     } catch (error) {
       const failure = exportFailure(error)
       if (failure) console.error('Export error:', error)
-      setPhase({ kind: 'form', error: failure && `Export fehlgeschlagen: ${failure}` })
+      setPhase({ kind: 'form', error: failure })
     }
   }
   return { phase, start, stop: () => abort.current?.abort() }

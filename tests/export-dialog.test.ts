@@ -1,0 +1,107 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-export-'))
+const source = join(folder, 'Strand.mp4')
+let app: RunningApp
+let page: Page
+
+const probe = (file: string, entries: string) =>
+  execFileSync(
+    'ffprobe',
+    ['-v', 'error', '-count_frames', '-show_entries', entries, '-of', 'csv=p=0', file],
+    { encoding: 'utf8' },
+  )
+    .trim()
+    .split('\n')
+const shortcut = async (modifier: 'Control' | 'Shift', key: 'KeyE') => {
+  await page.keyboard.down(modifier)
+  await page.keyboard.press(key)
+  await page.keyboard.up(modifier)
+}
+const inDialog = (text: string) => page.locator(`[role=dialog] ::-p-text(${text})`).setTimeout(45_000)
+/** Presses the dialog's button and gives the film a name in the test's folder. */
+const startExport = async (name: string) => {
+  const film = join(folder, name)
+  app.chooseFiles([film])
+  await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
+  return film
+}
+
+/** A film of ten seconds with a title in its first three. */
+async function makeProject(film: string) {
+  const path = localStorage.getItem('dev_editor_project')!
+  const asset = await desktopApi!.assetAPI.import(path, film, 'copy')
+  if (!asset.success) throw new Error(asset.error)
+  const clip = { id: 'c1', type: 'video', title: 'Strand', mediaId: asset.uuid, start: 0, duration: 10 }
+  const title = { id: 'c2', type: 'text', start: 0, duration: 3, props: { text: 'Am Meer', fontSize: 120 } }
+  const tracks = [
+    { id: 't2', name: 'Text', type: 'text', clips: [title] },
+    { id: 't1', name: 'Main Track', type: 'video', clips: [clip] },
+  ]
+  await desktopApi!.timelineAPI.save(path, { tracks, projectDuration: 10 } as never)
+}
+
+beforeAll(async () => {
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=1280x720:rate=30:duration=10']
+  const sound = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=10']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-preset', 'ultrafast', source])
+  app = await startApp({ devPage: 'editor-window' })
+  page = app.page
+  await page.waitForSelector('text/Noch keine Medien')
+  await page.evaluate(makeProject, source)
+  await page.reload()
+  await page.waitForSelector('text/×1')
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a film leaves the editor with the chosen size and rate, its captions beside it', async () => {
+  await shortcut('Control', 'KeyE')
+  await inDialog('Untertitel als SRT-Datei').click()
+  const film = await startExport('Film.mp4')
+  await inDialog('Video exportiert').wait()
+  expect(probe(film, 'stream=codec_name,width,height,nb_read_frames')).toEqual(['h264,1920,1080,300'])
+  expect(readFileSync(join(folder, 'Film.srt'), 'utf8')).toBe('1\n00:00:00,000 --> 00:00:03,000\nAm Meer\n\n')
+  await inDialog('Schließen').click()
+}, 60_000)
+
+test('a picture of the timeline has its titles', async () => {
+  const picture = join(folder, 'Bild.png')
+  app.chooseFiles([picture])
+  await shortcut('Shift', 'KeyE')
+  const told = await page.waitForSelector('text/Einzelbild')
+  expect(await told!.evaluate((toast) => toast.textContent)).toContain('gespeichert')
+  expect(probe(picture, 'stream=codec_name,width,height')).toEqual(['png,1920,1080'])
+  const middle = ['-vf', 'crop=600:100', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+  const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', picture, ...middle])
+  const isWhite = (at: number) => pixels[at]! + pixels[at + 1]! + pixels[at + 2]! > 750
+  expect(Array.from({ length: 60_000 }, (_, i) => i * 3).some(isWhite)).toBe(true)
+})
+
+test('a stopped export leads back to the form, and leaves no film', async () => {
+  await shortcut('Control', 'KeyE')
+  const film = await startExport('Halb.mp4')
+  await inDialog('Bilder werden aufgenommen').wait()
+  await inDialog('Export abbrechen').click()
+  await page.waitForSelector('[role=dialog] button:last-child:not([disabled])::-p-text(Exportieren)')
+  expect(await page.$('[role=alert]')).toBeNull()
+  expect(existsSync(film)).toBe(false)
+})
+
+test('a film that can not be whole is no success', async () => {
+  const projectPath = await page.evaluate(() => localStorage.getItem('dev_editor_project')!)
+  for (const file of readdirSync(projectPath, { recursive: true, encoding: 'utf8' }))
+    if (file.endsWith('.mp4')) rmSync(join(projectPath, file))
+  const film = await startExport('Leer.mp4')
+  await inDialog('Export fehlgeschlagen').wait()
+  expect(await page.$('::-p-text(Video exportiert!)')).toBeNull()
+  expect(existsSync(film)).toBe(false)
+})
