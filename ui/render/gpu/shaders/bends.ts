@@ -127,11 +127,12 @@ const polarCoordinates = glEffect(
   { type: 0 },
   `${PLACES}
 void main() {
-  vec2 spoke = v_texCoord - 0.5;
+  vec2 square = min(u_resolution.x, u_resolution.y) / u_resolution;
+  vec2 spoke = (v_texCoord - 0.5) / square;
   float angle = v_texCoord.x * 6.28318;
   fragColor = cut(u_type < 0.5
     ? vec2(atan(spoke.y, spoke.x) / 6.28318 + 0.5, 2.0 * length(spoke))
-    : vec2(cos(angle), sin(angle)) * v_texCoord.y * 0.5 + 0.5);
+    : vec2(cos(angle), sin(angle)) * square * v_texCoord.y * 0.5 + 0.5);
 }`,
 )
 
