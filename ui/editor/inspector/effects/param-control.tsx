@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import type { EffectParameter, EffectPoint } from '@/common/effects'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
 import { InlineNumberField, LabeledRow, SelectField, Slider, Toggle } from '@/ui/shell/kit'
+import { LayerControl } from './layer-control'
 
 interface ControlProps<Parameter extends EffectParameter = EffectParameter> {
   parameter: Parameter
@@ -139,6 +140,7 @@ const CONTROLS: Partial<Record<EffectParameter['type'], (props: ControlProps) =>
   select: SelectControl,
   dropdown: SelectControl,
   point: PointControl,
+  'clip-reference': LayerControl,
 }
 
 export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidden'])

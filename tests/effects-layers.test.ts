@@ -1,0 +1,105 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import './preview-page'
+
+const WIDTH = 320
+const HEIGHT = 180
+
+let app: RunningApp
+let folder: string
+
+/** Grey, or with a white square that moves by ten pixels a frame. */
+function makeFilm(name: string, filter: string) {
+  const source = ['-f', 'lavfi', '-i', `color=gray:s=${WIDTH}x${HEIGHT}:r=25:d=1`]
+  const square = ['-f', 'lavfi', '-i', 'color=white:s=20x20:r=25:d=1']
+  const film = join(folder, `${name}.mp4`)
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...source, ...square, '-filter_complex', filter, film])
+}
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  makeFilm('scene', '[0][1]overlay=x=W:y=0')
+  makeFilm('actor', '[0][1]overlay=x=t*250:y=80')
+})
+afterAll(() => app?.stop())
+
+const track = (id: string, effectId?: string, params: Record<string, unknown> = {}): TimelineTrack => {
+  const instance = {
+    instanceId: 'i',
+    effectId: effectId ?? '',
+    name: '',
+    enabled: true,
+    params,
+    keyframes: {},
+  }
+  const clip: TimelineClip = { id, type: 'video', mediaId: id, start: 0, duration: 1 }
+  return {
+    id: `track-${id}`,
+    name: id,
+    type: 'video',
+    clips: [{ ...clip, effectInstances: effectId ? [instance] : [] }],
+  }
+}
+
+const timelineOf = (...tracks: TimelineTrack[]): Partial<EditorState> => ({
+  fps: 25,
+  canvasWidth: WIDTH,
+  canvasHeight: HEIGHT,
+  tracks,
+  media: ['scene', 'actor'].map(
+    (id) =>
+      ({
+        id,
+        name: id,
+        type: 'video',
+        path: join(folder, `${id}.mp4`),
+        fps: 25,
+        duration: 1,
+        width: WIDTH,
+        height: HEIGHT,
+      }) as MediaItem,
+  ),
+})
+
+/** What lies in the middle row of the clip's picture at each frame, every ten pixels: [grey, alpha]. */
+const middleRow = (state: Partial<EditorState>, isExport: boolean, frames: number[]) =>
+  app.page.evaluate(
+    async (state, isExport, frames) => {
+      preview.show(state, isExport)
+      const rows: number[][][] = []
+      for (const frame of frames) {
+        preview.seek(frame / 25)
+        await preview.api.settle()
+        const canvas = document.querySelector<HTMLCanvasElement>('canvas[data-frame-ready]')!
+        const { data } = canvas.getContext('2d')!.getImageData(0, 90, 320, 1)
+        rows.push(Array.from({ length: 32 }, (_, i) => [data[i * 40 + 20]!, data[i * 40 + 23]!]))
+      }
+      return rows
+    },
+    state,
+    isExport,
+    frames,
+  )
+
+const places = (row: number[][], isThere: (pixel: number[]) => boolean) =>
+  row.flatMap((pixel, i) => (isThere(pixel) ? [i] : []))
+
+test.each([false, true])('a clip keeps what its empty scene does not show, film: %s', async (isExport) => {
+  const matte = { referenceLayer: 'scene', tolerance: 10, softness: 5 }
+  const state = timelineOf(track('actor', 'differenceMatte', matte), track('scene'))
+  const [row] = await middleRow(state, isExport, [12])
+  expect(places(row!, ([, alpha]) => alpha! > 200)).toEqual([12, 13])
+})
+
+test.each([false, true])('a slower frame rate holds pictures, film: %s', async (isExport) => {
+  const state = timelineOf(track('actor', 'posterize-time', { fps: 6 }))
+  const rows = await middleRow(state, isExport, [5, 8, 9, 12])
+  expect(rows.map((row) => places(row, ([grey]) => grey! > 200)[0])).toEqual([5, 5, 9, 9])
+})
