@@ -47,8 +47,8 @@ export const displaceEffects: EffectDefinition[] = [
     renderFn: 'applyCCGlass',
     gpuAccelerated: false,
     parameters: [
-      slider('bumpHeight', 'Relief', 40, [-200, 200, 1], 'Höhe des Reliefs'),
-      slider('softness', 'Weichheit', 3, [0, 30, 1], 'Glättet das Relief', { unit: 'px' }),
+      slider('bumpHeight', 'Relief', 100, [-400, 400, 1], 'Höhe des Reliefs'),
+      slider('softness', 'Weichheit', 6, [0, 30, 1], 'Glättet das Relief', { unit: 'px' }),
       slider('displacement', 'Brechung', 50, [0, 200, 1], 'Wie stark das Glas bricht', { unit: '%' }),
     ],
   },

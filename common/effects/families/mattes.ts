@@ -62,8 +62,8 @@ export const matteKeyEffects: EffectDefinition[] = [
         'Woraus die Deckkraft wird',
       ),
       toggle('invert', 'Umkehren', false, 'Vertauscht deckend und durchsichtig'),
-      slider('offsetX', 'Versatz X', 0, [-2000, 2000, 1], 'Waagerechte Lage der Maske', { unit: 'px' }),
-      slider('offsetY', 'Versatz Y', 0, [-2000, 2000, 1], 'Senkrechte Lage der Maske', { unit: 'px' }),
+      slider('offsetX', 'Versatz X', 0, [-500, 500, 1], 'Waagerechte Lage der Maske', { unit: 'px' }),
+      slider('offsetY', 'Versatz Y', 0, [-500, 500, 1], 'Senkrechte Lage der Maske', { unit: 'px' }),
     ],
   },
   {

@@ -7,6 +7,13 @@ export interface WarpMesh {
   uvs: { u: number; v: number }[]
 }
 
+/** How far a brush has pushed each point of a grid, as pairs of x and y in pixels of the full-size picture. */
+export interface LiquifyMesh {
+  gridW: number
+  gridH: number
+  cells: readonly number[]
+}
+
 /** A grid of triangles over a picture. */
 export function createWarpMesh(width: number, height: number, columns = 10, rows = 10): WarpMesh {
   const mesh: WarpMesh = { vertices: [], triangles: [], uvs: [] }

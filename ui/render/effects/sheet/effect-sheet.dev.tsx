@@ -8,7 +8,7 @@ import {
   glEffectDefinitions,
   uploadLUT,
 } from '@/ui/render/gpu'
-import { type ClipPicture, renderClipEffects } from '../clip-effects'
+import { type ClipPicture, readPixels, renderClipEffects } from '../clip-effects'
 import { effectSide } from '../registry'
 import { applyEffectStack } from '../stack'
 import type { EffectFrame } from '../types'
@@ -24,6 +24,16 @@ const FRAME: EffectFrame = {
   scale: 1,
 }
 const SETTINGS: Setting[] = ['default', 'strong']
+
+/** As if the camera had panned until now. */
+function earlierFrame(source: HTMLCanvasElement, framesAgo: number) {
+  const { width, height } = source
+  const picture = new OffscreenCanvas(width, height)
+  const context = picture.getContext('2d')!
+  context.drawImage(source, framesAgo * 12 - width, 0)
+  context.drawImage(source, framesAgo * 12, 0)
+  return readPixels(picture, width, height)
+}
 
 /** `dev.html?effects=blur,glow#effect-sheet` shows these only; a word with a star at its end, all that begin so. */
 function wanted(): EffectDefinition[] {
@@ -84,10 +94,11 @@ export default function EffectSheet() {
     let isWanted = true
     const draw = async () => {
       const source = testPicture(960, 540)
+      const frame: EffectFrame = { ...FRAME, earlierFrame: (framesAgo) => earlierFrame(source, framesAgo) }
       for (const definition of wanted()) {
         await new Promise((resolve) => setTimeout(resolve))
         if (!isWanted) return
-        const drawn = SETTINGS.map((setting) => examine(source, instanceOf(definition, setting), FRAME))
+        const drawn = SETTINGS.map((setting) => examine(source, instanceOf(definition, setting), frame))
         setRows((rows) => [...rows, { definition, drawn }])
       }
       setDone(true)

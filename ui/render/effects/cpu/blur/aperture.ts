@@ -72,7 +72,7 @@ export function blurThroughAperture(
 ): Pixels {
   const { width, height } = image
   const out = copyPixels(image)
-  const to = out.data
+  const { data } = out
   const reach = Math.ceil(largest)
   const weights = Int32Array.from({ length: 766 }, (_, sum) =>
     weightOf ? Math.round(weightOf(sum / 3) * PARTS) : 1,
@@ -80,40 +80,49 @@ export function blurThroughAperture(
   const rows = new RunningRows(image, reach, weights)
   const { sums } = rows
   const starts = new Int32Array(2 * reach + 1)
+  // Of the last radius: its neighbour most often has the same.
+  const from = new Int32Array(2 * reach + 1)
+  const to = new Int32Array(2 * reach + 1)
+  let shaped = 0
+  const shape = (radius: number) => {
+    shaped = radius
+    const tall = Math.floor(radius)
+    for (let dy = -tall; dy <= tall; dy++) {
+      const half = Math.floor(Math.sqrt(radius * radius - dy * dy))
+      const row = dy + reach
+      const left = aperture ? Math.max(-half, aperture.left[dy + aperture.reach]!) : -half
+      const right = aperture ? Math.min(half, aperture.right[dy + aperture.reach]!) : half
+      from[row] = (left + reach) * 5
+      to[row] = Math.max(left, right + 1) * 5 + reach * 5
+    }
+  }
   for (let y = 0; y < height; y++) {
     for (let dy = -reach; dy <= reach; dy++) starts[dy + reach] = rows.startOf(y + dy)
     for (let x = 0, pixel = y * width; x < width; x++, pixel++) {
       const radius = radiusAt(pixel)
       if (radius < 0.5) continue
-      const square = radius * radius
-      const tall = Math.floor(radius)
+      if (radius !== shaped) shape(radius)
+      const last = reach + Math.floor(radius)
       let r = 0
       let g = 0
       let b = 0
       let a = 0
       let weight = 0
-      for (let dy = -tall; dy <= tall; dy++) {
-        let right = Math.sqrt(square - dy * dy) | 0
-        let left = -right
-        if (aperture) {
-          const row = dy + aperture.reach
-          if (aperture.left[row]! > left) left = aperture.left[row]!
-          if (aperture.right[row]! < right) right = aperture.right[row]!
-          if (left > right) continue
-        }
-        const from = starts[dy + reach]! + (x + reach + left) * 5
-        const end = from + (right - left + 1) * 5
-        r += sums[end]! - sums[from]!
-        g += sums[end + 1]! - sums[from + 1]!
-        b += sums[end + 2]! - sums[from + 2]!
-        a += sums[end + 3]! - sums[from + 3]!
-        weight += sums[end + 4]! - sums[from + 4]!
+      for (let row = 2 * reach - last; row <= last; row++) {
+        const start = starts[row]! + x * 5
+        const before = start + from[row]!
+        const end = start + to[row]!
+        r += sums[end]! - sums[before]!
+        g += sums[end + 1]! - sums[before + 1]!
+        b += sums[end + 2]! - sums[before + 2]!
+        a += sums[end + 3]! - sums[before + 3]!
+        weight += sums[end + 4]! - sums[before + 4]!
       }
       const i = pixel * 4
-      to[i] = r / weight
-      to[i + 1] = g / weight
-      to[i + 2] = b / weight
-      to[i + 3] = a / weight
+      data[i] = r / weight
+      data[i + 1] = g / weight
+      data[i + 2] = b / weight
+      data[i + 3] = a / weight
     }
   }
   return out

@@ -1,13 +1,7 @@
+import type { LiquifyMesh } from '@/ui/render/geometry'
 import { clamp } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
-
-/** How far a brush has pushed each point of a grid, as pairs of x and y in pixels of the full-size picture. */
-export interface LiquifyMesh {
-  gridW: number
-  gridH: number
-  cells: readonly number[]
-}
 
 interface Liquify {
   mesh?: LiquifyMesh
