@@ -29,7 +29,10 @@ export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps
           />
         </LabeledRow>
       ))}
-      <p className="text-[11px] text-muted">{findFormat(format)?.description}</p>
+      <p className="text-[11px] text-muted">
+        {findFormat(format)?.description}
+        {codec === 'prores' && ' · ProRes 422 HQ'}
+      </p>
       {formatControls(format, 'desktop', codec).quality && (
         <Slider
           label="Qualität"
