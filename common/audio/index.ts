@@ -1,4 +1,5 @@
 export * from './clipSound'
+export * from './ducking'
 export * from './loudness'
 export * from './meter'
 export * from './trackMix'

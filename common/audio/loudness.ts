@@ -1,5 +1,6 @@
 import { sampleKeyframesLinear } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
+import { duckingAt, type SpeechSpan } from './ducking'
 import { trackGain } from './trackMix'
 
 /** What a clip's track does to its sound. */
@@ -8,6 +9,8 @@ export interface TrackLevel {
   gain: number
   /** Volume automation in percent over timeline seconds. */
   automation?: readonly { time: number; value: number }[]
+  /** Where people speak on the timeline: music gives way there. */
+  speech?: readonly SpeechSpan[]
 }
 
 const UNITY: TrackLevel = { gain: 1 }
@@ -19,10 +22,12 @@ const clamp = (value: number, low: number, high: number) => Math.min(high, Math.
 export function trackLevelOf(
   track: Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>,
   controls?: TrackControls | null,
+  speech?: readonly SpeechSpan[],
 ): TrackLevel {
   return {
     gain: (number(track.gauge, 100) / 100) * trackGain(controls, track.id),
     automation: track.automationKeyframes?.volume,
+    speech,
   }
 }
 
@@ -51,7 +56,7 @@ function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): num
   return fade && fade.duration > 0 ? crossfadeCurve(time / fade.duration, fade.type) : 1
 }
 
-/** The clip's own volume: its drawn envelope, or the fixed volume with its fades. */
+/** The drawn envelope, or the fixed volume with its fades. */
 function volumeAt(clip: SoundClip, time: number): number {
   const envelope = volumeKeyframesOf(clip)
   if (envelope.length) return Math.max(0, number(sampleKeyframesLinear(envelope, time), 100)) / 100
@@ -64,24 +69,37 @@ function volumeAt(clip: SoundClip, time: number): number {
   return volume * fade
 }
 
+/** What a clip itself makes of its volume `time` seconds after its start. Its effects hear the sound this loud. */
+export function clipVolumeAt(clip: SoundClip, time: number): number {
+  if (clip.audio?.muted) return 0
+  return volumeAt(clip, time) * (clamp(number(clip.audio?.clipGain, 100), 0, 200) / 100)
+}
+
+/** What neighbours, speech and the track make of it, behind the clip's effects. */
+export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = UNITY): number {
+  const automation = track.automation?.length
+    ? Math.max(0, sampleKeyframesLinear(track.automation, clip.start + time)) / 100
+    : 1
+  // Whoever draws a volume has decided how the music gives way.
+  const ducking =
+    track.speech?.length && !volumeKeyframesOf(clip).length
+      ? duckingAt(clip.props, clip.start + time, track.speech)
+      : 1
+  return (
+    crossfadeAt(time, clip.crossfadeIn) *
+    crossfadeAt(clip.duration - time, clip.crossfadeOut) *
+    automation *
+    ducking *
+    track.gain
+  )
+}
+
 /**
  * How loud a clip is `time` seconds after its start, as a linear gain. The preview, the level meters and every
  * export ask here, so that a film sounds as it was heard.
  */
-export function clipLoudnessAt(clip: SoundClip, time: number, track: TrackLevel = UNITY): number {
-  if (clip.audio?.muted) return 0
-  const automation = track.automation?.length
-    ? Math.max(0, sampleKeyframesLinear(track.automation, clip.start + time)) / 100
-    : 1
-  return (
-    volumeAt(clip, time) *
-    (clamp(number(clip.audio?.clipGain, 100), 0, 200) / 100) *
-    crossfadeAt(time, clip.crossfadeIn) *
-    crossfadeAt(clip.duration - time, clip.crossfadeOut) *
-    automation *
-    track.gain
-  )
-}
+export const clipLoudnessAt = (clip: SoundClip, time: number, track: TrackLevel = UNITY) =>
+  clipVolumeAt(clip, time) * clipLevelAt(clip, time, track)
 
 /** From -1 (left) to 1 (right). */
 export function clipPanAt(clip: SoundClip, time: number): number {

@@ -27,6 +27,16 @@ export const frameMarkColour = (frame: number) => `#${(frame + 1).toString(16).p
 export const frameOfMark = (red: number, green: number, blue: number) =>
   ((red << 16) | (green << 8) | blue) - 1
 
+/** What a film's sound was made of. */
+export interface ExportAudioMix {
+  sampleRate: number
+  durationSec: number
+  /** Clips whose sound could not be read, of all that should be heard. */
+  skipped: number
+  skippedClips: string[]
+  total: number
+}
+
 /** How the host steps an export page. */
 export interface ExportSurface {
   readonly surfaceSelector: string
@@ -36,6 +46,11 @@ export interface ExportSurface {
   ready(): Promise<void>
   /** Resolves with the time of the frame once all of it is drawn; its mark then appears with it. */
   seekToFrame(frame: number): Promise<number>
+  /**
+   * Mixes the sound of the whole film and posts it to an address of the host as one WAV file, piece by piece.
+   * Null when there is nothing to hear.
+   */
+  renderAudio(address: string): Promise<ExportAudioMix | null>
 }
 
 /** Where the mixer finds a clip's sound, cut out of a source that may be gigabytes long. */

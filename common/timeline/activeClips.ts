@@ -1,13 +1,16 @@
 import {
   anyTrackSolo,
-  clipLoudnessAt,
+  clipLevelAt,
+  clipVolumeAt,
   isTrackAudible,
   isTrackMuted,
   isTrackSolo,
+  speechSpansOf,
   trackGain,
   trackLevelOf,
 } from '@/common/audio'
 import type { Composition, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
+import { compositionOf } from './compositions'
 import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
 import { type TransitionState, transitionStateAt } from './transitions'
 import type { ActiveClip, Timeline } from './types'
@@ -65,6 +68,8 @@ interface Scope {
   keyPrefix: string
   /** Gain of everything around a nested composition. */
   gain: number
+  /** How fast a nested composition is played. */
+  rate: number
   /** Compositions being drawn, so that one that contains itself ends. */
   inside: readonly string[]
 }
@@ -130,10 +135,7 @@ function activate(
   const { timeline, keyPrefix } = scope
   const { tracks, trackControls, mediaById, compositions } = timeline
   const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
-  const composition =
-    clip.type === 'precomp'
-      ? compositions?.find(({ id }) => id === (clip.compositionId ?? clip.props?.compositionId))
-      : undefined
+  const composition = compositionOf(clip, compositions)
   const timelineClipTime = timeRemapAt(clip.timeRemap, elapsed)
   // At its very end a clip still shows its last frame, not the one behind its cut.
   const pictureTime = timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE))
@@ -141,6 +143,8 @@ function activate(
     ? { duration: composition.duration, fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
   const muted = isTrackMuted(track, trackControls)
+  const volume = clipVolumeAt(clip, elapsed)
+  const level = trackLevelOf(track, trackControls, speechSpansOf(tracks, trackControls))
   const use: ActiveClip = {
     ...clip,
     layerKey: keyPrefix + clip.id,
@@ -155,7 +159,7 @@ function activate(
     mediaItem,
     zIndex: tracks.length - 1 - trackIndex,
     clipTime: clipFrameTime(clip, pictureTime, source),
-    sourceRate: holdsEnd ? 0 : clipSourceRate(clip, elapsed, source),
+    sourceRate: holdsEnd ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
     timelineClipTime,
     transitionIn: state.transitionIn,
     transitionOut: state.transitionOut,
@@ -165,7 +169,8 @@ function activate(
     holdsEnd,
     crossfadeUnderlay: false,
     standby: false,
-    loudness: muted ? 0 : scope.gain * clipLoudnessAt(clip, elapsed, trackLevelOf(track, trackControls)),
+    volume,
+    loudness: muted ? 0 : scope.gain * volume * clipLevelAt(clip, elapsed, level),
   }
   if (composition && !scope.inside.includes(composition.id))
     Object.assign(use, nestedIn(scope, use, composition))
@@ -196,6 +201,7 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
     time,
     keyPrefix: `${use.layerKey}${suffix}/`,
     gain: use.loudness,
+    rate: use.sourceRate,
     inside: [...scope.inside, composition.id],
   })
   return {
@@ -222,8 +228,8 @@ function soundsOf(scope: Scope): ActiveClip[] {
   const { tracks, trackControls } = scope.timeline
   const someSolo = anyTrackSolo(tracks, trackControls)
   return tracks.flatMap((track, trackIndex) =>
-    track.type === 'audio' && isTrackAudible(track, tracks, trackControls, someSolo)
-      ? activeOn(scope, { track, trackIndex }, false).filter(({ type }) => type !== 'video')
+    track.type === 'audio' && !track.hidden && isTrackAudible(track, tracks, trackControls, someSolo)
+      ? activeOn(scope, { track, trackIndex }, false)
       : [],
   )
 }
@@ -233,6 +239,7 @@ const whole = (timeline: Timeline, time: number): Scope => ({
   time,
   keyPrefix: '',
   gain: 1,
+  rate: 1,
   inside: [],
 })
 

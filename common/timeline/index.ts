@@ -1,5 +1,7 @@
 export * from './activeClips'
+export * from './compositions'
 export * from './placement'
+export * from './soundPlan'
 export * from './sourceTime'
 export * from './transitions'
 export type * from './types'

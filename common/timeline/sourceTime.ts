@@ -48,6 +48,13 @@ type Source = { duration?: number; fps?: number | null } | null | undefined
 const FALLBACK_RATE = 30
 const FALLBACK_LENGTH = 10
 
+/** Where a clip's source stops to play, in source seconds. */
+export function sourceEnd(clip: TimelineClip, length: number): number {
+  const end =
+    clip.outPoint ?? clip.sourceOut ?? (length || clip.originalDuration || clip.duration || FALLBACK_LENGTH)
+  return length > 0 ? Math.min(end, length) : end
+}
+
 /**
  * The source position of the frame that a clip shows `time` seconds after its start, the time remap already
  * applied. It stops at the last frame inside the clip's range.
@@ -55,10 +62,8 @@ const FALLBACK_LENGTH = 10
 export function clipFrameTime(clip: TimelineClip, time: number, source?: Source): number {
   const length = source?.duration || 0
   const start = clip.inPoint ?? clip.sourceIn ?? 0
-  const end =
-    clip.outPoint ?? clip.sourceOut ?? (length || clip.originalDuration || clip.duration || FALLBACK_LENGTH)
   const wanted = clipTimeToSourceTime(clip, time, length)
-  const last = lastFrameBefore(length > 0 ? Math.min(end, length) : end, source?.fps || FALLBACK_RATE)
+  const last = lastFrameBefore(sourceEnd(clip, length), source?.fps || FALLBACK_RATE)
   return Math.max(start, Math.min(wanted, last))
 }
 
@@ -68,7 +73,8 @@ const RATE_STEP = 1 / 60
 export function clipSourceRate(clip: TimelineClip, elapsed: number, source?: Source): number {
   const at = (time: number) => timeRemapAt(clip.timeRemap, time)
   const wanted = clipTimeToSourceTime(clip, at(elapsed), source?.duration)
-  if (wanted > clipFrameTime(clip, at(elapsed), source)) return 0
+  // Its last frame still runs: standing there, every cut would be heard.
+  if (wanted >= sourceEnd(clip, source?.duration || 0)) return 0
   const { speed, timeRemap } = clip
   if (!timeRemap?.enabled && (!speed?.mode || speed.mode === 'standard')) return speed?.rate || 1
   return (clipTimeToSourceTime(clip, at(elapsed + RATE_STEP), source?.duration) - wanted) / RATE_STEP

@@ -40,6 +40,8 @@ export interface ActiveClip extends TimelineClip {
   standby: boolean
   /** Loaded before its cut, and not shown yet. */
   isComing?: boolean
+  /** Linear gain that the clip's sound effects hear now. */
+  volume: number
   /** Linear gain of its sound now, with everything that it is nested in. */
   loudness: number
   /** What a nested composition shows: one picture, or two that are mixed. */

@@ -67,6 +67,13 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         stats.settleMs += settleMs
         return time
       },
+      renderAudio: (address) =>
+        import('../mix').then(({ sendTimelineAudio }) =>
+          sendTimelineAudio(
+            { ...payload, ...payload.editorState, startSec: meta.startSec, durationSec: meta.durationSec },
+            address,
+          ),
+        ),
     }
     globalThis.__exporter = exporter
     dispatchEvent(new Event('exporter-ready'))

@@ -1,0 +1,177 @@
+import {
+  anyTrackSolo,
+  clipCarriesAudio,
+  clipLevelAt,
+  clipPanAt,
+  clipVolumeAt,
+  isTrackAudible,
+  speechSpansOf,
+  trackLevelOf,
+} from '@/common/audio'
+import type { MediaItem, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
+import { clipTimeToSourceTime, speedCurveOf } from '@/common/speed'
+import { compositionOf } from './compositions'
+import { sourceEnd, timeRemapAt } from './sourceTime'
+import type { Timeline } from './types'
+
+/** Slower than this, or backwards, nothing is heard: the picture stands or goes back frame by frame. */
+export const SLOWEST_HEARD = 0.0625
+
+/** A stretch of the timeline in which a clip plays at one speed. Times in seconds. */
+export interface SoundPiece {
+  start: number
+  end: number
+  /** Place in the source at the start, and how far it moves in each second of the timeline. */
+  source: number
+  rate: number
+  /** Likewise the time since the clip's own start, which runs differently inside of other clips. */
+  elapsed: number
+  pace: number
+}
+
+/** A clip as the timeline lets it be heard, whatever it is nested in. */
+export interface PlannedSound {
+  clip: TimelineClip
+  media?: PlannedMedia
+  /** In the order of the timeline. */
+  pieces: SoundPiece[]
+  /** Linear gain before the clip's effects, at a time of the timeline. */
+  volumeAt(time: number): number
+  /** Linear gain behind them. */
+  levelAt(time: number): number
+  /** -1 left to 1 right. */
+  panAt(time: number): number
+}
+
+export type PlannedMedia = Pick<MediaItem, 'id' | 'type' | 'duration' | 'path'> & { url?: string | null }
+
+export type SoundTimeline = Pick<Timeline, 'trackControls' | 'compositions'> & {
+  tracks: readonly TimelineTrack[]
+  mediaById: ReadonlyMap<string, PlannedMedia>
+}
+
+/** Part of a timeline in which another one plays it: 'at' is the inner time at its start. */
+interface Window {
+  start: number
+  end: number
+  at: number
+  pace: number
+}
+
+interface Scope {
+  timeline: SoundTimeline
+  windows: readonly Window[]
+  levelAt(time: number): number
+  inside: readonly string[]
+}
+
+const CURVE_STEPS = 200
+
+/** Times of a clip between which its source runs evenly. */
+function corners({ duration, speed, timeRemap }: TimelineClip): number[] {
+  const times = [0, duration]
+  if (timeRemap?.enabled) times.push(...(timeRemap.keyframes ?? []).map(({ time }) => time))
+  if (speedCurveOf(speed))
+    for (let step = 1; step < CURVE_STEPS; step++) times.push((duration * step) / CURVE_STEPS)
+  return [...new Set(times)].filter((time) => time >= 0 && time <= duration).sort((a, b) => a - b)
+}
+
+/** How a clip plays its source, over seconds since its start; what is not heard is missing. */
+function ownPieces(clip: TimelineClip, sourceLength: number): Omit<SoundPiece, 'elapsed' | 'pace'>[] {
+  if (clip.isToneGenerator) return [{ start: 0, end: clip.duration, source: 0, rate: 1 }]
+  const sourceAt = (time: number) =>
+    clipTimeToSourceTime(clip, timeRemapAt(clip.timeRemap, time), sourceLength)
+  const limit = sourceEnd(clip, sourceLength)
+  const times = corners(clip)
+  return times.slice(1).flatMap((end, i) => {
+    const start = times[i]!
+    const quarter = (end - start) / 4
+    // Not at the ends: a remap may jump there.
+    const source = sourceAt(start + quarter)
+    const rate = (sourceAt(end - quarter) - source) / (2 * quarter)
+    const piece = { start, end, source: source - quarter * rate, rate }
+    if (rate < SLOWEST_HEARD || piece.source >= limit) return []
+    return [{ ...piece, end: Math.min(end, start + (limit - piece.source) / rate) }]
+  })
+}
+
+/** What a clip plays where its timeline is played, in the time of the outermost one. */
+function piecesIn(windows: readonly Window[], clip: TimelineClip, sourceLength: number): SoundPiece[] {
+  const own = ownPieces(clip, sourceLength)
+  return windows.flatMap((window) =>
+    own.flatMap((piece): SoundPiece[] => {
+      const timeOf = (elapsed: number) => window.start + (clip.start + elapsed - window.at) / window.pace
+      const start = Math.max(window.start, timeOf(piece.start))
+      const end = Math.min(window.end, timeOf(piece.end))
+      if (end <= start) return []
+      const elapsed = (start - window.start) * window.pace + window.at - clip.start
+      return [
+        {
+          ...{ start, end, elapsed, pace: window.pace },
+          source: piece.source + (elapsed - piece.start) * piece.rate,
+          rate: piece.rate * window.pace,
+        },
+      ]
+    }),
+  )
+}
+
+function elapsedAt(pieces: readonly SoundPiece[], time: number): number {
+  let low = 0
+  for (let high = pieces.length; high - low > 1; ) {
+    const middle = (low + high) >> 1
+    if (pieces[middle]!.start <= time) low = middle
+    else high = middle
+  }
+  const { start, elapsed, pace } = pieces[low]!
+  return elapsed + (time - start) * pace
+}
+
+function soundsOf(scope: Scope): PlannedSound[] {
+  const { tracks, trackControls, compositions, mediaById } = scope.timeline
+  const speech = speechSpansOf(tracks, trackControls)
+  return heardTracks(tracks, trackControls).flatMap((track) => {
+    const level = trackLevelOf(track, trackControls, speech)
+    return (track.clips ?? []).flatMap((clip): PlannedSound[] => {
+      const composition = compositionOf(clip, compositions)
+      const media = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
+      if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
+      const pieces = piecesIn(scope.windows, clip, (composition ?? media)?.duration || 0)
+      if (!pieces.length) return []
+      const own = (time: number) => elapsedAt(pieces, time)
+      const volumeAt = (time: number) => clipVolumeAt(clip, own(time))
+      const levelAt = (time: number) => scope.levelAt(time) * clipLevelAt(clip, own(time), level)
+      if (!composition)
+        return [{ clip, media, pieces, volumeAt, levelAt, panAt: (time) => clipPanAt(clip, own(time)) }]
+      if (scope.inside.includes(composition.id)) return []
+      return soundsOf({
+        timeline: { ...scope.timeline, tracks: composition.tracks },
+        windows: pieces.map(({ start, end, source, rate }) => ({ start, end, at: source, pace: rate })),
+        levelAt: (time) => volumeAt(time) * levelAt(time),
+        inside: [...scope.inside, composition.id],
+      })
+    })
+  })
+}
+
+const isHeard = (clip: TimelineClip, media?: PlannedMedia) =>
+  clip.isToneGenerator ? !clip.disabled && !clip.audio?.muted : clipCarriesAudio(clip, media)
+
+export function heardTracks(tracks: readonly TimelineTrack[], controls?: TrackControls | null) {
+  const someSolo = anyTrackSolo(tracks, controls)
+  return tracks.filter(
+    (track) =>
+      (track.type === 'audio' || track.type === 'video') &&
+      !track.hidden &&
+      isTrackAudible(track, tracks, controls, someSolo),
+  )
+}
+
+/** All sounds of a timeline and of what is nested in it: when, how fast and how loud. Every mix follows it. */
+export const planSounds = (timeline: SoundTimeline): PlannedSound[] =>
+  soundsOf({
+    timeline,
+    windows: [{ start: 0, end: Number.POSITIVE_INFINITY, at: 0, pace: 1 }],
+    levelAt: () => 1,
+    inside: [],
+  })

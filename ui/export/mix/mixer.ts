@@ -1,0 +1,136 @@
+import type { SegmentedClip } from '@/common/export'
+import type { Composition, TimelineTrack, TrackControls } from '@/common/project'
+import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
+import { effectDelay, effectMemory } from '@/ui/render/audio'
+import { ClipReader } from './clipReader'
+import type { Stereo } from './samples'
+import { ClipSources } from './sources'
+import { renderStretch } from './stretch'
+
+export interface MixOptions {
+  tracks: readonly TimelineTrack[]
+  media: readonly PlannedMedia[]
+  compositions?: readonly Composition[]
+  trackControls?: TrackControls | null
+  durationSec: number
+  startSec?: number
+  sampleRate?: number
+  /** Percent. */
+  masterVolume?: number
+}
+
+export const MIX_RATE = 48_000
+/** Seconds that are mixed at once: an hour would not fit into memory. */
+const STRETCH = 20
+/** Echoes that ring longer are cut at the seams, where nobody hears them any more. */
+const LONGEST_MEMORY = 300
+
+const startOf = ({ pieces }: PlannedSound) => pieces[0]!.start
+const endOf = ({ pieces }: PlannedSound) => pieces.at(-1)!.end
+
+/** The sounds that belong to a range, first ones first. */
+export function collectMixClips(options: MixOptions): PlannedSound[] {
+  const { tracks, media, compositions, trackControls, startSec = 0, durationSec } = options
+  const mediaById = new Map(media.map((item) => [item.id, item]))
+  const hasSound = ({ clip }: PlannedSound) => {
+    const { audioSegment } = clip as SegmentedClip
+    return !(audioSegment && 'none' in audioSegment)
+  }
+  return planSounds({ tracks, mediaById, compositions, trackControls })
+    .filter((sound) => startOf(sound) < startSec + durationSec && endOf(sound) > startSec && hasSound(sound))
+    .sort((a, b) => startOf(a) - startOf(b))
+}
+
+/** A sound with what the mixer needs to know of it again and again. */
+interface Voice {
+  sound: PlannedSound
+  reader: Promise<ClipReader | null> | null
+  first: number
+  end: number
+  /** Frames before a moment that its effects still hear, and by which they come late. */
+  memory: number
+  late: number
+}
+
+/** Mixes a range stretch by stretch. Sounds that can't be read are told and left out. */
+export class Mixer {
+  readonly rate: number
+  readonly sounds: readonly PlannedSound[]
+  readonly skipped: PlannedSound[] = []
+  private readonly sources: ClipSources
+  private readonly voices: Voice[]
+
+  constructor(private readonly options: MixOptions) {
+    this.rate = options.sampleRate ?? MIX_RATE
+    this.sources = new ClipSources(this.rate)
+    this.sounds = collectMixClips(options)
+    this.voices = this.sounds.map((sound) => {
+      const { effects } = sound.clip.audio ?? {}
+      return {
+        sound,
+        reader: null,
+        first: Math.round(startOf(sound) * this.rate),
+        end: Math.round(endOf(sound) * this.rate),
+        memory: Math.ceil(Math.min(LONGEST_MEMORY, effectMemory(effects)) * this.rate),
+        late: Math.ceil(effectDelay(effects, this.rate) * this.rate),
+      }
+    })
+  }
+
+  get frames() {
+    return Math.ceil(this.options.durationSec * this.rate - 1e-6)
+  }
+
+  private open(voice: Voice): Promise<ClipReader | null> {
+    const { sound } = voice
+    voice.reader ??= this.sources.open(sound).then(
+      (source) => new ClipReader(sound, source, this.rate),
+      (error) => this.skip(sound, error),
+    )
+    return voice.reader
+  }
+
+  private skip(sound: PlannedSound, error: Error): null {
+    console.warn('[audioMixer] skip clip — decode failed:', sound.clip.id, error.message)
+    if (!this.skipped.includes(sound)) this.skipped.push(sound)
+    return null
+  }
+
+  async *mix(): AsyncGenerator<Stereo> {
+    const start = Math.round((this.options.startSec ?? 0) * this.rate)
+    const end = start + this.frames
+    const gain = Math.max(0, (this.options.masterVolume ?? 100) / 100)
+    for (let from = start; from < end; ) {
+      const near = this.voices.filter(
+        ({ first, end, memory }) => first < from + STRETCH * this.rate && end + memory > from,
+      )
+      const memory = Math.max(0, ...near.map(({ memory, late }) => memory + late))
+      // What has to be heard again before each stretch must not take longer than the stretch.
+      const to = Math.min(end, from + Math.max(STRETCH * this.rate, memory))
+      const origin = from - memory
+      const parts = await Promise.all(
+        this.voices
+          .filter((voice) => voice.first < to && voice.end + voice.memory > from)
+          .map((voice) => this.part(voice, from, to)),
+      )
+      yield await renderStretch(
+        parts.filter((part) => part !== null),
+        { origin, from, to, rate: this.rate, gain },
+      )
+      from = to
+    }
+  }
+
+  private async part(voice: Voice, from: number, to: number) {
+    const { sound, memory, late } = voice
+    const first = Math.max(voice.first, from - memory)
+    const last = Math.min(voice.end, to)
+    if (last <= first) return null
+    try {
+      const reader = await this.open(voice)
+      return reader && { sound, first, samples: await reader.read(first, last - first + late) }
+    } catch (error) {
+      return this.skip(sound, error as Error)
+    }
+  }
+}

@@ -1,0 +1,51 @@
+import type { PlannedSound } from '@/common/timeline'
+import { buildEffectChain, effectDelay, prepareEffects } from '@/ui/render/audio'
+import { follow } from './curves'
+import type { Stereo } from './samples'
+
+/** A clip's sound for one stretch of the mix. */
+export interface StretchPart {
+  sound: PlannedSound
+  samples: Stereo
+  /** Frame of the timeline at which the samples begin. */
+  first: number
+}
+
+export interface StretchPlace {
+  /** Frames of the timeline: where the rendering begins, where it is first kept, and where it ends. */
+  origin: number
+  from: number
+  to: number
+  rate: number
+  gain: number
+}
+
+/** Mixes the sounds of a stretch: own volume → effects → pan → level → master, as in the preview. */
+export async function renderStretch(parts: readonly StretchPart[], place: StretchPlace): Promise<Stereo> {
+  const { origin, from, to, rate } = place
+  const context = new OfflineAudioContext(2, to - origin, rate)
+  const master = new GainNode(context, { gain: place.gain })
+  master.connect(context.destination)
+  for (const { sound, samples, first } of parts) {
+    const { effects } = sound.clip.audio ?? {}
+    await prepareEffects(context, effects)
+    const frames = samples[0].length
+    const buffer = new AudioBuffer({ numberOfChannels: 2, length: frames, sampleRate: rate })
+    for (const side of [0, 1] as const) buffer.copyToChannel(samples[side], side)
+    // What comes late out of the effects goes in earlier.
+    const start = (first - origin) / rate - effectDelay(effects, rate)
+    const source = new AudioBufferSourceNode(context, { buffer })
+    const volume = new GainNode(context)
+    follow(volume.gain, sound.volumeAt, { time: first / rate, at: start, duration: frames / rate })
+    const { output } = buildEffectChain(source.connect(volume), effects)
+    const pan = new StereoPannerNode(context)
+    const level = new GainNode(context)
+    const whole = { time: origin / rate, at: 0, duration: (to - origin) / rate }
+    follow(pan.pan, sound.panAt, whole)
+    follow(level.gain, sound.levelAt, whole)
+    output.connect(pan).connect(level).connect(master)
+    source.start(start)
+  }
+  const mix = await context.startRendering()
+  return [0, 1].map((side) => mix.getChannelData(side).subarray(from - origin)) as Stereo
+}

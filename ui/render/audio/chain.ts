@@ -1,0 +1,71 @@
+import type { AudioEffectParams } from '@/common/project'
+import { loadPitchShift, pitchShift } from './pitch'
+import { autoLevel, channelFill } from './stages/channels'
+import { distortion } from './stages/distortion'
+import { bassTreble, compressor, denoise, parametricEQ, voiceEnhance, voiceIsolate } from './stages/filters'
+import { delay, reverb } from './stages/space'
+import type { AudioStage, ClipAudioEffects } from './types'
+
+/** In the order in which a clip's sound passes through them. */
+const STAGES: readonly AudioStage[] = [
+  pitchShift,
+  channelFill,
+  denoise,
+  voiceIsolate,
+  voiceEnhance,
+  bassTreble,
+  parametricEQ,
+  compressor,
+  reverb,
+  delay,
+  distortion,
+  autoLevel,
+]
+
+type Effects = ClipAudioEffects | null | undefined
+
+const activeStages = (effects: Effects): [AudioStage, AudioEffectParams][] =>
+  STAGES.flatMap((stage) => {
+    const params = effects?.[stage.id]
+    return params && stage.isActive(params) ? [[stage, params]] : []
+  })
+
+export const hasAudioEffects = (effects: Effects) => activeStages(effects).length > 0
+
+/** Seconds of sound before a moment that decide how it sounds. */
+export const effectMemory = (effects: Effects) =>
+  activeStages(effects).reduce((sum, [stage, params]) => sum + stage.memory(params), 0)
+
+/** Seconds by which the sound leaves the effects late. */
+export const effectDelay = (effects: Effects, sampleRate: number) =>
+  activeStages(effects).reduce((sum, [stage, params]) => sum + (stage.delay?.(params, sampleRate) ?? 0), 0)
+
+/** Whatever must be there before a context can build these effects. */
+export async function prepareEffects(context: BaseAudioContext, effects: Effects): Promise<void> {
+  if (activeStages(effects).some(([stage]) => stage === pitchShift)) await loadPitchShift(context)
+}
+
+export interface EffectChain {
+  /** What comes out; the input itself when there are no effects. */
+  output: AudioNode
+  nodes: AudioNode[]
+}
+
+/** The effects of a clip behind `input`, for the preview as for every mix. `prepareEffects` goes before. */
+export function buildEffectChain(input: AudioNode, effects: Effects): EffectChain {
+  const nodes: AudioNode[] = []
+  const keep = <N extends AudioNode>(node: N): N => {
+    nodes.push(node)
+    return node
+  }
+  const output = activeStages(effects).reduce((tail, [stage, params]) => {
+    try {
+      return stage.build(tail, params, keep)
+    } catch (error) {
+      // One effect that this machine can't do must not silence the clip.
+      console.warn(`[audio] Effect ${stage.id} left out:`, error)
+      return tail
+    }
+  }, input)
+  return { output, nodes }
+}

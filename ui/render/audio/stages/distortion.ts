@@ -1,0 +1,15 @@
+import { buildSaturationChain, isSaturationActive, saturationCompensationGain } from '../saturation'
+import type { AudioStage } from '../types'
+
+export const distortion: AudioStage = {
+  id: 'distortion',
+  isActive: isSaturationActive,
+  build(tail, params, keep) {
+    const nodes: AudioNode[] = []
+    const makeup = saturationCompensationGain(null, 0, 0, params)
+    const end = buildSaturationChain(tail.context, tail, params, makeup, nodes)
+    for (const node of nodes) keep(node)
+    return end
+  },
+  memory: () => 0.01,
+}
