@@ -1,7 +1,11 @@
 export { connectEmbeddedBackend } from './editingBackend'
 
 import { registerCacheHandlers } from './cache'
+import { registerConversionHandlers } from './conversions'
 import { registerEditingBackendHandler } from './editingBackend'
+import { registerExtractionHandlers } from './extraction'
+import { registerFrameHandlers } from './frames'
+import { registerProbeHandlers } from './probes'
 import { registerProxyHandlers } from './proxies'
 import { registerRenderPathHandler } from './renderPath'
 
@@ -10,5 +14,9 @@ export function registerMediaHandlers() {
   registerCacheHandlers()
   registerProxyHandlers()
   registerRenderPathHandler()
+  registerProbeHandlers()
+  registerFrameHandlers()
+  registerConversionHandlers()
+  registerExtractionHandlers()
   registerEditingBackendHandler()
 }

@@ -1,3 +1,4 @@
+import * as conversions from './conversions'
 import { joinVideoChunks } from './encode/chunks'
 import { buildCodecOutputOptions } from './encode/codecOptions'
 import { convertVideo, convertVideoComplex } from './encode/convert'
@@ -62,6 +63,7 @@ export const ffmpegHandler = {
 
   ...filters,
   ...extraction,
+  ...conversions,
 }
 
 export type FFmpegHandler = typeof ffmpegHandler

@@ -1,0 +1,71 @@
+import { handleAnswering } from '@/host/handlers'
+import { ffmpegHandler } from '@/host/media'
+import { insideTemp, toBinaryPayload } from './payload'
+
+const NO_WRITE = 'Access denied: framesDir must be inside temp directory'
+const NO_CLEANUP = 'Access denied: can only cleanup directories inside temp directory'
+
+/** The first start may have failed because FFmpeg was not there yet. */
+export async function ensureToolkit() {
+  if (!ffmpegHandler.initialized) await ffmpegHandler.initialize()
+}
+
+/** Pictures that a page renders: written one by one into a folder, or streamed into the encoder. */
+export function registerFrameHandlers() {
+  handleAnswering('encode:createFramesDir', async () => {
+    await ensureToolkit()
+    return { success: true as const, dir: await ffmpegHandler.createFramesDir() }
+  })
+  handleAnswering('encode:writeFrame', async (_, framesDir, index, png) => {
+    const folder = insideTemp(framesDir, NO_WRITE)
+    const path = await ffmpegHandler.writeFrame(folder, index, toBinaryPayload(png))
+    return { success: true as const, path }
+  })
+  handleAnswering('encode:writeAudio', async (_, framesDir, wav) => {
+    const path = await ffmpegHandler.writeAudio(insideTemp(framesDir, NO_WRITE), toBinaryPayload(wav))
+    return { success: true as const, path }
+  })
+  handleAnswering('encode:encodeFrameSequence', async (_, config) => {
+    await ensureToolkit()
+    return ffmpegHandler.encodeFrameSequence(config)
+  })
+  handleAnswering('encode:cleanupFramesDir', async (_, framesDir) => {
+    await ffmpegHandler.cleanupFramesDir(insideTemp(framesDir, NO_CLEANUP))
+    return { success: true as const }
+  })
+
+  handleAnswering('encode:beginFrameStream', async (sender, config) => {
+    await ensureToolkit()
+    const begun = ffmpegHandler.beginFrameStream(config)
+    if (begun.success) endWithPage(sender.gone, begun.streamId)
+    return begun
+  })
+  handleAnswering('encode:pushFrame', (_, streamId, frame) =>
+    ffmpegHandler.pushFrame(streamId, toBinaryPayload(frame)),
+  )
+  handleAnswering('encode:endFrameStream', (_, streamId) => {
+    forget(streamId)
+    return ffmpegHandler.endFrameStream(streamId)
+  })
+  handleAnswering('encode:abortFrameStream', (_, streamId) => {
+    forget(streamId)
+    return ffmpegHandler.abortFrameStream(streamId)
+  })
+}
+
+const watches = new Map<string, () => void>()
+
+/** Nobody will send the rest of a film whose page has gone; its encoder would wait for ever. */
+function endWithPage(gone: AbortSignal, streamId: string) {
+  const abort = () => {
+    watches.delete(streamId)
+    ffmpegHandler.abortFrameStream(streamId)
+  }
+  gone.addEventListener('abort', abort)
+  watches.set(streamId, () => gone.removeEventListener('abort', abort))
+}
+
+function forget(streamId: string) {
+  watches.get(streamId)?.()
+  watches.delete(streamId)
+}

@@ -1,0 +1,35 @@
+import { handleAnswering, notifyPages } from '@/host/handlers'
+import { audioConformer, ffmpegHandler } from '@/host/media'
+import { validatePath } from '@/host/paths'
+import { refusalToWrite } from '@/host/projects'
+import { failed, isPlainFileName } from '@/host/utils'
+import { ensureToolkit } from './frames'
+
+/** Facts and measurements of media files, and sound made ready for smooth playback. */
+export function registerProbeHandlers() {
+  handleAnswering('ffmpeg:getMetadata', (_, path) => ffmpegHandler.getVideoMetadata(validatePath(path)))
+  handleAnswering('ffmpeg:normalizeAudio', (_, path, options) =>
+    ffmpegHandler.normalizeAudio(validatePath(path), options ?? {}),
+  )
+
+  handleAnswering('audio:needsConform', async (_, path) => {
+    console.log('[IPC] Checking audio conform:', path)
+    try {
+      await ensureToolkit()
+      return ffmpegHandler.needsAudioConform(await ffmpegHandler.getVideoMetadata(path))
+    } catch (error) {
+      console.error('[IPC] Error checking audio conform:', error)
+      return { needsConform: false, reason: null }
+    }
+  })
+  handleAnswering('audio:conform', async (_, mediaId, inputPath, projectPath) => {
+    console.log('[IPC] Conforming audio:', mediaId, inputPath)
+    const project = validatePath(projectPath)
+    if (!isPlainFileName(mediaId)) return failed('Invalid media identifier')
+    const refusal = await refusalToWrite(project)
+    if (refusal) return failed(refusal)
+    return audioConformer.conform(mediaId, inputPath, project, (percent: number) =>
+      notifyPages('audio:conformProgress', { mediaId, percent }),
+    )
+  })
+}

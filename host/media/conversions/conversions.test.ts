@@ -1,0 +1,91 @@
+import { stat } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { prepareTestMedia } from '../testMedia'
+import { cancelTranscode, conformVFR, smoothMotion, stillVideoFromImage, transcodeForAnalysis } from '.'
+import { analysisBudget } from './analysis'
+
+const media = prepareTestMedia()
+const MIB = 1024 * 1024
+
+const clip = (name: string, size: string, seconds: number) =>
+  media.make(
+    name,
+    ...['-f', 'lavfi', '-i', `testsrc2=size=${size}:rate=16:duration=${seconds}`],
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      `sine=duration=${seconds}`,
+      '-c:v',
+      'libx264',
+      '-preset',
+      'ultrafast',
+      '-shortest',
+    ],
+  )
+const sizeOf = (path: string) =>
+  media.ask(path, '-select_streams', 'v:0', '-show_entries', 'stream=width,height,r_frame_rate')
+
+test.each([
+  [60, 8324, 0],
+  [120, 4130, 1080],
+  [600, 774, 480],
+  [3600, 75, 240],
+  [8000, 60, 240],
+])('%d s for 60 MiB', (seconds, videoKbps, targetHeight) => {
+  expect(analysisBudget(seconds, 60 * MIB)).toEqual({ videoKbps, targetHeight })
+})
+
+test('a copy for analysis fits its budget, however restless the picture', async () => {
+  const noise = ['-vf', 'noise=alls=100:allf=t', '-preset', 'ultrafast']
+  const source = await media.make(
+    'noise.mp4',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=size=480x640:rate=16:duration=6',
+    ...noise,
+  )
+  const path = media.path('small.mp4')
+  const made = await transcodeForAnalysis(source, path, {
+    durationS: 4,
+    startTimeSec: 1,
+    targetBytes: 120_000,
+  })
+  expect(made).toMatchObject({ success: true, targetHeight: 240, codec: 'libx264' })
+  expect((await stat(path)).size).toBeLessThan(130_000)
+  expect(await sizeOf(path)).toBe('240,320,24/1')
+})
+
+test('an encoder that the machine does not have gives way to software', async () => {
+  const source = await clip('c.mp4', '64x48', 1)
+  const made = await transcodeForAnalysis(source, media.path('d.mp4'), {
+    durationS: 1,
+    hwEncoder: 'h264_nvenc',
+  })
+  expect(made).toMatchObject({ success: true, fellBackToCpu: true, originalEncoder: 'h264_nvenc' })
+})
+
+test('a cancelled copy says so', async () => {
+  const source = await clip('e.mp4', '1280x720', 20)
+  const running = transcodeForAnalysis(source, media.path('f.mp4'), { durationS: 20, jobId: 'x' })
+  expect(cancelTranscode('x')).toBe(true)
+  expect(await running).toEqual({ success: false, error: 'cancelled', cancelled: true })
+  expect(cancelTranscode('x')).toBe(false)
+})
+
+test('frame rates are made even, or finer', async () => {
+  const source = await clip('g.mp4', '64x48', 1)
+  expect(await conformVFR(source, media.path('h.mp4'))).toMatchObject({ success: true })
+  expect(await sizeOf(media.path('h.mp4'))).toBe('64,48,30/1')
+  expect(await smoothMotion(source, media.path('h.webm'))).toMatchObject({ success: true })
+  expect(await sizeOf(media.path('h.webm'))).toBe('64,48,32/1')
+})
+
+test('a picture becomes four seconds of video with a silent sound', async () => {
+  const picture = await media.make('p.png', '-f', 'lavfi', '-i', 'testsrc2=size=65x49', '-frames:v', '1')
+  expect(await stillVideoFromImage(picture, media.path('p.mp4'))).toMatchObject({ success: true })
+  expect(await media.ask(media.path('p.mp4'), '-show_entries', 'stream=codec_name:format=duration')).toMatch(
+    /^h264\naac\n4\.0/,
+  )
+})

@@ -1,0 +1,3 @@
+export { cancelTranscode, transcodeForAnalysis } from './analysis'
+export { conformVFR, smoothMotion } from './frameRate'
+export { stillVideoFromImage } from './still'

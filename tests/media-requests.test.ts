@@ -1,0 +1,63 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+let folder: string
+let app: RunningApp
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'zq-requests-'))
+  app = await startApp()
+})
+afterAll(async () => {
+  await app.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('frames that a page draws become a film with every one of them', async () => {
+  const film = join(folder, 'film.mp4')
+  const answer = await app.page.evaluate(async (outputPath) => {
+    const encoder = desktopApi!.ffmpegEncodeAPI
+    const stream = await encoder.beginFrameStream({ outputPath, width: 320, height: 240, fps: 30 })
+    if (!stream.success) return stream
+    for (let n = 0; n < 60; n++) {
+      const pushed = await encoder.pushFrame(stream.streamId, new Uint8Array(320 * 240 * 4).fill(n * 4))
+      if (!pushed.success) return pushed
+    }
+    return encoder.endFrameStream(stream.streamId)
+  }, film)
+  expect(answer).toMatchObject({ success: true, framesWritten: 60 })
+  const counted = ['-v', 'error', '-count_frames', '-show_entries', 'stream=nb_read_frames', '-of', 'csv=p=0']
+  expect(execFileSync('ffprobe', [...counted, film], { encoding: 'utf8' }).trim()).toBe('60')
+})
+
+test('three requests for one waveform get one answer from one decode', async () => {
+  const sound = join(folder, 'ton.wav')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=60', sound])
+  const answers = await app.page.evaluate(async (path) => {
+    const project = await desktopApi!.projectAPI.create('Klang')
+    if (!project.success) throw new Error(project.error)
+    const ask = () => desktopApi!.cacheAPI.getWaveform(project.projectPath, 'ton', path)
+    return Promise.all([ask(), ask(), ask()])
+  }, sound)
+  expect(answers[0]).toMatchObject({ success: true, cached: false })
+  expect(answers[1]).toEqual(answers[0])
+  expect(answers[2]).toEqual(answers[0])
+})
+
+test('a small copy for analysis reaches the page and leaves nothing behind', async () => {
+  const clip = join(folder, 'clip.mp4')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=320x240:duration=2', clip])
+  const answer = await app.page.evaluate(async (inputPath) => {
+    const made = await desktopApi!.ffmpegEncodeAPI.transcodeForAnalysis({
+      inputPath,
+      durationS: 2,
+      jobId: '../x',
+    })
+    return made.success ? [made.bytes.length, made.outputSize] : made
+  }, clip)
+  expect(answer).toEqual([expect.any(Number), (answer as number[])[0]])
+  await expect.poll(() => readdirSync(tmpdir()).filter((name) => /^zq-out-.*x\.mp4$/.test(name))).toEqual([])
+})
