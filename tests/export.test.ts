@@ -201,6 +201,27 @@ test('footage that pages can not play comes into the film frame by frame', async
   expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 60 }, (_, frame) => (15 + frame) % 50))
 })
 
+/** Ends the first page that draws a film, as a crash would. */
+function killPage() {
+  for (const entry of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
+    const path = `/proc/${entry}/cmdline`
+    const command = existsSync(path) ? readFileSync(path, 'utf8') : ''
+    if (!command.includes(`zq-render-${app.host.pid}-`) || !command.includes('--type=renderer')) continue
+    process.kill(Number(entry), 'SIGKILL')
+    return
+  }
+  throw new Error('no page draws')
+}
+
+test('a film is whole although a page died', async () => {
+  const request = requestOf(payloadOf([[{ duration: 24 }]]), { shards: 3 })
+  const { result } = await begin(request, 30)
+  killPage()
+  expect(await result).toMatchObject({ success: true, shards: 3 })
+  expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 720 }, (_, frame) => frame % 50))
+  expect(leftovers()).toEqual([])
+})
+
 test('a film that would miss a clip is not made, and the clip is named', async () => {
   const payload = payloadOf([[{ duration: 2, title: 'Interview' }]])
   payload.media[0]!.url = toLocalMediaUrl(join(folder, 'gone.mp4'))

@@ -9,12 +9,11 @@ const ENCODE_TIMEOUT_MS = 180_000
 
 export interface CaptureWindowOptions {
   plan: FramePlan
-  timeoutMs: number
   /** FFmpeg's arguments for the file of a stretch. */
   argsFor(stretch: Stretch): string[]
   onFrame(moved: boolean): void
   log(message: string): void
-  signal?: AbortSignal
+  signal: AbortSignal
 }
 
 /** What an expression of the page threw, without the page's own stack. */
@@ -24,11 +23,10 @@ const reasonOf = (error: unknown) =>
     .replace(/^(\w*Error: )+/, '')
 
 /** Asks the page for a frame, a second time when it did not come: a film with a wrong picture would be worse. */
-async function settleFrame({ window, state }: ExportWindow, frame: number, options: CaptureWindowOptions) {
-  const { timeoutMs, log, signal } = options
-  const ask = () =>
-    withTimeout(window.evaluate(`__exporter.seekToFrame(${frame})`), timeoutMs, `frame ${frame}`)
-  const isLost = () => signal?.aborted || state.gone || window.closed
+async function settleFrame(target: ExportWindow, frame: number, { log, signal }: CaptureWindowOptions) {
+  const { window, within, state } = target
+  const ask = () => within(`frame ${frame}`, window.evaluate(`__exporter.seekToFrame(${frame})`))
+  const isLost = () => signal.aborted || state.gone
   try {
     await ask()
   } catch (error) {
@@ -44,43 +42,51 @@ async function settleFrame({ window, state }: ExportWindow, frame: number, optio
 }
 
 async function captureStretch(target: ExportWindow, stretch: Stretch, options: CaptureWindowOptions) {
-  const { pump } = target
+  const { pump, within, timeoutMs } = target
   await pump.encode(options.argsFor(stretch))
-  while (stretch.at < stretch.to) {
+  for (; stretch.at < stretch.to; stretch.at++) {
     throwIfAborted(options.signal)
-    const frame = stretch.at++
-    await settleFrame(target, frame, options)
-    const moved = await pump.take(frame, options.timeoutMs)
+    await settleFrame(target, stretch.at, options)
+    const moved = await within(`picture ${stretch.at}`, pump.take(stretch.at, timeoutMs))
     options.onFrame(moved)
   }
 }
 
+async function logTimes(target: ExportWindow, ms: number, log: CaptureWindowOptions['log']): Promise<number> {
+  const [stale, { frames, commitMs, settleMs }] = await target.within(
+    'statistics',
+    target.window.evaluate<[number, ExportSurfaceStats]>(
+      '[globalThis.__exportStaleFrames ?? 0, __exporter.stats()]',
+    ),
+  )
+  const each = (sum: number) => `${Math.round(sum / Math.max(1, frames))}ms`
+  log(`${frames} frames, each ${each(ms)} (commit ${each(commitMs)}, settle ${each(settleMs)})`)
+  return stale
+}
+
 /** Draws with one window until the film has nothing left to draw; answers how many frames it missed. */
 export async function captureWindow(target: ExportWindow, options: CaptureWindowOptions): Promise<number> {
-  const { plan, log, timeoutMs } = options
+  const { plan, log } = options
   const encoders: Promise<unknown>[] = []
-  const started = performance.now()
-  for (let stretch = plan.next(); stretch; stretch = plan.next()) {
-    await captureStretch(target, stretch, options)
+  const finish = () => {
     const encoder = withTimeout(target.pump.finish(), ENCODE_TIMEOUT_MS, 'ffmpeg')
     encoder.catch(() => {})
     encoders.push(encoder)
   }
-  const ms = performance.now() - started
-  const stale = await withTimeout(
-    target.window.evaluate<[number, ExportSurfaceStats]>(
-      '[globalThis.__exportStaleFrames ?? 0, __exporter.stats()]',
-    ),
-    timeoutMs,
-    'statistics',
-  ).catch(() => null)
-  const [missed = 0, stats] = stale ?? []
-  if (stats?.frames) {
-    const each = (sum: number) => Math.round(sum / stats.frames)
-    log(
-      `${stats.frames} frames, each ${each(ms)}ms (commit ${each(stats.commitMs)}ms, settle ${each(stats.settleMs)}ms)`,
-    )
+  const started = performance.now()
+  for (let stretch = plan.next(); stretch; stretch = plan.next()) {
+    try {
+      await captureStretch(target, stretch, options)
+    } catch (error) {
+      if (!target.state.gone) throw error
+      // What a lost page has drawn is good; the rest is for others.
+      if (plan.giveBack(stretch)) finish()
+      await Promise.all(encoders)
+      throw error
+    }
+    finish()
   }
+  const stale = await logTimes(target, performance.now() - started, log).catch(() => 0)
   await Promise.all(encoders)
-  return missed
+  return stale
 }

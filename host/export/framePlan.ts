@@ -3,7 +3,7 @@ export interface Stretch {
   from: number
   /** Not included. Moves towards `at` when another window takes over the end. */
   to: number
-  /** The next frame to draw. */
+  /** The frame that is drawn now. */
   at: number
 }
 
@@ -16,11 +16,8 @@ const LEAST_TAKEN = 12
  */
 export function createFramePlan(total: number, windows: number) {
   const edge = (i: number) => Math.round((i * total) / windows)
-  const stretches: Stretch[] = Array.from({ length: windows }, (_, i) => ({
-    from: edge(i),
-    to: edge(i + 1),
-    at: edge(i),
-  }))
+  const stretchOf = (from: number, to: number): Stretch => ({ from, to, at: from })
+  const stretches = Array.from({ length: windows }, (_, i) => stretchOf(edge(i), edge(i + 1)))
   const free = [...stretches]
 
   return {
@@ -32,14 +29,26 @@ export function createFramePlan(total: number, windows: number) {
     next(): Stretch | null {
       const waiting = free.shift()
       if (waiting) return waiting
-      const longest = stretches.reduce((one, other) => (other.to - other.at > one.to - one.at ? other : one))
-      const left = longest.to - longest.at
-      if (left < 2 * LEAST_TAKEN) return null
-      const from = longest.to - Math.floor(left / 2)
-      const taken = { from, to: longest.to, at: from }
-      longest.to = from
-      stretches.push(taken)
-      return taken
+      const leftOf = ({ at, to }: Stretch) => to - at - 1
+      const longest = stretches.reduce((one, other) => (leftOf(other) > leftOf(one) ? other : one))
+      const taken = Math.floor(leftOf(longest) / 2)
+      if (taken < LEAST_TAKEN) return null
+      const end = stretchOf(longest.to - taken, longest.to)
+      longest.to = end.from
+      stretches.push(end)
+      return end
+    },
+    /** Leaves the frames that were not drawn to others; answers whether the stretch keeps any. */
+    giveBack(stretch: Stretch): boolean {
+      const rest = stretchOf(stretch.at, stretch.to)
+      stretch.to = stretch.at
+      if (rest.to > rest.from) {
+        stretches.push(rest)
+        free.push(rest)
+      }
+      const keepsSome = stretch.to > stretch.from
+      if (!keepsSome) stretches.splice(stretches.indexOf(stretch), 1)
+      return keepsSome
     },
   }
 }

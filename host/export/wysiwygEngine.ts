@@ -3,14 +3,12 @@ import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import type { ExportTimelinePayload } from '@/common/project'
 import { concatList, createSerialQueue, resolveFfmpegPath, runJob, writeWhole } from '@/host/media'
-import { messageOf } from '@/host/utils'
 import type { Shell } from '@/platform/shell'
-import { captureWindow } from './captureWindow'
+import { captureFilm } from './captureFilm'
 import { AbortedError, codeOrElse, throwIfAborted, withCode } from './failures'
-import { createFramePlan, type FramePlan, type Stretch } from './framePlan'
+import type { Stretch } from './framePlan'
 import { prepareIntraProxies } from './intraProxy'
-import { buildConcatArgs, buildFfmpegArgs, shardCount } from './wysiwygEncode'
-import { type ExportWindow, mountExportWindow } from './wysiwygWindow'
+import { buildConcatArgs, shardCount } from './wysiwygEncode'
 
 const DEFAULT_FRAME_TIMEOUT_MS = 30_000
 
@@ -86,132 +84,65 @@ const progressStep = (total: number) => Math.max(1, Math.min(Math.floor(total / 
 
 /** Renders a timeline with the editor's own preview, in several windows at once. */
 export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, options: CaptureOptions) {
-  const { shell, signal } = options
   const { outputPath, jobId, width, height, fps } = job
-  const timeoutMs = job.frameTimeoutMs || DEFAULT_FRAME_TIMEOUT_MS
   const started = performance.now()
   const folder = await mkdtemp(join(tmpdir(), `duz-capture-${process.pid}-`))
   const stop = new AbortController()
-  const onAbort = () => stop.abort()
-  signal?.addEventListener('abort', onAbort)
-
-  const windows = new Set<ExportWindow>()
-  const releases: Promise<unknown>[] = []
-  const release = (window: ExportWindow) => {
-    if (windows.delete(window)) releases.push(window.release())
-  }
-  stop.signal.addEventListener('abort', () => {
-    for (const window of windows) release(window)
-  })
-  let runs: Promise<void>[] = []
-
-  const extension = extname(outputPath)
-  const segmentPath = ({ from }: Stretch) => `${outputPath}.seg${String(from).padStart(6, '0')}${extension}`
-  let plan: FramePlan | undefined
-  let total = 0
-  let [captured, moving, stale, shards] = [0, 1, 0, 0]
+  const signal = options.signal ? AbortSignal.any([options.signal, stop.signal]) : stop.signal
+  const fileOf = ({ from }: Stretch) =>
+    `${outputPath}.seg${String(from).padStart(6, '0')}${extname(outputPath)}`
+  const segments = new Set<string>()
 
   try {
     throwIfAborted(signal)
-    const payload = drawable(job, sink, log, stop.signal)
+    const payload = drawable(job, sink, log, signal)
     payload.catch(() => {})
-    const estimate = Math.max(1, Math.ceil((Number(job.timeline.durationSec) || 0) * fps))
-    const wanted = shardCount(estimate, job.shards, { cap: job.shardCap })
-
-    const failures: unknown[] = []
-    const runWindow = async (number: number) => {
-      let window: ExportWindow
-      try {
-        window = await mountExportWindow(shell, {
-          payload,
-          width,
-          height,
-          timeoutMs,
-          signal: stop.signal,
-          log: (message) => log(`window ${number}: ${message}`),
-        })
-      } catch (error) {
-        throwIfAborted(stop.signal)
-        failures.push(error)
-        log(
-          `capture ${jobId}: window ${number} of ${wanted} could not show the footage (${messageOf(error)})`,
-        )
-        return
-      }
-      windows.add(window)
-      if (stop.signal.aborted) return release(window)
-      if (!plan) {
-        total = Math.max(1, Number(window.meta.totalFrames) || 1)
-        plan = createFramePlan(total, wanted)
-        log(`capture ${jobId}: ${total} frames at ${fps} fps, ${width}x${height}`)
-        sink.write({ event: 'mounted', totalFrames: total })
-      }
-      shards++
-      const step = progressStep(total)
-      stale += await captureWindow(window, {
-        plan,
-        timeoutMs,
-        signal: stop.signal,
-        log: (message) => log(`window ${number}: ${message}`),
-        argsFor: (stretch) =>
-          buildFfmpegArgs({
-            ...job,
-            dst: segmentPath(stretch),
-            frameFormat: window.frameFormat,
-          }),
-        onFrame(moved) {
-          captured++
-          if (moved) moving++
-          if (captured % step === 0 || captured === total)
-            sink.write({ event: 'progress', frame: captured, total })
-        },
-      }).catch((error) => {
-        throw window.state.gone
-          ? withCode(`${window.state.gone} — capture lost the page (${messageOf(error)})`, 'ENCODE_FAILED')
-          : error
-      })
-      release(window)
-    }
-    runs = Array.from({ length: wanted }, (_, i) => runWindow(i + 1))
-    await Promise.all(runs)
-    if (!plan) throw failures[0]
+    let total = Math.max(1, Math.ceil((Number(job.timeline.durationSec) || 0) * fps))
+    const film = await captureFilm({
+      ...{ shell: options.shell, payload, width, height, encode: job, signal },
+      windows: shardCount(total, job.shards, { cap: job.shardCap }),
+      timeoutMs: job.frameTimeoutMs || DEFAULT_FRAME_TIMEOUT_MS,
+      log: (message) => log(`capture ${jobId}: ${message}`),
+      fileOf(stretch) {
+        segments.add(fileOf(stretch))
+        return fileOf(stretch)
+      },
+      async onFirstWindow(_, totalFrames) {
+        total = totalFrames
+        log(`capture ${jobId}: ${totalFrames} frames at ${fps} fps, ${width}x${height}`)
+        sink.write({ event: 'mounted', totalFrames })
+      },
+      onFrame(frame) {
+        if (frame % progressStep(total) === 0 || frame === total)
+          sink.write({ event: 'progress', frame, total })
+      },
+    })
 
     const listPath = join(folder, 'concat.txt')
-    await writeFile(
-      listPath,
-      concatList(
-        plan.stretches.map((stretch) => ({
-          path: segmentPath(stretch),
-          duration: (stretch.to - stretch.from) / fps,
-        })),
-      ),
-    )
+    const pieces = film.stretches.map((stretch) => ({
+      path: fileOf(stretch),
+      duration: (stretch.to - stretch.from) / fps,
+    }))
+    await writeFile(listPath, concatList(pieces))
     await writeWhole(outputPath, (dst) => runJob(buildConcatArgs({ listPath, dst }), { signal }))
 
     const { size: bytes } = await stat(outputPath)
     const ms = Math.round(performance.now() - started)
     sink.end({
-      event: 'done',
-      ok: true,
-      bytes,
-      ms,
-      framesPerSec: ms > 0 ? Math.round((total / ms) * 10_000) / 10 : null,
-      shards,
+      ...{ event: 'done', ok: true, bytes, ms, shards: film.windows },
+      framesPerSec: ms > 0 ? Math.round((film.totalFrames / ms) * 10_000) / 10 : null,
       audioMissing: false,
       audioSkipped: [],
-      frozen: isFrozen(total, moving),
-      staleFrames: stale,
-      movingFrames: moving,
+      frozen: isFrozen(film.totalFrames, film.moving),
+      staleFrames: film.stale,
+      movingFrames: film.moving,
       encoder: job.codec ?? 'libx264',
     })
   } catch (error) {
-    throw signal?.aborted ? new AbortedError() : withCode(error, codeOrElse(error, 'ENCODE_FAILED'))
+    throw options.signal?.aborted ? new AbortedError() : withCode(error, codeOrElse(error, 'ENCODE_FAILED'))
   } finally {
     stop.abort()
-    signal?.removeEventListener('abort', onAbort)
-    await Promise.allSettled(runs)
-    await Promise.allSettled(releases)
-    for (const stretch of plan?.stretches ?? []) await rm(segmentPath(stretch), { force: true })
+    await Promise.all([...segments].map((path) => rm(path, { force: true })))
     await rm(folder, { recursive: true, force: true })
   }
 }

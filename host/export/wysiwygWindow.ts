@@ -19,6 +19,9 @@ export interface MountOptions {
 
 export interface ExportWindow {
   window: RenderWindow
+  /** Fails when work that depends on the page takes too long, or will never end. */
+  within<T>(what: string, work: Promise<T>): Promise<T>
+  timeoutMs: number
   meta: ExportSurfaceMeta
   pump: FramePump
   /** How the pump hands pictures to FFmpeg. */
@@ -58,29 +61,43 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
       signal,
     })
     const page = window
-    page.on('crashed', ({ reason, exitCode }) => {
-      state.gone = `renderer process gone: reason=${reason} exitCode=${exitCode}`
-      log(state.gone)
+    const lost = new Promise<never>((_, reject) => {
+      page.on('crashed', ({ reason, exitCode }) => {
+        state.gone = `renderer process gone: reason=${reason} exitCode=${exitCode}`
+        log(state.gone)
+        reject(new Error(state.gone))
+      })
     })
+    lost.catch(() => {})
     page.on('unresponsive', () => log('page became unresponsive'))
     page.on('console', ({ text }) => log(`page: ${text}`))
 
-    const step = <T>(what: string, expression: string) =>
-      withTimeout(page.evaluate<T>(expression), timeoutMs, what)
-    const failure = await step<string | undefined>(
+    const within = <T>(what: string, work: Promise<T>) =>
+      withTimeout(Promise.race([work, lost]), timeoutMs, what)
+    const evaluate = <T>(what: string, expression: string) => within(what, page.evaluate<T>(expression))
+    const failure = await evaluate<string | undefined>(
       'preload error probe',
       '__DUZ_EXPORT_PRELOAD_ERROR__',
     ).catch(() => undefined)
     if (failure) throw new Error(`export preload failed: ${failure}`)
-    await step('window.__exporter', EXPORTER_THERE)
-    await step('exporter.ready()', '__exporter.ready()')
-    const meta = await step<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
+    await evaluate('window.__exporter', EXPORTER_THERE)
+    await evaluate('exporter.ready()', '__exporter.ready()')
+    const meta = await evaluate<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
     const { framebuffer } = page
     const program = resolveFfmpegPath()
     pump = framebuffer
       ? await startFramePump({ picture: { ...framebuffer, width, height }, program })
       : startScreenshotPump(page, { width, height, program })
-    return { window, meta, pump, frameFormat: framebuffer ? 'bgra' : 'png', state, release }
+    return {
+      window,
+      within,
+      timeoutMs,
+      meta,
+      pump,
+      frameFormat: framebuffer ? 'bgra' : 'png',
+      state,
+      release,
+    }
   } catch (error) {
     await release()
     throw withCode(state.gone ? `${state.gone} (${messageOf(error)})` : error, 'MOUNT_FAILED')

@@ -1,0 +1,131 @@
+import { messageOf } from '@/host/utils'
+import type { Shell } from '@/platform/shell'
+import { captureWindow } from './captureWindow'
+import { throwIfAborted, withCode } from './failures'
+import { createFramePlan, type FramePlan, type Stretch } from './framePlan'
+import { buildFfmpegArgs, type ShardEncode } from './wysiwygEncode'
+import { type ExportWindow, type MountOptions, mountExportWindow } from './wysiwygWindow'
+
+/** Pages that die are replaced; a film that kills one after the other is not worth going on with. */
+const MOST_CRASHES = 2
+
+export interface FilmOptions extends Omit<MountOptions, 'signal'> {
+  shell: Shell
+  /** Windows to draw in. */
+  windows: number
+  encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
+  /** Where the frames from this one on are written. */
+  fileOf(stretch: Stretch): string
+  /** The first window shows the footage; it stays open until the answer has come. */
+  onFirstWindow(window: ExportWindow, totalFrames: number): Promise<unknown>
+  onFrame(captured: number): void
+  signal: AbortSignal
+}
+
+export interface CapturedFilm {
+  /** In the order of the film. */
+  stretches: readonly Stretch[]
+  totalFrames: number
+  windows: number
+  /** Frames that differ from the one before. */
+  moving: number
+  stale: number
+}
+
+/** Draws all frames of a film, in several windows at once, into one file for each stretch. */
+export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
+  const { shell, windows: wanted, encode, fileOf, onFirstWindow, onFrame, log, ...mount } = options
+  // Ends the windows that nobody needs any more, also those that are still opening.
+  const end = new AbortController()
+  const signal = AbortSignal.any([options.signal, end.signal])
+  const open = new Set<ExportWindow>()
+  const closing: Promise<unknown>[] = []
+  const close = (window: ExportWindow) => {
+    if (open.delete(window)) closing.push(window.release())
+  }
+  const closeAll = () => {
+    for (const window of open) close(window)
+  }
+  signal.addEventListener('abort', closeAll)
+
+  let plan: FramePlan | undefined
+  let first: Promise<unknown> | undefined
+  const film = { totalFrames: 0, windows: 0, moving: 1, stale: 0 }
+  let [captured, crashes] = [0, 0]
+  const failures: unknown[] = []
+
+  const openWindow = async (number: number): Promise<ExportWindow | null> => {
+    try {
+      const window = await mountExportWindow(shell, {
+        ...mount,
+        signal,
+        log: (message) => log(`window ${number}: ${message}`),
+      })
+      open.add(window)
+      if (signal.aborted) close(window)
+      return signal.aborted ? null : window
+    } catch (error) {
+      if (signal.aborted) return null
+      failures.push(error)
+      log(`window ${number} of ${wanted} could not show the footage (${messageOf(error)})`)
+      return null
+    }
+  }
+
+  const draw = async (number: number): Promise<void> => {
+    const window = await openWindow(number)
+    if (!window) return
+    if (!plan) {
+      film.totalFrames = Math.max(1, Number(window.meta.totalFrames) || 1)
+      plan = createFramePlan(film.totalFrames, wanted)
+      first = onFirstWindow(window, film.totalFrames)
+    }
+    const isFirst = film.windows++ === 0
+    try {
+      film.stale += await captureWindow(window, {
+        plan,
+        signal,
+        log: (message) => log(`window ${number}: ${message}`),
+        argsFor: (stretch) =>
+          buildFfmpegArgs({ ...mount, ...encode, dst: fileOf(stretch), frameFormat: window.frameFormat }),
+        onFrame(moved) {
+          if (moved) film.moving++
+          onFrame(++captured)
+        },
+      })
+    } catch (error) {
+      const { gone } = window.state
+      if (!gone || signal.aborted) throw error
+      const message = `${gone} — capture lost the page (${messageOf(error)})`
+      if (++crashes > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
+      log(`window ${number}: ${message} — going on in a new one`)
+      film.windows--
+      close(window)
+      return draw(number)
+    }
+    if (isFirst) await first
+    close(window)
+  }
+
+  const drawing = Array.from({ length: wanted }, (_, i) => draw(i + 1))
+  try {
+    const isDrawn = () => plan !== undefined && captured === film.totalFrames
+    // A window that hangs while opening must not hold up a film that the others have finished.
+    await Promise.all(
+      drawing.map((window) =>
+        window.then(() => {
+          if (isDrawn() && open.size === 0) end.abort()
+        }),
+      ),
+    )
+    throwIfAborted(options.signal)
+    if (!plan) throw failures[0]
+    if (!isDrawn())
+      throw failures[0] ?? new Error(`only ${captured} of ${film.totalFrames} frames were drawn`)
+    return { ...film, stretches: plan.stretches }
+  } finally {
+    end.abort()
+    await Promise.allSettled(drawing)
+    await Promise.allSettled(closing)
+  }
+}

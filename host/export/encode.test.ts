@@ -1,0 +1,90 @@
+import { cpus } from 'node:os'
+import { expect, test, vi } from 'vitest'
+import { startEncoder } from './encoderProcess'
+import { quickened } from './quickEncode'
+import { buildConcatArgs, buildFfmpegArgs, chooseEncoder, codecRefusal, shardCount } from './wysiwygEncode'
+
+vi.mock('node:os', async (load) => ({ ...(await load<object>()), cpus: vi.fn(() => Array(16).fill({})) }))
+
+const card = (name: string) => ({
+  detectHw: async () => name,
+  codecOptions: (codec: string, preset?: string, crf?: number) => [codec, `${preset}`, `${crf}`],
+})
+const software = (preset: string, crf: string, threads = '24') => [
+  ...['-preset', preset, '-crf', crf, '-pix_fmt', 'yuv420p', '-threads', threads],
+]
+
+test.each([
+  [{}, { codec: 'libx264', encoderArgs: software('faster', '18') }],
+  [
+    { crf: 0, shards: 8 },
+    { codec: 'libx264', encoderArgs: software('faster', '0', '3') },
+  ],
+  [
+    { codecWord: 'VP9', preset: 'slow' },
+    { codec: 'libvpx-vp9', encoderArgs: software('slow', '18') },
+  ],
+  [
+    { codecWord: 'h265', preferHardware: true, ...card('h264_qsv') },
+    { codec: 'hevc_qsv', encoderArgs: ['hevc_qsv', 'fast', '18'], shardCap: 3 },
+  ],
+  [
+    { preferHardware: true, ...card('libx264') },
+    { codec: 'libx264', encoderArgs: software('faster', '18') },
+  ],
+  [
+    { codecWord: 'prores', preferHardware: true, ...card('h264_nvenc') },
+    { codec: 'prores_ks', encoderArgs: ['-profile:v', '3', '-pix_fmt', 'yuv422p10le'] },
+  ],
+])('%o is encoded by %o', async (question, expected) => {
+  expect(await chooseEncoder(question)).toEqual(expected)
+})
+
+test('only presets with an equal in the quick settings are replaced', async () => {
+  const argsFor = async (preset: string) =>
+    quickened(await chooseEncoder({ preset, crf: 20 })).encoderArgs!.join(' ')
+  expect(await argsFor('medium')).toContain('-preset superfast -crf 18 -x264-params')
+  expect(await argsFor('veryfast')).toContain('-crf 20')
+  expect(await argsFor('slow')).toContain('-preset slow -crf 20')
+})
+
+test.each([
+  ['prores', '.mp4', false],
+  ['prores', '.mov', true],
+  ['vp9', '.mov', false],
+  ['vp8', '.mp4', false],
+  ['h264', '.mov', true],
+  ['dnxhd', '.mp4', true],
+])('%s in a %s file: %s', (codec, extension, fits) => {
+  expect(codecRefusal(codec, extension) === null).toBe(fits)
+})
+
+test.each([
+  [47, undefined, undefined, 1],
+  [1000, undefined, undefined, 8],
+  [1000, 8, 3, 3],
+  [100, 16, undefined, 4],
+])('%i frames with %s wanted and at most %s are drawn by %i windows', (total, requested, cap, expected) => {
+  expect(shardCount(total, requested, { cap })).toBe(expected)
+  expect(cpus).toHaveBeenCalled()
+})
+
+test('pictures are scaled to whole pixels, and only when both sides are known', () => {
+  const filters = (width: number, height: number) =>
+    buildFfmpegArgs({ dst: 'a.mp4', fps: 30, scaleTo: { width, height } }).join(' ')
+  expect(filters(1919.6, 1080.4)).toContain('scale=1920:1080:flags=lanczos,')
+  expect(filters(1920, 0)).not.toContain('lanczos')
+})
+
+test('joining encodes no picture again', () => {
+  expect(buildConcatArgs({ listPath: 'l', dst: 'a.mp4' }).join(' ')).toContain('-c:v copy')
+})
+
+test('an encoder that dies says why, and nobody waits for it', async () => {
+  const broken = startEncoder('ffmpeg', ['-f', 'rawvideo', '-i', 'pipe:0', 'nowhere.mp4'])
+  const write = async () => {
+    for (let i = 0; i < 100; i++) await broken.write(new Uint8Array(1_000_000))
+  }
+  await expect(write()).rejects.toThrow('Picture size')
+  await expect(broken.write(new Uint8Array(10))).rejects.toThrow('Picture size')
+})
