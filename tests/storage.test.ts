@@ -75,7 +75,7 @@ test('when the host dies while saving, the last or last but one state is there',
     const ended = new Promise((end) => app.host.once('exit', end))
     app.host.kill('SIGKILL')
     await ended
-    await app.browser.close()
+    await app.browser.close().catch(() => {})
 
     const timeline = readJson(project, 'timeline/timeline_v1.json')
     expect(Number(timeline.projectName)).toBeGreaterThanOrEqual(saved.at(-1)!)
