@@ -162,6 +162,64 @@ async function begin(request: WysiwygExportRequest, percent: number) {
 }
 const abort = (jobId: string) => app.page.evaluate((id) => desktopApi!.exportAPI.abortWysiwyg(id), jobId)
 
+/** Seconds at which the sound of a film begins or ends. */
+function soundEdges(path: string): number[] {
+  const rate = 8000
+  const raw = ffmpeg('-i', path, '-vn', '-ac', '1', '-ar', `${rate}`, '-f', 's16le', '-')
+  const samples = new Int16Array(raw.buffer, raw.byteOffset, raw.length / 2)
+  const step = rate / 200
+  const isLoud = Array.from({ length: Math.floor(samples.length / step) }, (_, i) =>
+    samples.subarray(i * step, (i + 1) * step).some((sample) => Math.abs(sample) > 500),
+  )
+  return isLoud.flatMap((loud, i) => (loud !== (isLoud[i - 1] ?? false) ? [i / 200] : []))
+}
+
+const lengthOf = (path: string, stream: string) =>
+  Number(
+    execFileSync('ffprobe', [
+      ...[
+        '-v',
+        'error',
+        '-select_streams',
+        stream,
+        '-show_entries',
+        'stream=duration',
+        '-of',
+        'csv=p=0',
+        path,
+      ],
+    ]),
+  )
+
+test('sound begins and ends with its clips, and is as long as the picture', async () => {
+  const clips = [
+    { start: 1, duration: 2 },
+    { start: 17.5, duration: 2, inPoint: 3 },
+    { start: 20, duration: 1, audio: { muted: true } },
+  ]
+  const request = requestOf(payloadOf([clips]))
+  const result = await render(request)
+  expect(result).toMatchObject({ success: true, audioMissing: false, audioSkipped: [] })
+  const edges = soundEdges(request.outputPath)
+  expect(edges).toHaveLength(4)
+  for (const [i, expected] of [1, 3, 17.5, 19.5].entries())
+    expect(Math.abs(edges[i]! - expected)).toBeLessThan(0.011)
+  expect(Math.abs(lengthOf(request.outputPath, 'a') - lengthOf(request.outputPath, 'v'))).toBeLessThan(0.03)
+})
+
+test('clips whose sound can not be read are told', async () => {
+  const payload = payloadOf([
+    [{ duration: 1 }],
+    [{ title: 'Sprecher', mediaId: 'voice', duration: 1, type: 'audio' }],
+  ])
+  payload.tracks[1]!.type = 'audio'
+  const url = toLocalMediaUrl(join(folder, 'gone.wav'))
+  payload.media.push({ id: 'voice', name: 'voice', type: 'audio', duration: 5, url })
+  expect(await render(requestOf(payload))).toMatchObject({ success: true, audioSkipped: ['Sprecher'] })
+  payload.tracks[0]!.muted = true
+  expect(await render(requestOf(payload))).toMatchObject({ success: true, audioMissing: true })
+})
+
 /** Long enough to be stopped before it ends. */
 const minutes = Array.from({ length: 10 }, (_, i) => ({ start: i * 20, duration: 20 }))
 

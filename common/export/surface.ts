@@ -1,3 +1,5 @@
+import type { ExportTimelinePayload } from '@/common/project'
+
 /** What an export page tells the host about the film it draws. Times in seconds, sizes in pixels. */
 export interface ExportSurfaceMeta {
   totalFrames: number
@@ -48,9 +50,9 @@ export interface ExportSurface {
   seekToFrame(frame: number): Promise<number>
   /**
    * Mixes the sound of the whole film and posts it to an address of the host as one WAV file, piece by piece.
-   * Null when there is nothing to hear.
+   * Null when there is nothing to hear. `payload` is that of the page, with the sound of its clips cut out.
    */
-  renderAudio(address: string): Promise<ExportAudioMix | null>
+  renderAudio(address: string, payload: ExportTimelinePayload): Promise<ExportAudioMix | null>
 }
 
 /** Where the mixer finds a clip's sound, cut out of a source that may be gigabytes long. */

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
-import { buildSegmentArgs, prepareAudioSegments } from './audioSegments'
+import { prepareAudioSegments } from './audioSegments'
 
 let folder: string
 beforeAll(() => {
@@ -34,9 +34,17 @@ function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> =
       },
     ],
     media: ['tone.wav', 'silent.mp4', 'gone.mp4'].map((name) => ({
-      ...{ id: name.split('.')[0], name, type: 'video', url: toLocalMediaUrl(join(folder, name)) },
+      ...{
+        id: name.split('.')[0],
+        name,
+        type: 'video',
+        url: toLocalMediaUrl(join(folder, name)),
+        duration: 30,
+      },
     })),
     editorState: {},
+    startSec: 0,
+    endSec: 40,
   } as unknown as ExportTimelinePayload
   return prepareAudioSegments(payload, { tmpDir: folder, ffmpeg: 'ffmpeg', signal })
 }
@@ -57,12 +65,6 @@ test('a clip gets the stretch that it plays, and one take is cut once', async ()
     ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', join(folder, 'aseg-0.wav')],
   ])
   expect(Number(seconds)).toBeCloseTo(20.5, 2)
-})
-
-test('a cut from the beginning seeks nowhere, one without a length runs to the end', () => {
-  const args = buildSegmentArgs({ source: 'a', start: 0, length: null }, 'b')
-  expect(args).not.toContain('-ss')
-  expect(args).not.toContain('-t')
 })
 
 test('a source without sound is no failure, a missing one is', async () => {

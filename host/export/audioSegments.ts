@@ -1,33 +1,22 @@
 import { basename, isAbsolute, join } from 'node:path'
-import {
-  clipAudioSourceSpan,
-  clipCarriesAudio,
-  clipLoudnessPoints,
-  isTrackAudible,
-  trackLevelOf,
-} from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
-import type {
-  ExportMedia,
-  ExportTimelinePayload,
-  TimelineClip,
-  TimelineTrack,
-  TrackControls,
-} from '@/common/project'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
 import { createSerialQueue, failureOf, runProgram } from '@/host/media'
 import { throwIfAborted } from './failures'
 
 /** Keeps rounding from cutting off a clip's last samples. */
 const PAD_SECONDS = 0.5
 const CONCURRENCY = 3
+/** Seconds before the film begins whose echoes may still be heard in it. */
+const ECHO_SECONDS = 300
 
 interface Cut {
   source: string
   /** Seconds into the file. */
   start: number
-  /** None for a clip without a length: it plays to the end of its file. */
-  length: number | null
+  length: number
 }
 
 export interface SegmentOptions {
@@ -38,7 +27,7 @@ export interface SegmentOptions {
 }
 
 /** The file on this machine behind a clip; the clip's own reference goes first. */
-export function localFileOf(clip: TimelineClip, media?: ExportMedia): string | null {
+export function localFileOf(clip: TimelineClip, media?: PlannedMedia): string | null {
   for (const address of [clip.url, media?.url, clip.path, media?.path, clip.src]) {
     const path = filePathOf(address)
     if (isAbsolute(path)) return path
@@ -46,63 +35,52 @@ export function localFileOf(clip: TimelineClip, media?: ExportMedia): string | n
   return null
 }
 
-/** What to cut for a clip, and the source time at which that begins. */
-function cutOf(clip: TimelineClip, media?: ExportMedia): (Cut & { offset: number }) | null {
-  const { start, end } = clipAudioSourceSpan(clip, media)
-  const offset = Math.max(0, start)
-  const length = clip.duration > 0 ? end - offset + PAD_SECONDS : null
-  if (clip.isReversed && clip.reversedMediaPath) {
-    // The reversed copy begins where the clip does.
-    const begin = clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0
-    return { source: clip.reversedMediaPath, start: Math.max(0, offset - begin), length, offset }
-  }
-  const source = localFileOf(clip, media)
-  return source ? { source, start: offset, length, offset } : null
-}
-
 export const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
   ...(start > 0 ? ['-ss', start.toFixed(3)] : []),
-  ...['-i', source],
-  ...(length === null ? [] : ['-t', length.toFixed(3)]),
+  ...['-i', source, '-t', length.toFixed(3)],
   ...['-map', '0:a:0', '-vn', '-ac', '2', '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
 ]
 
 export const isNoAudio = (errorText: string) =>
   /matches no streams|does not contain any stream/i.test(errorText)
 
-const SOUNDING_TRACKS = new Set(['audio', 'video'])
+const LOUDNESS_SAMPLES = 100
 
-/** The clips that the mixer will play, which are all that should be heard in the film. */
-export function heardClips(
-  tracks: readonly TimelineTrack[],
-  media: ReadonlyMap<string, ExportMedia>,
-  controls?: TrackControls | null,
-): TimelineClip[] {
-  return tracks
-    .filter((track) => !track.hidden && SOUNDING_TRACKS.has(track.type))
-    .filter((track) => isTrackAudible(track, tracks, controls))
-    .flatMap((track) =>
-      (track.clips ?? []).filter(
-        (clip) =>
-          clipCarriesAudio(clip, media.get(clip.mediaId ?? '')) &&
-          clipLoudnessPoints(clip, trackLevelOf(track, controls)).some(({ gain }) => gain > 0),
-      ),
-    )
+function isSilent({ pieces, volumeAt, levelAt }: PlannedSound): boolean {
+  return pieces.every(({ start, end }) => {
+    for (let sample = 0; sample <= LOUDNESS_SAMPLES; sample++) {
+      const time = start + ((end - start) * sample) / LOUDNESS_SAMPLES
+      if (volumeAt(time) * levelAt(time) > 0) return false
+    }
+    return true
+  })
+}
+
+/** Source seconds that a clip plays in a film, wherever it is nested; null when it isn't heard there. */
+function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: number) {
+  const spans = uses
+    .filter((use) => !isSilent(use))
+    .flatMap(({ pieces }) => pieces)
+    .filter(({ start, end }) => start < endSec && end > startSec - ECHO_SECONDS)
+    .map(({ start, end, source, rate }) => [source, source + (Math.min(end, endSec) - start) * rate] as const)
+  if (spans.length === 0) return null
+  const from = Math.max(0, Math.min(...spans.map(([from]) => from)))
+  return { from, to: Math.max(...spans.map(([, to]) => to)) }
 }
 
 /**
- * Cuts each clip's sound into a small file: the mixer holds files whole, and sources may be gigabytes long.
+ * Cuts each clip's sound into a small file: sources may be gigabytes long, or in a form that pages can't read.
  * Answers a new payload, and how many clips got their sound or failed to.
  */
 export async function prepareAudioSegments(payload: ExportTimelinePayload, options: SegmentOptions) {
   const { tmpDir, ffmpeg, log = () => {}, signal } = options
-  const media = new Map(payload.media.map((item) => [item.id, item]))
-  const { trackControls, compositions = [] } = payload.editorState
-  const heard = [
-    ...heardClips(payload.tracks, media, trackControls),
-    ...compositions.flatMap(({ tracks }) => heardClips(tracks, media)),
-  ]
+  const { tracks, editorState, startSec, endSec } = payload
+  const mediaById = new Map(payload.media.map((item) => [item.id, item]))
+  const usesOf = new Map<TimelineClip, PlannedSound[]>()
+  for (const sound of planSounds({ ...editorState, tracks, mediaById })) {
+    if (!sound.clip.isToneGenerator) usesOf.set(sound.clip, [...(usesOf.get(sound.clip) ?? []), sound])
+  }
 
   const queue = createSerialQueue(CONCURRENCY)
   const cuts = new Map<string, Promise<string | 'none' | null>>()
@@ -122,19 +100,25 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
   const segments = new Map<TimelineClip, AudioSegmentRef>()
   let failed = 0
   await Promise.all(
-    heard.map(async (clip) => {
-      const cut = cutOf(clip, media.get(clip.mediaId ?? ''))
-      if (!cut) return
-      const key = JSON.stringify([cut.source, cut.start, cut.length])
+    [...usesOf].map(async ([clip, uses]) => {
+      const span = heardSpan(uses, startSec, endSec)
+      if (!span) {
+        segments.set(clip, { none: true })
+        return
+      }
+      const isReversed = clip.isReversed && clip.reversedMediaPath
+      const source = isReversed ? clip.reversedMediaPath : localFileOf(clip, uses[0]!.media)
+      if (!source) return
+      // A reversed copy begins where the clip does.
+      const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
+      const cut = { source, start: Math.max(0, span.from - begin), length: span.to - span.from + PAD_SECONDS }
+      const key = JSON.stringify(cut)
       const made = cuts.get(key) ?? make(cut, join(tmpDir, `aseg-${cuts.size}.wav`))
       cuts.set(key, made)
       const file = await made
       if (file === null) failed++
-      else
-        segments.set(
-          clip,
-          file === 'none' ? { none: true } : { url: toLocalMediaUrl(file)!, offset: cut.offset },
-        )
+      else if (file === 'none') segments.set(clip, { none: true })
+      else segments.set(clip, { url: toLocalMediaUrl(file)!, offset: span.from })
     }),
   )
 
@@ -146,16 +130,15 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
         return audioSegment ? { ...clip, audioSegment } : clip
       }),
     }))
+  const compositions = editorState.compositions?.map((inner) => ({
+    ...inner,
+    tracks: withSegments(inner.tracks),
+  }))
   return {
     payload: {
       ...payload,
-      tracks: withSegments(payload.tracks),
-      editorState: {
-        ...payload.editorState,
-        ...(compositions.length > 0 && {
-          compositions: compositions.map((inner) => ({ ...inner, tracks: withSegments(inner.tracks) })),
-        }),
-      },
+      tracks: withSegments(tracks),
+      editorState: { ...editorState, ...(compositions && { compositions }) },
     },
     cut: [...segments.values()].filter((segment) => 'url' in segment).length,
     failed,

@@ -16,8 +16,9 @@ export interface FilmOptions extends Omit<MountOptions, 'signal'> {
   encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
   /** Where the frames from this one on are written. */
   fileOf(stretch: Stretch): string
-  /** The first window shows the footage; it stays open until the answer has come. */
-  onFirstWindow(window: ExportWindow, totalFrames: number): Promise<unknown>
+  onMounted(totalFrames: number): void
+  /** Runs in one of the windows while it draws, and in another one when that dies. */
+  besides(window: ExportWindow): Promise<unknown>
   onFrame(captured: number): void
   signal: AbortSignal
 }
@@ -34,7 +35,7 @@ export interface CapturedFilm {
 
 /** Draws all frames of a film, in several windows at once, into one file for each stretch. */
 export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
-  const { shell, windows: wanted, encode, fileOf, onFirstWindow, onFrame, log, ...mount } = options
+  const { shell, windows: wanted, encode, fileOf, onMounted, besides, onFrame, log, ...mount } = options
   // Ends the windows that nobody needs any more, also those that are still opening.
   const end = new AbortController()
   const signal = AbortSignal.any([options.signal, end.signal])
@@ -49,7 +50,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   signal.addEventListener('abort', closeAll)
 
   let plan: FramePlan | undefined
-  let first: Promise<unknown> | undefined
+  let beside: Promise<unknown> | undefined
   const film = { totalFrames: 0, windows: 0, moving: 1, stale: 0 }
   let [captured, crashes] = [0, 0]
   const failures: unknown[] = []
@@ -78,9 +79,14 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
     if (!plan) {
       film.totalFrames = Math.max(1, Number(window.meta.totalFrames) || 1)
       plan = createFramePlan(film.totalFrames, wanted)
-      first = onFirstWindow(window, film.totalFrames)
+      onMounted(film.totalFrames)
     }
-    const isFirst = film.windows++ === 0
+    film.windows++
+    const hasMore = beside === undefined
+    if (hasMore) {
+      beside = besides(window)
+      beside.catch(() => {})
+    }
     try {
       film.stale += await captureWindow(window, {
         plan,
@@ -100,10 +106,11 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
       if (++crashes > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
       log(`window ${number}: ${message} — going on in a new one`)
       film.windows--
+      if (hasMore) await beside?.catch(() => (beside = undefined))
       close(window)
       return draw(number)
     }
-    if (isFirst) await first
+    if (hasMore) await beside
     close(window)
   }
 

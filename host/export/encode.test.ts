@@ -77,7 +77,7 @@ test('pictures are scaled to whole pixels, and only when both sides are known', 
 })
 
 test('joining encodes no picture again', () => {
-  expect(buildConcatArgs({ listPath: 'l', dst: 'a.mp4' }).join(' ')).toContain('-c:v copy')
+  expect(buildConcatArgs({ listPath: 'l', dst: 'a.mp4' }).join(' ')).toContain('-c copy')
 })
 
 test('an encoder that dies says why, and nobody waits for it', async () => {

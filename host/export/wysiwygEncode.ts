@@ -77,7 +77,6 @@ export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderC
 
 export interface ShardEncode {
   dst: string
-  wav?: string | null
   fps: number
   codec?: string
   encoderArgs?: readonly string[]
@@ -95,8 +94,6 @@ const COLOURS = {
   tags: ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 }
 
-const SOUND = ['-map', '1:a:0', '-c:a', 'aac', '-b:a', '192k', '-shortest']
-
 /** How FFmpeg reads the pictures that a window gives. */
 export const pictureInput = ({
   frameFormat,
@@ -108,15 +105,14 @@ export const pictureInput = ({
     : ['-f', 'image2pipe']
 
 export function buildFfmpegArgs(encode: ShardEncode): string[] {
-  const { dst, wav, fps, codec, encoderArgs, scaleTo } = encode
+  const { dst, fps, codec, encoderArgs, scaleTo } = encode
   const isScaled = scaleTo && scaleTo.width > 0 && scaleTo.height > 0
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
     COLOURS.filter,
   ]
   return [
-    ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', ...(wav ? ['-i', wav] : [])],
-    ...['-map', '0:v:0', ...(wav ? SOUND : [])],
+    ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', '-map', '0:v:0'],
     ...['-vf', filters.join(','), ...COLOURS.tags],
     ...['-c:v', encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)],
     ...(encoderArgs ?? ['-pix_fmt', 'yuv420p']),
@@ -127,13 +123,14 @@ export function buildFfmpegArgs(encode: ShardEncode): string[] {
 export interface Join {
   listPath: string
   dst: string
-  wav?: string | null
+  /** Already encoded, and as long as the picture. */
+  sound?: string | null
 }
 
-/** Puts finished pieces one after another as they are, and lays the sound under them once. */
-export const buildConcatArgs = ({ listPath, dst, wav }: Join): string[] => [
-  ...['-y', '-f', 'concat', '-safe', '0', '-i', listPath, ...(wav ? ['-i', wav] : [])],
-  ...['-map', '0:v:0', '-c:v', 'copy', ...(wav ? SOUND : []), '-movflags', '+faststart', dst],
+/** Puts finished pieces one after another and lays the sound under them; nothing is encoded again. */
+export const buildConcatArgs = ({ listPath, dst, sound }: Join): string[] => [
+  ...['-y', '-f', 'concat', '-safe', '0', '-i', listPath, ...(sound ? ['-i', sound] : [])],
+  ...['-map', '0:v:0', ...(sound ? ['-map', '1:a:0'] : []), '-c', 'copy', '-movflags', '+faststart', dst],
 ]
 
 /** How many windows draw a film; two cores are left to the encoders and the application. */

@@ -6,6 +6,7 @@ import { concatList, createSerialQueue, resolveFfmpegPath, runJob, writeWhole } 
 import type { Shell } from '@/platform/shell'
 import { captureFilm } from './captureFilm'
 import { AbortedError, codeOrElse, throwIfAborted, withCode } from './failures'
+import { type FilmSound, prepareFilmSound } from './filmSound'
 import type { Stretch } from './framePlan'
 import { prepareIntraProxies } from './intraProxy'
 import { buildConcatArgs, shardCount } from './wysiwygEncode'
@@ -98,6 +99,11 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
     const payload = drawable(job, sink, log, signal)
     payload.catch(() => {})
     let total = Math.max(1, Math.ceil((Number(job.timeline.durationSec) || 0) * fps))
+    const mixIn = prepareFilmSound(job.timeline, {
+      ...{ shell: options.shell, folder, signal },
+      log: (message) => log(`capture ${jobId}: ${message}`),
+    })
+    let sound: FilmSound | undefined
     const film = await captureFilm({
       ...{ shell: options.shell, payload, width, height, encode: job, signal },
       windows: shardCount(total, job.shards, { cap: job.shardCap }),
@@ -107,7 +113,11 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
         segments.add(fileOf(stretch))
         return fileOf(stretch)
       },
-      async onFirstWindow(_, totalFrames) {
+      async besides(window) {
+        sound = await mixIn(window, total / fps)
+        sink.write({ event: 'audio', haveAudio: sound.path !== null })
+      },
+      onMounted(totalFrames) {
         total = totalFrames
         log(`capture ${jobId}: ${totalFrames} frames at ${fps} fps, ${width}x${height}`)
         sink.write({ event: 'mounted', totalFrames })
@@ -124,15 +134,17 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
       duration: (stretch.to - stretch.from) / fps,
     }))
     await writeFile(listPath, concatList(pieces))
-    await writeWhole(outputPath, (dst) => runJob(buildConcatArgs({ listPath, dst }), { signal }))
+    await writeWhole(outputPath, (dst) =>
+      runJob(buildConcatArgs({ listPath, dst, sound: sound?.path }), { signal }),
+    )
 
     const { size: bytes } = await stat(outputPath)
     const ms = Math.round(performance.now() - started)
     sink.end({
       ...{ event: 'done', ok: true, bytes, ms, shards: film.windows },
       framesPerSec: ms > 0 ? Math.round((film.totalFrames / ms) * 10_000) / 10 : null,
-      audioMissing: false,
-      audioSkipped: [],
+      audioMissing: sound?.isMissing ?? false,
+      audioSkipped: sound?.skipped ?? [],
       frozen: isFrozen(film.totalFrames, film.moving),
       staleFrames: film.stale,
       movingFrames: film.moving,

@@ -21,6 +21,8 @@ export interface ExportWindow {
   window: RenderWindow
   /** Fails when work that depends on the page takes too long, or will never end. */
   within<T>(what: string, work: Promise<T>): Promise<T>
+  /** Fails when the page dies. */
+  lost: Promise<never>
   timeoutMs: number
   meta: ExportSurfaceMeta
   pump: FramePump
@@ -91,6 +93,7 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     return {
       window,
       within,
+      lost,
       timeoutMs,
       meta,
       pump,

@@ -67,13 +67,11 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         stats.settleMs += settleMs
         return time
       },
-      renderAudio: (address) =>
-        import('../mix').then(({ sendTimelineAudio }) =>
-          sendTimelineAudio(
-            { ...payload, ...payload.editorState, startSec: meta.startSec, durationSec: meta.durationSec },
-            address,
-          ),
-        ),
+      async renderAudio(address, sounding) {
+        const { sendTimelineAudio } = await import('../mix')
+        const { startSec, durationSec } = meta
+        return sendTimelineAudio({ ...sounding, ...sounding.editorState, startSec, durationSec }, address)
+      },
     }
     globalThis.__exporter = exporter
     dispatchEvent(new Event('exporter-ready'))
