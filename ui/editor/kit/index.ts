@@ -1,5 +1,7 @@
+export * from './color-row'
 export * from './color-swatch-row'
 export * from './hex-color'
+export * from './pickers/font-picker'
 export * from './pickers/hsv'
 export * from './pickers/hsv-color-picker'
 export * from './pickers/media-picker-dialog'

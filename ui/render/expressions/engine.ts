@@ -126,6 +126,17 @@ const messageOf = (error: unknown) =>
     'Der Ausdruck rechnet zu lange',
   )
 
+/** What is wrong with the form of custom code; null for sound code, and until that can be told. */
+export function checkCustomCode(code: string): string | null {
+  if (!code.trim() || !sandbox) return null
+  try {
+    sandbox.check(code)
+    return null
+  } catch (error) {
+    return messageOf(error)
+  }
+}
+
 /** The value of custom code, or null where it fails; the failure is kept for the clip's badge. */
 export function runCustomCode(code: string, call: Call): unknown {
   const { thisLayer, thisProperty } = call.context ?? {}

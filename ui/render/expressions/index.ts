@@ -1,6 +1,7 @@
 export * from './clip'
 export {
   areExpressionsReady,
+  checkCustomCode,
   ExpressionEngine,
   expressionErrorsFor,
   loadExpressions,

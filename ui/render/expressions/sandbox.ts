@@ -68,6 +68,11 @@ export class Sandbox {
       .consume((result) => (vm.typeof(result) === 'function' ? undefined : vm.dump(result)))
   }
 
+  /** Throws what is wrong with the code; runs nothing. */
+  check(code: string): void {
+    this.compile(code)
+  }
+
   private compile(code: string): QuickJSHandle {
     const known = this.compiled.get(code)
     if (known) return known

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { TimelineClip } from '@/common/project'
+import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
 import { clipLocalTime } from '@/ui/editor/effects'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { dispatchAsOneStep } from './gesture'
@@ -12,6 +12,11 @@ export interface ClipServices {
   editClipProperty(property: string, value: unknown): void
   toggleKeyframeAtPlayhead(property: string, time: number, value: unknown): void
   setClipPropDirect(property: string, value: unknown): void
+  /** Several edits that are one step of undo. */
+  editClipProperties(values: ClipProps): void
+  /** Sets properties that can't be keyed. */
+  changeProps(values: ClipProps): void
+  openExpressionEditor(property: string, expression: ClipExpression | null): void
   /** Seeks to a time inside of the clip. */
   goToClipTime(time: number): void
 }
@@ -19,14 +24,26 @@ export interface ClipServices {
 export function createClipServices(
   { dispatch, getState, playhead }: EditorContextValue,
   clip: TimelineClip,
+  openExpressionEditor: ClipServices['openExpressionEditor'],
 ): ClipServices {
   const clipTime = () => clipLocalTime(clip, playhead.getTime())
+  const editClipProperties = (values: ClipProps) => {
+    const actions = Object.entries(values).flatMap(([property, value]) =>
+      planPropertyEdit(getState(), clip.id, property, value, clipTime()),
+    )
+    if (actions.length === 1) dispatch(actions[0]!)
+    else dispatchAsOneStep(dispatch, actions, 'UPDATE_CLIP_PROPS')
+  }
   return {
     clip,
-    editClipProperty(property, value) {
-      const actions = planPropertyEdit(getState(), clip.id, property, value, clipTime())
-      if (actions.length === 1) dispatch(actions[0]!)
-      else dispatchAsOneStep(dispatch, actions, 'UPDATE_CLIP_PROPS')
+    openExpressionEditor,
+    editClipProperties,
+    editClipProperty: (property, value) => editClipProperties({ [property]: value }),
+    changeProps(values) {
+      const [[property, value] = [], ...more] = Object.entries(values)
+      // Edits of one property in a row make one step.
+      const change = more.length ? { props: values } : { property, value }
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, ...change } })
     },
     toggleKeyframeAtPlayhead: (property, _time, value) =>
       dispatch(planKeyframeToggle(getState(), clip, property, value, clipTime())),

@@ -1,18 +1,14 @@
 import { useEffect, useMemo, useState } from 'react'
-import type { TimelineClip } from '@/common/project'
+import type { ClipExpression, TimelineClip } from '@/common/project'
 import { InspectorSearchContext } from '@/ui/editor/kit'
-import { useEditor, useEditorView } from '@/ui/editor/state'
-import {
-  AUDIO_SUBTABS,
-  INSPECTOR_CATEGORIES,
-  INSPECTOR_TABS_BY_CLIP_TYPE,
-  type InspectorTab,
-  VIDEO_SUBTABS,
-} from '@/ui/editor/tables'
+import { useEditor } from '@/ui/editor/state'
+import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/ui/editor/tables'
 import { ChipTabs, EmptyState, PanelHeader, SearchField, UnderlineTabs } from '@/ui/shell/kit'
+import { ExpressionOverlay } from '../expression/expression-overlay'
 import { sectionsAt } from '../sections/registry'
 import { AutoKeyframeButton } from './auto-keyframe-button'
 import { ClipContext, createClipServices } from './clip-context'
+import { placeFor, type useChosenPlace } from './clip-place'
 import { findSearchPlace } from './search-index'
 
 const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
@@ -24,51 +20,29 @@ const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
   sticker: 'Sticker',
 }
 
-const SUBTABS: Record<string, readonly InspectorTab[]> = { video: VIDEO_SUBTABS, audio: AUDIO_SUBTABS }
-
 const asTabs = (tabs: readonly InspectorTab[]) =>
   tabs.map(({ id, name, icon }) => ({ key: id, label: name, icon }))
 
-const allCategories = INSPECTOR_CATEGORIES.map(({ id }) => id)
-
-/** The categories that a clip type has and that hold something. Text and shapes stand in the picture too. */
-function categoriesOf(type: TimelineClip['type']): string[] {
-  const listed = INSPECTOR_TABS_BY_CLIP_TYPE[type] ?? allCategories
-  const known = listed.filter((id) => allCategories.includes(id))
-  return (known.length > 0 ? known : ['video']).filter((id) => sectionsAt(type, id).length > 0)
+interface ClipViewProps extends ReturnType<typeof useChosenPlace> {
+  clip: TimelineClip
 }
 
-const subtabsOf = (type: TimelineClip['type'], category: string) =>
-  (SUBTABS[category] ?? []).filter(({ id }) => sectionsAt(type, category, id).length > 0)
-
-function useClipPlace(clip: TimelineClip, search: string) {
-  const [place, setPlace] = useState<{ category: string; tab?: string }>({ category: '' })
-  const request = useEditorView((view) => view.inspectorRequest)
-  const categories = categoriesOf(clip.type)
-  const category = categories.includes(place.category) ? place.category : (categories[0] ?? '')
-  const subtabs = subtabsOf(clip.type, category)
-  const tab = subtabs.find(({ id }) => id === place.tab)?.id ?? subtabs[0]?.id
-
-  useEffect(() => {
-    if (request?.category) setPlace({ category: request.category })
-  }, [request])
+export function ClipView({ clip, chosen, choose }: ClipViewProps) {
+  const editor = useEditor()
+  const [search, setSearch] = useState('')
+  const [edited, setEdited] = useState<{ property: string; expression: ClipExpression | null } | null>(null)
+  const services = useMemo(
+    () => createClipServices(editor, clip, (property, expression) => setEdited({ property, expression })),
+    [editor, clip],
+  )
+  const { category, tab, categories, subtabs } = placeFor(clip.type, chosen)
+  const sections = sectionsAt(clip.type, category, tab)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text moves the panel
   useEffect(() => {
-    const found = findSearchPlace(search, category, tab)
-    if (found?.category && categories.includes(found.category))
-      setPlace({ category: found.category, tab: found.sub })
+    const found = findSearchPlace(search, categories, { category, tab })
+    if (found) choose(found.category, found.sub)
   }, [search])
-
-  return { category, tab, categories, subtabs, setPlace }
-}
-
-export function ClipView({ clip }: { clip: TimelineClip }) {
-  const editor = useEditor()
-  const [search, setSearch] = useState('')
-  const services = useMemo(() => createClipServices(editor, clip), [editor, clip])
-  const { category, tab, categories, subtabs, setPlace } = useClipPlace(clip, search)
-  const sections = sectionsAt(clip.type, category, tab)
 
   return (
     <ClipContext value={services}>
@@ -83,7 +57,7 @@ export function ClipView({ clip }: { clip: TimelineClip }) {
             <UnderlineTabs
               tabs={asTabs(INSPECTOR_CATEGORIES.filter(({ id }) => categories.includes(id)))}
               activeKey={category}
-              onChange={(next) => setPlace({ category: next })}
+              onChange={(next) => choose(next)}
               ariaLabel="Kategorie"
             />
           )}
@@ -93,7 +67,7 @@ export function ClipView({ clip }: { clip: TimelineClip }) {
                 <ChipTabs
                   tabs={asTabs(subtabs)}
                   activeKey={tab}
-                  onChange={(next) => setPlace({ category, tab: next })}
+                  onChange={(next) => choose(category, next)}
                   ariaLabel="Bereich"
                 />
               )}
@@ -109,6 +83,7 @@ export function ClipView({ clip }: { clip: TimelineClip }) {
             )}
           </div>
         </div>
+        {edited && <ExpressionOverlay {...edited} onClose={() => setEdited(null)} />}
       </InspectorSearchContext>
     </ClipContext>
   )

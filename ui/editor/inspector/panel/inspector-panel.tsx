@@ -4,13 +4,15 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { EmptyState, PanelHeader } from '@/ui/shell/kit'
 import { AlignView } from './align-view'
 import { AutoKeyframeButton } from './auto-keyframe-button'
+import { useChosenPlace } from './clip-place'
 import { ClipView } from './clip-view'
 
 /** Shows and changes what the selected clip is like. */
 export const InspectorPanel = memo(function InspectorPanel() {
   const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
   const isMany = useEditorSelector((state) => state.selectedClipIds.length >= 2)
-  if (clip) return <ClipView key={clip.id} clip={clip} />
+  const place = useChosenPlace()
+  if (clip) return <ClipView key={clip.id} clip={clip} {...place} />
   if (isMany) return <AlignView />
   return (
     <div>

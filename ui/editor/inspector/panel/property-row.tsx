@@ -14,7 +14,7 @@ export interface ClipPropertyRowProps {
 
 /** A row for a number of the selected clip that can be keyed. */
 export function ClipPropertyRow({ property, defaultValue, ...row }: ClipPropertyRowProps) {
-  const { clip, editClipProperty, toggleKeyframeAtPlayhead, goToClipTime } = useClip()
+  const { clip, editClipProperty, toggleKeyframeAtPlayhead, goToClipTime, openExpressionEditor } = useClip()
   const time = useClipTime()
   return (
     <PropertySlider
@@ -31,6 +31,7 @@ export function ClipPropertyRow({ property, defaultValue, ...row }: ClipProperty
       onChange={(value) => editClipProperty(property, value)}
       onAddKeyframe={toggleKeyframeAtPlayhead}
       onGoToKeyframe={goToClipTime}
+      onOpenExpressionEditor={openExpressionEditor}
     />
   )
 }

@@ -1,6 +1,24 @@
 import type { ComponentType } from 'react'
 import type { ClipType } from '@/common/project'
+import { TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import { AnimationTimingSection, TextAnimationSection } from '../animation/text-animation-section'
 import { EffectsStackSection } from '../effects/effects-stack-section'
+import { AnimatorsSection } from '../text/animators-section'
+import { TextContentSection } from '../text/content-section'
+import { FontSection } from '../text/font-section'
+import { TextFrameSection } from '../text/frame-section'
+import {
+  BackgroundSection,
+  ColorSection,
+  FurtherStyleSection,
+  GlowSection,
+  OutlineSection,
+  ShadowSection,
+} from '../text/paint-sections'
+import { TextPathSection } from '../text/path-section'
+import { TextStyleSection } from '../text/style-grid-section'
+import { WordLookSection } from '../text/word-look'
+import { WordRevealSection } from '../text/word-reveal'
 import { TransformSection } from './transform-section'
 
 export interface InspectorSection {
@@ -13,10 +31,36 @@ export interface InspectorSection {
   Section: ComponentType
 }
 
+const ofTexts = (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
+  Object.entries(sections).map(([id, Section]) => ({ id, category: TEXT_SUBCATEGORIES, tab, Section }))
+
 /** What the inspector shows, and where. Tabs without a section do not appear. */
 export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
+  ...ofTexts('inhalt', {
+    text: TextContentSection,
+    textTransform: TransformSection,
+    textFrame: TextFrameSection,
+    textPath: TextPathSection,
+    wordLook: WordLookSection,
+  }),
+  ...ofTexts('stil', {
+    textFont: FontSection,
+    textColor: ColorSection,
+    textOutline: OutlineSection,
+    textShadow: ShadowSection,
+    textGlow: GlowSection,
+    textBackground: BackgroundSection,
+    textDepth: FurtherStyleSection,
+    textStyles: TextStyleSection,
+  }),
+  ...ofTexts('animation', {
+    animationTiming: AnimationTimingSection,
+    wordReveal: WordRevealSection,
+    textAnimation: TextAnimationSection,
+  }),
+  ...ofTexts('animator', { animators: AnimatorsSection }),
 ]
 
 export const sectionsAt = (clipType: ClipType, category: string, tab?: string) =>

@@ -4,7 +4,7 @@ import { useClip, useClipTime, valueAtPlayhead } from '../panel/clip-context'
 import { ClipPropertyRow } from '../panel/property-row'
 
 function PositionRow() {
-  const { clip, editClipProperty, toggleKeyframeAtPlayhead } = useClip()
+  const { clip, editClipProperty, toggleKeyframeAtPlayhead, openExpressionEditor } = useClip()
   const time = useClipTime()
   const [separate, setSeparate] = useState(false)
   return (
@@ -19,6 +19,8 @@ function PositionRow() {
       onChangeX={(x) => editClipProperty('posX', x)}
       onChangeY={(y) => editClipProperty('posY', y)}
       onAddKeyframe={toggleKeyframeAtPlayhead}
+      expressions={clip.props?.expressions}
+      onOpenExpressionEditor={openExpressionEditor}
     />
   )
 }

@@ -12,7 +12,8 @@ export interface HsvColorPickerProps {
   color?: string | null
   opacity?: number
   onColorChange: (hex: string) => void
-  onOpacityChange: (percent: number) => void
+  /** Without it the picker has no opacity. */
+  onOpacityChange?: (percent: number) => void
   onClose: () => void
 }
 
@@ -82,7 +83,7 @@ export function HsvColorPicker({
   }
   const field = dragHandlers((x, y) => change({ s: x, v: 1 - y }))
   const hue = dragHandlers((x) => change({ h: x * 360 }))
-  const alpha = dragHandlers((x) => onOpacityChange(Math.round(x * 100)))
+  const alpha = dragHandlers((x) => onOpacityChange?.(Math.round(x * 100)))
   const barClass = 'relative h-3 cursor-pointer touch-none rounded-full'
 
   return (
@@ -111,13 +112,15 @@ export function HsvColorPicker({
       <div {...hue} className={barClass} style={{ background: SPECTRUM }}>
         <Marker at={hsv.h / 360} />
       </div>
-      <div
-        {...alpha}
-        className={barClass}
-        style={{ background: `linear-gradient(to right, transparent, ${shown}), ${CHECKER}` }}
-      >
-        <Marker at={opacity / 100} />
-      </div>
+      {onOpacityChange && (
+        <div
+          {...alpha}
+          className={barClass}
+          style={{ background: `linear-gradient(to right, transparent, ${shown}), ${CHECKER}` }}
+        >
+          <Marker at={opacity / 100} />
+        </div>
+      )}
       <div className="flex items-center gap-2 text-muted text-xs">
         <label className="flex flex-1 items-center gap-1.5">
           Hex
@@ -132,17 +135,19 @@ export function HsvColorPicker({
             className="h-7 w-20 rounded-md border border-line bg-text/5 px-1.5 font-mono text-[11px] text-text"
           />
         </label>
-        <span className="flex items-center gap-1.5">
-          Deckkraft
-          <NumberField
-            min={0}
-            max={100}
-            value={opacity}
-            onChange={(value) => onOpacityChange(clamp(Math.round(value), 0, 100))}
-            aria-label="Deckkraft"
-            className="w-14 text-text"
-          />
-        </span>
+        {onOpacityChange && (
+          <span className="flex items-center gap-1.5">
+            Deckkraft
+            <NumberField
+              min={0}
+              max={100}
+              value={opacity}
+              onChange={(value) => onOpacityChange(clamp(Math.round(value), 0, 100))}
+              aria-label="Deckkraft"
+              className="w-14 text-text"
+            />
+          </span>
+        )}
       </div>
     </div>
   )

@@ -1,5 +1,5 @@
 import { type InputHTMLAttributes, useState } from 'react'
-import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
+import { cx, IconButton, InlineNumberField, Toggle } from '@/ui/shell/kit'
 
 export interface KeyframeDiamondProps {
   hasKeyframes: boolean
@@ -80,3 +80,14 @@ export function NumberField({ value, onChange, className, ...rest }: NumberField
     />
   )
 }
+
+export interface CheckRowProps {
+  label: string
+  checked: boolean
+  onChange: (checked: boolean) => void
+  title?: string
+}
+
+export const CheckRow = ({ label, ...toggle }: CheckRowProps) => (
+  <Toggle {...toggle} label={<span className="text-muted text-xs">{label}</span>} ariaLabel={label} />
+)

@@ -1,5 +1,7 @@
-import type { KeyframeMap } from '@/common/project'
+import type { ReactNode } from 'react'
+import type { ClipExpression, KeyframeMap } from '@/common/project'
 import { IconButton, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { ExpressionButton } from './expression-button'
 import { KeyframeDiamond, ValueField } from './fields'
 import { isKeyedAt } from './keyframes'
 
@@ -16,6 +18,7 @@ export interface KeyframableSliderProps {
   keyframes?: KeyframeMap
   onAddKeyframe?: (propertyId: string, time: number, value: number) => void
   fillColor?: string
+  labelAfter?: ReactNode
 }
 
 /** A slider that reports every movement at once. */
@@ -26,7 +29,9 @@ export function KeyframableSlider(props: KeyframableSliderProps) {
   return (
     <div>
       <div className="flex h-7 items-center gap-1">
-        <span className="min-w-0 flex-1 truncate text-muted text-xs">{label}</span>
+        <span className="min-w-0 truncate text-muted text-xs">{label}</span>
+        {props.labelAfter}
+        <span className="flex-1" />
         <ValueField
           label={`${label}: Wert`}
           value={value}
@@ -72,6 +77,8 @@ export interface PositionFieldsProps {
   unit?: string
   maxX?: number
   maxY?: number
+  expressions?: Record<string, ClipExpression>
+  onOpenExpressionEditor?: (property: string, expression: ClipExpression | null) => void
 }
 
 export function PositionFields(props: PositionFieldsProps) {
@@ -80,6 +87,18 @@ export function PositionFields(props: PositionFieldsProps) {
     { axis: 'X', property: 'posX', value: props.x, limit: maxX, change: props.onChangeX },
     { axis: 'Y', property: 'posY', value: props.y, limit: maxY, change: props.onChangeY },
   ]
+  const expressionButton = (axis: string, property: string) => {
+    const expression = props.expressions?.[property] ?? null
+    return (
+      props.onOpenExpressionEditor && (
+        <ExpressionButton
+          label={`Position ${axis}`}
+          expression={expression}
+          onClick={() => props.onOpenExpressionEditor!(property, expression)}
+        />
+      )
+    )
+  }
   return (
     <div>
       <div className="flex h-7 items-center gap-1">
@@ -98,6 +117,7 @@ export function PositionFields(props: PositionFieldsProps) {
           <KeyframableSlider
             key={property}
             label={`Position ${axis}`}
+            labelAfter={expressionButton(axis, property)}
             value={value}
             min={-limit}
             max={limit}
@@ -117,6 +137,7 @@ export function PositionFields(props: PositionFieldsProps) {
               className="flex h-8 min-w-0 flex-1 items-center gap-1 rounded-lg bg-text/6 px-2 text-xs"
             >
               <span className="text-muted">{axis}</span>
+              {expressionButton(axis, property)}
               <span className="flex-1 text-right">
                 <InlineNumberField
                   ariaLabel={`Position ${axis}`}

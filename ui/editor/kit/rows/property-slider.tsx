@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { ClipExpression, KeyframeMap } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, IconButton, logSliderPosition, SliderTrack, useSliderValue } from '@/ui/shell/kit'
+import { ExpressionButton } from './expression-button'
 import { KeyframeDiamond, ResetButton, ValueField } from './fields'
 import { isKeyedAt, KEYED_HERE_SECONDS, neighbourKeyframes } from './keyframes'
 import { PickWhip } from './pick-whip'
@@ -106,9 +107,6 @@ export interface PropertySliderProps extends BarProps {
   valueAfter?: ReactNode
 }
 
-const describeExpression = (expression: ClipExpression | null) =>
-  expression ? `Expression: ${expression.params?.__customCode ?? expression.type}` : 'Add expression'
-
 function KeyframeNavigation(props: PropertySliderProps) {
   const { propertyId = '', keyframes, currentTime = 0, onAddKeyframe, onGoToKeyframe, value } = props
   const { previous, next } = neighbourKeyframes(keyframes, propertyId, currentTime)
@@ -192,17 +190,10 @@ export function PropertySlider(props: PropertySliderProps) {
           {label}
         </span>
         {propName && onOpenExpressionEditor && (
-          <button
-            type="button"
-            title={describeExpression(expression)}
+          <ExpressionButton
+            expression={expression}
             onClick={() => onOpenExpressionEditor(propName, expression)}
-            className={cx(
-              'rounded px-1 text-[11px] italic',
-              expression ? 'bg-warning/20 text-warning' : 'text-muted hover:text-text',
-            )}
-          >
-            fx
-          </button>
+          />
         )}
         {canExpose && <PickWhip clipId={clipId} propName={propName} label={label} />}
         <span className="flex-1" />

@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import type { EditorState } from '@/common/project'
 import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
 import type { Scene } from '../layers/scene'
+import { TextToolOverlay } from '../tools/text-tool'
 import { Backdrop } from './backdrop'
 import { PreviewErrorBoundary } from './error-boundary'
 import { HslPickerSurface } from './hsl-picker-surface'
@@ -114,6 +115,15 @@ export function PreviewPanel(props: PreviewPanelProps) {
               </PreviewErrorBoundary>
             )}
             {!exportMode && <HslPickerSurface scale={scale} />}
+            {!exportMode && (
+              <TextToolOverlay
+                canvasWidth={width}
+                canvasHeight={height}
+                currentTime={time}
+                tracks={tracks}
+                unit={unit}
+              />
+            )}
             {state.showTimecodeOverlay && !exportMode && (
               <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
             )}

@@ -52,7 +52,8 @@ function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
 function addToolClip(state: EditorState, payload: AddClip): EditorState {
   if (payload.trackId) return addClip(state, payload)
   const kind = kindOf(payload.clip)
-  const track = newTrack(kind, kind === 'text' ? 'Text 1' : 'Video 1')
+  const count = state.tracks.filter((track) => track.type === kind).length
+  const track = newTrack(kind, `${kind === 'text' ? 'Text' : 'Video'} ${count + 1}`)
   return addClip({ ...state, tracks: [track, ...state.tracks] }, { ...payload, trackId: track.id })
 }
 

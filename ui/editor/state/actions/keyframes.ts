@@ -217,12 +217,14 @@ export const keyframeActions = {
     ) => updateClipById(state, clipId, { timeRemap: { enabled, keyframes } }),
   ),
   SET_EXPRESSION: step(
-    (state, payload: { clipId: string; propertyName: string; expression: ClipExpression }) =>
-      updateClipById(state, payload.clipId, (clip) =>
-        withProps(clip, {
-          expressions: { ...clip.props?.expressions, [payload.propertyName]: payload.expression },
-        }),
-      ),
+    (state, payload: { clipId: string; propertyName: string; expression: ClipExpression | null }) =>
+      updateClipById(state, payload.clipId, (clip) => {
+        const { [payload.propertyName]: _, ...others } = clip.props?.expressions ?? {}
+        const expressions = payload.expression
+          ? { ...others, [payload.propertyName]: payload.expression }
+          : others
+        return withProps(clip, { expressions })
+      }),
   ),
   UPDATE_CLIP_ANIMATION: merging(
     (state, { clipId, animation }: { clipId: string; animation: ClipAnimation }) =>

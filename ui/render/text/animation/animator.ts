@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { fromToProperties, isFromTo } from './from-to'
 import { seededPermutation } from './seeded'
 import {
   clamp01,
@@ -54,6 +55,7 @@ function transformsAt(properties: AnimatorProperties, amount: number): UnitTrans
     rotationX: part(properties.rotationX),
     rotationY: part(properties.rotationY),
     rotationZ: part(properties.rotationZ),
+    skew: part(properties.skew),
     tracking: part(tracking),
     blur: part(blur),
     lineSpacing: part(lineSpacing),
@@ -68,7 +70,7 @@ function transformsAt(properties: AnimatorProperties, amount: number): UnitTrans
 /** The style of a piece that is moved and coloured like this. */
 function styleOf(text: string, at: UnitTransforms & { opacity?: number }): CSSProperties {
   const { translateX = 0, translateY = 0, translateZ = 0, scaleX = 1, scaleY = 1 } = at
-  const { rotation = 0, rotationX = 0, rotationY = 0, rotationZ = 0, blur = 0 } = at
+  const { rotation = 0, rotationX = 0, rotationY = 0, rotationZ = 0, skew = 0, blur = 0 } = at
   const transform = [
     (rotationX || rotationY || rotationZ || translateZ) && 'perspective(800px)',
     (translateX || translateY) && `translate(${translateX}px, ${translateY}px)`,
@@ -77,6 +79,7 @@ function styleOf(text: string, at: UnitTransforms & { opacity?: number }): CSSPr
     rotationX && `rotateX(${rotationX}deg)`,
     rotationY && `rotateY(${rotationY}deg)`,
     rotationZ && `rotateZ(${rotationZ}deg)`,
+    skew && `skewX(${-skew}deg)`,
     (scaleX !== 1 || scaleY !== 1) && `scale(${scaleX}, ${scaleY})`,
   ].filter(Boolean)
   return {
@@ -99,7 +102,8 @@ function moveUnits(text: string, animator: TextAnimator, time: number, clipDurat
   const { selector, properties } = fullForm(animator)
   const units = splitTextUnits(text, selector.basedOn)
   const isByCharacter = !selector.basedOn || selector.basedOn === 'characters'
-  const count = isByCharacter ? units.filter(({ isSpace }) => !isSpace).length : units.length
+  const skipsSpaces = isByCharacter || isFromTo(animator)
+  const count = skipsSpaces ? units.filter(({ isSpace }) => !isSpace).length : units.length
   const progress = clamp01(time / Math.max(clipDuration, 0.01))
   const offset = animator.offsetKeyframes?.length
     ? offsetKeyframeValue(animator.offsetKeyframes, progress)
@@ -107,8 +111,12 @@ function moveUnits(text: string, animator: TextAnimator, time: number, clipDurat
 
   let counted = 0
   return units.map((unit) => {
-    if (isByCharacter && unit.isSpace) return { text: unit.text, at: null }
-    const index = isByCharacter ? counted++ : unit.index
+    if (skipsSpaces && unit.isSpace) return { text: unit.text, at: null }
+    const index = skipsSpaces ? counted++ : unit.index
+    if (isFromTo(animator)) {
+      const reached = fromToProperties(animator, index, count, time)
+      return { text: unit.text, at: reached && transformsAt(reached, 1) }
+    }
     const amountOf = (from: TextRangeSelector) => {
       const isShuffled = from.randomOrder && from.uncovers
       const place = isShuffled ? seededPermutation(count, from.seed ?? 0)[index]! : index
@@ -132,6 +140,7 @@ const ADDED = [
   'rotationX',
   'rotationY',
   'rotationZ',
+  'skew',
   'tracking',
   'blur',
 ] as const

@@ -83,6 +83,9 @@ const EASINGS: Readonly<Record<string, (r: number) => number>> = {
   'ease-in-out': (r) => (r < 0.5 ? 4 * r ** 3 : 1 - (2 - 2 * r) ** 3 / 2),
 }
 
+export const easeAmount = (easing: string | undefined, r: number) =>
+  easing && Object.hasOwn(EASINGS, easing) ? EASINGS[easing]!(r) : r
+
 /** The offset of a selector in percent; the later keyframe shapes the way to itself. */
 export function offsetKeyframeValue(
   keyframes: readonly OffsetKeyframe[] | undefined,
@@ -96,8 +99,7 @@ export function offsetKeyframeValue(
   if (!next) return last.value
   const previous = keyframes[keyframes.indexOf(next) - 1]!
   const r = (progress - previous.time) / (next.time - previous.time || 1)
-  const eased = next.easing && Object.hasOwn(EASINGS, next.easing) ? EASINGS[next.easing]!(r) : r
-  return previous.value + (next.value - previous.value) * eased
+  return previous.value + (next.value - previous.value) * easeAmount(next.easing, r)
 }
 
 /** Shifts each unit's offset by up to 30 percent, always alike for the same seed. */

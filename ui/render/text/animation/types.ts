@@ -47,6 +47,7 @@ export interface AnimatorProperties {
   tracking?: number
   blur?: number
   baselineShift?: number
+  skew?: number
   fillColor?: string
   strokeColor?: string
   strokeWidth?: number
@@ -87,8 +88,17 @@ export interface TextAnimator {
   rangeType?: 'character' | 'word' | 'line'
   randomOrder?: boolean
   seed?: number
-  property?: keyof AnimatorProperties
+  property?: keyof AnimatorProperties | 'color'
   targetValue?: number | string
+  /** With a start value the pieces go from it to the target, one after the other. */
+  baseValue?: number | string
+  /** Seconds between the starts of two pieces. */
+  stagger?: number
+  ease?: string
+  /** Goes to and fro for ever. */
+  loop?: boolean
+  /** Times a second. */
+  waveFreq?: number
 }
 
 export interface UnitTransforms {
@@ -101,6 +111,7 @@ export interface UnitTransforms {
   rotationX?: number
   rotationY?: number
   rotationZ?: number
+  skew?: number
   tracking?: number
   blur?: number
   lineSpacing?: number

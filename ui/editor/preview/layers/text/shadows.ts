@@ -1,5 +1,5 @@
 import type { ClipProps } from '@/common/project'
-import { hexToRgba } from '@/common/text'
+import { hexToRgba, textShadowOffset } from '@/common/text'
 import { darkened } from './colours'
 
 const number = (value: unknown, fallback = 0) =>
@@ -8,13 +8,7 @@ const two = (value: number) => Number(value.toFixed(2))
 
 function dropShadow(props: ClipProps): [x: number, y: number, blur: number, colour: string] | null {
   if (!props.shadowEnabled) return null
-  const angle = (number(props.shadowAngle, 135) * Math.PI) / 180
-  const distance = props.shadowDistance == null ? null : number(props.shadowDistance)
-  const along = (share: number) => Math.round(distance! * share * 10) / 10
-  const [x, y] =
-    distance === null
-      ? [number(props.shadowX), number(props.shadowY)]
-      : [along(Math.cos(angle)), along(Math.sin(angle))]
+  const [x, y] = textShadowOffset(props)
   const colour = hexToRgba(String(props.shadowColor || '#000000'), two(number(props.shadowOpacity, 50) / 100))
   return [x, y, number(props.shadowBlur), colour]
 }

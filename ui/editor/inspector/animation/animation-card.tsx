@@ -1,0 +1,120 @@
+import { type CSSProperties, memo, type ReactNode, useEffect, useState } from 'react'
+import {
+  animationStateToCss,
+  evaluateAnimationPreset,
+  evaluateComboPreset,
+  findComboPreset,
+} from '@/common/animations'
+import { cx, Icon } from '@/ui/shell/kit'
+import type { CatalogPreset } from './slots'
+
+/** Runs while the pointer rests on a card; the end of a way in or out holds as long as the way took. */
+function usePlayback(isPlaying: boolean, { category, defaultDurationMs: length }: CatalogPreset) {
+  const [progress, setProgress] = useState(0)
+  useEffect(() => {
+    if (!isPlaying) return
+    let first: number | null = null
+    const draw = (now: number) => {
+      first ??= now
+      const isLoop = category === 'loop'
+      const elapsed = (now - first) % (isLoop ? length : 2 * length)
+      setProgress(isLoop || elapsed < length ? elapsed / length : 1)
+      frame = requestAnimationFrame(draw)
+    }
+    let frame = requestAnimationFrame(draw)
+    return () => {
+      cancelAnimationFrame(frame)
+      setProgress(0)
+    }
+  }, [isPlaying, category, length])
+  return progress
+}
+
+/** How a preset's sample looks on its way. The moves are made for a film; a card is much smaller. */
+function styleAt({ id, defaultDurationMs }: CatalogPreset, progress: number): CSSProperties {
+  const options = { durationMs: defaultDurationMs, intensity: 100 }
+  const state = findComboPreset(id)
+    ? progress < 0.5
+      ? evaluateComboPreset(id, 'in', progress * 2, options)
+      : evaluateComboPreset(id, 'out', progress * 2 - 1, options)
+    : evaluateAnimationPreset(id, progress, options)
+  return animationStateToCss({
+    ...state,
+    translateX: state.translateX / 4,
+    translateY: state.translateY / 4,
+  })
+}
+
+export interface CardFrameProps {
+  label: string
+  isSelected: boolean
+  disabled?: boolean
+  onClick: () => void
+  onHover?: (isOver: boolean) => void
+  children: ReactNode
+}
+
+/** A square choice with its name below. */
+export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, children }: CardFrameProps) => (
+  <button
+    type="button"
+    title={label}
+    aria-pressed={isSelected}
+    disabled={disabled}
+    onClick={onClick}
+    onPointerEnter={() => onHover?.(true)}
+    onPointerLeave={() => onHover?.(false)}
+    onFocus={(event) => event.currentTarget.matches(':focus-visible') && onHover?.(true)}
+    onBlur={() => onHover?.(false)}
+    className="group/card flex min-w-0 flex-col gap-1 text-left disabled:cursor-not-allowed disabled:opacity-50"
+  >
+    <span
+      className={cx(
+        'relative flex aspect-[2/1] w-full items-center justify-center overflow-hidden rounded-lg bg-surface-2 transition-transform group-not-disabled/card:group-hover/card:scale-105',
+        isSelected ? 'ring-2 ring-accent' : 'group-hover/card:ring-1 group-hover/card:ring-text/30',
+      )}
+    >
+      {children}
+      {isSelected && (
+        <span className="absolute top-1 left-1 flex size-4 items-center justify-center rounded-full bg-accent text-on-accent">
+          <Icon name="check" size={12} />
+        </span>
+      )}
+    </span>
+    <span className={cx('truncate text-[11px]', isSelected ? 'text-text' : 'text-muted')}>{label}</span>
+  </button>
+)
+
+export interface AnimationCardProps {
+  preset: CatalogPreset
+  isSelected: boolean
+  disabled?: boolean
+  onClick: (preset: CatalogPreset) => void
+}
+
+/** An animation of texts, which plays while the pointer rests on it. */
+export const AnimationCard = memo(function AnimationCard({
+  preset,
+  isSelected,
+  disabled,
+  onClick,
+}: AnimationCardProps) {
+  const [isOver, setOver] = useState(false)
+  const progress = usePlayback(isOver && !disabled, preset)
+  return (
+    <CardFrame
+      label={preset.nameDe}
+      isSelected={isSelected}
+      disabled={disabled}
+      onClick={() => onClick(preset)}
+      onHover={setOver}
+    >
+      <span
+        className="font-bold text-[22px] text-text tracking-[0.5px] drop-shadow"
+        style={isOver ? styleAt(preset, progress) : undefined}
+      >
+        Abc
+      </span>
+    </CardFrame>
+  )
+})

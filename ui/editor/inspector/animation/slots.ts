@@ -1,0 +1,66 @@
+import {
+  type AnimationPreset,
+  COMBO_ANIMATION_PRESETS,
+  type ComboPreset,
+  ENTRANCE_ANIMATION_PRESETS,
+  EXIT_ANIMATION_PRESETS,
+  LOOP_ANIMATION_PRESETS,
+} from '@/common/animations'
+import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
+
+export type AnimationSlot = keyof ClipAnimation
+export type CatalogPreset = AnimationPreset | ComboPreset
+
+/** What each kind of animation offers and where a clip keeps it. */
+const KINDS: Record<string, { slot: AnimationSlot; presets: readonly CatalogPreset[] }> = {
+  einblenden: { slot: 'in', presets: ENTRANCE_ANIMATION_PRESETS },
+  ausblenden: { slot: 'out', presets: EXIT_ANIMATION_PRESETS },
+  schleife: { slot: 'loop', presets: LOOP_ANIMATION_PRESETS },
+}
+const COMBO = { slot: 'combo' as const, presets: COMBO_ANIMATION_PRESETS }
+
+const kindOf = (kind: string) => KINDS[kind] ?? COMBO
+export const slotOf = (kind: string): AnimationSlot => kindOf(kind).slot
+
+/** The clip's animation with one slot filled or emptied. A way in and out at once leaves no room for single ones. */
+export function withSlot(
+  animation: ClipAnimation | undefined,
+  slot: AnimationSlot,
+  value: ClipLoopAnimation | null,
+): ClipAnimation {
+  const { [slot]: _, ...rest } = animation ?? {}
+  if (!value) return rest
+  if (slot === 'combo') {
+    const { in: __, out: ___, ...others } = rest as ClipAnimation
+    return { ...others, combo: value }
+  }
+  if (slot === 'loop') return { ...rest, loop: value }
+  const { combo: ____, ...others } = rest as ClipAnimation
+  return { ...others, [slot]: value }
+}
+
+export function presetsFor(kind: string, search: string): readonly CatalogPreset[] {
+  const wanted = search.trim().toLowerCase()
+  const { presets } = kindOf(kind)
+  return wanted
+    ? presets.filter(({ nameDe, tag }) =>
+        [nameDe, tag ?? ''].some((text) => text.toLowerCase().includes(wanted)),
+      )
+    : presets
+}
+
+/** The chosen preset of a kind; a combination counts for the way in and the way out. */
+export function currentPresetFor(kind: string, animation: ClipAnimation | undefined): string | undefined {
+  const slot = slotOf(kind)
+  const own = animation?.[slot]?.presetId
+  return own || (slot === 'in' || slot === 'out' ? animation?.combo?.presetId : undefined)
+}
+
+/** A preset as it is first put on a clip of a length in seconds. */
+export function slotRecord(kind: string, preset: CatalogPreset, clipDuration: number): ClipLoopAnimation {
+  const total = (clipDuration || 5) * 1000
+  const record = { presetId: preset.id, delayMs: 0, intensity: 100 }
+  return slotOf(kind) === 'loop'
+    ? { ...record, durationMs: preset.defaultDurationMs, startMs: 0, endMs: total }
+    : { ...record, durationMs: total }
+}

@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import type { ClipLoopAnimation } from '@/common/project'
+import { FixedSection } from '@/ui/editor/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { ANIMATION_CATEGORIES } from '@/ui/editor/tables'
+import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
+import { useClip } from '../panel/clip-context'
+import { AnimationCard, CardFrame } from './animation-card'
+import {
+  type AnimationSlot,
+  type CatalogPreset,
+  currentPresetFor,
+  presetsFor,
+  slotOf,
+  slotRecord,
+  withSlot,
+} from './slots'
+import { AnimationTimelineSlider, LoopTimelineSlider } from './timing-bars'
+
+const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
+
+function useAnimationSlots() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  return (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
+    dispatch({
+      type: 'UPDATE_CLIP_ANIMATION',
+      payload: { clipId: clip.id, animation: withSlot(clip.animation, slot, value) },
+    })
+}
+
+/** How long the chosen animations last. */
+export function AnimationTimingSection() {
+  const { clip } = useClip()
+  const apply = useAnimationSlots()
+  const { animation, duration } = clip
+  if (!animation?.in && !animation?.out && !animation?.combo && !animation?.loop) return null
+  return (
+    <FixedSection title="Zeitverlauf" icon="clock">
+      {(animation.in || animation.out || animation.combo) && (
+        <AnimationTimelineSlider
+          clipDuration={duration}
+          currentAnimation={animation}
+          onUpdateAnimation={apply}
+        />
+      )}
+      {animation.loop?.presetId && (
+        <LoopTimelineSlider
+          clipDuration={duration}
+          loopAnimation={animation.loop}
+          onUpdateAnimation={apply}
+        />
+      )}
+    </FixedSection>
+  )
+}
+
+/** Ready-made ways for a text to come, go and move. */
+export function TextAnimationSection() {
+  const { clip } = useClip()
+  const apply = useAnimationSlots()
+  const [kind, setKind] = useState('einblenden')
+  const [search, setSearch] = useState('')
+  const current = currentPresetFor(kind, clip.animation)
+  const choose = (preset: CatalogPreset) => apply(slotOf(kind), slotRecord(kind, preset, clip.duration))
+  return (
+    <FixedSection title="Animation" icon="transitions">
+      <CategoryTabs categories={KINDS} activeId={kind} onSelect={setKind} />
+      <SearchField value={search} onChange={setSearch} placeholder="Animation suchen…" wrapper={false} />
+      <div className="grid grid-cols-2 gap-2">
+        <CardFrame label="Keine" isSelected={!current} onClick={() => apply(slotOf(kind), null)}>
+          <Icon name="block" size={24} className="text-muted" />
+        </CardFrame>
+        {presetsFor(kind, search).map((preset) => (
+          <AnimationCard
+            key={preset.id}
+            preset={preset}
+            isSelected={preset.id === current}
+            onClick={choose}
+          />
+        ))}
+      </div>
+    </FixedSection>
+  )
+}

@@ -1,0 +1,46 @@
+import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
+
+export const MIN_ANIMATION_MS = 100
+export const MIN_LOOP_SPAN_MS = 100
+
+/** How long a clip's ways in and out last, in milliseconds. */
+export function lengthsOf(animation: ClipAnimation | undefined) {
+  const combo = animation?.combo
+  if (combo) return { isCombo: true, in: combo.durationMs ?? 0, out: combo.durationMs ?? 0 }
+  return { isCombo: false, in: animation?.in?.durationMs ?? 0, out: animation?.out?.durationMs ?? 0 }
+}
+
+/** A wanted length that leaves the other side as it is. */
+export function clampAnimationDuration(
+  wanted: number,
+  side: 'in' | 'out',
+  animation: ClipAnimation | undefined,
+  total: number,
+): number {
+  const lengths = lengthsOf(animation)
+  const limit = lengths.isCombo ? total : total - lengths[side === 'in' ? 'out' : 'in']
+  return Math.max(MIN_ANIMATION_MS, Math.min(Math.round(wanted), Math.max(MIN_ANIMATION_MS, limit)))
+}
+
+export const loopRangeOf = (loop: ClipLoopAnimation, total: number) => ({
+  start: loop.startMs ?? 0,
+  end: loop.endMs ?? total,
+})
+
+export function withLoopEdge(
+  loop: ClipLoopAnimation,
+  edge: 'start' | 'end',
+  wanted: number,
+  total: number,
+): ClipLoopAnimation {
+  const { start, end } = loopRangeOf(loop, total)
+  return edge === 'start'
+    ? { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - MIN_LOOP_SPAN_MS)) }
+    : { ...loop, endMs: Math.min(total, Math.max(Math.round(wanted), start + MIN_LOOP_SPAN_MS)) }
+}
+
+export function formatLength(ms: number): string {
+  if (ms < 1000) return `${Math.round(ms)}ms`
+  if (ms < 60_000) return `${(ms / 1000).toFixed(1)}s`
+  return `${Math.floor(ms / 60_000)}:${((ms % 60_000) / 1000).toFixed(1).padStart(4, '0')}`
+}

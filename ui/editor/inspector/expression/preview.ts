@@ -1,0 +1,28 @@
+import { runCustomCode } from '@/ui/render/expressions'
+
+const SAMPLES = 50
+const SAMPLE_VALUE = 50
+/** Code that hangs would hang once for each sample. */
+const BUDGET_MS = 60
+
+/** The results of an expression over the clip's length; where it fails, the value as it is. */
+export function sampleExpression(code: string, duration: number): number[] {
+  const until = performance.now() + BUDGET_MS
+  return Array.from({ length: SAMPLES + 1 }, (_, i) => {
+    if (performance.now() > until) return SAMPLE_VALUE
+    const result = runCustomCode(code, {
+      params: {},
+      time: (i / SAMPLES) * duration,
+      value: SAMPLE_VALUE,
+      duration,
+      context: {},
+    })
+    return typeof result === 'number' && Number.isFinite(result) ? result : SAMPLE_VALUE
+  })
+}
+
+/** Points of a line that fills a box of 50 by 48, the larger value higher. */
+export function curvePoints(values: readonly number[]): string {
+  const [low, high] = [Math.min(...values), Math.max(...values)]
+  return values.map((value, i) => `${i},${46 - ((value - low) / (high - low || 1)) * 44}`).join(' ')
+}

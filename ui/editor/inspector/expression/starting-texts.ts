@@ -1,0 +1,78 @@
+/** Formulas to begin with. Their result is added to the property's own value. */
+export const STARTING_TEXTS: readonly { id: string; name: string; code: string }[] = [
+  { id: 'wiggle', name: 'Wiggle', code: 'wiggle(3, 50)' },
+  {
+    id: 'bounce',
+    name: 'Bounce',
+    code: '-100 * Math.abs(Math.cos(time * 3 * Math.PI)) * Math.exp(-time * 3)',
+  },
+  { id: 'elastic', name: 'Elastic', code: '40 * Math.exp(-5 * time) * Math.sin(3 * Math.PI * time)' },
+  { id: 'spring', name: 'Spring', code: '100 * Math.exp(-5 * time) * Math.cos(8.66 * time)' },
+  {
+    id: 'overshoot',
+    name: 'Overshoot',
+    code: '20 * Math.sin(2.5 * Math.PI * time) * Math.max(0, 1 - time / 0.8) ** 2',
+  },
+  { id: 'loopOut', name: 'Loop Out', code: 'loopOut("cycle")' },
+  { id: 'loopIn', name: 'Loop In', code: 'loopIn("cycle")' },
+  { id: 'sineWave', name: 'Sine Wave', code: '30 * Math.sin(2 * Math.PI * 1 * time)' },
+  { id: 'cosineWave', name: 'Cosine Wave', code: '30 * Math.cos(2 * Math.PI * 1 * time)' },
+  { id: 'pulse', name: 'Pulse', code: '100 * Math.exp(-5 * ((time * 2) % 1))' },
+  { id: 'decay', name: 'Decay', code: 'value * (Math.exp(-3 * time) - 1)' },
+  { id: 'inertia', name: 'Inertia', code: 'value * (0.9 ** (60 * time) - 1)' },
+  {
+    id: 'smoothRandom',
+    name: 'Smooth Random',
+    code: '20 * (Math.sin(2.31 * time) * Math.cos(1.73 * time) + 0.5 * Math.sin(5.17 * time))',
+  },
+  { id: 'step', name: 'Step', code: '50 * Math.floor(((time * 2) % 1) * 4) / 3 - 25' },
+  { id: 'noise', name: 'Noise', code: 'wiggle(1, 30, 2)' },
+  {
+    id: 'followThrough',
+    name: 'Follow Through',
+    code: '30 * Math.exp(-6 * time) * Math.sin(8 * Math.PI * time)',
+  },
+]
+
+/** Names that an expression can use. */
+export const REFERENCE: readonly { name: string; entries: readonly [name: string, text: string][] }[] = [
+  {
+    name: 'Zeit',
+    entries: [
+      ['time', 'Sekunden seit dem Beginn des Clips'],
+      ['duration', 'Länge des Clips in Sekunden'],
+      ['posterizeTime(12)', 'Die Zeit in groben Schritten, hier 12 in der Sekunde'],
+      ['timeToFrames()', 'Die Zeit als Zahl der Bilder'],
+    ],
+  },
+  {
+    name: 'Eigenschaft',
+    entries: [
+      ['value', 'Der Wert der Eigenschaft ohne diesen Ausdruck'],
+      ['thisProperty.valueAtTime(time - 0.5)', 'Der Wert zu einer anderen Zeit'],
+      ['loopOut("cycle")', 'Wiederholt die Keyframes nach dem letzten'],
+      ['loopIn("cycle")', 'Wiederholt die Keyframes vor dem ersten'],
+      ['velocityAtTime(time)', 'Wie schnell sich der Wert ändert'],
+    ],
+  },
+  {
+    name: 'Bewegung',
+    entries: [
+      ['wiggle(3, 50)', 'Schwankt: Male in der Sekunde, Weite'],
+      ['random(0, 100)', 'Eine zufällige Zahl'],
+      ['linear(time, 0, 1, 0, 100)', 'Geht gleichmäßig von 0 auf 100'],
+      ['ease(time, 0, 1, 0, 100)', 'Geht weich von 0 auf 100'],
+      ['clamp(value, 0, 100)', 'Hält einen Wert in Grenzen'],
+      ['Math.sin(time)', 'Alle Funktionen von Math'],
+    ],
+  },
+  {
+    name: 'Ebenen und Ton',
+    entries: [
+      ['thisComp.layer("Name").transform.position.value[0]', 'Ein Wert einer anderen Ebene'],
+      ['thisComp.width', 'Breite des Bildes'],
+      ['audioBass()', 'Stärke der Bässe, 0 bis 1'],
+      ['audioLevel(0)', 'Lautstärke links, 0 bis 1'],
+    ],
+  },
+]

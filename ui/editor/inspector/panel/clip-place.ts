@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react'
+import type { ClipType } from '@/common/project'
+import { useEditorView } from '@/ui/editor/state'
+import {
+  AUDIO_SUBTABS,
+  INSPECTOR_CATEGORIES,
+  INSPECTOR_TABS_BY_CLIP_TYPE,
+  type InspectorTab,
+  TEXT_SUBCATEGORIES,
+  TEXT_SUBTABS,
+  VIDEO_SUBTABS,
+} from '@/ui/editor/tables'
+import { sectionsAt } from '../sections/registry'
+
+const SUBTABS: Record<string, readonly InspectorTab[]> = {
+  video: VIDEO_SUBTABS,
+  audio: AUDIO_SUBTABS,
+  [TEXT_SUBCATEGORIES]: TEXT_SUBTABS,
+}
+
+const allCategories = INSPECTOR_CATEGORIES.map(({ id }) => id)
+
+/** The categories that a clip type has and that hold something. Every clip has a place in the picture. */
+function categoriesOf(type: ClipType): string[] {
+  const filled = (ids: readonly string[]) => ids.filter((id) => sectionsAt(type, id).length > 0)
+  const own = filled(INSPECTOR_TABS_BY_CLIP_TYPE[type] ?? allCategories)
+  return own.length > 0 ? own : filled(['video'])
+}
+
+const subtabsOf = (type: ClipType, category: string) =>
+  (SUBTABS[category] ?? []).filter(({ id }) => sectionsAt(type, category, id).length > 0)
+
+/** What the inspector was last asked to show; it outlives the selection of another clip. */
+export interface ChosenPlace {
+  category: string
+  tab?: string
+}
+
+export function useChosenPlace() {
+  const [chosen, setChosen] = useState<ChosenPlace>({ category: '' })
+  const request = useEditorView((view) => view.inspectorRequest)
+  useEffect(() => {
+    if (request?.category) setChosen({ category: request.category })
+  }, [request])
+  return { chosen, choose: (category: string, tab?: string) => setChosen({ category, tab }) }
+}
+
+/** The place nearest to the chosen one that a clip of this type has. */
+export function placeFor(type: ClipType, { category: wanted, tab: wantedTab }: ChosenPlace) {
+  const categories = categoriesOf(type)
+  const category = categories.includes(wanted) ? wanted : (categories[0] ?? '')
+  const subtabs = subtabsOf(type, category)
+  const tab = subtabs.find(({ id }) => id === wantedTab)?.id ?? subtabs[0]?.id
+  return { categories, category, subtabs, tab }
+}

@@ -1,0 +1,35 @@
+import type { TextAnimatorPreset } from '@/ui/editor/tables'
+import type { TextAnimator } from '@/ui/render/text'
+
+/** One entry of the list that a text keeps. */
+export type ListedAnimator = TextAnimator & { presetId?: string }
+
+export const BLANK_ANIMATOR: ListedAnimator = {
+  presetId: 'custom',
+  enabled: true,
+  property: 'opacity',
+  rangeType: 'character',
+  rangeShape: 'square',
+  rangeStart: 0,
+  rangeEnd: 100,
+  offset: 0,
+  ease: 'ease-out',
+  stagger: 0.05,
+  baseValue: 0,
+  targetValue: 100,
+}
+
+export const animatorOf = ({ id, defaults }: TextAnimatorPreset) =>
+  ({ presetId: id, enabled: true, ...defaults }) as ListedAnimator
+
+export const isColorProperty = (property: string) => property.endsWith('Color')
+
+/** Colours and numbers can't take each other's place, so a change of kind brings values of its own. */
+export function withProperty(animator: ListedAnimator, property: string): ListedAnimator {
+  const next = { ...animator, property: property as ListedAnimator['property'] }
+  const wasColor = animator.property === 'color' || isColorProperty(animator.property ?? '')
+  if (wasColor === isColorProperty(property)) return next
+  return wasColor
+    ? { ...next, baseValue: 0, targetValue: 100 }
+    : { ...next, baseValue: '#ffffff', targetValue: '#6aa7ff' }
+}

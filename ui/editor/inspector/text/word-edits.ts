@@ -1,0 +1,59 @@
+import type { ClipProps, TimelineClip } from '@/common/project'
+import { countWords, evenWordTimes } from '@/common/text'
+import {
+  type ActiveWord,
+  resolveTextInPreset,
+  type WordAnimation,
+  type WordRangeStyle,
+} from '@/ui/render/text'
+
+export const wordsOf = ({ props }: Pick<TimelineClip, 'props'>) => Math.max(1, countWords(props?.text))
+
+/** Words that appear one after another, or all at once again. The animation stays for the next time. */
+export const revealSwitched = (clip: Pick<TimelineClip, 'props'>, isOn: boolean): ClipProps =>
+  isOn
+    ? {
+        wordTimes: evenWordTimes(wordsOf(clip)),
+        wordAnim: clip.props?.wordAnim ?? {
+          type: 'fade-slide',
+          durationS: 0.15,
+          dx: 30,
+          dy: 0,
+          easing: 'ease-out',
+        },
+      }
+    : { wordTimes: null }
+
+/** Another way in keeps the duration; its distances are its own. */
+export const wayInOf = (animation: WordAnimation | undefined, type: string) => {
+  const { durationS } = resolveTextInPreset(animation)
+  return resolveTextInPreset({ type, durationS, easing: animation?.easing })
+}
+
+/** When each word is spoken, as long as nobody has said. */
+export function spokenTimes(clip: Pick<TimelineClip, 'props' | 'duration'>): number[] {
+  const times = clip.props?.wordTimes as number[] | undefined
+  if (times?.length) return times
+  const count = wordsOf(clip)
+  const duration = clip.duration > 0 ? clip.duration : count * 0.3
+  return evenWordTimes(count, duration / count)
+}
+
+export const SPOKEN_COLOR = '#FD9304'
+
+export const spokenSwitched = (clip: TimelineClip, isOn: boolean): ClipProps => ({
+  wordActive: isOn ? ({ color: SPOKEN_COLOR, times: spokenTimes(clip) } satisfies ActiveWord) : null,
+})
+
+/** Moves one end of a range; the other end gives way, so that the range never turns round. */
+export function rangeMoved(range: WordRangeStyle, end: 'from' | 'to', word: number): WordRangeStyle {
+  const { from = 0, to = from } = range
+  return end === 'from'
+    ? { ...range, from: word, to: Math.max(word, to) }
+    : { ...range, to: word, from: Math.min(word, from) }
+}
+
+export function scaled({ scale: _, ...range }: WordRangeStyle, percent: number): WordRangeStyle {
+  const rounded = Math.round(percent)
+  return rounded > 0 && rounded !== 100 ? { ...range, scale: rounded / 100 } : range
+}

@@ -1,0 +1,116 @@
+import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import type { TimelineClip } from '@/common/project'
+import { useDispatch } from '@/ui/editor/state'
+
+export interface InlineTextEditorProps {
+  clip: TimelineClip
+  /** What draws the clip's text now. */
+  element: HTMLElement
+  /** The canvas around it. */
+  container: HTMLElement
+  /** Canvas pixels that show as one on the screen. */
+  unit: number
+  onCommit: () => void
+}
+
+const TAKEN = [
+  'fontFamily',
+  'fontSize',
+  'fontWeight',
+  'fontStyle',
+  'letterSpacing',
+  'lineHeight',
+  'textAlign',
+  'textTransform',
+  'color',
+] as const
+
+const MIN_WIDTH = 60
+const MIN_HEIGHT = 24
+
+const textOf = ({ props, title }: TimelineClip) => String(props?.text || title || '')
+
+/** The look and place of the drawn text, in canvas pixels. */
+function placeOver(element: HTMLElement, container: HTMLElement): CSSProperties {
+  const drawn = getComputedStyle(element)
+  const [box, canvas] = [element.getBoundingClientRect(), container.getBoundingClientRect()]
+  const scale = canvas.width / container.offsetWidth
+  const { a, b, c, d } = new DOMMatrix(drawn.transform)
+  // A text that has only begun to grow would be edited too small to read.
+  const turned = Math.abs(a * d - b * c) > 0.01 ? ` matrix(${a}, ${b}, ${c}, ${d}, 0, 0)` : ''
+  const wraps = drawn.whiteSpace !== 'pre'
+  const width = Math.max(MIN_WIDTH, element.offsetWidth)
+  return {
+    ...Object.fromEntries(TAKEN.map((key) => [key, drawn[key]])),
+    whiteSpace: wraps ? 'pre-wrap' : 'pre',
+    left: (box.left + box.width / 2 - canvas.left) / scale,
+    top: (box.top + box.height / 2 - canvas.top) / scale,
+    transform: `translate(-50%, -50%)${turned}`,
+    minHeight: Math.max(MIN_HEIGHT, element.offsetHeight),
+    ...(wraps ? { width } : { minWidth: width }),
+  }
+}
+
+/** Lets the user write on the picture, over the text as it is drawn. */
+export function InlineTextEditor({ clip, element, container, unit, onCommit }: InlineTextEditorProps) {
+  const dispatch = useDispatch()
+  const field = useRef<HTMLDivElement>(null)
+  const isDone = useRef(false)
+  const [style] = useState(() => placeOver(element, container))
+  const [before] = useState(() => textOf(clip))
+
+  useLayoutEffect(() => {
+    element.style.visibility = 'hidden'
+    return () => {
+      element.style.visibility = ''
+    }
+  }, [element])
+  useLayoutEffect(() => {
+    field.current!.textContent = before
+    field.current!.focus({ preventScroll: true })
+    getSelection()?.selectAllChildren(field.current!)
+  }, [before])
+
+  const end = (isSaved: boolean) => {
+    if (isDone.current) return
+    isDone.current = true
+    const text = field.current?.textContent?.trim() ?? ''
+    if (isSaved && text && text !== before)
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text, title: text } } })
+    onCommit()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') end(false)
+    if (event.key !== 'Enter' || event.shiftKey) return
+    event.preventDefault()
+    end(true)
+  }
+  return (
+    <>
+      <div className="absolute inset-0 bg-black/20" />
+      {/* biome-ignore lint/a11y/useSemanticElements: a text field doesn't grow with its words */}
+      <div
+        ref={field}
+        role="textbox"
+        tabIndex={0}
+        aria-multiline="true"
+        aria-label="Text auf dem Bild"
+        contentEditable="plaintext-only"
+        suppressContentEditableWarning
+        spellCheck={false}
+        onBlur={() => end(true)}
+        onKeyDown={onKeyDown}
+        className="absolute flex flex-col justify-center outline-none"
+        style={{ ...style, boxShadow: `0 0 0 ${1.5 * unit}px var(--color-accent)` }}
+      />
+      <p
+        className="pointer-events-none absolute left-1/2 -translate-x-1/2 whitespace-nowrap rounded bg-scrim text-text"
+        style={{ bottom: 12 * unit, fontSize: 11 * unit, lineHeight: 1.6, padding: `0 ${6 * unit}px` }}
+      >
+        Enter to confirm · Shift+Enter for newline · Esc to cancel
+      </p>
+    </>
+  )
+}

@@ -1,0 +1,64 @@
+import { keyframeValueAt } from '@/common/keyframes'
+import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+
+/** Percent of the canvas. */
+export interface CanvasPoint {
+  x: number
+  y: number
+}
+
+interface Canvas {
+  width: number
+  height: number
+}
+
+const NEW_TEXT = 'New Text'
+const NEW_LENGTH = 5
+/** A press this near to the middle of a text means that text. */
+const NEAR = 15
+
+export const isVisibleAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
+
+export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): TimelineClip[] =>
+  tracks
+    .filter(({ hidden }) => !hidden)
+    .flatMap(({ clips }) => clips)
+    .filter((clip) => clip.type === 'text' && !clip.disabled && isVisibleAt(clip, time))
+
+/** Where the middle of a clip stands. */
+export function middleOf(clip: TimelineClip, time: number, canvas: Canvas): CanvasPoint {
+  const at = (property: 'posX' | 'posY') =>
+    keyframeValueAt(clip.keyframes, property, time - clip.start, Number(clip.props?.[property]) || 0)
+  return { x: 50 + (at('posX') / canvas.width) * 100, y: 50 + (at('posY') / canvas.height) * 100 }
+}
+
+export const isNear = (one: CanvasPoint, other: CanvasPoint) =>
+  Math.abs(one.x - other.x) < NEAR && Math.abs(one.y - other.y) < NEAR
+
+export function newTextClip(point: CanvasPoint, start: number, canvas: Canvas): TimelineClip {
+  const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
+  return {
+    id: `text_${Date.now()}_${random}`,
+    type: 'text',
+    title: NEW_TEXT,
+    start,
+    duration: NEW_LENGTH,
+    props: {
+      text: NEW_TEXT,
+      ...point,
+      posX: Math.round(((point.x - 50) / 100) * canvas.width),
+      posY: Math.round(((point.y - 50) / 100) * canvas.height),
+      fontSize: 48,
+      fontFamily: 'Inter',
+      color: '#ffffff',
+      textAlign: 'center',
+    },
+  }
+}
+
+/** The first text track that has room for a clip, so that nothing on the timeline moves for it; else none. */
+export function trackForText(tracks: readonly TimelineTrack[], clip: TimelineClip): string | null {
+  const isFree = ({ clips }: TimelineTrack) =>
+    clips.every((other) => clipEnd(other) <= clip.start || other.start >= clipEnd(clip))
+  return tracks.find((track) => track.type === 'text' && !track.locked && isFree(track))?.id ?? null
+}
