@@ -61,3 +61,35 @@ test('a small copy for analysis reaches the page and leaves nothing behind', asy
   expect(answer).toEqual([expect.any(Number), (answer as number[])[0]])
   await expect.poll(() => readdirSync(tmpdir()).filter((name) => /^zq-out-.*x\.mp4$/.test(name))).toEqual([])
 })
+
+test('sound and pictures are measured while the host answers its pages', async () => {
+  const film = join(folder, 'box.mp4')
+  const box = (color: string, from: number, to: number) =>
+    `drawbox=x=200:y=180:w=240:h=120:color=${color}:t=fill:enable='between(t,${from},${to})'`
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=10:duration=8'],
+    ...['-f', 'lavfi', '-i', 'anoisesrc=duration=8:seed=1'],
+    ...['-vf', `gblur=12,noise=alls=30:allf=t,gblur=3,${box('white', 0, 3.99)},${box('black', 4, 9)}`, film],
+  ])
+  const answers = await app.page.evaluate(async (path) => {
+    const { ffmpeg, ffmpegEncodeAPI, audioAPI } = desktopApi!
+    return [
+      await ffmpeg.getMetadata(path),
+      await audioAPI.needsConform(path),
+      await ffmpegEncodeAPI.extractFrame(path, { atS: 1, width: 64, height: 36 }),
+      await ffmpeg.measurePictureBox(path, { crops: false }),
+      await ffmpeg.probeAudio(path),
+      await ffmpegEncodeAPI.audioOffset(path, path, { refStartS: 3, pieceStartS: 2, durS: 2 }),
+      await ffmpeg.measureMotion('/etc/passwd'),
+    ]
+  }, film)
+  expect(answers).toMatchObject([
+    { success: true, width: 640, audioCodec: 'aac', isVFR: false },
+    { needsConform: true },
+    { success: true, mimeType: 'image/jpeg' },
+    { success: true, box: { pictures: [{ end_s: 4 }, { end_s: 8 }] } },
+    { success: true, stuck: false, empty: false },
+    { success: true, offsetS: 1 },
+    { success: false },
+  ])
+})

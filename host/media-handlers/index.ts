@@ -5,6 +5,7 @@ import { registerConversionHandlers } from './conversions'
 import { registerEditingBackendHandler } from './editingBackend'
 import { registerExtractionHandlers } from './extraction'
 import { registerFrameHandlers } from './frames'
+import { registerMeasurementHandlers } from './measurements'
 import { registerProbeHandlers } from './probes'
 import { registerProxyHandlers } from './proxies'
 import { registerRenderPathHandler } from './renderPath'
@@ -18,5 +19,6 @@ export function registerMediaHandlers() {
   registerFrameHandlers()
   registerConversionHandlers()
   registerExtractionHandlers()
+  registerMeasurementHandlers()
   registerEditingBackendHandler()
 }

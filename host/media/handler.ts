@@ -10,6 +10,7 @@ import * as filters from './filters'
 import { cleanupFramesDir, createFramesDir, writeAudio, writeFrame } from './frames/folder'
 import { encodeFrameSequence } from './frames/sequence'
 import { abortFrameStream, beginFrameStream, endFrameStream, pushFrame } from './frames/stream'
+import * as measurements from './measure'
 import { getVideoMetadata } from './probe'
 import { detectHwDecoder, detectHwEncoder } from './proxy'
 import { initialize, programs, verifyInstallation } from './run/programs'
@@ -64,6 +65,7 @@ export const ffmpegHandler = {
   ...filters,
   ...extraction,
   ...conversions,
+  ...measurements,
 }
 
 export type FFmpegHandler = typeof ffmpegHandler

@@ -1,5 +1,5 @@
 import type { ExportProgressEvent, WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
-import type { MediaFacts } from '@/common/media'
+import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
 import type { ExportTimelinePayload } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, request } from '../kinds'
@@ -352,7 +352,7 @@ export const reverseClip = {
 
 export const ffmpeg = {
   getMetadata: request('ffmpeg:getMetadata', of<(filePath: string) => HandlerResult<MediaFacts>>()),
-  probeAudio: request('ffmpeg:probeAudio', of<(filePath: string) => HandlerResult<OpenRecord>>()),
+  probeAudio: request('ffmpeg:probeAudio', of<(filePath: string) => HandlerResult<AudioVerdict>>()),
   normalizeAudio: request(
     'ffmpeg:normalizeAudio',
     of<
@@ -364,7 +364,7 @@ export const ffmpeg = {
   ),
   measureMotion: request(
     'ffmpeg:measureMotion',
-    of<(filePath: string, opts?: { width?: number; height?: number }) => HandlerResult<OpenRecord>>(),
+    of<(filePath: string, opts?: { width?: number; height?: number }) => HandlerResult<MotionScore>>(),
   ),
   measurePictureBox: request(
     'ffmpeg:measurePictureBox',
@@ -372,7 +372,7 @@ export const ffmpeg = {
       (
         filePath: string,
         opts?: { fps?: number; width?: number; crops?: boolean },
-      ) => HandlerResult<{ box: OpenRecord | null; reason?: string }>
+      ) => HandlerResult<{ box: PictureBox | null; reason?: string }>
     >(),
   ),
 }

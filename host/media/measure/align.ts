@@ -1,0 +1,100 @@
+import { answer } from '../run/answer'
+import { runFfprobe } from '../run/programs'
+import { capture, positive, samplesOf } from './capture'
+import { measure } from './thread'
+
+/** Half a millisecond a sample: fine enough, and quick to search. */
+const SOUND_RATE = 2000
+const WIDTH = 64
+const HEIGHT = 36
+
+export interface AudioOffsetOptions {
+  refStartS?: number
+  /** Where the stretch is expected in the piece. */
+  pieceStartS?: number
+  durS?: number
+  /** How far to look either side. */
+  searchS?: number
+}
+
+export interface PictureOffsetOptions {
+  refStartS?: number
+  /** Where the sound put the stretch in the piece. */
+  expectS?: number
+  durS?: number
+  searchS?: number
+}
+
+const numberOr = (value: unknown, fallback: number) => (Number.isFinite(value) ? (value as number) : fallback)
+
+function needBoth(refPath: unknown, piecePath: unknown) {
+  if (!refPath || !piecePath) throw new Error('refPath and piecePath required')
+}
+
+/** Where a stretch of one file sounds in another. */
+export function audioOffset(refPath: string, piecePath: string, options: AudioOffsetOptions = {}) {
+  return answer('audioOffset', async () => {
+    needBoth(refPath, piecePath)
+    const length = positive(options.durS, 8)
+    const search = Math.max(0, numberOr(options.searchS, 3))
+    const expected = numberOr(options.pieceStartS, 0)
+    const from = Math.max(0, expected - search)
+    const ref = await soundOf(refPath, numberOr(options.refStartS, 0), length)
+    const piece = await soundOf(piecePath, from, length + 2 * search)
+    if (ref.length === 0 || piece.length === 0) return { offsetS: 0, score: 0 }
+    return measure('offsetSeconds', ref, piece, SOUND_RATE, expected - from)
+  })
+}
+
+async function soundOf(path: string, start: number, length: number): Promise<Float32Array> {
+  const sound = ['-vn', '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`]
+  const samples = samplesOf(await capture([...stretch(path, start, length), ...sound]))
+  return Float32Array.from(samples, (sample) => sample / 32_768)
+}
+
+const stretch = (path: string, start: number, length: number) => [
+  ...['-ss', Math.max(0, start).toFixed(3), '-t', length.toFixed(3), '-i', path],
+]
+
+/** How far the picture of a piece is from where its sound puts it. */
+export function pictureOffset(refPath: string, piecePath: string, options: PictureOffsetOptions = {}) {
+  return answer('pictureOffset', async () => {
+    needBoth(refPath, piecePath)
+    const length = positive(options.durS, 30)
+    const search = Math.max(0, numberOr(options.searchS, 1))
+    const refStart = numberOr(options.refStartS, 0)
+    const expected = numberOr(options.expectS, 0)
+    const ref = await changesOf(refPath, Math.max(0, refStart), length)
+    const piece = await changesOf(piecePath, Math.max(0, expected - search), length + 2 * search)
+    const { pictureLag } = await import('./arithmetic')
+    return pictureLag(ref.times, piece.times, (time) => time - refStart + expected)
+  })
+}
+
+/** When new shots begin within a stretch of a video. */
+export function shotStarts(filePath: string, options: { startS?: number; durS?: number } = {}) {
+  return answer('shotStarts', () => {
+    if (!filePath) throw new Error('filePath required')
+    const length = Math.max(0.2, numberOr(options.durS, 0) || 10)
+    return changesOf(filePath, Math.max(0, numberOr(options.startS, 0)), length)
+  })
+}
+
+async function changesOf(path: string, start: number, length: number) {
+  const fps = await frameRateOf(path)
+  // A start between two frames would make FFmpeg show the first one twice, and put every cut a frame late.
+  const size = `setpts=PTS-STARTPTS,fps=${fps},scale=${WIDTH}:${HEIGHT},format=gray`
+  const frames = await capture([...stretch(path, start, length), '-an', '-vf', size, '-f', 'rawvideo'])
+  // The first frame at or after the start is the first that comes.
+  const first = Math.ceil(start * fps - 0.000_001) / fps
+  const starts = await measure('shotStarts', frames, WIDTH * HEIGHT)
+  return { fps, times: starts.map((frame) => first + frame / fps) }
+}
+
+async function frameRateOf(path: string): Promise<number> {
+  const ask = ['-select_streams', 'v:0', '-show_entries', 'stream=r_frame_rate', '-i', path]
+  const probed = await runFfprobe<{ streams?: { r_frame_rate?: string }[] }>(ask).catch(() => null)
+  const [over = 0, under = 0] = (probed?.streams?.[0]?.r_frame_rate ?? '').split('/').map(Number.parseFloat)
+  if (!(over > 0)) throw new Error('no frame rate')
+  return over / (under > 0 ? under : 1)
+}

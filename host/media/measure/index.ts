@@ -1,0 +1,3 @@
+export { audioOffset, pictureOffset, shotStarts } from './align'
+export { measurePictureBox } from './box'
+export { measureMotion, probeAudio } from './verdicts'

@@ -1,0 +1,178 @@
+import { expect, test } from 'vitest'
+import { prepareTestMedia } from '../testMedia'
+import { audioOffset, measureMotion, measurePictureBox, pictureOffset, probeAudio, shotStarts } from '.'
+import { bestLag } from './audioAlign'
+import { audioVerdict, motionScore } from './mediaProbe'
+import { measurePictureBox as measureFrames } from './pictureBox'
+
+const media = prepareTestMedia()
+
+test('the earliest of equally good places is found, and none in silence', () => {
+  const beat = [0, 1, 0, -1]
+  expect(bestLag(beat, [0, 0, ...beat, ...beat, 0, 0])).toEqual({ lag: 2, score: 1 })
+  expect(bestLag([0, 0], [1, 2, 3])).toEqual({ lag: 0, score: 0 })
+  expect(bestLag([1, 2, 3], [1, 2])).toEqual({ lag: 0, score: 0 })
+})
+
+/** Chirping sound and a picture that changes at each of the given seconds. */
+const film = (name: string, cuts: number[], delay = 0, ...args: string[]) => {
+  const tone = `sin(2*PI*t*(200+40*t))*(0.3+0.3*sin(7*t*t))`
+  const level = cuts.map((cut, i) => `${i % 2 ? -120 : 120}*gte(T,${cut + delay})`).join('+')
+  return media.make(
+    name,
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      `color=black:size=64x36:rate=25:duration=20,geq=lum='60+${level}':cb=128:cr=128`,
+    ],
+    ...['-f', 'lavfi', '-i', `aevalsrc='${tone}':duration=20:sample_rate=16000`],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '25', '-c:a', 'pcm_s16le', ...args],
+  )
+}
+
+test('a piece finds its place in the film by sound, then by picture', async () => {
+  const whole = await film('whole.mov', [6.4, 9, 12.2])
+  const late = await film('late.mov', [6.4, 9, 12.2], 0.08)
+  const piece = await media.make('piece.mov', '-ss', '3.12', '-i', late, '-c:a', 'pcm_s16le')
+  const sound = await audioOffset(whole, piece, { refStartS: 5, pieceStartS: 2 })
+  expect(sound).toMatchObject({ success: true, offsetS: -0.12, score: expect.closeTo(1, 2) })
+  expect(await pictureOffset(whole, piece, { refStartS: 5, expectS: 1.88, durS: 10 })).toMatchObject({
+    offsetS: expect.closeTo(0.08, 2),
+    pairs: 3,
+  })
+})
+
+let cuts: Promise<string> | undefined
+test.each([0, 0.01, 5.03, 5.99])('shots start at their frame when looked for from %d s', async (startS) => {
+  cuts ??= film('cuts.mov', [6.4, 9])
+  const path = await cuts
+  expect(await shotStarts(path, { startS, durS: 12 })).toEqual({
+    success: true,
+    fps: 25,
+    times: [expect.closeTo(6.4, 5), expect.closeTo(9, 5)],
+  })
+})
+
+const tone = (seconds: number) =>
+  Int16Array.from({ length: seconds * 16_000 }, (_, i) => 9000 * Math.sin((2 * Math.PI * 440 * i) / 16_000))
+
+test('a voice that got stuck, silence and a file without sound are told apart', async () => {
+  expect(audioVerdict(tone(1), 16_000)).toMatchObject({
+    stuckRuns: [{ atS: 0.016, forS: 0.96 }],
+    stuck: true,
+    empty: false,
+  })
+  expect(audioVerdict(new Int16Array(1023), 16_000)).toMatchObject({ empty: true, durationS: 0.063_937_5 })
+  const line = [
+    '-f',
+    'lavfi',
+    '-i',
+    'anoisesrc=duration=2:amplitude=0.5:seed=1',
+    '-af',
+    'adelay=1000,apad=pad_dur=2',
+  ]
+  expect(await probeAudio(await media.make('line.wav', ...line))).toMatchObject({
+    success: true,
+    durationS: 5,
+    leadingSilenceS: expect.closeTo(1, 1),
+    trailingSilenceS: expect.closeTo(2, 1),
+    stuck: false,
+  })
+  const mute = await media.make('mute.mp4', '-f', 'lavfi', '-i', 'color=size=64x36:duration=1')
+  expect(await probeAudio(mute)).toMatchObject({
+    success: false,
+    error: expect.stringMatching(/^ffmpeg 1: /),
+  })
+})
+
+test('a clip that stands still before it jumps', async () => {
+  const frames = Uint8Array.from([5, 5, 5, 5, 9, 10], (level) => level)
+  expect(motionScore(frames, 1, 1)).toEqual({
+    frames: 6,
+    longestFrozen: 3,
+    frozenAt: 1,
+    frozenShare: 0.6,
+    meanDiff: 1,
+    firstToLast: 5,
+    maxDiff: 4,
+    medianDiff: 0,
+    maxDiffAt: 4,
+  })
+  const one = await media.make('one.mp4', '-f', 'lavfi', '-i', 'color=size=64x36', '-frames:v', '1')
+  expect(await measureMotion(one)).toEqual({
+    success: false,
+    error: 'ffmpeg 0: fewer than two frames decoded',
+  })
+})
+
+/** A restless speaker; `paint` draws over it. */
+const speaker = (count: number, paint: (x: number, y: number, frame: number) => number | null) =>
+  Array.from({ length: count }, (_, n) =>
+    Uint8Array.from({ length: 100 * 60 }, (_, i) => {
+      const [x, y] = [i % 100, Math.floor(i / 100)]
+      return paint(x, y, n) ?? 100 + Math.round(12 * Math.sin(x / 9 + n * 2) * Math.cos(y / 7 + n))
+    }),
+  )
+
+test('pictures in a box over a speaker, and the frame’s own sides as those of the box', () => {
+  const shades = [250, 10, 200]
+  const shade = (n: number) => shades[Math.floor(n / 8)]!
+  const box = speaker(24, (x, y, n) => (x >= 20 && x < 70 && y >= 30 && y < 50 ? shade(n) : null))
+  const found = measureFrames(box, 100, 60, 2)!
+  expect(found.pictures).toEqual([
+    { start_s: 0, end_s: 4, moving: false },
+    { start_s: 4, end_s: 8, moving: false },
+    { start_s: 8, end_s: 12, moving: false },
+  ])
+  expect(Math.abs(found.rect.x - 20) + Math.abs(found.rect.y - 30)).toBeLessThan(3)
+  expect(Math.abs(found.rect.w - 50) + Math.abs(found.rect.h - 20)).toBeLessThan(3)
+  expect(found.split).toBeUndefined()
+
+  const top = speaker(32, (_, y, n) => (y < 20 ? shades[Math.floor(n / 8) % 3]! : null))
+  expect(measureFrames(top, 100, 60, 2)).toMatchObject({
+    split: true,
+    own_jumps: 3,
+    rect: { x: 0, y: 0, w: 100 },
+    pictures: { length: 4 },
+  })
+})
+
+test.each([
+  ['too short', speaker(5, () => null), 'zu wenige Einzelbilder zum Messen (5)'],
+  [
+    'nothing steady',
+    speaker(9, () => null),
+    'keine gerade Kante steht in genug Einzelbildern an derselben Stelle',
+  ],
+  [
+    'a clip in its own window',
+    speaker(9, (x, y, n) => (x > 20 && x < 70 && y > 10 && y < 50 ? 150 + n * 9 : 0)),
+    expect.stringMatching(/^außerhalb des Feldes ändert sich nichts \(0\.0 % der Wechsel\)/),
+  ],
+])('no box: %s', (_, frames, reason) => {
+  const why = {}
+  expect(measureFrames(frames, 100, 60, 2, why)).toBeNull()
+  expect(why).toMatchObject({ reason })
+})
+
+test('the box of a film is told in its own pixels, with its pictures cut out', async () => {
+  const box = (color: string, from: number, to: number) =>
+    `drawbox=x=200:y=180:w=240:h=120:color=${color}:t=fill:enable='between(t,${from},${to})'`
+  const path = await media.make(
+    'box.mp4',
+    ...['-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=10:duration=8'],
+    ...[
+      '-vf',
+      `hue=s=0,eq=contrast=0.3,gblur=12,noise=alls=30:allf=t,gblur=3,${box('white', 0, 3.99)},${box('black', 4, 9)}`,
+    ],
+  )
+  const answer = await measurePictureBox(path)
+  expect(answer).toMatchObject({ success: true, box: { frame: { w: 640, h: 360 } } })
+  const { rect, pictures } = (answer as { box: { rect: { x: number }; pictures: { crop_b64: string }[] } })
+    .box
+  expect(Math.abs(rect.x - 200)).toBeLessThan(6)
+  expect(pictures).toMatchObject([{ end_s: 4 }, { end_s: 8 }])
+  const jpeg = Buffer.from(pictures[1]!.crop_b64, 'base64')
+  expect(jpeg.subarray(0, 2).toString('hex')).toBe('ffd8')
+})
