@@ -31,7 +31,6 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
     <Modal
       size="lg"
       title={isFlawless ? 'Video exportiert!' : 'Video exportiert – bitte prüfen'}
-      subtitle="Dein Video wurde erstellt und gespeichert."
       icon={isFlawless ? 'check_circle' : 'warning'}
       iconClassName={isFlawless ? 'text-success' : 'text-warning'}
       onClose={onClose}
@@ -43,6 +42,7 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
         </DialogFooter>
       }
     >
+      <p className="text-[13px] text-muted">Dein Video wurde erstellt und gespeichert.</p>
       {!isFlawless && (
         <ul className="flex select-text flex-col gap-2 rounded-lg border border-warning/40 p-3 text-[13px]">
           {warnings.map((warning) => (
