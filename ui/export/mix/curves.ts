@@ -1,4 +1,4 @@
-const POINTS_PER_SECOND = 200
+const POINTS_PER_SECOND = 100
 
 /** Lets a parameter follow a function of the timeline's time, from `time` on, which is `at` on the context's clock. */
 export function follow(

@@ -1,25 +1,26 @@
 import { Mixer, type MixOptions, mixTimelineAudio } from '.'
+import { type Stereo, silence } from './samples'
 
-/** Loudness of each channel in windows of a mix. */
-async function levels(options: MixOptions, window = 0.1): Promise<[left: number[], right: number[]]> {
+async function render(options: MixOptions): Promise<Stereo> {
   const mixer = new Mixer(options)
-  const frames = Math.round(window * mixer.rate)
-  const levels: [number[], number[]] = [[], []]
-  const open = [0, 0]
-  let place = 0
+  const whole = silence(mixer.frames)
+  let at = 0
   for await (const stretch of mixer.mix()) {
-    for (let i = 0; i < stretch[0].length; i++) {
-      for (const side of [0, 1] as const) open[side]! += stretch[side][i]! ** 2
-      if (++place % frames) continue
-      for (const side of [0, 1] as const) levels[side].push(Math.sqrt(open[side]! / frames))
-      open.fill(0)
-    }
+    for (const side of [0, 1] as const) whole[side].set(stretch[side], at)
+    at += stretch[0].length
   }
-  return levels
+  return whole
 }
 
+/** Loudness in windows of a tenth of a second. */
+const levelsOf = (samples: Float32Array, rate = 48_000) =>
+  Array.from({ length: Math.floor((samples.length / rate) * 10) }, (_, i) => {
+    const window = samples.subarray((i * rate) / 10, ((i + 1) * rate) / 10)
+    return Math.sqrt(window.reduce((sum, sample) => sum + sample * sample, 0) / window.length)
+  })
+
 /** What tests drive the page with. */
-const control = { levels, mixTimelineAudio }
+const control = { render, levelsOf, mixTimelineAudio }
 Object.assign(globalThis, { soundMix: control })
 
 declare global {

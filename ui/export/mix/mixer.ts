@@ -1,8 +1,9 @@
 import type { SegmentedClip } from '@/common/export'
 import type { Composition, TimelineTrack, TrackControls } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
-import { effectDelay, effectMemory } from '@/ui/render/audio'
+import { type ClipAudioEffects, effectMemory, pitchShiftOf } from '@/ui/render/audio'
 import { ClipReader } from './clipReader'
+import { PitchedReader } from './pitchedReader'
 import type { Stereo } from './samples'
 import { ClipSources } from './sources'
 import { renderStretch } from './stretch'
@@ -44,12 +45,13 @@ export function collectMixClips(options: MixOptions): PlannedSound[] {
 /** A sound with what the mixer needs to know of it again and again. */
 interface Voice {
   sound: PlannedSound
-  reader: Promise<ClipReader | null> | null
+  /** All but its pitch, which is changed before. */
+  effects: ClipAudioEffects
+  reader: Promise<ClipReader | PitchedReader | null> | null
   first: number
   end: number
-  /** Frames before a moment that its effects still hear, and by which they come late. */
+  /** Frames before a moment that its effects still hear. */
   memory: number
-  late: number
 }
 
 /** Mixes a range stretch by stretch. Sounds that can't be read are told and left out. */
@@ -65,14 +67,14 @@ export class Mixer {
     this.sources = new ClipSources(this.rate)
     this.sounds = collectMixClips(options)
     this.voices = this.sounds.map((sound) => {
-      const { effects } = sound.clip.audio ?? {}
+      const { pitchShift: _, ...effects } = sound.clip.audio?.effects ?? {}
       return {
         sound,
+        effects,
         reader: null,
         first: Math.round(startOf(sound) * this.rate),
         end: Math.round(endOf(sound) * this.rate),
         memory: Math.ceil(Math.min(LONGEST_MEMORY, effectMemory(effects)) * this.rate),
-        late: Math.ceil(effectDelay(effects, this.rate) * this.rate),
       }
     })
   }
@@ -81,10 +83,14 @@ export class Mixer {
     return Math.ceil(this.options.durationSec * this.rate - 1e-6)
   }
 
-  private open(voice: Voice): Promise<ClipReader | null> {
-    const { sound } = voice
+  private open(voice: Voice) {
+    const { sound, memory } = voice
     voice.reader ??= this.sources.open(sound).then(
-      (source) => new ClipReader(sound, source, this.rate),
+      (source) => {
+        const reader = new ClipReader(sound, source, this.rate)
+        const semitones = pitchShiftOf(sound.clip.audio?.effects)
+        return semitones ? new PitchedReader(reader, semitones, memory) : reader
+      },
       (error) => this.skip(sound, error),
     )
     return voice.reader
@@ -104,7 +110,7 @@ export class Mixer {
       const near = this.voices.filter(
         ({ first, end, memory }) => first < from + STRETCH * this.rate && end + memory > from,
       )
-      const memory = Math.max(0, ...near.map(({ memory, late }) => memory + late))
+      const memory = Math.max(0, ...near.map(({ memory }) => memory))
       // What has to be heard again before each stretch must not take longer than the stretch.
       const to = Math.min(end, from + Math.max(STRETCH * this.rate, memory))
       const origin = from - memory
@@ -122,13 +128,13 @@ export class Mixer {
   }
 
   private async part(voice: Voice, from: number, to: number) {
-    const { sound, memory, late } = voice
+    const { sound, effects, memory } = voice
     const first = Math.max(voice.first, from - memory)
     const last = Math.min(voice.end, to)
     if (last <= first) return null
     try {
       const reader = await this.open(voice)
-      return reader && { sound, first, samples: await reader.read(first, last - first + late) }
+      return reader && { sound, effects, first, samples: await reader.read(first, last - first) }
     } catch (error) {
       return this.skip(sound, error as Error)
     }

@@ -1,11 +1,12 @@
 import type { PlannedSound } from '@/common/timeline'
-import { buildEffectChain, effectDelay, prepareEffects } from '@/ui/render/audio'
+import { buildEffectChain, type ClipAudioEffects } from '@/ui/render/audio'
 import { follow } from './curves'
 import type { Stereo } from './samples'
 
 /** A clip's sound for one stretch of the mix. */
 export interface StretchPart {
   sound: PlannedSound
+  effects?: ClipAudioEffects
   samples: Stereo
   /** Frame of the timeline at which the samples begin. */
   first: number
@@ -26,14 +27,11 @@ export async function renderStretch(parts: readonly StretchPart[], place: Stretc
   const context = new OfflineAudioContext(2, to - origin, rate)
   const master = new GainNode(context, { gain: place.gain })
   master.connect(context.destination)
-  for (const { sound, samples, first } of parts) {
-    const { effects } = sound.clip.audio ?? {}
-    await prepareEffects(context, effects)
+  for (const { sound, effects, samples, first } of parts) {
     const frames = samples[0].length
     const buffer = new AudioBuffer({ numberOfChannels: 2, length: frames, sampleRate: rate })
     for (const side of [0, 1] as const) buffer.copyToChannel(samples[side], side)
-    // What comes late out of the effects goes in earlier.
-    const start = (first - origin) / rate - effectDelay(effects, rate)
+    const start = (first - origin) / rate
     const source = new AudioBufferSourceNode(context, { buffer })
     const volume = new GainNode(context)
     follow(volume.gain, sound.volumeAt, { time: first / rate, at: start, duration: frames / rate })

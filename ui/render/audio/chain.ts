@@ -36,10 +36,6 @@ export const hasAudioEffects = (effects: Effects) => activeStages(effects).lengt
 export const effectMemory = (effects: Effects) =>
   activeStages(effects).reduce((sum, [stage, params]) => sum + stage.memory(params), 0)
 
-/** Seconds by which the sound leaves the effects late. */
-export const effectDelay = (effects: Effects, sampleRate: number) =>
-  activeStages(effects).reduce((sum, [stage, params]) => sum + (stage.delay?.(params, sampleRate) ?? 0), 0)
-
 /** Whatever must be there before a context can build these effects. */
 export async function prepareEffects(context: BaseAudioContext, effects: Effects): Promise<void> {
   if (activeStages(effects).some(([stage]) => stage === pitchShift)) await loadPitchShift(context)
@@ -51,7 +47,7 @@ export interface EffectChain {
   nodes: AudioNode[]
 }
 
-/** The effects of a clip behind `input`, for the preview as for every mix. `prepareEffects` goes before. */
+/** The effects of a clip behind `input`, for the preview as for every mix. A playing context is prepared first. */
 export function buildEffectChain(input: AudioNode, effects: Effects): EffectChain {
   const nodes: AudioNode[] = []
   const keep = <N extends AudioNode>(node: N): N => {

@@ -14,8 +14,6 @@ export interface AudioStage {
   build(tail: AudioNode, params: AudioEffectParams, keep: Keep): AudioNode
   /** Seconds for which what it once heard still changes what it gives. */
   memory(params: AudioEffectParams): number
-  /** Seconds by which its sound comes late. */
-  delay?(params: AudioEffectParams, sampleRate: number): number
 }
 
 export const isEnabled = ({ enabled }: AudioEffectParams) => enabled === true

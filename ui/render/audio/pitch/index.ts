@@ -1,5 +1,5 @@
-import { type AudioStage, isEnabled, numbersOf } from '../types'
-import { PITCH_DELAY, WINDOW_SUM } from './shifter'
+import type { AudioEffectParams } from '@/common/project'
+import { type AudioStage, type ClipAudioEffects, isEnabled, numbersOf } from '../types'
 import address from './worklet.ts?worker&url'
 
 const loading = new WeakMap<BaseAudioContext, Promise<boolean>>()
@@ -21,17 +21,20 @@ export function loadPitchShift(context: BaseAudioContext): Promise<boolean> {
   return loaded
 }
 
-const semitonesOf = (params: Parameters<AudioStage['isActive']>[0]) =>
-  numbersOf(params, { semitones: 0 }).semitones
+const semitonesOf = (params: AudioEffectParams) => numbersOf(params, { semitones: 0 }).semitones
 
 export const pitchShift: AudioStage = {
   id: 'pitchShift',
   isActive: (params) => isEnabled(params) && semitonesOf(params) !== 0,
   build(tail, params, keep) {
     const options = { outputChannelCount: [2], processorOptions: { semitones: semitonesOf(params) } }
-    const shifter = keep(new AudioWorkletNode(tail.context, 'pitch-shift-processor', options))
-    return tail.connect(shifter).connect(keep(new GainNode(tail.context, { gain: 1 / WINDOW_SUM })))
+    return tail.connect(keep(new AudioWorkletNode(tail.context, 'pitch-shift-processor', options)))
   },
-  memory: () => 0.1,
-  delay: (_, sampleRate) => PITCH_DELAY / sampleRate,
+  memory: () => 0,
+}
+
+/** By how much a clip's effects move its pitch, in semitones. */
+export function pitchShiftOf(effects: ClipAudioEffects | null | undefined): number {
+  const params = effects?.[pitchShift.id]
+  return params && pitchShift.isActive(params) ? semitonesOf(params) : 0
 }

@@ -2,9 +2,6 @@ const SIZE = 2048
 const HOP = 512
 const HALF = SIZE / 2
 const TURN = 2 * Math.PI
-/** Four squared windows that overlap add up to this. */
-export const WINDOW_SUM = 1.5
-
 /** Samples by which shifted sound comes late. */
 export const PITCH_DELAY = SIZE - 1
 
