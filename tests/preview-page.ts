@@ -9,5 +9,7 @@ declare global {
     api: PreviewExportApi
     show(state: Partial<EditorState>, exportMode?: boolean): void
     seek(time: number): void
+    /** What is played from `from` on for some seconds: samples of both channels, and the timeline time of the first. */
+    listen(from: number, seconds: number): Promise<{ at: number; rate: number; channels: number[][] }>
   }
 }

@@ -1,6 +1,7 @@
 import {
   anyTrackSolo,
   clipLevelAt,
+  clipPanAt,
   clipVolumeAt,
   isTrackAudible,
   isTrackMuted,
@@ -117,7 +118,7 @@ function underlay(scope: Scope, place: Place, clip: TimelineClip): ActiveClip {
     ...use,
     trackMuted: true,
     trackVolume: 0,
-    loudness: 0,
+    level: 0,
     sourceRate: 0,
     nestedSounds: [],
     crossfadeUnderlay: true,
@@ -144,7 +145,7 @@ function activate(
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
   const muted = isTrackMuted(track, trackControls)
   const volume = clipVolumeAt(clip, elapsed)
-  const level = trackLevelOf(track, trackControls, speechSpansOf(tracks, trackControls))
+  const trackLevel = trackLevelOf(track, trackControls, speechSpansOf(tracks, trackControls))
   const use: ActiveClip = {
     ...clip,
     layerKey: keyPrefix + clip.id,
@@ -170,7 +171,8 @@ function activate(
     crossfadeUnderlay: false,
     standby: false,
     volume,
-    loudness: muted ? 0 : scope.gain * volume * clipLevelAt(clip, elapsed, level),
+    level: muted ? 0 : scope.gain * clipLevelAt(clip, elapsed, trackLevel),
+    pan: clipPanAt(clip, elapsed),
   }
   if (composition && !scope.inside.includes(composition.id))
     Object.assign(use, nestedIn(scope, use, composition))
@@ -200,7 +202,7 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
     timeline: { ...scope.timeline, tracks: composition.tracks, soloClipId: null },
     time,
     keyPrefix: `${use.layerKey}${suffix}/`,
-    gain: use.loudness,
+    gain: use.volume * use.level,
     rate: use.sourceRate,
     inside: [...scope.inside, composition.id],
   })

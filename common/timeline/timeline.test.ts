@@ -73,7 +73,7 @@ describe('transitions', () => {
   test('a mixed clip lies over the last picture of the one before, which is silent', () => {
     const mixed = visibleClipsAt(pair({}, { transitionIn: dissolve }), 5.25)
     expect(keys(mixed)).toEqual(['a', 'b'])
-    expect(mixed[0]).toMatchObject({ crossfadeUnderlay: true, loudness: 0, transitionOut: null })
+    expect(mixed[0]).toMatchObject({ crossfadeUnderlay: true, level: 0, transitionOut: null })
     expect(mixed[0]!.clipTime).toBeCloseTo(6 - 1 / 30, 9)
     expect(mixed[1]!.transitionProgress).toBe(0.25)
     expect(keys(visibleClipsAt(pair({ disabled: true }, { transitionIn: dissolve }), 5.25))).toEqual(['b'])
@@ -190,7 +190,7 @@ describe('nested compositions', () => {
   test('their sound is as loud as the clip around them lets it be', () => {
     const subject = timeline([track('a', [nest('p', { audio: { volume: 50 } })])], { compositions: [inner] })
     const sounds = withNestedSounds(soundingClipsAt(subject, 1), visibleClipsAt(subject, 1))
-    expect(sounds.map(({ layerKey, loudness }) => [layerKey, loudness])).toEqual([['p/y', 0.25]])
+    expect(sounds.map(({ layerKey, volume, level }) => [layerKey, volume * level])).toEqual([['p/y', 0.25]])
   })
 
   test('one that contains itself ends', () => {

@@ -42,8 +42,10 @@ export interface ActiveClip extends TimelineClip {
   isComing?: boolean
   /** Linear gain that the clip's sound effects hear now. */
   volume: number
-  /** Linear gain of its sound now, with everything that it is nested in. */
-  loudness: number
+  /** Linear gain behind them, with everything that it is nested in. */
+  level: number
+  /** -1 left to 1 right. */
+  pan: number
   /** What a nested composition shows: one picture, or two that are mixed. */
   nested?: NestedPicture[]
   /** What sounds inside of a nested composition beside its pictures. */

@@ -16,6 +16,7 @@ import {
   usePlayheadTime,
 } from '@/ui/editor/state'
 import { PreviewPanel } from '.'
+import { listen } from './audio/recorder.dev'
 import type { PreviewExportApi } from './panel/props'
 
 const state = createStore<EditorState>(editorInitialState)
@@ -46,6 +47,7 @@ const control = {
     })
   },
   seek: (time: number) => flushSync(() => clock.seek(time)),
+  listen: (from: number, seconds: number) => listen(clock, from, seconds),
 }
 Object.assign(globalThis, { preview: control })
 

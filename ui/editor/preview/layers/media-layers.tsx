@@ -66,7 +66,7 @@ function FreezeLayer({ clip, style, scene, address }: LayerProps) {
     <EffectedPicture clip={clip} style={style} scene={scene} badge={badge}>
       {(className) => (
         <VideoPicture
-          clip={{ ...clip, clipTime: time, sourceRate: 0, loudness: 0 }}
+          clip={{ ...clip, clipTime: time, sourceRate: 0, level: 0 }}
           address={address!}
           className={className}
           playing={false}

@@ -1,6 +1,5 @@
-import { clipPanAt } from '@/common/audio'
 import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
-import { setElementLevel } from '../audio'
+import { setElementSound } from '../audio'
 import { elementTimeOf } from './address'
 import { planSync } from './sync-plan'
 
@@ -58,9 +57,11 @@ export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment:
   if (plan.play && element.paused) start(element, clip)
   else if (!plan.play && !element.paused) element.pause()
   if (moment.playing)
-    setElementLevel(element, {
+    setElementSound(element, {
       trackId: clip.trackId,
-      gain: plan.play ? clip.loudness : 0,
-      pan: clipPanAt(clip, clip.timelineClipTime),
+      volume: plan.play ? clip.volume : 0,
+      level: clip.level,
+      pan: clip.pan,
+      effects: clip.audio?.effects,
     })
 }

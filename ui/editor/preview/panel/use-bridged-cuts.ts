@@ -37,6 +37,6 @@ export function useBridgedCuts(
   const mounted = new Set(entries.map(({ clip }) => clip.layerKey))
   for (const clip of comingClips(timeline, time, LOAD_AHEAD))
     if ((clip.type === 'video' || clip.type === 'precomp') && !mounted.has(clip.layerKey))
-      entries.push({ clip: { ...clip, isComing: true, sourceRate: 0, loudness: 0 }, isHidden: true })
+      entries.push({ clip: { ...clip, isComing: true, sourceRate: 0, level: 0 }, isHidden: true })
   return entries
 }
