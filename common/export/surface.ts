@@ -58,7 +58,7 @@ export interface ExportSurface {
 /** Where the mixer finds a clip's sound, cut out of a source that may be gigabytes long. */
 export type AudioSegmentRef =
   | {
-      /** A WAV file of 48,000 Hz in stereo. */
+      /** A WAV file of 48,000 Hz in stereo or mono. */
       url: string
       /** Source seconds at which it begins. */
       offset: number

@@ -35,11 +35,14 @@ export function localFileOf(clip: TimelineClip, media?: PlannedMedia): string | 
   return null
 }
 
+/** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
+const AS_LOUD = ['-af', 'aformat=channel_layouts=stereo|mono', '-rematrix_maxval', '100']
+
 export const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
   ...(start > 0 ? ['-ss', start.toFixed(3)] : []),
   ...['-i', source, '-t', length.toFixed(3)],
-  ...['-map', '0:a:0', '-vn', '-ac', '2', '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
+  ...['-map', '0:a:0', '-vn', ...AS_LOUD, '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
 ]
 
 export const isNoAudio = (errorText: string) =>
