@@ -111,7 +111,12 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
     field.current?.focus()
   }
   return (
-    <Modal title={`Expression: ${propertyName}`} icon="function" width={480} onClose={onClose}>
+    <Modal
+      title={`Expression: ${propertyName}`}
+      icon="function"
+      width={showsReference ? 684 : 480}
+      onClose={onClose}
+    >
       <div className="flex gap-3">
         <div className="flex min-w-0 flex-1 flex-col gap-2">
           <div className="flex items-center gap-2 text-muted text-xs">

@@ -74,7 +74,10 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
               <SearchField value={search} onChange={setSearch} wrapper={false} />
             </div>
           )}
-          <div className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3">
+          <div
+            key={`${category}/${tab}`}
+            className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
+          >
             {sections.map(({ id, Section }) => (
               <Section key={id} />
             ))}

@@ -179,7 +179,7 @@ export function AnimatorsSection() {
     </button>
   )
   return (
-    <FixedSection title="Animator" icon="abc" badge={animators.length || undefined}>
+    <FixedSection title="Animator" icon="animation" badge={animators.length || undefined}>
       {animators.map((animator, index) => (
         <AnimatorCard
           key={index}

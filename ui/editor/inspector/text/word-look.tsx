@@ -178,7 +178,7 @@ function WordStyleRows() {
 
 /** Looks of single words. */
 export const WordLookSection = () => (
-  <FixedSection title="Einzelne Wörter" icon="abc">
+  <FixedSection title="Einzelne Wörter" icon="match_word">
     <WordStyleRows />
     <SpokenWordRows />
   </FixedSection>

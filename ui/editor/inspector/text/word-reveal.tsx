@@ -28,7 +28,7 @@ export function WordRevealSection() {
   const change = (patch: WordAnimation) =>
     changeProps({ wordAnim: resolveTextInPreset({ ...animation, ...patch }) })
   return (
-    <FixedSection title="Wörter" icon="abc">
+    <FixedSection title="Wörter" icon="match_word">
       <Toggle
         label={<span className="text-muted text-xs">Wörter nacheinander</span>}
         ariaLabel="Wörter nacheinander"

@@ -76,6 +76,8 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
     // The keys belong to the field, not to the dialog or the editor around it.
     event.stopPropagation()
     if (event.key !== 'Enter' && event.key !== 'Escape') return
+    // The rest of this key press would click the button that takes the focus.
+    event.preventDefault()
     returnFocus.current = true
     end(event.key === 'Enter')
   }

@@ -108,7 +108,14 @@ function TextLayer(layer: LayerProps) {
   return (
     <div data-text-content="true" style={element}>
       {path ? (
-        <TextOnPath props={props} path={path} text={text} units={units} showsPath={!scene.exportMode} />
+        <TextOnPath
+          props={props}
+          path={path}
+          text={text}
+          units={units}
+          canvas={scene}
+          showsPath={!scene.exportMode}
+        />
       ) : (
         <div style={title ? titleScrollStyle(title, animated / lengthOf(clip)) : undefined}>
           <div

@@ -1,8 +1,9 @@
 import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
 import { resolveTextOutline } from '@/common/text'
-import type { AnimatedTextUnit } from '@/ui/render/text'
+import { type AnimatedTextUnit, defaultTextMeasure, textFontString } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
+import { textShadows } from './shadows'
 
 export interface TextPathProps {
   pathData?: string
@@ -22,17 +23,32 @@ export const textPathOf = (props: ClipProps) => {
   return path?.pathData ? path : null
 }
 
-const paths = new Map<string, SVGPathElement>()
-const MOST_PATHS = 64
+interface Line {
+  element: SVGPathElement
+  length: number
+  /** Middle of the line's own box. */
+  middle: { x: number; y: number }
+}
 
-function pathElement(data: string): SVGPathElement {
-  let path = paths.get(data)
-  if (path) return path
-  path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
-  path.setAttribute('d', data)
-  if (paths.size >= MOST_PATHS) paths.delete(paths.keys().next().value!)
-  paths.set(data, path)
-  return path
+const lines = new Map<string, Line>()
+const MOST_LINES = 64
+const BOX_SAMPLES = 100
+
+function lineOf(data: string): Line {
+  const known = lines.get(data)
+  if (known) return known
+  const element = document.createElementNS('http://www.w3.org/2000/svg', 'path')
+  element.setAttribute('d', data)
+  const length = element.getTotalLength()
+  const points = Array.from({ length: BOX_SAMPLES + 1 }, (_, i) =>
+    element.getPointAtLength((i / BOX_SAMPLES) * length),
+  )
+  const between = (values: number[]) => (Math.min(...values) + Math.max(...values)) / 2
+  const middle = { x: between(points.map(({ x }) => x)), y: between(points.map(({ y }) => y)) }
+  const line = { element, length, middle }
+  if (lines.size >= MOST_LINES) lines.delete(lines.keys().next().value!)
+  lines.set(data, line)
+  return line
 }
 
 interface Glyph {
@@ -47,17 +63,21 @@ interface Glyph {
 const FALLBACK_SIZE = 40
 
 /** Where each character stands on its path; those beyond its ends are left out. */
-function glyphsOn(path: TextPathProps, text: string, fontSize: number): Glyph[] {
-  const line = pathElement(path.pathData!)
-  const length = line.getTotalLength()
+function glyphsOn(path: TextPathProps, text: string, font: string): Glyph[] {
+  const { element, length } = lineOf(path.pathData!)
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
   const usable = Math.max(0, length - firstMargin - lastMargin)
   const characters = [...text]
-  const step =
-    path.forceAlignment && characters.length > 1 ? usable / (characters.length - 1) : 0.6 * fontSize * spacing
-  const at = (distance: number) => line.getPointAtLength(path.reversed ? length - distance : distance)
+  const measure = defaultTextMeasure()
+  const widths = characters.map((character) => measure(character, font))
+  const begin = firstMargin + (startOffset / 100) * usable
+  const at = (distance: number) => element.getPointAtLength(path.reversed ? length - distance : distance)
+  let width = 0
   return characters.flatMap((character, index) => {
-    const distance = firstMargin + (startOffset / 100) * usable + index * step
+    const middle = (width + widths[index]! / 2) * spacing
+    width += widths[index]!
+    const isSpread = path.forceAlignment && characters.length > 1
+    const distance = begin + (isSpread ? (index * usable) / (characters.length - 1) : middle)
     if (distance < 0 || distance > length + 0.01) return []
     const { x, y } = at(distance)
     const [before, after] = [at(Math.max(0, distance - 0.5)), at(Math.min(length, distance + 0.5))]
@@ -65,6 +85,10 @@ function glyphsOn(path: TextPathProps, text: string, fontSize: number): Glyph[] 
     return [{ text: character, x, y, angle: path.perpendicularToPath === false ? 0 : angle, index }]
   })
 }
+
+/** Words and lines that move as one have one entry for each of their characters. */
+const unitsByCharacter = (units: AnimatedTextUnit[] | null) =>
+  units?.flatMap((unit) => [...unit.text].map(() => unit))
 
 function glyphStyle(unit: AnimatedTextUnit | undefined): CSSProperties {
   const { display, WebkitTextStroke, color, transform, ...rest } = unit?.style ?? {}
@@ -81,13 +105,14 @@ export function TextOnPath({
   path,
   text,
   units,
+  canvas,
   showsPath,
 }: {
   props: ClipProps
   path: TextPathProps
   text: string
-  /** One for each character. */
   units: AnimatedTextUnit[] | null
+  canvas: { width: number; height: number }
   showsPath: boolean
 }) {
   const fontSize = Number(props.fontSize) || FALLBACK_SIZE
@@ -99,33 +124,50 @@ export function TextOnPath({
     strokeLinejoin: 'round' as const,
     paintOrder: isOver ? 'fill' : 'stroke',
   })
+  const family = fontFamilyStack(props.fontFamily, text)
+  const weight = props.fontWeight || 'bold'
+  const isSlanted = props.fontStyle === 'italic'
+  const characters = unitsByCharacter(units)
+  const { middle } = lineOf(path.pathData!)
+  const { shadows, thrown } = textShadows({ ...props, extrusionDepth: 0 }, null, true)
+  const filter = [thrown, ...shadows.map((shadow) => `drop-shadow(${shadow})`)].filter(Boolean).join(' ')
   return (
-    <svg aria-label={text} role="img" className="absolute inset-0 h-full w-full overflow-visible">
+    <svg
+      aria-label={text}
+      role="img"
+      // The path has a place in its own box only; the clip's place is the middle of that.
+      viewBox={`${middle.x - canvas.width / 2} ${middle.y - canvas.height / 2} ${canvas.width} ${canvas.height}`}
+      className="absolute inset-0 h-full w-full overflow-visible"
+      style={{ filter: filter || undefined }}
+    >
       {showsPath && (
         <path d={path.pathData} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
       )}
-      {glyphsOn(path, text, fontSize).map(({ text: character, x, y, angle, index }) => {
-        const unit = path.perCharAnimator === false ? undefined : units?.[index]
-        const { strokeColor, strokeWidth = 1 } = unit?.transforms ?? {}
-        return (
-          <g key={index} transform={`translate(${x} ${y}) rotate(${angle})`}>
-            <text
-              textAnchor="middle"
-              dominantBaseline="central"
-              fill={props.color || '#ffffff'}
-              fontSize={fontSize}
-              fontFamily={fontFamilyStack(props.fontFamily, text)}
-              fontWeight={props.fontWeight || 400}
-              {...(strokeColor
-                ? strokeOf(strokeWidth, strokeColor)
-                : outline && strokeOf(outline.width, outline.color))}
-              style={glyphStyle(unit)}
-            >
-              {character}
-            </text>
-          </g>
-        )
-      })}
+      {glyphsOn(path, text, textFontString(isSlanted, weight, fontSize, family)).map(
+        ({ text: character, x, y, angle, index }) => {
+          const unit = path.perCharAnimator === false ? undefined : characters?.[index]
+          const { strokeColor, strokeWidth = 1 } = unit?.transforms ?? {}
+          return (
+            <g key={index} transform={`translate(${x} ${y}) rotate(${angle})`}>
+              <text
+                textAnchor="middle"
+                dominantBaseline="central"
+                fill={props.color || '#ffffff'}
+                fontSize={fontSize}
+                fontFamily={family}
+                fontWeight={weight}
+                fontStyle={isSlanted ? 'italic' : undefined}
+                {...(strokeColor
+                  ? strokeOf(strokeWidth, strokeColor)
+                  : outline && strokeOf(outline.width, outline.color))}
+                style={glyphStyle(unit)}
+              >
+                {character}
+              </text>
+            </g>
+          )
+        },
+      )}
     </svg>
   )
 }
