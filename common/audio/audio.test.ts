@@ -9,8 +9,11 @@ import {
   clipPanAt,
   decodeWavToAudioBuffer,
   isTrackAudible,
+  speechSpansOf,
+  toPcm16,
   trackGain,
   trackLevelOf,
+  wavHeader,
 } from '.'
 
 const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
@@ -87,6 +90,26 @@ describe('how loud a clip is', () => {
   })
 })
 
+test('music gives way shortly before speech and comes back after it, unless its volume is drawn', () => {
+  const talk = (start: number) => clip({ id: `${start}`, start, duration: 1, props: { isSpeech: true } })
+  const tracks = [{ id: 'v', name: 'v', type: 'audio' as const, clips: [talk(12), talk(10.9), talk(30)] }]
+  const speech = speechSpansOf(tracks)
+  expect(speech).toEqual([
+    { from: 10.9, to: 13 },
+    { from: 30, to: 31 },
+  ])
+  const music = clip({
+    duration: 9,
+    props: { isDuckable: true, duckAmount: 80, duckAttack: 0.5, duckRelease: 1 },
+  })
+  const level = trackLevelOf({ id: 't' }, null, speech)
+  const gains = [0.4, 0.65, 0.9, 3.2, 3.8, 4.3].map((time) => clipLoudnessAt(music, time, level))
+  expect(gains).toEqual([1, 0.6, 0.2, 0.2, 0.6, 1].map((gain) => expect.closeTo(gain, 9)))
+  const drawn = { ...music, keyframes: { volume: volume([0, 50]) } }
+  expect(clipLoudnessAt(drawn, 2, level)).toBe(0.5)
+  expect(speechSpansOf([{ ...tracks[0]!, muted: true }])).toEqual([])
+})
+
 test('only audible tracks are heard', () => {
   const tracks = [{ id: 'a' }, { id: 'b', solo: true }, { id: 'c', solo: true, muted: true }]
   expect(tracks.map((track) => isTrackAudible(track, tracks))).toEqual([false, true, false])
@@ -152,6 +175,17 @@ describe('reading an extracted WAV file', () => {
   test('separates the channels', () => {
     const { data, sampleRate } = decodeWavToAudioBuffer(context, wav())
     expect([sampleRate, ...data.map((channel) => [...channel])]).toEqual([48000, [0.5, 0], [-1, 0.25]])
+  })
+
+  test('reads what a mix has written, cut off where it is too loud', () => {
+    const channels = [new Float32Array([0.5, 1.5]), new Float32Array([-1, 0])]
+    const bytes = Uint8Array.from([...wavHeader(2, 44_100, 2), ...toPcm16(channels)])
+    const { data, sampleRate } = decodeWavToAudioBuffer(context, bytes.buffer)
+    expect(sampleRate).toBe(44_100)
+    expect(data.map((samples) => [...samples].map((value) => value * 32768))).toEqual([
+      [16383, 32767],
+      [-32768, 0],
+    ])
   })
 
   test.each([

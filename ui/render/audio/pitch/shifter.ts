@@ -59,6 +59,10 @@ export class PitchShifter {
   private readonly output = new Float32Array(2 * SIZE)
   private readonly lastPhase = new Float32Array(HALF + 1)
   private readonly phase = new Float32Array(HALF + 1)
+  /** Of each shifted frequency: all that meets there, the strongest of it, and how far that one moves on. */
+  private readonly strength = new Float32Array(HALF + 1)
+  private readonly strongest = new Float32Array(HALF + 1)
+  private readonly advance = new Float32Array(HALF + 1)
   private readonly real = new Float32Array(SIZE)
   private readonly imaginary = new Float32Array(SIZE)
   private readonly shiftedReal = new Float32Array(SIZE)
@@ -106,28 +110,35 @@ export class PitchShifter {
 
   /** Puts each frequency where its shifted one lies and lets it go on from the phase that it had there. */
   private shiftBins() {
-    const { real, imaginary, shiftedReal, shiftedImaginary, lastPhase, phase, factor } = this
-    shiftedReal.fill(0)
-    shiftedImaginary.fill(0)
+    const { real, imaginary, lastPhase, strength, strongest, advance, phase, factor } = this
+    strength.fill(0)
+    strongest.fill(0)
     for (let bin = 0; bin <= HALF; bin++) {
-      const re = real[bin]!
-      const im = imaginary[bin]!
-      const angle = Math.atan2(im, re)
-      let change = angle - lastPhase[bin]! - (TURN * bin * HOP) / SIZE
+      const angle = Math.atan2(imaginary[bin]!, real[bin]!)
+      const expected = (TURN * bin * HOP) / SIZE
+      let change = angle - lastPhase[bin]! - expected
       change -= TURN * Math.round(change / TURN)
       lastPhase[bin] = angle
       const target = Math.round(bin * factor)
       if (target > HALF) continue
-      const advance = ((TURN * bin * HOP) / SIZE + change) * factor
+      const magnitude = Math.hypot(real[bin]!, imaginary[bin]!)
+      strength[target]! += magnitude
+      // Downwards several frequencies meet; moving on with each of them would miss the pitch.
+      if (magnitude < strongest[target]!) continue
+      strongest[target] = magnitude
+      advance[target] = (expected + change) * factor
+    }
+    const { shiftedReal, shiftedImaginary } = this
+    for (let bin = 0; bin <= HALF; bin++) {
       // Kept small: single precision would lose the phase of long sounds.
-      phase[target] = (phase[target]! + advance) % TURN
-      const magnitude = Math.hypot(re, im)
-      shiftedReal[target]! += magnitude * Math.cos(phase[target]!)
-      shiftedImaginary[target]! += magnitude * Math.sin(phase[target]!)
-      if (target > 0 && target < HALF) {
-        shiftedReal[SIZE - target] = shiftedReal[target]!
-        shiftedImaginary[SIZE - target] = -shiftedImaginary[target]!
-      }
+      if (strength[bin]! > 0) phase[bin] = (phase[bin]! + advance[bin]!) % TURN
+      const re = strength[bin]! * Math.cos(phase[bin]!)
+      const im = strength[bin]! * Math.sin(phase[bin]!)
+      shiftedReal[bin] = re
+      shiftedImaginary[bin] = im
+      if (bin === 0 || bin === HALF) continue
+      shiftedReal[SIZE - bin] = re
+      shiftedImaginary[SIZE - bin] = -im
     }
   }
 }

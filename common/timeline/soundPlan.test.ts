@@ -1,0 +1,94 @@
+import { describe, expect, test } from 'vitest'
+import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
+import { type PlannedMedia, planSounds, type SoundTimeline } from '.'
+
+const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
+  ...{ id: 'c', type: 'audio', mediaId: 'm', start: 10, duration: 4, ...extra },
+})
+const track = (clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
+  ...{ id: 't', name: 't', type: 'audio', clips, ...extra },
+})
+const mediaById = new Map<string, PlannedMedia>([['m', { id: 'm', type: 'video', duration: 30 }]])
+const plan = (tracks: TimelineTrack[], extra: Partial<SoundTimeline> = {}) =>
+  planSounds({ tracks, mediaById, ...extra })
+/** Timeline start and end, source time at the start, speed. */
+const playedBy = (extra: Partial<TimelineClip>) =>
+  plan([track([clip(extra)])]).flatMap(({ pieces }) =>
+    pieces.map(({ start, end, source, rate }) =>
+      [start, end, source, rate].map((value) => Number(value.toFixed(6))),
+    ),
+  )
+const remap = (...points: [number, number][]) => ({
+  timeRemap: { enabled: true, keyframes: points.map(([time, value]) => ({ time, value })) },
+})
+
+describe('what a clip plays', () => {
+  test.each<[string, Partial<TimelineClip>, number[][]]>([
+    ['from its in point', { inPoint: 2 }, [[10, 14, 2, 1]]],
+    ['at its speed', { inPoint: 2, speed: { rate: 2 } }, [[10, 14, 2, 2]]],
+    ['until its source ends', { inPoint: 27 }, [[10, 13, 27, 1]]],
+    [
+      'silent while a picture stands or goes back',
+      remap([0, 0], [1, 2], [2, 2], [3, 0], [4, 1]),
+      [
+        [10, 11, 0, 2],
+        [13, 14, 0, 1],
+      ],
+    ],
+  ])('%s', (_, extra, pieces) => {
+    expect(playedBy(extra)).toEqual(pieces)
+  })
+
+  test('along a speed curve without a gap, and all of it', () => {
+    const curve = {
+      points: [
+        { t: 0, v: 1 },
+        { t: 1, v: 4 },
+      ],
+    }
+    const pieces = playedBy({ speed: { mode: 'curve', curve }, inPoint: 1, outPoint: 11 })
+    for (const [i, [start, , source]] of pieces.slice(1).entries()) {
+      const [before, end, from, rate] = pieces[i] as [number, number, number, number]
+      expect(start).toBeCloseTo(end, 5)
+      expect(source).toBeCloseTo(from + (end - before) * rate, 3)
+    }
+    const [start, end, source, rate] = pieces.at(-1) as [number, number, number, number]
+    expect(source + (end - start) * rate).toBeCloseTo(11, 3)
+  })
+})
+
+test('only what can be heard is planned', () => {
+  const tracks = [
+    track([clip({ id: 'heard' }), clip({ id: 'off', disabled: true }), clip({ id: 'lost', mediaId: 'x' })]),
+    track([clip({ id: 'hidden' })], { id: 'u', hidden: true }),
+    track([clip({ id: 'text' })], { id: 'v', type: 'text' }),
+  ]
+  expect(plan(tracks).map((sound) => sound.clip.id)).toEqual(['heard'])
+  expect(plan(tracks, { trackControls: { t: { muted: true } } })).toEqual([])
+})
+
+describe('nested compositions', () => {
+  const composition = (clips: TimelineClip[]): Composition => ({
+    ...{ id: 'k', name: 'k', tracks: [track(clips)], duration: 20, frameRate: 30, backgroundColor: '#000' },
+    resolution: { width: 1, height: 1 },
+  })
+  const nest = (extra: Partial<TimelineClip> = {}) =>
+    clip({ id: 'nest', type: 'precomp', compositionId: 'k', mediaId: null, ...extra })
+  const video = (extra: Partial<TimelineClip>) => [track([nest(extra)], { type: 'video' })]
+
+  test('sound at the speed, in the part and as loud as the clip around them', () => {
+    const inner = composition([clip({ start: 4, duration: 8, audio: { fadeIn: 4 } })])
+    const outer = { inPoint: 6, speed: { rate: 2 }, audio: { volume: 50 } }
+    const [sound] = plan(video(outer), { compositions: [inner] })
+    expect(sound!.pieces).toEqual([{ start: 10, end: 13, source: 2, rate: 2, elapsed: 2, pace: 2 }])
+    expect(sound!.volumeAt(10)).toBeCloseTo(0.5)
+    expect(sound!.volumeAt(11)).toBeCloseTo(1)
+    expect(sound!.levelAt(11)).toBeCloseTo(0.5)
+  })
+
+  test('one that contains itself ends, and a muted one is silent', () => {
+    const compositions = [composition([clip({ start: 0 }), nest({ start: 4 })])]
+    expect(plan(video({}), { compositions })).toHaveLength(1)
+    expect(plan(video({ audio: { muted: true } }), { compositions })).toEqual([])
+  })
+})
