@@ -1,5 +1,5 @@
+import { type Stereo, silence } from '@/ui/render/audio'
 import { Mixer, type MixOptions, mixTimelineAudio } from '.'
-import { type Stereo, silence } from './samples'
 
 async function render(options: MixOptions): Promise<Stereo> {
   const mixer = new Mixer(options)

@@ -1,11 +1,15 @@
 import type { SegmentedClip } from '@/common/export'
 import type { Composition, TimelineTrack, TrackControls } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
-import { type ClipAudioEffects, effectMemory, pitchShiftOf } from '@/ui/render/audio'
-import { ClipReader } from './clipReader'
-import { PitchedReader } from './pitchedReader'
-import type { Stereo } from './samples'
-import { ClipSources } from './sources'
+import {
+  type ClipAudioEffects,
+  ClipSources,
+  effectMemory,
+  effectsAfterReading,
+  openSound,
+  type SoundReader,
+  type Stereo,
+} from '@/ui/render/audio'
 import { renderStretch } from './stretch'
 
 export interface MixOptions {
@@ -47,7 +51,7 @@ interface Voice {
   sound: PlannedSound
   /** All but its pitch, which is changed before. */
   effects: ClipAudioEffects
-  reader: Promise<ClipReader | PitchedReader | null> | null
+  reader: Promise<SoundReader | null> | null
   first: number
   end: number
   /** Frames before a moment that its effects still hear. */
@@ -67,7 +71,7 @@ export class Mixer {
     this.sources = new ClipSources(this.rate)
     this.sounds = collectMixClips(options)
     this.voices = this.sounds.map((sound) => {
-      const { pitchShift: _, ...effects } = sound.clip.audio?.effects ?? {}
+      const effects = effectsAfterReading(sound)
       return {
         sound,
         effects,
@@ -85,14 +89,7 @@ export class Mixer {
 
   private open(voice: Voice) {
     const { sound, memory } = voice
-    voice.reader ??= this.sources.open(sound).then(
-      (source) => {
-        const reader = new ClipReader(sound, source, this.rate)
-        const semitones = pitchShiftOf(sound.clip.audio?.effects)
-        return semitones ? new PitchedReader(reader, semitones, memory) : reader
-      },
-      (error) => this.skip(sound, error),
-    )
+    voice.reader ??= openSound(this.sources, sound, memory).catch((error) => this.skip(sound, error))
     return voice.reader
   }
 

@@ -1,7 +1,6 @@
 import type { PlannedSound } from '@/common/timeline'
-import { buildEffectChain, type ClipAudioEffects } from '@/ui/render/audio'
+import { buildEffectChain, type ClipAudioEffects, type Stereo } from '@/ui/render/audio'
 import { follow } from './curves'
-import type { Stereo } from './samples'
 
 /** A clip's sound for one stretch of the mix. */
 export interface StretchPart {

@@ -5,7 +5,6 @@ export {
   hasAudioEffects,
   prepareEffects,
 } from './chain'
-export { pitchShiftOf } from './pitch'
-export { PITCH_DELAY, PitchShifter } from './pitch/shifter'
+export * from './clips'
 export * from './saturation'
 export type { ClipAudioEffects } from './types'

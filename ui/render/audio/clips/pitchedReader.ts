@@ -1,4 +1,4 @@
-import { PITCH_DELAY, PitchShifter } from '@/ui/render/audio'
+import { PITCH_DELAY, PitchShifter } from '../pitch/shifter'
 import type { ClipReader } from './clipReader'
 import { type Stereo, silence } from './samples'
 

@@ -44,7 +44,7 @@ function stretchOf({ pieces }: PlannedSound) {
 export class ClipSources {
   private readonly opened = new Map<string, Promise<SampleSource>>()
 
-  constructor(private readonly rate: number) {}
+  constructor(readonly rate: number) {}
 
   async open(sound: PlannedSound): Promise<ClipSource> {
     const { clip } = sound
