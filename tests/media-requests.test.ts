@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -92,4 +94,31 @@ test('sound and pictures are measured while the host answers its pages', async (
     { success: true, offsetS: 1 },
     { success: false },
   ])
+})
+
+test('a download goes into the assets of its project, and a failed one changes nothing', async () => {
+  const server = createServer((request, response) =>
+    request.url === '/good' ? response.end('good') : response.writeHead(404).end(),
+  )
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const { answers, target } = await app.page.evaluate(async (from) => {
+    const project = await desktopApi!.projectAPI.create('Netz')
+    if (!project.success) throw new Error(project.error)
+    const load = desktopApi!.download.urlToFile
+    const target = `${project.projectPath}/assets/media/clip.mp4`
+    const answers = [
+      await load(`${from}/good`, target),
+      await load(`${from}/missing`, target),
+      await load(`${from}/good`, `${project.projectPath}/project.json`),
+    ]
+    return { answers, target }
+  }, address)
+  server.close()
+  expect(answers).toEqual([
+    { success: true, path: target, size: 4 },
+    { success: false, error: 'Download failed: HTTP 404' },
+    { success: false, error: 'Destination must be inside the project assets folder' },
+  ])
+  expect(readFileSync(target, 'utf8')).toBe('good')
 })
