@@ -25,7 +25,7 @@ export function TimesField({ text, title, onCommit }: TimesFieldProps) {
       onKeyDown={(event) => {
         if (event.key === 'Enter') event.currentTarget.blur()
       }}
-      className={`${inputClass({ size: 'xs', fullWidth: false })} w-40 font-mono text-[11px]`}
+      className={`${inputClass({ size: 'xs', fullWidth: false })} w-48 font-mono text-[11px]`}
     />
   )
 }

@@ -41,7 +41,8 @@ export interface ValueFieldProps {
 }
 
 export const ValueField = ({ label, ...props }: ValueFieldProps) => (
-  <InlineNumberField {...props} decimals={1} ariaLabel={label} />
+  // Finer steps show as many decimals as they need.
+  <InlineNumberField {...props} decimals={(props.step ?? 1) < 0.1 ? undefined : 1} ariaLabel={label} />
 )
 
 export const ResetButton = ({ onClick, disabled }: { onClick: () => void; disabled?: boolean }) => (

@@ -90,6 +90,28 @@ describe('animators', () => {
     expect(seen(applyTextAnimators('eins zwei', [short], 0, 5)!)).toBe(1)
   })
 
+  test('with a start and an end the pieces go one after the other', () => {
+    const falling: TextAnimator = {
+      property: 'posY',
+      rangeType: 'word',
+      baseValue: -40,
+      targetValue: 0,
+      stagger: 1,
+      ease: 'linear',
+    }
+    const heights = (time: number, animator = falling) =>
+      applyTextAnimators('eins zwei drei', [animator], time, 5)!.flatMap(({ text, transforms }) =>
+        /\S/.test(text) ? [Math.round(transforms.translateY ?? 0)] : [],
+      )
+    expect([0, 0.2, 1.2, 5].map((time) => heights(time))).toEqual([
+      [-40, -40, -40],
+      [-20, -40, -40],
+      [0, -20, -40],
+      [0, 0, 0],
+    ])
+    expect(heights(0, { ...falling, rangeStart: 50 })).toEqual([0, -40, -40])
+  })
+
   test('every preset that uncovers a text starts without it and ends with all of it at rest', () => {
     const text = 'Ein Titel\nin zwei Zeilen'
     for (const { id, offsetKeyframes } of TEXT_ANIMATOR_PRESETS) {

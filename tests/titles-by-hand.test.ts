@@ -1,0 +1,129 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-titles-'))
+const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+let app: RunningApp
+let page: Page
+
+const open = async () => {
+  app = await startApp({ devPage: 'editor-window', ...folders })
+  page = app.page
+  await page.waitForSelector('text/Noch keine Medien')
+}
+beforeAll(open)
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const press = (label: string) => page.locator(`[aria-label="${label}"]`).click()
+const tab = (name: string) =>
+  page.locator(`::-p-xpath(//aside//*[@role="tab"][normalize-space(.)="${name}"])`).click()
+const typeNumber = async (label: string, value: string) => {
+  await press(label)
+  await page.keyboard.type(value)
+  await page.keyboard.press('Enter')
+}
+const titles = () => page.$$('[data-track-type=text] [data-clip-id]')
+
+/** Presses the picture at a place in percent. */
+async function pressPicture(x: number, y: number, clicks = 1) {
+  const picture = await page.waitForSelector('[data-preview-container]')
+  const box = (await picture!.boundingBox())!
+  await page.mouse.click(box.x + (box.width * x) / 100, box.y + (box.height * y) / 100, { count: clicks })
+}
+
+/** Goes to a frame by keyboard. */
+async function goTo(frame: number) {
+  await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
+  await page.keyboard.press('Home')
+  for (let i = 0; i < frame; i++) await page.keyboard.press('ArrowRight')
+  const shown = `00:00:00:${String(frame).padStart(2, '0')}`
+  await vi.waitFor(async () =>
+    expect(await page.$eval('[data-testid=monitor-timecode]', (code) => code.textContent)).toBe(shown),
+  )
+}
+
+/** What the picture says, and where it begins in canvas pixels. */
+const shownTitle = () =>
+  page.$eval('[data-text-content]', (title) => {
+    const canvas = title.closest<HTMLElement>('[data-preview-container]')!
+    const box = canvas.getBoundingClientRect()
+    const fill = title.querySelector('span.grid > span:last-child')!
+    const pieces = [...fill.querySelectorAll('span')]
+    const seen = pieces.filter((piece) => getComputedStyle(piece).opacity !== '0')
+    return {
+      text: (pieces.length ? seen.map((piece) => piece.textContent).join('') : fill.textContent!).trim(),
+      left: ((title.getBoundingClientRect().left - box.left) * canvas.offsetWidth) / box.width,
+    }
+  })
+
+test('a press on the picture sets a title there, a second one opens it again', async () => {
+  await page.keyboard.press('t')
+  await pressPicture(40, 35)
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await page.keyboard.type('eins zwei drei vier')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]', { hidden: true })
+  expect((await shownTitle()).text).toBe('eins zwei drei vier')
+
+  await pressPicture(42, 35)
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await page.keyboard.type('verworfen')
+  await page.keyboard.press('Escape')
+  expect((await shownTitle()).text).toBe('eins zwei drei vier')
+  expect(await titles()).toHaveLength(1)
+
+  // At the same time as the first one, so it needs a track of its own.
+  await pressPicture(50, 80)
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await page.keyboard.press('Escape')
+  expect(await titles()).toHaveLength(2)
+  expect(await page.$$('[data-preview-container] [data-text-content]')).toHaveLength(2)
+  await page.keyboard.press('t')
+  await page.keyboard.press('Delete')
+  await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
+})
+
+test('the inspector writes it word by word, draws its outline and moves it by code', async () => {
+  await (await titles())[0]!.click()
+  await tab('Stil')
+  await typeNumber('Konturbreite: Wert', '10')
+  await tab('Animation')
+  await page.locator('aside button[title="Schreibmaschine"]').click()
+  await typeNumber('Ein: Dauer', '1')
+
+  const words = []
+  for (const frame of [0, 8, 15, 23]) {
+    await goTo(frame)
+    words.push((await shownTitle()).text)
+  }
+  expect(words).toEqual(['eins', 'eins zwei', 'eins zwei drei', 'eins zwei drei vier'])
+
+  await tab('Inhalt')
+  await goTo(15)
+  const { left } = await shownTitle()
+  await press('Expression: Position X')
+  await page.waitForSelector('textarea[aria-label="Expression"]')
+  await page.keyboard.type('return Math.sin(time * 2) * 20;')
+  await page.locator('::-p-xpath(//button[.="Anwenden"])').click()
+  await vi.waitFor(async () => expect((await shownTitle()).left - left).toBeCloseTo(16.83, 1))
+})
+
+test('after a restart the title is as it was', async () => {
+  await page.waitForSelector('[role=status][title^="Gespeichert um"]')
+  await app.stop()
+  await open()
+  await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
+  await (await titles())[0]!.click()
+  expect((await shownTitle()).text).toBe('eins')
+  await tab('Stil')
+  expect(await page.$eval('[aria-label="Konturbreite: Wert"]', (field) => field.textContent)).toBe('10 px')
+  await tab('Animation')
+  expect(await page.$eval('[aria-label="Ein: Dauer"]', (field) => field.textContent)).toBe('1s')
+})

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { currentPresetFor, presetsFor, withSlot } from './slots'
+import { clampAnimationDuration, formatLength, withLoopEdge } from './timing'
+
+const part = (presetId: string, durationMs = 500) => ({ presetId, durationMs })
+
+test('a clip has ways in and out of their own, or both in one', () => {
+  const single = { in: part('a'), out: part('b'), loop: part('c') }
+  const combined = withSlot(single, 'combo', part('d'))
+  expect(combined).toEqual({ loop: part('c'), combo: part('d') })
+  expect(currentPresetFor('einblenden', combined)).toBe('d')
+  expect(withSlot(combined, 'in', part('a'))).toEqual({ loop: part('c'), in: part('a') })
+  expect(withSlot(single, 'loop', null)).toEqual({ in: part('a'), out: part('b') })
+})
+
+test('presets are found by their tag', () => {
+  expect(presetsFor('einblenden', 'BELIEBT').length).toBeGreaterThan(1)
+  expect(presetsFor('einblenden', 'BELIEBT').every(({ tag }) => tag === 'Beliebt')).toBe(true)
+})
+
+test.each([
+  [{ in: part('a', 500), out: part('b', 1500) }, 9999, 4000, 2500],
+  [{ in: part('a', 3000), out: part('b', 3000) }, 2900, 5000, 2000],
+  [{ combo: part('a', 6000) }, 50, 5000, 100],
+])('%j dragged to %s ms in a clip of %s ms lasts %s ms', (animation, wanted, total, expected) => {
+  expect(clampAnimationDuration(wanted, 'in', animation, total)).toBe(expected)
+})
+
+test('a loop keeps a stretch to run in', () => {
+  const loop = { ...part('a'), startMs: 1000, endMs: 3000 }
+  expect(withLoopEdge(loop, 'end', 1050, 5000).endMs).toBe(1100)
+  expect(withLoopEdge(loop, 'start', 9000, 5000).startMs).toBe(2900)
+})
+
+test.each([
+  [250, '250ms'],
+  [4000, '4.0s'],
+  [65_500, '1:05.5'],
+])('%s ms read %s', (ms, text) => expect(formatLength(ms)).toBe(text))
