@@ -1,28 +1,32 @@
-import { rename } from 'node:fs/promises'
+import fs from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
-import { codeOf, failed, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
+import { codeOf, failed, withFileAlone, writeJsonFile } from '@/host/utils'
 import { ASSET_INDEX } from './layout'
 
 const indexPath = (projectPath: string) => join(projectPath, ASSET_INDEX)
-const isIndex = (value: AssetIndex | null) => Boolean(value?.assets && typeof value.assets === 'object')
 
 /** The index as it can be read: from the backup when the file itself is damaged or gone. */
 async function readIndex(projectPath: string): Promise<{ index: AssetIndex; isDamaged: boolean }> {
   const path = indexPath(projectPath)
-  let failure: unknown
+  const text = await fs.readFile(path, 'utf8').catch((error) => {
+    // A file that can't be read right now is not damaged: the backup lacks its newest record.
+    if (codeOf(error) !== 'ENOENT') throw error
+    return null
+  })
+  const index = text === null ? null : parseIndex(text)
+  if (index) return { index, isDamaged: false }
+  console.error('[AssetRegistry] Error loading index:', text === null ? 'missing' : 'damaged', path)
+  const backup = await fs.readFile(`${path}.bak`, 'utf8').catch(() => '')
+  return { index: parseIndex(backup) ?? { version: '1.0.0', assets: {} }, isDamaged: text !== null }
+}
+
+function parseIndex(text: string): AssetIndex | null {
   try {
-    const index = await readJsonFile<AssetIndex>(path)
-    if (isIndex(index)) return { index, isDamaged: false }
-    failure = new Error('The file holds no assets')
-  } catch (error) {
-    failure = error
-  }
-  console.error('[AssetRegistry] Error loading index:', failure)
-  const backup = await readJsonFile<AssetIndex>(`${path}.bak`).catch(() => null)
-  return {
-    index: backup && isIndex(backup) ? backup : { version: '1.0.0', assets: {} },
-    isDamaged: codeOf(failure) !== 'ENOENT',
+    const index = JSON.parse(text) as AssetIndex | null
+    return index?.assets && typeof index.assets === 'object' ? index : null
+  } catch {
+    return null
   }
 }
 
@@ -43,7 +47,7 @@ export function changeIndex<T>(
     const { index, isDamaged } = await readIndex(projectPath)
     const result = await change(index)
     // Whoever has to rescue records later finds the damaged file beside the new one.
-    if (isDamaged) await rename(path, `${path}.damaged-${Date.now()}`)
+    if (isDamaged) await fs.rename(path, `${path}.damaged-${Date.now()}`)
     await writeJsonFile(path, index)
     return result
   })

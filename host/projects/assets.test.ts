@@ -99,6 +99,16 @@ test('a damaged index is kept aside and its records come back from the backup', 
   expect(await readFile(join(project, 'assets', aside!), 'utf8')).toBe('{"version":"1.0.0","assets":{"x')
 })
 
+test('an index that cannot be read for a moment loses nothing', async () => {
+  const first = await imported(project, await source('a.wav'))
+  const second = await source('b.wav')
+  const busy = Object.assign(new Error('too many open files'), { code: 'EMFILE' })
+  const reading = vi.spyOn(fs, 'readFile').mockRejectedValue(busy)
+  expect(await importAsset(project, second)).toEqual({ success: false, error: 'too many open files' })
+  reading.mockRestore()
+  expect(Object.keys((await loadIndex(project)).assets)).toEqual([first.uuid])
+})
+
 test('a moved file leaves its place only when the project has it', async () => {
   const file = await source('a.wav')
   const record = await imported(project, file, 'move')
