@@ -82,6 +82,26 @@ test('frame rates are made even, or finer', async () => {
   expect(await sizeOf(media.path('h.webm'))).toBe('64,48,32/1')
 })
 
+test('a recorded window of odd size keeps its picture and its uncompressed sound', async () => {
+  const recording = await media.make(
+    'window.mkv',
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'testsrc2=size=65x49:rate=16:duration=1',
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=duration=1',
+    ],
+    ...['-c:v', 'libvpx', '-c:a', 'pcm_s16le'],
+  )
+  expect(await conformVFR(recording, media.path('window.mp4'), 25)).toMatchObject({ success: true })
+  expect(await sizeOf(media.path('window.mp4'))).toBe('64,48,25/1')
+  expect(await media.ask(media.path('window.mp4'), '-show_entries', 'stream=codec_name')).toBe('h264\naac')
+})
+
 test('a picture becomes four seconds of video with a silent sound', async () => {
   const picture = await media.make('p.png', '-f', 'lavfi', '-i', 'testsrc2=size=65x49', '-frames:v', '1')
   expect(await stillVideoFromImage(picture, media.path('p.mp4'))).toMatchObject({ success: true })

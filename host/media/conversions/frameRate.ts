@@ -1,7 +1,17 @@
 import { type OnProgress, reporting } from '../encode/convert'
+import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
+
+/** Sound that an MP4 holds as it is. */
+const MP4_SOUND = new Set(['aac', 'ac3', 'alac', 'eac3', 'mp2', 'mp3', 'opus', 'vorbis'])
+
+async function soundArgs(inputPath: string, outputPath: string): Promise<string[]> {
+  const { audioCodec } = factsOf(await probe(inputPath))
+  const isHeld = !audioCodec || MP4_SOUND.has(audioCodec) || !/\.(mp4|m4v)$/i.test(outputPath)
+  return isHeld ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '320k']
+}
 
 /** Gives a video a constant frame rate, so that it stays in step with its sound on the timeline. */
 export function conformVFR(
@@ -11,10 +21,13 @@ export function conformVFR(
   onProgress?: OnProgress | null,
 ) {
   return answer('VFR conform', async () => {
+    const sound = await soundArgs(inputPath, outputPath)
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
-          ...['-i', inputPath, '-y', '-c:a', 'copy', '-c:v', 'libx264', '-r', `${targetFps}`],
+          ...['-i', inputPath, '-y', ...sound, '-c:v', 'libx264', '-r', `${targetFps}`],
+          // Recorded windows have any size, the encoder takes even ones.
+          ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
           ...['-preset', 'medium', '-crf', '18', '-vsync', 'cfr', partial],
         ],
         { onProgress: reporting(onProgress) },
