@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { ClipAudio, TimelineClip } from '@/common/project'
 import {
+  applyGain,
   audioSpanCacheKey,
   clipAudioSourceSpan,
   clipCarriesAudio,
@@ -9,6 +10,7 @@ import {
   clipPanAt,
   decodeWavToAudioBuffer,
   isTrackAudible,
+  ProgrammeLoudness,
   speechSpansOf,
   toPcm16,
   trackGain,
@@ -143,6 +145,31 @@ test('a range plays only its part of a clip, at the speed of the clip', () => {
   expect(clipAudioSourceSpan(fast, null, null, { renderEnd: 5 }).played).toBe(0)
   expect(audioSpanCacheKey('m1', 1.5, 4)).toBe('m1|1.500|2.500')
   expect(audioSpanCacheKey('m1', 4, 1.5)).toBe('m1|4.000|0.000')
+})
+
+describe('bringing a programme to a loudness', () => {
+  const sine = (amplitude: number) => {
+    const samples = Float32Array.from(
+      { length: 96_000 },
+      (_, i) => amplitude * Math.sin((2 * Math.PI * 1000 * i) / 48_000),
+    )
+    return [samples, samples.slice()]
+  }
+  const peakAfter = (channels: Float32Array[], target: { targetLUFS: number; truePeakLimit?: number }) => {
+    const loudness = new ProgrammeLoudness(48_000)
+    loudness.push(channels.map((samples) => samples.subarray(0, 30_000)))
+    loudness.push(channels.map((samples) => samples.subarray(30_000)))
+    applyGain(channels, loudness.gainTo(target), target.truePeakLimit)
+    return Math.max(...channels.map((samples) => samples.reduce((most, value) => Math.max(most, value), 0)))
+  }
+  test.each([
+    ['louder', 0.0316, { targetLUFS: -14 }, 0.306],
+    ['never above its limit', 0.5, { targetLUFS: 0, truePeakLimit: -1 }, 0.891],
+    ['silence stays silent', 0, { targetLUFS: -14 }, 0],
+    ['what is below every gate stays as it is', 0.0001, { targetLUFS: -14 }, 0.0001],
+  ])('%s', (_, amplitude, target, peak) => {
+    expect(peakAfter(sine(amplitude), target)).toBeCloseTo(peak, 3)
+  })
 })
 
 describe('reading an extracted WAV file', () => {
