@@ -1,7 +1,8 @@
-import { rm } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import { failed, isEqualOrUnder, isPlainFileName, pathExists } from '@/host/utils'
+import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
 
@@ -24,16 +25,24 @@ export async function updateAsset(
   updates: Partial<AssetRecord>,
 ): Promise<{ success: true; metadata: AssetRecord } | Failure> {
   try {
+    const measured = updates.local_path ? await measureFile(projectPath, updates.local_path) : {}
     const metadata = await changeIndex(projectPath, (index) => {
       const record = find(index, uuid)
       if (!record) throw new Error(NOT_FOUND)
-      index.assets[uuid] = { ...record, ...updates }
+      index.assets[uuid] = { ...record, ...measured, ...updates }
       return index.assets[uuid]
     })
     return { success: true, metadata }
   } catch (error) {
     return report('updating asset', error)
   }
+}
+
+/** Another file in an asset's place has a size and a checksum of its own. */
+async function measureFile(projectPath: string, localPath: string): Promise<Partial<AssetRecord>> {
+  const path = join(projectPath, localPath)
+  if (!isEqualOrUnder(path, projectPath) || !(await pathExists(path))) return {}
+  return { size: (await stat(path)).size, checksum: await calculateChecksum(path) }
 }
 
 export async function removeAsset(

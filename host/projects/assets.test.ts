@@ -151,6 +151,18 @@ test('a sound that is used twice is copied once and goes with its last record', 
   expect(await stored()).toEqual([])
 })
 
+test('a converted file in the place of an asset brings its own checksum', async () => {
+  const record = await imported(project, await source('a.wav'))
+  await writeFile(join(project, 'assets/media/audio/neu.wav'), 'converted')
+  await updateAsset(project, record.uuid, { local_path: 'assets/media/audio/neu.wav' })
+  const { stdout } = await run('sha256sum', [join(project, 'assets/media/audio/neu.wav')])
+  expect((await loadIndex(project)).assets[record.uuid]).toMatchObject({
+    checksum: stdout.slice(0, 64),
+    size: 9,
+    original_path: record.original_path,
+  })
+})
+
 test('removing deletes all files of an asset, but none outside of the project', async () => {
   const record = await imported(project, await source('a.wav'))
   await mkdir(join(project, 'cache/thumbnails', record.uuid))

@@ -46,5 +46,5 @@ export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
         onSelect: () => void convertFrameRate(editor, item),
       },
   ]
-  return <ContextMenu at={at} entries={entries} onClose={onClose} label={item.name} width={330} />
+  return <ContextMenu at={at} entries={entries} onClose={onClose} label={item.name} width={360} />
 }

@@ -1,0 +1,68 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-rate-'))
+const recording = join(folder, 'Telefon.mp4')
+let app: RunningApp
+
+beforeAll(async () => {
+  // Ten pictures a second at first, then thirty: what phones record in the dark.
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=9']
+  const uneven = ['-vf', "select='lt(t,6)*not(mod(n,3))+gte(t,6)'", '-vsync', 'vfr']
+  const sound = ['-f', 'lavfi', '-i', 'sine=duration=9', '-c:a', 'aac']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, ...uneven, '-preset', 'ultrafast', recording])
+  app = await startApp({
+    devPage: 'editor-window',
+    userData: join(folder, 'user'),
+    projectsRoot: join(folder, 'projects'),
+  })
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a clip with an uneven frame rate is made even from its menu, and stays so', async () => {
+  const { page } = app
+  const project = join(folder, 'projects/Testfilm')
+  const record = () => {
+    const { assets } = JSON.parse(readFileSync(join(project, 'assets/index.json'), 'utf8'))
+    return Object.values<{ fps: number; local_path: string }>(assets)[0]!
+  }
+  app.chooseFiles([recording])
+  await page.locator('button[title="Medien importieren"]').click()
+  await page.waitForSelector('[data-media-id] [title^="Variable Frame Rate"]')
+  await page.click('[data-media-id]', { button: 'right' })
+  await page.locator('::-p-text(In konstante Bildrate konvertieren)').click()
+  // The field offers the nearest usual rate, selected.
+  await page.waitForSelector('text/Ziel-Bildrate')
+  await page.keyboard.type('25')
+  await page.keyboard.press('Enter')
+
+  await vi.waitFor(() => expect(record()).toMatchObject({ fps: 25 }), 20_000)
+  const converted = join(project, record().local_path)
+  const ask = [
+    '-v',
+    'error',
+    '-show_entries',
+    'stream=codec_name,r_frame_rate,avg_frame_rate',
+    '-of',
+    'csv=p=0',
+  ]
+  expect(execFileSync('ffprobe', [...ask, converted], { encoding: 'utf8' })).toBe(
+    'h264,25/1,25/1\naac,0/0,0/0\n',
+  )
+
+  await page.keyboard.down('Control')
+  await page.keyboard.press('KeyS')
+  await page.keyboard.up('Control')
+  const saved = () => JSON.parse(readFileSync(join(project, 'timeline/timeline_v1.json'), 'utf8')).media[0]
+  await vi.waitFor(() => expect(saved()?.path).toBe(converted))
+  await page.reload()
+  await page.waitForSelector('[data-media-id] img')
+  expect(await page.$('[title^="Variable Frame Rate"]')).toBeNull()
+})
