@@ -5,6 +5,7 @@ import { FrameReader, type ReadFrame } from '../frames/frame-reader'
 import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/preview-scope'
+import { drawnEffects } from './clip-effects'
 import { useLatePicture } from './use-late-picture'
 import type { PictureProps } from './video-element'
 
@@ -67,7 +68,8 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
       return null
     })
     // A live picture may be prepared anew before this one is drawn, and would share its memory.
-    const isAlone = read && !mixes && !isLive
+    // Effects such as keys need the colours at edges exactly as the player draws them.
+    const isAlone = read && !mixes && !isLive && drawnEffects(clip, null).length === 0
     const copied = isAlone ? await pixelsOf(read.frame, pixels.current) : null
     pixels.current = copied
     return () => {
