@@ -15,7 +15,11 @@ const open = async () => {
   app = await startApp({ devPage: 'editor-window', ...folders })
   page = app.page
 }
-const press = (text: string) => page.locator(`::-p-text(${text})`).click()
+const press = (text: string) => page.locator(`aside ::-p-text(${text})`).click()
+const choosePreset = async (name: string) => {
+  await press('Preset wählen…')
+  await page.locator(`[role^=menuitem]::-p-text(${name})`).click()
+}
 const undo = async () => {
   await page.keyboard.down('Control')
   await page.keyboard.press('KeyZ')
@@ -92,8 +96,7 @@ test('a drag with auto-keyframe halves the picture and is one step back', async 
 
 test('a saved effect stack is there after a restart, for other clips', async () => {
   await press('Effekte')
-  await press('Preset wählen…')
-  await press('Weich')
+  await choosePreset('Weich')
   await page.click('button[title="Preset auf diesen Clip anwenden"]')
   await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
   await press('Preset speichern')
@@ -108,8 +111,7 @@ test('a saved effect stack is there after a restart, for other clips', async () 
   await selectClip(1)
   await press('Effekte')
   expect(await effectNames()).toEqual([])
-  await press('Preset wählen…')
-  await press('Mein Look')
+  await choosePreset('Mein Look')
   await page.click('button[title="Preset auf diesen Clip anwenden"]')
   await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
 })
