@@ -82,9 +82,9 @@ function sizeOf(path: string): string {
   }).trim()
 }
 
-const leftovers = () => [
-  ...readdirSync(tmpdir()).filter((name) => name.startsWith(`duz-capture-${app.host.pid}-`)),
-  ...readdirSync('/dev/shm').filter((name) => name.startsWith(`zq-render-${app.host.pid}-`)),
+const leftovers = (host = app.host.pid) => [
+  ...readdirSync(tmpdir()).filter((name) => name.startsWith(`duz-capture-${host}-`)),
+  ...readdirSync('/dev/shm').filter((name) => name.startsWith(`zq-render-${host}-`)),
   ...readdirSync(folder).filter((name) => /\.seg|\.partial/.test(name)),
 ]
 
@@ -278,6 +278,22 @@ test('a film is whole although a page died', async () => {
   expect(await result).toMatchObject({ success: true, shards: 3 })
   expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 720 }, (_, frame) => frame % 50))
   expect(leftovers()).toEqual([])
+})
+
+test('quitting in the middle of an export ends it and leaves nothing', async () => {
+  const other = await startApp({ env: { ZRQ_PROJECTS_ROOT: app.projectsRoot } })
+  const request = requestOf(payloadOf([minutes]))
+  const drawing = other.page.evaluate(
+    (request) =>
+      new Promise<void>((resolve) => {
+        desktopApi!.exportAPI.onProgress(({ frame }) => frame && resolve())
+        void desktopApi!.exportAPI.wysiwyg(request)
+      }),
+    request,
+  )
+  await drawing
+  await other.stop()
+  expect(leftovers(other.host.pid)).toEqual([])
 })
 
 test('a film that would miss a clip is not made, and the clip is named', async () => {

@@ -1,9 +1,9 @@
-import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises'
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import type { ExportTimelinePayload } from '@/common/project'
 import { concatList, createSerialQueue, resolveFfmpegPath, runJob, writeWhole } from '@/host/media'
-import type { Shell } from '@/platform/shell'
+import { folderOfProcess, type Shell } from '@/platform/shell'
 import { captureFilm } from './captureFilm'
 import { AbortedError, codeOrElse, throwIfAborted, withCode } from './failures'
 import { type FilmSound, prepareFilmSound } from './filmSound'
@@ -83,16 +83,24 @@ async function drawable(
 const isFrozen = (total: number, moving: number) => total > 90 && moving < total / 10
 const progressStep = (total: number) => Math.max(1, Math.min(Math.floor(total / 50), 25))
 
+/** Pieces of a film lie beside it; those of an export that was killed are still there. */
+async function removeSegments(outputPath: string) {
+  const folder = dirname(outputPath)
+  const names = await readdir(folder).catch(() => [])
+  const isSegment = (name: string) => name.startsWith(`${basename(outputPath)}.seg`)
+  await Promise.all(names.filter(isSegment).map((name) => rm(join(folder, name), { force: true })))
+}
+
 /** Renders a timeline with the editor's own preview, in several windows at once. */
 export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, options: CaptureOptions) {
   const { outputPath, jobId, width, height, fps } = job
   const started = performance.now()
-  const folder = await mkdtemp(join(tmpdir(), `duz-capture-${process.pid}-`))
+  const folder = await folderOfProcess(tmpdir(), 'duz-capture')
   const stop = new AbortController()
   const signal = options.signal ? AbortSignal.any([options.signal, stop.signal]) : stop.signal
+  await removeSegments(outputPath)
   const fileOf = ({ from }: Stretch) =>
     `${outputPath}.seg${String(from).padStart(6, '0')}${extname(outputPath)}`
-  const segments = new Set<string>()
 
   try {
     throwIfAborted(signal)
@@ -105,14 +113,10 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
     })
     let sound: FilmSound | undefined
     const film = await captureFilm({
-      ...{ shell: options.shell, payload, width, height, encode: job, signal },
+      ...{ shell: options.shell, payload, width, height, encode: job, fileOf, signal },
       windows: shardCount(total, job.shards, { cap: job.shardCap }),
       timeoutMs: job.frameTimeoutMs || DEFAULT_FRAME_TIMEOUT_MS,
       log: (message) => log(`capture ${jobId}: ${message}`),
-      fileOf(stretch) {
-        segments.add(fileOf(stretch))
-        return fileOf(stretch)
-      },
       async besides(window) {
         sound = await mixIn(window, total / fps)
         sink.write({ event: 'audio', haveAudio: sound.path !== null })
@@ -154,7 +158,7 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
     throw options.signal?.aborted ? new AbortedError() : withCode(error, codeOrElse(error, 'ENCODE_FAILED'))
   } finally {
     stop.abort()
-    await Promise.all([...segments].map((path) => rm(path, { force: true })))
+    await removeSegments(outputPath)
     await rm(folder, { recursive: true, force: true })
   }
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 /** A browser's profile and the picture of its screen, with room to spare. */
 const NEEDED_BYTES = 128 * 1024 ** 2
 const MEMORY = '/dev/shm'
-const NAME = /^zq-render-(\d+)-/
+const KIND = 'zq-render'
 
 const isRunning = (pid: number) => {
   try {
@@ -16,22 +16,20 @@ const isRunning = (pid: number) => {
   }
 }
 
-/** What a host that was killed could not remove. */
-async function sweep(parent: string) {
+/** Makes a folder that is removed later even when this process is killed: the next one does it. */
+export async function folderOfProcess(parent: string, kind: string): Promise<string> {
   for (const name of await readdir(parent).catch(() => [])) {
-    const pid = Number(NAME.exec(name)?.[1])
-    if (pid && !isRunning(pid)) await rm(join(parent, name), { recursive: true, force: true }).catch(() => {})
+    const [pid] = name.startsWith(`${kind}-`) ? name.slice(kind.length + 1).split('-') : []
+    if (!Number(pid) || isRunning(Number(pid))) continue
+    await rm(join(parent, name), { recursive: true, force: true }).catch(() => {})
   }
+  return mkdtemp(join(parent, `${kind}-${process.pid}-`))
 }
 
-let swept: Promise<unknown> | undefined
-
-/** A new folder in memory where there is one: pictures written all the time should not wear out a disk. */
+/** In memory where there is enough: pictures written all the time should not wear out a disk. */
 export async function renderFolder(): Promise<string> {
-  await (swept ??= Promise.all([MEMORY, tmpdir()].map(sweep)))
   const { bavail, bsize } = await statfs(MEMORY).catch(() => ({ bavail: 0, bsize: 0 }))
-  const parent = bavail * bsize > NEEDED_BYTES ? MEMORY : tmpdir()
-  return mkdtemp(join(parent, `zq-render-${process.pid}-`))
+  return folderOfProcess(bavail * bsize > NEEDED_BYTES ? MEMORY : tmpdir(), KIND)
 }
 
 export const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 10 })
