@@ -37,7 +37,7 @@ test('frames that a page draws become a film with every one of them', async () =
 
 test('three requests for one waveform get one answer from one decode', async () => {
   const sound = join(folder, 'ton.wav')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=60', sound])
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=30', sound])
   const answers = await app.page.evaluate(async (path) => {
     const project = await desktopApi!.projectAPI.create('Klang')
     if (!project.success) throw new Error(project.error)
@@ -62,6 +62,29 @@ test('a small copy for analysis reaches the page and leaves nothing behind', asy
   }, clip)
   expect(answer).toEqual([expect.any(Number), (answer as number[])[0]])
   await expect.poll(() => readdirSync(tmpdir()).filter((name) => /^zq-out-.*x\.mp4$/.test(name))).toEqual([])
+})
+
+test('a copy for analysis tells how far it is, and can be cancelled', async () => {
+  const clip = join(folder, 'long.mp4')
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=1280x720:duration=30', '-preset', 'ultrafast']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, clip])
+  const answers = await app.page.evaluate(async (inputPath) => {
+    const { transcodeForAnalysis, cancelTranscode, onTranscodeProgress } = desktopApi!.ffmpegEncodeAPI
+    const moving = new Promise<string>((resolve) => {
+      const stop = onTranscodeProgress(({ jobId, percent }) => {
+        if (percent === 0) return
+        stop()
+        resolve(jobId)
+      })
+    })
+    const running = transcodeForAnalysis({ inputPath, durationS: 30, jobId: 'chat-tx-1' })
+    return [await cancelTranscode(await moving), await running, await cancelTranscode('chat-tx-1')]
+  }, clip)
+  expect(answers).toEqual([
+    { success: true, cancelled: true },
+    { success: false, error: 'cancelled', cancelled: true },
+    { success: true, cancelled: false },
+  ])
 })
 
 test('sound and pictures are measured while the host answers its pages', async () => {
