@@ -189,6 +189,8 @@ export interface ViewState {
   gridVisible: boolean
   gridSnap: boolean
   gridSpacing: number
+  /** Lines that the user has laid over the picture, in canvas pixels. */
+  guides?: { id: string; orientation: 'horizontal' | 'vertical'; position: number; locked?: boolean }[]
   rulersVisible?: boolean
   timelineDisplayMode: TimelineDisplayMode
   timecodeFormat: 'nonDropFrame' | 'dropFrame'

@@ -3,6 +3,7 @@ import type { EditorState } from '@/common/project'
 import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
 import type { Scene } from '../layers/scene'
 import { TextToolOverlay } from '../tools/text-tool'
+import { TransformTool } from '../tools/transform-tool'
 import { Backdrop } from './backdrop'
 import { PreviewErrorBoundary } from './error-boundary'
 import { HslPickerSurface } from './hsl-picker-surface'
@@ -14,6 +15,7 @@ import { TimecodeOverlay } from './timecode'
 import { useBridgedCuts } from './use-bridged-cuts'
 import { useExportApi } from './use-export-api'
 import { useLevels, useMasterVolume } from './use-levels'
+import { usePreviewAudio } from './use-preview-audio'
 import { usePreviewScopeValue } from './use-preview-scope-value'
 import { useMediaSync } from './use-sync'
 import { useTimelineSound } from './use-timeline-sound'
@@ -53,11 +55,18 @@ export function PreviewPanel(props: PreviewPanelProps) {
   // Guide layers help with editing; they are not part of the film.
   const entries = exportMode ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip })) : bridged
 
+  const isDecoded = usePreviewAudio({
+    enabled: !exportMode,
+    timeline,
+    playing,
+    currentTime: time,
+    getClockAnchor: props.getClockAnchor,
+  })
   const media$ = useMediaSync(
     scope.elements,
     entries.map(({ clip }) => clip),
     sounding,
-    { playing, rate: playbackRate },
+    { playing, rate: playbackRate, isDecoded },
   )
   syncRef.current = media$.sync
   useLevels({ playing, tracks, trackControls: state.trackControls, sounding: media$.sounding }, !exportMode)
@@ -128,6 +137,16 @@ export function PreviewPanel(props: PreviewPanelProps) {
               <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
             )}
           </div>
+          {!exportMode && !playing && (
+            <TransformTool
+              clips={scene.clips.filter((clip) => !clip.standby)}
+              tracks={tracks}
+              canvas={scene}
+              time={time}
+              scale={scale}
+              pan={pan}
+            />
+          )}
         </div>
       </div>
     </PreviewScopeContext.Provider>

@@ -38,6 +38,9 @@ function propsLabel(payload: PropsChange, after?: EditorState, before?: EditorSt
 const changeProps = (state: EditorState, payload: PropsChange) =>
   updateClipById(state, payload.clipId, (clip) => withProps(clip, patchOf(payload)))
 
+/** What auto-keyframe also keys when it is changed on the canvas. */
+const PLACEMENT = new Set(['posX', 'posY', 'scale', 'rotation'])
+
 /** A drag on the canvas: what is animated gets a keyframe at that time, or the drag would not show. */
 function changeOnCanvas(
   state: EditorState,
@@ -49,7 +52,8 @@ function changeOnCanvas(
     const keyframes = { ...clip.keyframes }
     const fixed: ClipProps = {}
     for (const [key, value] of Object.entries(props)) {
-      if (keyframes[key]?.length && typeof value === 'number')
+      const isKeyed = keyframes[key]?.length || (state.autoKeyframe && PLACEMENT.has(key))
+      if (isKeyed && typeof value === 'number')
         keyframes[key] = setKeyframeAt(keyframes[key], { time, value, easing: 'ease-in-out' })
       else fixed[key] = value
     }

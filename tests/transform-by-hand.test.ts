@@ -1,0 +1,92 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-transform-'))
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  const film = join(folder, 'Strand.mp4')
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=6']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', film])
+  app = await startApp({ devPage: 'editor-window' })
+  page = app.page
+  await page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles([film])
+  await page.click('button[title="Medien importieren"]')
+  await (await page.waitForSelector('[data-media-id] button'))!.click()
+  await page.waitForSelector('[data-preview-container] video')
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+/** A place on the picture in percent, on the screen. */
+async function at(x: number, y: number): Promise<[number, number]> {
+  const box = (await (await page.$('[data-preview-container]'))!.boundingBox())!
+  return [box.x + (box.width * x) / 100, box.y + (box.height * y) / 100]
+}
+async function drag(from: [number, number], to: [number, number]) {
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 8 })
+  await page.mouse.up()
+}
+const handle = (name: string) =>
+  page.$eval(`[data-handle=${name}]`, (grip): [number, number] => {
+    const { x, y, width, height } = grip.getBoundingClientRect()
+    return [x + width / 2, y + height / 2]
+  })
+const valueOf = (label: string) =>
+  page.$eval(`aside [aria-label="${label}"]`, (field) => field.textContent ?? '')
+const place = async () => [await valueOf('Position X'), await valueOf('Position Y')]
+const selected = () => page.$eval('aside h2, aside h3', (heading) => heading.textContent)
+
+test('a title over a film is picked by a press, moved to the middle and put back in one step', async () => {
+  await page.keyboard.press('t')
+  await page.mouse.click(...(await at(30, 30)))
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await page.keyboard.type('Titel')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('t')
+  const before = await place()
+
+  await page.mouse.click(...(await at(70, 70)))
+  await vi.waitFor(async () => expect(await selected()).toBe('Video'))
+  await page.mouse.click(...(await at(30, 30)))
+  await vi.waitFor(async () => expect(await selected()).toBe('Text'))
+
+  const [x, y] = await at(50, 50)
+  await drag(await at(30, 30), [x + 2, y - 1])
+  await vi.waitFor(async () => expect(await place()).toEqual(['0 px', '0 px']))
+  await page.screenshot({ path: process.env.SHOT ?? join(folder, 'a.png') })
+  await page.keyboard.down('Control')
+  await page.keyboard.press('z')
+  await page.keyboard.up('Control')
+  await vi.waitFor(async () => expect(await place()).toEqual(before))
+})
+
+test('two quick presses open the title for writing', async () => {
+  await page.mouse.click(...(await at(30, 30)), { count: 2, delay: 20 })
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await page.keyboard.press('Escape')
+})
+
+test('a corner scales the film around its middle, the knob turns it', async () => {
+  await page.mouse.click(...(await at(70, 70)))
+  await vi.waitFor(async () => expect(await selected()).toBe('Video'))
+  await page.screenshot({ path: process.env.SHOT2 ?? join(folder, 'b.png') })
+  await drag(await handle('tl'), await at(25, 25))
+  await vi.waitFor(async () => expect(await valueOf('Skalierung: Wert')).toMatch(/^(49|50)(\.\d)?%$/))
+  const [x, y] = await handle('rotate')
+  const [middleX, middleY] = await at(50, 50)
+  await drag([x, y], [middleX + (middleY - y), middleY + 1])
+  await vi.waitFor(async () => expect(await valueOf('Rotation: Wert')).toBe('90°'))
+  await page.screenshot({ path: process.env.SHOT3 ?? join(folder, 'c.png') })
+})

@@ -1,0 +1,81 @@
+import type { ActiveClip } from '@/common/timeline'
+import { isDrawable, sizeOfPicture } from '../layers/effect-frame'
+import type { PreviewElements } from '../panel/preview-scope'
+import type { Rect } from './snapping'
+
+export interface Point {
+  x: number
+  y: number
+}
+
+/** Where a clip is drawn: a box around a middle, turned and scaled. All in canvas pixels. */
+export interface DrawnBox {
+  width: number
+  height: number
+  /** From the box's own coordinates, with 0 in its middle, to the canvas. */
+  matrix: DOMMatrix
+}
+
+/** The part of a frame that a whole picture fills. */
+export function containedSize(width: number, height: number, frame: { width: number; height: number }) {
+  if (!(width && height && frame.width && frame.height)) return frame
+  const scale = Math.min(frame.width / width, frame.height / height)
+  return { width: width * scale, height: height * scale }
+}
+
+function contentSize(clip: ActiveClip, element: HTMLElement, elements: PreviewElements) {
+  const frame = { width: element.offsetWidth, height: element.offsetHeight }
+  const isPicture = clip.type === 'video' || clip.type === 'image'
+  if (!isPicture || clip.props?.fitMode === 'cover') return frame
+  const picture = elements.pictures.get(clip.layerKey)
+  const [width, height] = isDrawable(picture)
+    ? sizeOfPicture(picture)
+    : [clip.mediaItem?.width ?? 0, clip.mediaItem?.height ?? 0]
+  return containedSize(width, height, frame)
+}
+
+/** The element in a clip's layer that carries its place. */
+const placedElement = (layer: HTMLElement) =>
+  [...layer.children].find((child): child is HTMLElement => Boolean((child as HTMLElement).style?.transform))
+
+export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBox | null {
+  const layer = elements.layerWrappers.get(clip.layerKey)
+  const element = layer && placedElement(layer)
+  if (!element) return null
+  const middle = new DOMMatrix().translate(
+    element.offsetLeft + element.offsetWidth / 2,
+    element.offsetTop + element.offsetHeight / 2,
+  )
+  const matrix = middle.multiply(new DOMMatrix(getComputedStyle(element).transform))
+  return { ...contentSize(clip, element, elements), matrix }
+}
+
+export const onCanvas = ({ matrix }: DrawnBox, x: number, y: number): Point => {
+  const point = matrix.transformPoint({ x, y })
+  return { x: point.x / point.w, y: point.y / point.w }
+}
+
+/** Top left, top right, bottom right, bottom left. */
+export function cornersOf(box: DrawnBox): [Point, Point, Point, Point] {
+  const [x, y] = [box.width / 2, box.height / 2]
+  return [onCanvas(box, -x, -y), onCanvas(box, x, -y), onCanvas(box, x, y), onCanvas(box, -x, y)]
+}
+
+export function boundsOf(box: DrawnBox): Rect {
+  const corners = cornersOf(box)
+  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
+  const [x, y] = [Math.min(...xs), Math.min(...ys)]
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}
+
+/** Whether a point lies in the box or within a margin around it. */
+export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
+  const inverse = box.matrix.inverse()
+  if (Number.isNaN(inverse.a)) return false
+  const { x, y } = inverse.transformPoint(point)
+  const { a, b, c, d } = box.matrix
+  return (
+    Math.abs(x) <= box.width / 2 + margin / (Math.hypot(a, b) || 1) &&
+    Math.abs(y) <= box.height / 2 + margin / (Math.hypot(c, d) || 1)
+  )
+}

@@ -1,0 +1,125 @@
+import type { ClipProps } from '@/common/project'
+import type { Placement } from '../layers/style'
+import type { Point } from './boxes'
+import { type Rect, type SnapLine, type SnapSettings, snapToCanvasGuides, snapToClipRects } from './snapping'
+
+export type Handle = 'tl' | 'tr' | 'br' | 'bl' | 'tm' | 'bm' | 'ml' | 'mr' | 'rotate'
+
+/** What a gesture began with. */
+export interface GestureStart {
+  place: Placement
+  /** Where the pointer went down, and the clip's middle, on the canvas. */
+  from: Point
+  middle: Point
+}
+
+export interface GestureStep {
+  /** Moves the clip's layer until the project has the change. */
+  live: DOMMatrix
+  props: ClipProps
+  lines?: SnapLine[]
+}
+
+const tenths = (value: number) => Math.round(value * 10) / 10
+
+export interface DragRoom {
+  /** The clip's bounds at the start and those of the clips around it. */
+  bounds: Rect
+  others: readonly Rect[]
+  canvas: { width: number; height: number }
+  settings: SnapSettings
+  /** Turns a way on the canvas into one of the clip's own position; they differ for clips that follow others. */
+  toOwn(way: Point): Point
+}
+
+export function dragged(start: GestureStart, to: Point, isFree: boolean, room: DragRoom): GestureStep {
+  const way = { x: to.x - start.from.x, y: to.y - start.from.y }
+  const lines: SnapLine[] = []
+  if (!isFree) {
+    const boxAt = () => ({ ...room.bounds, x: room.bounds.x + way.x, y: room.bounds.y + way.y })
+    for (const snap of [
+      snapToCanvasGuides(boxAt(), room.canvas, room.settings),
+      // Lines of the canvas go first; clips only pull along an axis that is still free.
+      snapToClipRects(boxAt(), room.others),
+    ]) {
+      const isHeld = (axis: 'x' | 'y') =>
+        lines.some((line) => (axis === 'x' ? line.x1 === line.x2 : line.y1 === line.y2))
+      const kept = snap.lines.filter((line) => !isHeld(line.x1 === line.x2 ? 'x' : 'y'))
+      if (!isHeld('x')) way.x += snap.x
+      if (!isHeld('y')) way.y += snap.y
+      lines.push(...kept)
+    }
+  }
+  const own = room.toOwn(way)
+  return {
+    live: new DOMMatrix().translate(way.x, way.y),
+    props: { posX: tenths(start.place.posX + own.x), posY: tenths(start.place.posY + own.y) },
+    lines,
+  }
+}
+
+const SMALLEST = 10
+const LARGEST = 500
+
+const around = ({ x, y }: Point, change: (matrix: DOMMatrix) => DOMMatrix) =>
+  change(new DOMMatrix().translate(x, y)).translate(-x, -y)
+
+/** Every handle scales evenly around the clip's middle. */
+export function resized({ place, from, middle }: GestureStart, to: Point): GestureStep {
+  const reach = (point: Point) => Math.hypot(point.x - middle.x, point.y - middle.y)
+  const before = reach(from)
+  const wanted = before < 1 ? place.scale : (place.scale * reach(to)) / before
+  const scale = tenths(Math.min(LARGEST, Math.max(SMALLEST, wanted)))
+  const factor = scale / (place.scale || 1)
+  return { live: around(middle, (matrix) => matrix.scale(factor)), props: { scale } }
+}
+
+const SNAP_DEGREES = 3
+
+export function rotated({ place, from, middle }: GestureStart, to: Point, isFree: boolean): GestureStep {
+  const angle = (point: Point) => (Math.atan2(point.y - middle.y, point.x - middle.x) * 180) / Math.PI
+  // The short way round, also where the angle jumps from 180 to -180.
+  const turn = ((((angle(to) - angle(from) + 180) % 360) + 360) % 360) - 180
+  const wanted = place.rotation + turn
+  const quarter = Math.round(wanted / 90) * 90
+  const rotation = tenths(!isFree && Math.abs(wanted - quarter) < SNAP_DEGREES ? quarter : wanted)
+  return {
+    live: around(middle, (matrix) => matrix.rotate(rotation - place.rotation)),
+    props: { rotation },
+  }
+}
+
+const NARROWEST = 30
+
+interface WidthStart extends GestureStart {
+  width: number
+  /** From the text's own pixels to the canvas. */
+  matrix: DOMMatrix
+  props: ClipProps
+}
+
+const record = (value: unknown) => (value ?? {}) as Record<string, unknown>
+
+/** The property that holds the width of a text, by the kind of its box. */
+function widthProps(props: ClipProps, width: number): ClipProps {
+  const rounded = Math.round(width)
+  if (record(props.textFit).fixed) return { textFit: { ...record(props.textFit), w: rounded } }
+  if (props.textBoxWidth)
+    return { textBoxWidth: rounded, textBox: { ...record(props.textBox), width: rounded } }
+  return { textWidth: rounded, wrapToWidth: true, textHeight: undefined }
+}
+
+/** Widens a text on the side of the handle; its lines break anew. */
+export function widened(start: WidthStart, to: Point, side: 'ml' | 'mr'): ClipProps {
+  const { a, b } = start.matrix
+  const scale = Math.hypot(a, b) || 1
+  const along = ((to.x - start.from.x) * a + (to.y - start.from.y) * b) / scale
+  const grown = (side === 'mr' ? along : -along) / scale
+  const width = Math.max(NARROWEST, start.width + grown)
+  const shift = ((width - start.width) * (side === 'mr' ? 1 : -1)) / 2
+  return {
+    ...widthProps(start.props, width),
+    posX: tenths(start.place.posX + shift * a),
+    posY: tenths(start.place.posY + shift * b),
+  }
+}

@@ -1,0 +1,114 @@
+import type { PointerEvent } from 'react'
+import { type DrawnBox, onCanvas, type Point } from './boxes'
+import type { Handle } from './gestures'
+
+interface Grip {
+  handle: Handle
+  /** In halves of the box: −1 is the left or upper edge, 1 the right or lower one. */
+  at: [x: number, y: number]
+  /** Screen pixels. */
+  size: [width: number, height: number]
+  cursor: string
+}
+
+const CORNERS: Grip[] = [
+  { handle: 'tl', at: [-1, -1], size: [10, 10], cursor: 'nwse-resize' },
+  { handle: 'tr', at: [1, -1], size: [10, 10], cursor: 'nesw-resize' },
+  { handle: 'br', at: [1, 1], size: [10, 10], cursor: 'nwse-resize' },
+  { handle: 'bl', at: [-1, 1], size: [10, 10], cursor: 'nesw-resize' },
+]
+const EDGES: Grip[] = [
+  { handle: 'tm', at: [0, -1], size: [16, 6], cursor: 'ns-resize' },
+  { handle: 'bm', at: [0, 1], size: [16, 6], cursor: 'ns-resize' },
+  { handle: 'ml', at: [-1, 0], size: [6, 16], cursor: 'ew-resize' },
+  { handle: 'mr', at: [1, 0], size: [6, 16], cursor: 'ew-resize' },
+]
+const SIDES = EDGES.slice(2)
+
+const STEM = 30
+/** Screen pixels between a text and its frame, so that the handles leave the letters free. */
+const TEXT_ROOM = 7
+/** Around a handle a press still means it. */
+const REACH = 4
+
+export interface SelectionOverlayProps {
+  box: DrawnBox
+  /** A text gets wider at its sides, anything else grows there. */
+  isText: boolean
+  /** Canvas pixels that show as one on the screen. */
+  unit: number
+  /** Upper end of what can be seen of the canvas. */
+  top: number
+  onGrip: (handle: Handle, event: PointerEvent<SVGElement>) => void
+}
+
+/** The frame around the selected clip, with what it is scaled and turned by. */
+export function SelectionOverlay({ box, isText, unit, top, onGrip }: SelectionOverlayProps) {
+  const { a, b, c, d } = box.matrix
+  const room = isText ? TEXT_ROOM * unit : 0
+  const half = {
+    x: box.width / 2 + room / (Math.hypot(a, b) || 1),
+    y: box.height / 2 + room / (Math.hypot(c, d) || 1),
+  }
+  const at = ([x, y]: [number, number]) => onCanvas(box, x * half.x, y * half.y)
+  const outline = CORNERS.map((corner) => at(corner.at))
+  const angle = (Math.atan2(b, a) * 180) / Math.PI
+  const upper = at([0, -1])
+  const lower = at([0, 1])
+  const height = Math.hypot(upper.x - lower.x, upper.y - lower.y) || 1
+  const out = { x: (upper.x - lower.x) / height, y: (upper.y - lower.y) / height }
+  const stemTo = (length: number): Point => ({
+    x: upper.x + out.x * length * unit,
+    y: upper.y + out.y * length * unit,
+  })
+  // Over a clip that fills the viewer the handle would lie outside of it.
+  const knob = stemTo(stemTo(STEM).y < top + 8 * unit ? -STEM : STEM)
+  return (
+    <>
+      <polygon
+        points={outline.map(({ x, y }) => `${x},${y}`).join(' ')}
+        className="pointer-events-auto cursor-move fill-transparent stroke-accent"
+        strokeWidth={1.5 * unit}
+        strokeDasharray={`${6 * unit} ${4 * unit}`}
+      />
+      <line
+        x1={upper.x}
+        y1={upper.y}
+        x2={knob.x}
+        y2={knob.y}
+        className="stroke-accent/50"
+        strokeWidth={unit}
+      />
+      <circle
+        cx={knob.x}
+        cy={knob.y}
+        r={6 * unit}
+        data-handle="rotate"
+        className="pointer-events-auto cursor-grab fill-surface-1 stroke-accent"
+        strokeWidth={2 * unit}
+        onPointerDown={(event) => onGrip('rotate', event)}
+      />
+      {[...(isText ? SIDES : EDGES), ...CORNERS].map(({ handle, at: place, size, cursor }) => {
+        const [width, length] = size.map((pixels) => pixels * unit) as [number, number]
+        const { x, y } = at(place)
+        return (
+          <rect
+            key={handle}
+            data-handle={handle}
+            x={-width / 2}
+            y={-length / 2}
+            width={width}
+            height={length}
+            rx={(width === length ? 1 : 2) * unit}
+            transform={`translate(${x} ${y}) rotate(${angle})`}
+            // The wide, unseen border catches a press beside the handle.
+            className="pointer-events-auto fill-accent stroke-transparent"
+            strokeWidth={2 * REACH * unit}
+            style={{ cursor, paintOrder: 'stroke' }}
+            onPointerDown={(event) => onGrip(handle, event)}
+          />
+        )
+      })}
+    </>
+  )
+}
