@@ -14,6 +14,7 @@ import { lightAndParticleEffects } from './families/light-and-particles'
 import { matteEffects } from './families/matte'
 import { matteKeyEffects } from './families/mattes'
 import { noiseReductionEffects } from './families/noise-reduction'
+import { paintedLookEffects } from './families/painted-looks'
 import { panoramaEffects } from './families/panorama'
 import { patternEffects } from './families/patterns'
 import { shapeWipeEffects } from './families/shape-wipes'
@@ -60,6 +61,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...displaceEffects,
   ...noiseReductionEffects,
   ...panoramaEffects,
+  ...paintedLookEffects,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

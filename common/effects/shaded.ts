@@ -17,6 +17,16 @@ export const shaded = ({ swatch, ...effect }: Shaded): EffectDefinition => ({
   ...effect,
 })
 
+/** An effect that the processor draws. */
+export const painted = ({
+  swatch,
+  ...effect
+}: Omit<Shaded, 'renderFn'> & Pick<EffectDefinition, 'renderFn'>): EffectDefinition => ({
+  gpuAccelerated: false,
+  thumbnail: swatch ? thumbnailGradient(...swatch) : EFFECT_THUMBNAILS[effect.id]!,
+  ...effect,
+})
+
 export const percent = (name: string, label: string, value: number, description: string, min = 0) =>
   slider(name, label, value, [min, 100, 1], description, { unit: '%' })
 

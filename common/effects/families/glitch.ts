@@ -22,6 +22,7 @@ export const glitchEffects: EffectDefinition[] = [
     category: 'glitch',
     description: 'Schiebt Rot und Blau in entgegengesetzte Richtungen',
     tags: ['rgb', 'split', 'versatz', 'kanal', 'glitch'],
+    renderFn: 'applyRGBSplit',
     parameters: [
       pixels('amount', 'Versatz', 10, [0, 100], 'Wie weit die Farben auseinanderliegen'),
       degrees('angle', 'Winkel', 0, 'Richtung des Versatzes'),
@@ -61,6 +62,7 @@ export const glitchEffects: EffectDefinition[] = [
     category: 'stylize',
     description: 'Löst das Bild in große Quadrate auf',
     tags: ['pixelate', 'pixel', 'mosaik', 'zensur', 'unkenntlich'],
+    renderFn: 'applyPixelate',
     parameters: [percent('amount', 'Stärke', 20, 'Größe der Quadrate')],
   }),
 ]

@@ -4,6 +4,7 @@ import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
 import { keyingEffects } from './cpu/keying'
+import { stylizeEffects } from './cpu/stylize'
 import { wipeEffects } from './cpu/wipe'
 import type { CpuEffects } from './types'
 
@@ -14,6 +15,7 @@ const families: readonly CpuEffects[] = [
   distortEffects,
   keyingEffects,
   wipeEffects,
+  stylizeEffects,
 ]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {

@@ -1,0 +1,74 @@
+import { hexToRgb } from '../../colours'
+import { distanceTo } from '../../distances'
+import { seedNoisePermutation, simplexNoise2D } from '../../noise'
+import { clamp01, newPixels } from '../../pixels'
+import { boxMean } from '../../planes'
+import type { EffectFrame, Pixels } from '../../types'
+
+interface Roughness {
+  border: number
+  scale: number
+  complexity: number
+  evolution: number
+}
+
+/** Gnaws at the edges of what is not clear, also where the picture ends. */
+export function applyRoughenEdges(
+  image: Pixels,
+  { border, scale, complexity, evolution }: Roughness,
+  frame: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const inside = distanceTo(width, height, (p) => 1 - data[p * 4 + 3]! / 255)
+  const turn = (evolution * Math.PI) / 180
+  const step = 1 / (scale * frame.scale)
+  const noise = (x: number, y: number) => {
+    let sum = 0
+    let weight = 0
+    for (let k = 0, a = 1, f = step; k < complexity; k++, a /= 2, f *= 2) {
+      // Two noises that take turns: a full turn ends where it began.
+      sum += a * Math.cos(turn) * simplexNoise2D(x * f, y * f)
+      if (turn !== 0) sum += a * Math.sin(turn) * simplexNoise2D(x * f + 71.3, y * f - 37.9)
+      weight += a
+    }
+    return sum / weight
+  }
+  seedNoisePermutation(0)
+  for (let y = 0, p = 0; y < height; y++)
+    for (let x = 0; x < width; x++, p++) {
+      const depth = Math.min(inside[p]!, x + 1, y + 1, width - x, height - y)
+      if (depth > border || data[p * 4 + 3] === 0) continue
+      data[p * 4 + 3]! *= clamp01(depth - border * clamp01(0.5 + 0.9 * noise(x, y)))
+    }
+  return image
+}
+
+interface Shadow {
+  offsetX: number
+  offsetY: number
+  blur: number
+  opacity: number
+  color: string
+}
+
+export function applyDropShadow(image: Pixels, { offsetX, offsetY, blur, opacity, color }: Shadow): Pixels {
+  const { width, height, data } = image
+  const right = Math.round(offsetX)
+  const down = Math.round(offsetY)
+  const cover = new Float32Array(width * height)
+  for (let y = Math.max(0, down); y < Math.min(height, height + down); y++)
+    for (let x = Math.max(0, right); x < Math.min(width, width + right); x++)
+      cover[y * width + x] = (data[((y - down) * width + x - right) * 4 + 3]! * opacity) / 25500
+  const soft = boxMean(cover, width, height, Math.round(blur), true)
+  const colour = hexToRgb(color)
+  const out = newPixels(width, height)
+  for (let p = 0, i = 0; p < soft.length; p++, i += 4) {
+    const alpha = data[i + 3]! / 255
+    const behind = soft[p]! * (1 - alpha)
+    const whole = alpha + behind
+    if (whole <= 0) continue
+    for (let c = 0; c < 3; c++) out.data[i + c] = (data[i + c]! * alpha + colour[c]! * behind) / whole
+    out.data[i + 3] = whole * 255
+  }
+  return out
+}

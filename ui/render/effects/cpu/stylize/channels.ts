@@ -1,0 +1,107 @@
+import { seededRandom } from '@/common/random'
+import { clamp, copyPixels } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+
+interface Split {
+  image: Pixels
+  /** Where red goes; blue goes as far the other way. */
+  dx: number
+  dy: number
+  /** How many pixels a row has jumped to the side. */
+  jumpOf?: (y: number) => number
+  /** A panorama goes on at its other side. */
+  wraps?: boolean
+}
+
+function splitColours({ image, dx, dy, jumpOf = () => 0, wraps = false }: Split): Pixels {
+  const { width, height, data } = image
+  const out = copyPixels(image)
+  const to = out.data
+  const shiftX = Math.round(dx)
+  const shiftY = Math.round(dy)
+  const column = wraps ? (x: number) => ((x % width) + width) % width : (x: number) => clamp(x, 0, width - 1)
+  for (let y = 0, i = 0; y < height; y++) {
+    const redRow = clamp(y - shiftY, 0, height - 1) * width
+    const blueRow = clamp(y + shiftY, 0, height - 1) * width
+    const jump = Math.round(jumpOf(y))
+    for (let x = 0; x < width; x++, i += 4) {
+      to[i] = data[(redRow + column(x + jump - shiftX)) * 4]!
+      if (jump !== 0) to[i + 1] = data[(y * width + column(x + jump)) * 4 + 1]!
+      to[i + 2] = data[(blueRow + column(x + jump + shiftX)) * 4 + 2]!
+    }
+  }
+  return out
+}
+
+interface Aberration {
+  offsetX: number
+  offsetY: number
+  intensity: number
+}
+
+export function applyChromaticAberration(image: Pixels, { offsetX, offsetY, intensity }: Aberration): Pixels {
+  if (intensity <= 0) return image
+  return splitColours({ image, dx: (offsetX * intensity) / 100, dy: (offsetY * intensity) / 100 })
+}
+
+export function applyRGBSplit(image: Pixels, { amount, angle }: { amount: number; angle: number }): Pixels {
+  const turn = (angle * Math.PI) / 180
+  return amount > 0
+    ? splitColours({ image, dx: Math.cos(turn) * amount, dy: Math.sin(turn) * amount })
+    : image
+}
+
+export function applyVRChromaticAberration(
+  image: Pixels,
+  { redShift, radialFalloff }: { redShift: number; radialFalloff: number },
+): Pixels {
+  return splitColours({ image, dx: (redShift * radialFalloff) / 100, dy: 0, wraps: true })
+}
+
+const JUMPS_PER_SECOND = 10
+
+interface Scanlines {
+  intensity: number
+  scanlineGap: number
+  displacement: number
+  rgbSplit: number
+}
+
+/** Every so many rows one is darker and trembles. */
+export function applyGlitchScanlines(
+  image: Pixels,
+  { intensity, scanlineGap, displacement, rgbSplit }: Scanlines,
+  { time, scale }: EffectFrame,
+): Pixels {
+  if (intensity <= 0) return image
+  const strength = intensity / 100
+  const gap = Math.max(1, Math.round(scanlineGap * scale))
+  const step = Math.floor(time * JUMPS_PER_SECOND)
+  const jumpOf = (y: number) =>
+    y % gap === 0 ? (seededRandom(y + step * 7919)() - 0.5) * displacement * strength : 0
+  const out = splitColours({ image, dx: rgbSplit * strength, dy: 0, jumpOf })
+  const { width, height, data } = out
+  for (let y = 0; y < height; y += gap)
+    for (let i = y * width * 4; i < (y + 1) * width * 4; i += 4)
+      for (let c = i; c < i + 3; c++) data[c]! *= 1 - 0.3 * strength
+  return out
+}
+
+const BANDS = 36
+
+/** Bands of a panorama jump around the viewer, and its colours come apart. */
+export function applyVRDigitalGlitch(
+  image: Pixels,
+  { intensity, colorSeparation }: { intensity: number; colorSeparation: number },
+  { time }: EffectFrame,
+): Pixels {
+  if (intensity <= 0) return image
+  const strength = intensity / 100
+  const step = Math.floor(time * JUMPS_PER_SECOND)
+  const jumps = Array.from({ length: BANDS }, (_, band) => {
+    const random = seededRandom(band + step * 7919)
+    return random() < strength * 0.6 ? (random() - 0.5) * 0.15 * strength * image.width : 0
+  })
+  const jumpOf = (y: number) => jumps[Math.floor((y / image.height) * BANDS)]!
+  return splitColours({ image, dx: colorSeparation * strength, dy: 0, jumpOf, wraps: true })
+}

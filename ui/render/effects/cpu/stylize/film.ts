@@ -1,0 +1,92 @@
+import { seededRandom } from '@/common/random'
+import { clamp, copyPixels } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+
+interface Vignette {
+  amount: number
+  midpoint: number
+  roundness: number
+  feather: number
+}
+
+export function applyVignette(image: Pixels, { amount, midpoint, roundness, feather }: Vignette): Pixels {
+  if (amount <= 0) return image
+  const { width, height } = image
+  const out = copyPixels(image)
+  const { data } = out
+  const corner = Math.hypot(width, height) / 2
+  const start = (midpoint / 100) * corner
+  const fade = Math.max((feather / 200) * corner, 1)
+  const stretch = 1 + (roundness - 50) / 100
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const away = Math.hypot(x + 0.5 - width / 2, (y + 0.5 - height / 2) * stretch)
+      if (away <= start) continue
+      const shade = 1 - (Math.min((away - start) / fade, 1) ** 2 * amount) / 100
+      for (let c = i; c < i + 3; c++) data[c]! *= shade
+    }
+  return out
+}
+
+const GRAINS_PER_SECOND = 25
+
+export function applyGrain(
+  image: Pixels,
+  { amount, size }: { amount: number; size: number },
+  { time }: EffectFrame,
+): Pixels {
+  const { width, height } = image
+  const out = copyPixels(image)
+  const { data } = out
+  const random = seededRandom(Math.floor(time * GRAINS_PER_SECOND))
+  const wide = Math.max(1, height / (200 * Math.max(size / 25, 1)))
+  const columns = Math.ceil(width / wide)
+  const grains = Float32Array.from(
+    { length: columns * Math.ceil(height / wide) },
+    () => ((random() + random() - 1) * amount * 255) / 200,
+  )
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const grain = grains[Math.floor(y / wide) * columns + Math.floor(x / wide)]!
+      for (let c = i; c < i + 3; c++) data[c]! += grain
+    }
+  return out
+}
+
+interface Tape {
+  distortion: number
+  noiseIntensity: number
+  colorBleed: number
+  trackingError: number
+}
+
+/** Lines that waver and darken, colours that run to the side, strips that slip, and noise. */
+export function applyVHS(
+  image: Pixels,
+  { distortion, noiseIntensity, colorBleed, trackingError }: Tape,
+  { time }: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const out = copyPixels(image)
+  const to = out.data
+  const bend = distortion / 100
+  const noise = seededRandom(Math.floor(time * GRAINS_PER_SECOND))
+  const bleed = Math.round((colorBleed / 100) * 0.005 * width)
+  for (let y = 0, i = 0; y < height; y++) {
+    const strip = Math.floor((y / height) * 20) + Math.floor(time * 2) * 20
+    const slips = seededRandom(strip)() >= 0.98 - (0.3 * trackingError) / 100
+    const sway = Math.sin((y / height) * 200 + time * 10) * 0.002 + (slips ? 0.05 : 0)
+    const shift = Math.round(sway * bend * width)
+    const shade = y % 2 ? 1 : 1 - bend * 0.15
+    const sourceOf = (x: number) => (y * width + clamp(x + shift, 0, width - 1)) * 4
+    for (let x = 0; x < width; x++, i += 4) {
+      const grain = (noise() - 0.5) * noiseIntensity * 0.75
+      const at = sourceOf(x)
+      to[i] = (data[sourceOf(x + bleed)]! + grain) * shade
+      to[i + 1] = (data[at + 1]! + grain) * shade
+      to[i + 2] = (data[sourceOf(x - bleed) + 2]! + grain) * shade
+      to[i + 3] = data[at + 3]!
+    }
+  }
+  return out
+}

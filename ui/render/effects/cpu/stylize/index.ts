@@ -1,0 +1,36 @@
+import { onPremultiplied } from '../../alpha'
+import type { CpuEffects } from '../../types'
+import { applyPixelate, applyScatter } from './blocks'
+import { applyDropShadow, applyRoughenEdges } from './borders'
+import {
+  applyChromaticAberration,
+  applyGlitchScanlines,
+  applyRGBSplit,
+  applyVRChromaticAberration,
+  applyVRDigitalGlitch,
+} from './channels'
+import { applyCCPlastic, applyEdgeDetect, applyFindEdges, applyVegas } from './edges'
+import { applyGrain, applyVHS, applyVignette } from './film'
+import { applyBrushStrokes, applyHalftone, applyScribble } from './strokes'
+
+export const stylizeEffects = {
+  applyVignette,
+  applyGrain,
+  applyPixelate: onPremultiplied(applyPixelate),
+  applyChromaticAberration,
+  applyGlitchScanlines,
+  applyVHS,
+  applyRGBSplit,
+  applyVegas,
+  applyRoughenEdges,
+  applyScribble,
+  applyFindEdges,
+  applyCCPlastic,
+  applyDropShadow,
+  applyEdgeDetect,
+  applyHalftone,
+  applyVRChromaticAberration,
+  applyVRDigitalGlitch,
+  applyBrushStrokes,
+  applyScatter,
+} satisfies CpuEffects

@@ -1,0 +1,88 @@
+import { describe, expect, it } from 'vitest'
+import { seededRandom } from '../../random'
+import type { CpuFrame, Pixels } from '../../types'
+import { stylizeEffects } from '.'
+
+const frame = { scale: 1, time: 1.4, random: seededRandom(3) } as CpuFrame
+
+type Colour = readonly [number, number, number, number]
+type Name = keyof typeof stylizeEffects
+
+function picture(width: number, height: number, colourAt: (x: number, y: number) => Colour): Pixels {
+  const data = new Uint8ClampedArray(width * height * 4)
+  for (let p = 0; p < width * height; p++) data.set(colourAt(p % width, Math.floor(p / width)), p * 4)
+  return { width, height, data }
+}
+
+const draw = (name: Name, image: Pixels, params: object, changes: Partial<CpuFrame> = {}) =>
+  stylizeEffects[name](image, params as never, { ...frame, ...changes })
+
+const pixel = ({ data, width }: Pixels, x: number, y: number) => [
+  ...data.subarray((y * width + x) * 4, (y * width + x) * 4 + 4),
+]
+
+const GREY: Colour = [90, 90, 90, 255]
+const CLEAR: Colour = [0, 0, 0, 0]
+
+describe('stylize effects', () => {
+  it('find no edges where a picture ends', () => {
+    const plain = picture(6, 5, () => GREY)
+    const { data } = draw('applyEdgeDetect', plain, { threshold: 10, invert: false })
+    expect(data).toEqual(picture(6, 5, () => [0, 0, 0, 255]).data)
+  })
+
+  it('let colours of a panorama go on at its other side', () => {
+    const line = picture(8, 1, (x) => (x === 0 ? [255, 255, 255, 255] : [0, 0, 0, 255]))
+    const split = draw('applyVRChromaticAberration', line, { redShift: 2, radialFalloff: 100 })
+    expect([0, 2, 6].map((x) => pixel(split, x, 0))).toEqual([
+      [0, 255, 0, 255],
+      [255, 0, 0, 255],
+      [0, 0, 255, 255],
+    ])
+  })
+
+  it('gnaw at a picture’s border and leave its inside whole', () => {
+    const params = { border: 8, scale: 10, complexity: 3, evolution: 40 }
+    const { data } = draw(
+      'applyRoughenEdges',
+      picture(60, 60, () => GREY),
+      params,
+    )
+    const alphas = { border: new Set<number>(), inside: new Set<number>() }
+    for (let p = 0; p < 3600; p++) {
+      const nearest = Math.min(p % 60, 59 - (p % 60), Math.floor(p / 60), 59 - Math.floor(p / 60))
+      alphas[nearest < 9 ? 'border' : 'inside'].add(data[p * 4 + 3]!)
+    }
+    expect([...alphas.inside]).toEqual([255])
+    expect(alphas.border).toContain(0)
+    expect(alphas.border).toContain(255)
+  })
+
+  it('scatter the same grains on a small copy as in the film', () => {
+    const columns = (width: number) =>
+      picture(width, width, (x) => [Math.floor((x / width) * 16) * 16, 0, 0, 255])
+    const params = (scale: number) => ({ amount: 40 * scale, randomness: 100, grain: 4 * scale })
+    const film = draw('applyScatter', columns(64), params(1))
+    const copy = draw('applyScatter', columns(32), params(0.5), { scale: 0.5 })
+    let different = 0
+    for (let y = 0; y < 32; y++)
+      for (let x = 0; x < 32; x++)
+        if (Math.abs(pixel(copy, x, y)[0]! - pixel(film, 2 * x, 2 * y)[0]!) > 16) different++
+    expect(different).toBeLessThan(30)
+  })
+
+  it('cast soft shadows in their own colour', () => {
+    const post = picture(20, 3, (x) => (x < 5 ? [0, 0, 255, 255] : CLEAR))
+    const params = { offsetX: 4, offsetY: 0, blur: 3, opacity: 100, color: '#ff0000' }
+    const [red, green, blue, alpha] = pixel(draw('applyDropShadow', post, params), 9, 1)
+    expect([red, green, blue]).toEqual([255, 0, 0])
+    expect(alpha).toBeGreaterThan(50)
+    expect(alpha).toBeLessThan(200)
+  })
+
+  it('mix squares without the black of clear pixels', () => {
+    const half = picture(16, 16, (x) => (x % 2 ? [255, 0, 0, 255] : CLEAR))
+    const [red, , , alpha] = pixel(draw('applyPixelate', half, { amount: 100 }), 3, 3)
+    expect([red, alpha]).toEqual([255, 128])
+  })
+})
