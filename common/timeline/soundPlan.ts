@@ -32,6 +32,10 @@ export interface SoundPiece {
 /** A clip as the timeline lets it be heard, whatever it is nested in. */
 export interface PlannedSound {
   clip: TimelineClip
+  /** Names this use of the clip, as the one of its picture does. */
+  layerKey: string
+  /** Of the outermost timeline. */
+  trackId: string
   media?: PlannedMedia
   /** In the order of the timeline. */
   pieces: SoundPiece[]
@@ -63,6 +67,9 @@ interface Scope {
   windows: readonly Window[]
   levelAt(time: number): number
   inside: readonly string[]
+  keyPrefix: string
+  /** Of the clip around a nested composition. */
+  trackId?: string
 }
 
 const CURVE_STEPS = 200
@@ -136,19 +143,28 @@ function soundsOf(scope: Scope): PlannedSound[] {
       const composition = compositionOf(clip, compositions)
       const media = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
       if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
+      const layerKey = scope.keyPrefix + clip.id
+      const trackId = scope.trackId ?? track.id
       const pieces = piecesIn(scope.windows, clip, (composition ?? media)?.duration || 0)
       if (!pieces.length) return []
       const own = (time: number) => elapsedAt(pieces, time)
       const volumeAt = (time: number) => clipVolumeAt(clip, own(time))
       const levelAt = (time: number) => scope.levelAt(time) * clipLevelAt(clip, own(time), level)
       if (!composition)
-        return [{ clip, media, pieces, volumeAt, levelAt, panAt: (time) => clipPanAt(clip, own(time)) }]
+        return [
+          {
+            ...{ clip, media, layerKey, trackId, pieces, volumeAt, levelAt },
+            panAt: (time) => clipPanAt(clip, own(time)),
+          },
+        ]
       if (scope.inside.includes(composition.id)) return []
       return soundsOf({
         timeline: { ...scope.timeline, tracks: composition.tracks },
         windows: pieces.map(({ start, end, source, rate }) => ({ start, end, at: source, pace: rate })),
         levelAt: (time) => volumeAt(time) * levelAt(time),
         inside: [...scope.inside, composition.id],
+        keyPrefix: `${layerKey}/`,
+        trackId,
       })
     })
   })
@@ -174,4 +190,5 @@ export const planSounds = (timeline: SoundTimeline): PlannedSound[] =>
     windows: [{ start: 0, end: Number.POSITIVE_INFINITY, at: 0, pace: 1 }],
     levelAt: () => 1,
     inside: [],
+    keyPrefix: '',
   })

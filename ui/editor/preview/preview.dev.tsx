@@ -46,6 +46,8 @@ const control = {
       state.set({ ...editorInitialState, ...changes })
     })
   },
+  /** Changes the state without a pause. */
+  change: (changes: Partial<EditorState>) => state.set((current) => ({ ...current, ...changes })),
   seek: (time: number) => flushSync(() => clock.seek(time)),
   listen: (from: number, seconds: number) => listen(clock, from, seconds),
 }

@@ -3,7 +3,7 @@ import type { Composition, TimelineTrack, TrackControls } from '@/common/project
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
 import {
   type ClipAudioEffects,
-  ClipSources,
+  ExtractedSounds,
   effectMemory,
   effectsAfterReading,
   openSound,
@@ -63,12 +63,12 @@ export class Mixer {
   readonly rate: number
   readonly sounds: readonly PlannedSound[]
   readonly skipped: PlannedSound[] = []
-  private readonly sources: ClipSources
+  private readonly files: ExtractedSounds
   private readonly voices: Voice[]
 
   constructor(private readonly options: MixOptions) {
     this.rate = options.sampleRate ?? MIX_RATE
-    this.sources = new ClipSources(this.rate)
+    this.files = new ExtractedSounds(this.rate)
     this.sounds = collectMixClips(options)
     this.voices = this.sounds.map((sound) => {
       const effects = effectsAfterReading(sound)
@@ -89,7 +89,7 @@ export class Mixer {
 
   private open(voice: Voice) {
     const { sound, memory } = voice
-    voice.reader ??= openSound(this.sources, sound, memory).catch((error) => this.skip(sound, error))
+    voice.reader ??= openSound(this.files, sound, memory).catch((error) => this.skip(sound, error))
     return voice.reader
   }
 

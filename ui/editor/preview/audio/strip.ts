@@ -58,7 +58,7 @@ export class SoundStrip {
     move('level', this.level.gain, level)
   }
 
-  private join(trackId: string): void {
+  join(trackId: string): void {
     clearTimeout(this.leaving)
     if (this.trackId === trackId) return
     this.analyser.disconnect()
@@ -89,11 +89,12 @@ export class SoundStrip {
   leave(): void {
     clearTimeout(this.leaving)
     const tail = Math.min(LONGEST_TAIL, effectMemory(this.effects))
-    const disconnect = () => {
-      this.analyser.disconnect()
-      this.trackId = null
-    }
-    if (tail > 0) this.leaving = setTimeout(disconnect, tail * 1000)
-    else disconnect()
+    if (tail > 0) this.leaving = setTimeout(() => this.disconnect(), tail * 1000)
+    else this.disconnect()
+  }
+
+  disconnect(): void {
+    this.analyser.disconnect()
+    this.trackId = null
   }
 }

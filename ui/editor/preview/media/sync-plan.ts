@@ -19,6 +19,8 @@ export interface WantedMoment {
   fps: number | null
   /** Held only for a moment while others play: a seek would cost more than a frame that is slightly off. */
   isPassing?: boolean
+  /** Nobody hears how its rate is bent. */
+  isSilent?: boolean
 }
 
 export interface SyncPlan {
@@ -35,7 +37,8 @@ const FASTEST = 16
 const SEEK_BEYOND = 0.5
 const CORRECT_BEYOND = 0.03
 const CORRECT_UNTIL = 0.008
-const MOST_CORRECTION = 0.1
+/** How much of its distance an element makes good in a second, and how far its rate may be bent for it. */
+const CORRECTION = { heard: { pull: 2, most: 0.1 }, silent: { pull: 6, most: 0.75 } }
 const SAME_WITHOUT_FRAMES = 0.02
 const SAME_IN_PASSING = 0.15
 
@@ -67,6 +70,7 @@ export function planSync(element: ElementMoment, wanted: WantedMoment, correctin
   if (off > SEEK_BEYOND) return { play: true, rate, seekTo: inside(wanted.time), correcting: false }
   if (off <= (correcting ? CORRECT_UNTIL : CORRECT_BEYOND))
     return { play: true, rate, seekTo: null, correcting: false }
-  const bent = rate * (1 - clamp(drift * 2, -MOST_CORRECTION, MOST_CORRECTION))
+  const { pull, most } = wanted.isSilent ? CORRECTION.silent : CORRECTION.heard
+  const bent = rate * (1 - clamp(drift * pull, -most, most))
   return { play: true, rate: clamp(bent, SLOWEST, FASTEST), seekTo: null, correcting: true }
 }

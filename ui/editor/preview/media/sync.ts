@@ -12,6 +12,8 @@ export interface PlaybackMoment {
   playing: boolean
   /** Below 0 while shuttling backwards. */
   rate: number
+  /** Whether a clip is heard from decoded samples, so that its element keeps silent. */
+  isDecoded(layerKey: string): boolean
 }
 
 const correcting = new WeakSet<HTMLMediaElement>()
@@ -30,6 +32,11 @@ const isHeld = (clip: ActiveClip) => clip.standby || clip.crossfadeUnderlay
 /** Puts an element where its clip is: position, speed, playing or not, and how loud. */
 export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment: PlaybackMoment): void {
   if (element.readyState < HTMLMediaElement.HAVE_METADATA || !Number.isFinite(clip.clipTime)) return
+  const isSilent = moment.playing && moment.isDecoded(clip.layerKey)
+  if (isSilent && element instanceof HTMLAudioElement) {
+    if (!element.paused) element.pause()
+    return
+  }
   const plan = planSync(
     {
       time: element.currentTime,
@@ -42,6 +49,7 @@ export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment:
       rate: moment.playing && !isHeld(clip) ? clip.sourceRate * moment.rate : 0,
       fps: element instanceof HTMLVideoElement ? mediaFrameRate(clip.mediaItem) : null,
       isPassing: moment.playing && isHeld(clip),
+      isSilent,
     },
     correcting.has(element),
   )
@@ -59,7 +67,7 @@ export function syncElement(element: HTMLMediaElement, clip: ActiveClip, moment:
   if (moment.playing)
     setElementSound(element, {
       trackId: clip.trackId,
-      volume: plan.play ? clip.volume : 0,
+      volume: plan.play && !isSilent ? clip.volume : 0,
       level: clip.level,
       pan: clip.pan,
       effects: clip.audio?.effects,

@@ -4,10 +4,10 @@ import type { ClipAudioEffects } from '../types'
 import { ClipReader } from './clipReader'
 import { PitchedReader } from './pitchedReader'
 import type { Stereo } from './samples'
-import type { ClipSources } from './sources'
+import { openClip, type SoundFiles } from './sources'
 
-export { type Stereo, silence } from './samples'
-export { ClipSources } from './sources'
+export { type SampleSource, type Stereo, silence } from './samples'
+export { type ClipSource, ExtractedSounds, extractSound, type SoundFiles } from './sources'
 
 /** Gives a clip's sound as the timeline plays it, at its speed and pitch, before its volume and other effects. */
 export interface SoundReader {
@@ -16,8 +16,8 @@ export interface SoundReader {
 }
 
 /** `memory`: frames before a new stretch that will be asked for once more. */
-export async function openSound(sources: ClipSources, sound: PlannedSound, memory = 0): Promise<SoundReader> {
-  const reader = new ClipReader(sound, await sources.open(sound), sources.rate)
+export async function openSound(files: SoundFiles, sound: PlannedSound, memory = 0): Promise<SoundReader> {
+  const reader = new ClipReader(sound, await openClip(files, sound), files.rate)
   const semitones = pitchShiftOf(sound.clip.audio?.effects)
   return semitones ? new PitchedReader(reader, semitones, memory) : reader
 }

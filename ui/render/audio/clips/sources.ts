@@ -33,52 +33,78 @@ async function decodeWhole(address: string, rate: number): Promise<SampleSource>
   return sourceOfBuffer(await context.decodeAudioData(await response.arrayBuffer()))
 }
 
-/** The stretch of the source that a clip plays, a little more at its end. */
+/** Compressed sound needs a little of what was before to begin rightly. */
+const LEAD = 0.05
+/** Speeds and pitches look a little ahead. */
+const REST = 0.5
+
+/** The stretch of the source that a clip plays. */
 function stretchOf({ pieces }: PlannedSound) {
-  const from = Math.max(0, Math.min(...pieces.map(({ source }) => source)))
+  const from = Math.max(0, Math.min(...pieces.map(({ source }) => source)) - LEAD)
   const ends = pieces.map(({ source, rate, start, end }) => source + (end - start) * rate)
-  return { from, length: Math.max(...ends) - from + 0.5 }
+  return { from, length: Math.max(...ends) - from + REST }
 }
 
-/** Opens the sounds of clips; those that play the same stretch share it. */
-export class ClipSources {
+/** Lets the host write a stretch of a file's sound into a WAV file, and answers its path. */
+export async function extractSound(
+  api: NonNullable<typeof globalThis.desktopApi>['ffmpegEncodeAPI'],
+  span: { filePath: string; sourceIn: number; duration: number },
+  sampleRate: number,
+): Promise<string> {
+  const answer = await api.extractTimelineAudio([{ ...span, startTime: 0 }], { sampleRate, channels: 2 })
+  if (!answer.success) throw new Error(answer.error || 'Ton konnte nicht extrahiert werden')
+  return answer.path
+}
+
+/** How the sound of files is read. */
+export interface SoundFiles {
+  readonly rate: number
+  /** A file on the disk; `from` and `length` tell in seconds what a clip needs of it. */
+  openFile(path: string, from: number, length: number): Promise<ClipSource>
+  /** Whatever else has an address. */
+  openAddress(address: string): Promise<SampleSource>
+}
+
+/** For films: each stretch is cut out once, whole, and shared by the clips that play it. */
+export class ExtractedSounds implements SoundFiles {
   private readonly opened = new Map<string, Promise<SampleSource>>()
 
   constructor(readonly rate: number) {}
 
-  async open(sound: PlannedSound): Promise<ClipSource> {
-    const { clip } = sound
-    if (clip.isToneGenerator) return { samples: toneSource(clip.toneParams, this.rate), begins: 0 }
-    const { audioSegment } = clip as SegmentedClip
-    if (audioSegment && 'url' in audioSegment)
-      return {
-        samples: await this.once(audioSegment.url, () => openWav(audioSegment.url)),
-        begins: audioSegment.offset,
-      }
-    // A reversed copy begins where the clip's stretch does.
-    const isReversed = clip.isReversed && clip.reversedMediaPath
-    const copyBegins = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
-    const address = isReversed ? toLocalMediaUrl(clip.reversedMediaPath) : addressOf(sound)
-    if (!address) throw new Error('Die Tondatei fehlt')
-    const path = filePathOf(address)
-    const api = globalThis.desktopApi?.ffmpegEncodeAPI
-    if (!api || path === address)
-      return { samples: await this.once(address, () => decodeWhole(address, this.rate)), begins: copyBegins }
-    const { from, length } = stretchOf(sound)
-    const span = { filePath: path, startTime: 0, sourceIn: Math.max(0, from - copyBegins), duration: length }
-    return {
-      samples: await this.once(JSON.stringify(span), async () => {
-        const answer = await api.extractTimelineAudio([span], { sampleRate: this.rate, channels: 2 })
-        if (!answer.success) throw new Error(answer.error || 'Ton konnte nicht extrahiert werden')
-        return openWav(toLocalMediaUrl(answer.path)!)
-      }),
-      begins: from,
-    }
+  async openFile(filePath: string, sourceIn: number, duration: number): Promise<ClipSource> {
+    const span = { filePath, sourceIn, duration }
+    const api = globalThis.desktopApi!.ffmpegEncodeAPI
+    const samples = await this.once(JSON.stringify(span), async () =>
+      openWav(toLocalMediaUrl(await extractSound(api, span, this.rate))!),
+    )
+    return { samples, begins: sourceIn }
   }
+
+  openAddress = (address: string) => this.once(address, () => decodeWhole(address, this.rate))
 
   private once(key: string, open: () => Promise<SampleSource>): Promise<SampleSource> {
     const known = this.opened.get(key) ?? open()
     this.opened.set(key, known)
     return known
   }
+}
+
+/** Finds what a clip sounds from. */
+export async function openClip(files: SoundFiles, sound: PlannedSound): Promise<ClipSource> {
+  const { clip } = sound
+  if (clip.isToneGenerator) return { samples: toneSource(clip.toneParams, files.rate), begins: 0 }
+  const { audioSegment } = clip as SegmentedClip
+  if (audioSegment && 'url' in audioSegment)
+    return { samples: await openWav(audioSegment.url), begins: audioSegment.offset }
+  // A reversed copy begins where the clip's stretch does.
+  const isReversed = clip.isReversed && clip.reversedMediaPath
+  const copyBegins = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
+  const address = isReversed ? toLocalMediaUrl(clip.reversedMediaPath) : addressOf(sound)
+  if (!address) throw new Error('Die Tondatei fehlt')
+  const path = filePathOf(address)
+  if (!path || path === address || !globalThis.desktopApi)
+    return { samples: await files.openAddress(address), begins: copyBegins }
+  const { from, length } = stretchOf(sound)
+  const { samples, begins } = await files.openFile(path, Math.max(0, from - copyBegins), length)
+  return { samples, begins: begins + copyBegins }
 }

@@ -1,0 +1,136 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { Composition, EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import './preview-page'
+
+let app: RunningApp
+let media: MediaItem[]
+
+const SOURCES = {
+  tone: 'sine=f=440:r=48000,volume=4',
+  clicks: "aevalsrc='if(lt(mod(t,0.5),0.002),0.8,0)':s=48000",
+}
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  const folder = join(app.projectsRoot, 'sound')
+  mkdirSync(folder, { recursive: true })
+  media = Object.entries(SOURCES).map(([id, source]) => {
+    const path = join(folder, `${id}.m4a`)
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-t', '30', '-b:a', '192k', path])
+    return { id, name: id, type: 'audio', path, duration: 30 } as MediaItem
+  })
+})
+afterAll(() => app.stop())
+
+const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
+  ...{ id: `c${extra.start ?? 0}`, type: 'audio', mediaId: 'tone', start: 0, duration: 4 },
+  ...extra,
+})
+const track = (clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
+  ...{ id: 't', name: 't', type: 'audio', clips, ...extra },
+})
+
+/** Plays a second from 0.3 s on and answers both channels and the timeline time of their first sample. */
+function play(state: Partial<EditorState>) {
+  const whole = JSON.parse(JSON.stringify({ media, ...state })) as Partial<EditorState>
+  return app.page.evaluate(async (state) => {
+    preview.show(state)
+    preview.seek(0.3)
+    // What lies under a resting playhead is made ready.
+    await new Promise((resolve) => setTimeout(resolve, 800))
+    return preview.listen(0.3, 1)
+  }, whole)
+}
+
+/** Loudness of both channels over a stretch of the timeline, as a part of the tone's own. */
+async function heard(state: Partial<EditorState>, from: number, to: number) {
+  const { at, rate, channels } = await play(state)
+  return channels.map((samples) => {
+    const stretch = samples.slice(Math.round((from - at) * rate), Math.round((to - at) * rate))
+    return (
+      Math.sqrt(stretch.reduce((sum, sample) => sum + sample ** 2, 0) / stretch.length) / (0.5 / Math.SQRT2)
+    )
+  })
+}
+
+const composition: Composition = {
+  ...{ id: 'inner', name: 'inner', duration: 4, frameRate: 30, backgroundColor: '#000' },
+  resolution: { width: 640, height: 360 },
+  tracks: [track([clip()])],
+}
+
+describe('the preview', () => {
+  test.each<[string, () => Partial<EditorState>, left: number, right: number]>([
+    ['is as loud as the source', () => ({ tracks: [track([clip()])] }), 1, 1],
+    [
+      'has no gap at a cut',
+      () => ({ tracks: [track([clip({ duration: 0.8 }), clip({ start: 0.8, inPoint: 0.8 })])] }),
+      1,
+      1,
+    ],
+    [
+      'leaves the right side silent when panned left',
+      () => ({ tracks: [track([clip({ audio: { pan: -100 } })])] }),
+      2,
+      0,
+    ],
+    ['is silent at gain 0', () => ({ tracks: [track([clip({ audio: { clipGain: 0 } })])] }), 0, 0],
+    ['leaves out muted tracks', () => ({ tracks: [track([clip()], { muted: true })] }), 0, 0],
+    [
+      'plays through the effects of a clip',
+      () => ({
+        tracks: [track([clip({ audio: { effects: { autoLevel: { enabled: true, offsetDb: -6.0206 } } } })])],
+      }),
+      0.5,
+      0.5,
+    ],
+    [
+      'plays nested compositions',
+      () => ({
+        tracks: [
+          track([clip({ type: 'precomp', compositionId: 'inner', mediaId: undefined })], { type: 'video' }),
+        ],
+        compositions: [composition],
+      }),
+      1,
+      1,
+    ],
+    [
+      'plays generated tones',
+      () => ({
+        tracks: [
+          track([clip({ mediaId: undefined, isToneGenerator: true, toneParams: { amplitude: 0.25 } })]),
+        ],
+      }),
+      0.5,
+      0.5,
+    ],
+  ])('%s', async (_, state, ...levels) => {
+    const measured = await heard(state(), 0.5, 1.1)
+    expect(measured.map((level) => Math.round(level * 20) / 20)).toEqual(levels)
+  })
+
+  test('is heard when the playhead passes it, to the millisecond', async () => {
+    const { at, rate, channels } = await play({ tracks: [track([clip({ mediaId: 'clicks' })])] })
+    const samples = channels[0]!
+    const clicks = samples.flatMap((sample, i) =>
+      sample > 0.3 && !samples.slice(Math.max(0, i - 2000), i).some((before) => before > 0.3)
+        ? [at + i / rate]
+        : [],
+    )
+    expect(clicks.map((time) => Math.round(time * 1000) / 1000)).toEqual([0.5, 1])
+  })
+
+  test('follows a fader while it plays, without a gap', async () => {
+    const tracks = [track([clip()])]
+    const playing = heard({ tracks }, 1, 1.1)
+    await new Promise((resolve) => setTimeout(resolve, 1300))
+    await app.page.evaluate(() => preview.change({ trackControls: { t: { volume: 50 } } }))
+    expect((await playing)[0]).toBeCloseTo(0.5, 1)
+  })
+})

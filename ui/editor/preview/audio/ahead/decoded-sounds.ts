@@ -1,0 +1,123 @@
+import { decodeWavToAudioBuffer } from '@/common/audio'
+import { toLocalMediaUrl } from '@/common/media/address'
+import { type ClipSource, extractSound, type SoundFiles, type Stereo, silence } from '@/ui/render/audio'
+
+/** Source seconds that are decoded at once. Whole, so that the parts meet between two samples. */
+const PART = 10
+/** More on both sides: compressed sound begins and resamples cleanly only a little later. */
+const MARGIN = 0.05
+const MOST_AT_ONCE = 2
+export const DECODED_AUDIO_BUDGET_BYTES = 256 * 1024 ** 2
+/** A WAV file this short holds no sound: the file ended before. */
+const EMPTY_WAV = 1024
+
+interface Part {
+  samples: Promise<Stereo | null>
+  bytes: number
+}
+
+/** The sound of files around the playhead, decoded part by part. What was heard longest ago is forgotten first. */
+export class DecodedAudioCache implements SoundFiles {
+  private readonly parts = new Map<string, Part>()
+  private readonly waiting: (() => void)[] = []
+  private running = 0
+  private bytes = 0
+
+  constructor(readonly rate: number) {}
+
+  async openFile(path: string): Promise<ClipSource> {
+    return {
+      begins: 0,
+      samples: { rate: this.rate, read: (first, frames) => this.read(path, first, frames) },
+    }
+  }
+
+  openAddress(): Promise<never> {
+    return Promise.reject(new Error('nicht dekodierbar'))
+  }
+
+  private async read(path: string, first: number, frames: number): Promise<Stereo> {
+    const target = silence(frames)
+    const size = PART * this.rate
+    const from = Math.max(0, first)
+    const numbers: number[] = []
+    for (let part = Math.floor(from / size); part * size < first + frames; part++) numbers.push(part)
+    const parts = await Promise.all(numbers.map((part) => this.part(path, part)))
+    for (const [i, part] of parts.entries()) {
+      const start = numbers[i]! * size
+      const begin = Math.max(from, start)
+      const end = Math.min(first + frames, start + (part?.[0].length ?? 0))
+      if (end <= begin) continue
+      for (const side of [0, 1] as const)
+        target[side].set(part![side].subarray(begin - start, end - start), begin - first)
+    }
+    return target
+  }
+
+  private part(path: string, number: number): Promise<Stereo | null> {
+    const key = `${path}|${number}`
+    const known = this.parts.get(key)
+    if (known) {
+      this.parts.delete(key)
+      this.parts.set(key, known)
+      return known.samples
+    }
+    const part: Part = { samples: this.decode(path, number), bytes: 0 }
+    this.parts.set(key, part)
+    part.samples.then(
+      (samples) => {
+        part.bytes = (samples?.[0].byteLength ?? 0) * 2
+        this.bytes += part.bytes
+        this.forget()
+      },
+      // It may only have been busy; the next play asks again.
+      () => this.parts.delete(key),
+    )
+    return part.samples
+  }
+
+  private forget(): void {
+    for (const [key, { bytes }] of this.parts) {
+      if (this.bytes <= DECODED_AUDIO_BUDGET_BYTES) return
+      if (!bytes) continue
+      this.parts.delete(key)
+      this.bytes -= bytes
+    }
+  }
+
+  private async decode(filePath: string, number: number): Promise<Stereo | null> {
+    if (this.running >= MOST_AT_ONCE) await new Promise<void>((free) => this.waiting.push(free))
+    this.running++
+    try {
+      return await decodePart(filePath, number, this.rate)
+    } finally {
+      this.running--
+      this.waiting.shift()?.()
+    }
+  }
+}
+
+async function decodePart(filePath: string, number: number, rate: number): Promise<Stereo | null> {
+  const api = globalThis.desktopApi
+  if (!api) throw new Error('nicht dekodierbar')
+  const lead = number ? MARGIN : 0
+  const span = { filePath, sourceIn: number * PART - lead, duration: PART + lead + MARGIN }
+  const path = await extractSound(api.ffmpegEncodeAPI, span, rate)
+  try {
+    const response = await fetch(toLocalMediaUrl(path)!)
+    if (!response.ok) throw new Error(`WAV nicht lesbar (${response.status})`)
+    const bytes = await response.arrayBuffer()
+    if (bytes.byteLength < EMPTY_WAV) return null
+    const buffer = decodeWavToAudioBuffer(
+      {
+        createBuffer: (numberOfChannels, length, sampleRate) =>
+          new AudioBuffer({ numberOfChannels, length, sampleRate }),
+      },
+      bytes,
+    )
+    const from = Math.round(lead * rate)
+    return [0, 1].map((side) => buffer.getChannelData(side).slice(from, from + PART * rate)) as Stereo
+  } finally {
+    void api.fs.deleteTemp(path)
+  }
+}

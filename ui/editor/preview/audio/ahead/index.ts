@@ -1,0 +1,1 @@
+export { AudioClipScheduler } from './scheduler'

@@ -1,0 +1,186 @@
+import type { PlannedSound } from '@/common/timeline'
+import {
+  effectMemory,
+  effectsAfterReading,
+  openSound,
+  type SoundFiles,
+  type SoundReader,
+  type Stereo,
+} from '@/ui/render/audio'
+import { registerClipAnalyser, unregisterClipAnalyser } from '../levels'
+import { SoundStrip } from '../strip'
+import { Automation, type ClockMap } from './automation'
+
+/** Seconds that are handed to the audio clock at once. */
+const BLOCK = 1
+/** Nothing can start earlier than this from now on. */
+export const LEAD = 0.02
+/** A sound that begins in its middle rises, and one that is stopped falls, so that nothing clicks. */
+const EDGE = 0.003
+
+/** A sound that begins within this time is worth waiting for. */
+const COMING = 0.1
+/** Seconds for which a sound that is over may still be on its way to the speakers. */
+const ON_ITS_WAY = 0.5
+/** Milliseconds for which a clip's element keeps still although nothing is decoded yet. */
+const PATIENCE = 250
+
+const outerClip = ({ layerKey }: PlannedSound) => layerKey.split('/')[0]!
+
+/** Whatever changes when and how a clip's samples are read. Its volume and effects may change while it plays. */
+export function timingOf({ clip, media, pieces }: PlannedSound): string {
+  const { speed, audio, isReversed, reversedMediaPath, toneParams, isToneGenerator } = clip
+  return JSON.stringify([
+    ...[pieces, media?.path ?? media?.url ?? clip.path, isReversed && reversedMediaPath],
+    ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, isToneGenerator && toneParams],
+  ])
+}
+
+/** Plays one clip's sound on the audio clock, to the sample where the timeline has it. */
+export class Voice {
+  readonly timing: string
+  private readonly strip: SoundStrip
+  private readonly volume: Automation
+  private readonly pan: Automation
+  private readonly level: Automation
+  private readonly playing = new Set<AudioBufferSourceNode>()
+  private readonly end: number
+  private reader: Promise<SoundReader> | null = null
+  /** The next frame of the timeline to play, and the first one that was played. */
+  private next: number
+  private first = Number.POSITIVE_INFINITY
+  private isFilling = false
+  private isOver = false
+  private hasFailed = false
+  private readonly since = performance.now()
+
+  constructor(
+    private readonly context: AudioContext,
+    private readonly files: SoundFiles,
+    private sound: PlannedSound,
+    /** Tells which frame of the context plays a time of the timeline. */
+    private readonly at: ClockMap,
+    from: number,
+  ) {
+    this.timing = timingOf(sound)
+    this.strip = new SoundStrip(context)
+    this.strip.join(sound.trackId)
+    this.strip.setEffects(effectsAfterReading(sound))
+    this.volume = new Automation(this.strip.input.gain)
+    this.pan = new Automation(this.strip.pan.pan)
+    this.level = new Automation(this.strip.level.gain)
+    const { rate } = files
+    this.next = Math.max(Math.round(sound.pieces[0]!.start * rate), Math.ceil(from * rate))
+    this.end = Math.round(sound.pieces.at(-1)!.end * rate)
+    registerClipAnalyser(outerClip(sound), this.strip.analyser)
+  }
+
+  /** The clip is as long and as fast as before, but sounds different. */
+  change(sound: PlannedSound, now: number): void {
+    if (sound === this.sound) return
+    this.sound = sound
+    this.strip.join(sound.trackId)
+    this.strip.setEffects(effectsAfterReading(sound))
+    for (const automation of [this.volume, this.pan, this.level]) automation.cut(now, this.at)
+  }
+
+  /** Whether the timeline hears the clip from here at a time, so that its element keeps still. */
+  covers(time: number): boolean {
+    if (this.first === Number.POSITIVE_INFINITY)
+      return !this.hasFailed && performance.now() - this.since < PATIENCE
+    const { rate } = this.files
+    return this.first <= (time + COMING) * rate && time * rate < this.next
+  }
+
+  /** Whether only its echoes are left. */
+  isRinging(now: number): boolean {
+    return now >= this.end / this.files.rate
+  }
+
+  /** Whether even its echoes are over. */
+  hasEnded(now: number): boolean {
+    const end = this.end / this.files.rate + ON_ITS_WAY
+    return now > end + effectMemory(this.sound.clip.audio?.effects)
+  }
+
+  /** Plans on what is heard until a time of the timeline. */
+  extend(now: number, to: number): void {
+    const { volumeAt, panAt, levelAt } = this.sound
+    this.volume.extend(volumeAt, now, to, this.at)
+    this.pan.extend(panAt, now, to, this.at)
+    this.level.extend(levelAt, now, to, this.at)
+    if (!this.isFilling && !this.hasFailed) void this.fill(to)
+  }
+
+  private async fill(to: number): Promise<void> {
+    const { rate } = this.files
+    const until = Math.min(this.end, Math.ceil(to * rate))
+    this.isFilling = true
+    try {
+      const reader = await (this.reader ??= openSound(this.files, this.sound))
+      while (this.next < until && !this.isOver) {
+        const from = this.next
+        const frames = Math.min(BLOCK * rate, this.end - from)
+        const samples = await reader.read(from, frames)
+        if (this.isOver) return
+        this.play(samples, from)
+        this.next = from + frames
+      }
+    } catch (error) {
+      this.hasFailed = true
+      console.warn(
+        '[previewAudio] decode failed, clip stays on element audio:',
+        this.sound.clip.id,
+        (error as Error).message,
+      )
+    } finally {
+      this.isFilling = false
+    }
+  }
+
+  private play(samples: Stereo, from: number): void {
+    const { rate } = this.files
+    const start = this.at(from / rate)
+    // What came too late is left out.
+    const missed = Math.max(0, Math.ceil((this.context.currentTime + LEAD - start) * rate))
+    const frames = samples[0].length - missed
+    if (frames <= 0) return
+    const begins = from + missed
+    const isInside = begins > Math.round(this.sound.pieces[0]!.start * rate)
+    if (isInside && (missed || this.first > from)) rise(samples, missed, Math.round(EDGE * rate))
+    this.first = Math.min(this.first, begins)
+    const buffer = new AudioBuffer({ numberOfChannels: 2, length: frames, sampleRate: rate })
+    for (const side of [0, 1] as const) buffer.copyToChannel(samples[side].subarray(missed), side)
+    const source = new AudioBufferSourceNode(this.context, { buffer })
+    source.connect(this.strip.input)
+    source.onended = () => {
+      source.disconnect()
+      this.playing.delete(source)
+    }
+    source.start(start + missed / rate)
+    this.playing.add(source)
+  }
+
+  /** Falls silent at once. */
+  stop(): void {
+    if (this.isOver) return
+    this.isOver = true
+    const now = this.context.currentTime
+    const { gain } = this.strip.level
+    gain.cancelAndHoldAtTime(now)
+    gain.linearRampToValueAtTime(0, now + EDGE)
+    for (const source of this.playing) source.stop(now + EDGE + 0.001)
+    this.release()
+  }
+
+  release(): void {
+    this.isOver = true
+    unregisterClipAnalyser(outerClip(this.sound))
+    setTimeout(() => this.strip.disconnect(), 50)
+  }
+}
+
+function rise(samples: Stereo, from: number, frames: number): void {
+  for (const channel of samples)
+    for (let i = 0; i < frames && from + i < channel.length; i++) channel[from + i]! *= i / frames
+}

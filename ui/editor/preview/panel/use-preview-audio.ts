@@ -1,0 +1,40 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { Timeline } from '@/common/timeline'
+import type { ClockAnchor } from '@/ui/editor/state'
+import { AudioClipScheduler } from '../audio/ahead'
+
+const PREFETCH_AFTER_MS = 300
+
+interface PreviewAudioOptions {
+  enabled: boolean
+  timeline: Timeline
+  playing: boolean
+  currentTime: number
+  getClockAnchor?: () => ClockAnchor | null
+}
+
+/** Plays the timeline's sound ahead of its elements, and tells which of them keep silent for it. */
+export function usePreviewAudio(options: PreviewAudioOptions): (layerKey: string) => boolean {
+  const { enabled, timeline, playing, currentTime, getClockAnchor } = options
+  const [scheduler] = useState(() => new AudioClipScheduler())
+  const time = useRef(currentTime)
+  time.current = currentTime
+
+  // Before the elements are told to play, so that those which are not needed never begin.
+  useLayoutEffect(() => scheduler.setTimeline(timeline), [scheduler, timeline])
+  useLayoutEffect(() => {
+    if (!enabled || !playing || !getClockAnchor) return
+    scheduler.start(getClockAnchor)
+    return () => scheduler.stop()
+  }, [scheduler, enabled, playing, getClockAnchor])
+
+  const second = Math.floor(currentTime)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another second or timeline has other sounds
+  useEffect(() => {
+    if (!enabled || playing) return
+    const timer = setTimeout(() => scheduler.prefetch(time.current), PREFETCH_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [scheduler, enabled, playing, timeline, second])
+
+  return useCallback((layerKey) => scheduler.plays(layerKey, time.current), [scheduler])
+}
