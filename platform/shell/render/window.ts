@@ -10,9 +10,15 @@ const LEAST_WIDTH = 640
 /** On a screen without a window manager a browser stays this much smaller than the screen. */
 const MARGIN = 1
 
-const SWITCHES = [
+/** No graphics card reaches a virtual screen; effects on the page are then drawn in software. */
+const ON_VIRTUAL_SCREEN = [
   '--disable-gpu',
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
   '--kiosk',
+]
+
+const SWITCHES = [
   '--window-position=0,0',
   '--force-device-scale-factor=1',
   '--force-color-profile=srgb',
@@ -78,7 +84,12 @@ export async function openRenderWindow(
         debugPort: false,
         crashDumpsDir: undefined,
         env: { ...options.env, ...display?.env, TMPDIR: folder },
-        switches: [...(options.switches ?? []), ...SWITCHES, `--window-size=${screenWidth},${height}`],
+        switches: [
+          ...(options.switches ?? []),
+          ...(display ? ON_VIRTUAL_SCREEN : []),
+          ...SWITCHES,
+          `--window-size=${screenWidth},${height}`,
+        ],
       },
       origin,
       dialogs,
