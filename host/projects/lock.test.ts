@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { readdirSync } from 'node:fs'
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -47,6 +48,7 @@ test('a project that another process holds opens only by force or for reading', 
 test.each([
   ['older than an hour', 61, undefined],
   ['of an ended process', 1, 2 ** 22 + 1],
+  ['of an ended process whose number a thread has now', 1, Number(readdirSync('/proc/self/task').at(-1))],
 ])('a lock %s does not hold', async (_, minutes, pid) => {
   const { path, hold, holder } = await newProject()
   await hold(minutes, pid)

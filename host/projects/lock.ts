@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { hostname, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -18,11 +19,21 @@ const ageOf = (lock: ProjectLock) => Date.now() - Date.parse(lock.openedAt)
 /** Locks that this process keeps young; those of projects nobody edits any more may grow stale. */
 const renewed = new Map<string, NodeJS.Timeout>()
 
+/** Linux gives threads numbers as processes have them, so one may carry the number of a host that died. */
+function isThread(id: number): boolean {
+  try {
+    const group = /^Tgid:\s*(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1]
+    return group !== undefined && Number(group) !== id
+  } catch {
+    return false
+  }
+}
+
 export function isRunning(pid: number): boolean {
   if (!Number.isInteger(pid) || pid <= 0) return false
   try {
     process.kill(pid, 0)
-    return true
+    return !isThread(pid)
   } catch (error) {
     // A process of another user may not be asked, so it is there.
     return codeOf(error) === 'EPERM'
