@@ -53,7 +53,14 @@ export interface FolderEntry {
 }
 
 export type FolderListing =
-  { path: string; parent: string | null; entries: FolderEntry[] } | { error: string }
+  | {
+      path: string
+      parent: string | null
+      entries: FolderEntry[]
+      /** The file that was asked for, there or not; its folder is listed. */
+      file?: string
+    }
+  | { error: string }
 
 /** Where a dialog reaches the host: `<path>/<id>/<operation>`. */
 export const DIALOG_PATH = '/__dialog'

@@ -1,5 +1,6 @@
 import { readdir, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { homedir } from 'node:os'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { FileFilter, FolderEntry, FolderListing } from '@/common/dialogs'
 import { extensionsOf, FILE_TYPES } from '@/common/media'
 
@@ -39,9 +40,15 @@ export function filtersOfField(accept: string): FileFilter[] {
   return [{ name, extensions: [...extensions] }, everything]
 }
 
-/** The content of a folder, folders first. */
-export async function listFolder(path: string, showHidden: boolean): Promise<FolderListing> {
+/** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
+export async function listFolder(wanted: string, showHidden: boolean): Promise<FolderListing> {
   try {
+    const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
+    const isFolder = await stat(whole).then(
+      (info) => info.isDirectory(),
+      () => false,
+    )
+    const path = isFolder ? whole : dirname(whole)
     const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
     const entries: FolderEntry[] = []
     for (let at = 0; at < names.length; at += READ_AT_ONCE) {
@@ -54,7 +61,8 @@ export async function listFolder(path: string, showHidden: boolean): Promise<Fol
       entries.push(...facts.filter((entry) => entry !== null))
     }
     const parent = dirname(path)
-    return { path, parent: parent === path ? null : parent, entries }
+    const place = { path, parent: parent === path ? null : parent, entries }
+    return isFolder ? place : { ...place, file: basename(whole) }
   } catch (error) {
     return { error: (error as Error).message }
   }

@@ -3,7 +3,7 @@ import type { DialogContent, FolderEntry } from '@/common/dialogs'
 import { Button, cx, EmptyState, Icon, inputClass, SearchField, SelectField, Spinner } from '@/ui/shell/kit'
 import { answer } from './client'
 import { DialogCard } from './DialogCard'
-import { joinPath, type SortKey, visibleEntries, withExtension } from './entries'
+import { isWholePath, joinPath, type SortKey, visibleEntries, withExtension } from './entries'
 import { FileList } from './FileList'
 import { PathBar } from './PathBar'
 import { useFolder } from './useFolder'
@@ -41,9 +41,12 @@ export function FileDialog(props: Props) {
   const nameField = useRef<HTMLInputElement>(null)
   const filter = filters[filterIndex]
 
+  const typed = kind === 'save' ? name : search
+  const wanted = isWholePath(search) ? '' : search
+
   const entries = useMemo(
-    () => visibleEntries(folder.entries, { filter, search, foldersOnly, ...sort }),
-    [folder.entries, filter, search, foldersOnly, sort],
+    () => visibleEntries(folder.entries, { filter, search: wanted, foldersOnly, ...sort }),
+    [folder.entries, filter, wanted, foldersOnly, sort],
   )
   useEffect(() => {
     if (kind !== 'save') return
@@ -51,10 +54,25 @@ export function FileDialog(props: Props) {
     nameField.current?.setSelectionRange(0, Math.max(0, nameField.current.value.lastIndexOf('.')) || 9999)
   }, [kind])
 
-  const openFolder = (path: string) => {
+  useEffect(() => {
+    if (!multiple) return
+    const onKey = (event: KeyboardEvent) => {
+      const isTextThere = event.target instanceof HTMLInputElement && event.target.value !== ''
+      if (event.key !== 'a' || !(event.ctrlKey || event.metaKey) || isTextThere) return
+      event.preventDefault()
+      setSelected(new Set(entries.filter(({ isFolder }) => !isFolder).map((entry) => entry.name)))
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [entries, multiple])
+
+  const openFolder = async (path: string) => {
     setSelected(NOTHING)
     setSearch('')
-    void folder.open(path)
+    const file = await folder.open(path)
+    if (!file) return
+    setSelected(new Set([file]))
+    if (kind === 'save') setName(file)
   }
   const chosen = entries.filter((entry) => selected.has(entry.name))
   const onlyFolder = chosen.length === 1 && chosen[0]!.isFolder ? chosen[0]! : null
@@ -63,21 +81,22 @@ export function FileDialog(props: Props) {
     const fileName = withExtension(wanted, filter)
     const there = folder.entries.find((entry) => entry.name === fileName)
     if (!fileName) return
-    if (there?.isFolder) openFolder(joinPath(folder.path, fileName))
+    if (there?.isFolder) void openFolder(joinPath(folder.path, fileName))
     else if (there && !isSure) setReplaces(fileName)
     else answer(joinPath(folder.path, fileName))
   }
 
   const confirm = () => {
+    if (isWholePath(typed)) return void openFolder(typed.trim())
     if (kind === 'save') return save(name, false)
-    if (onlyFolder && !foldersOnly) return openFolder(joinPath(folder.path, onlyFolder.name))
-    const wanted = chosen.filter(({ isFolder }) => isFolder === foldersOnly)
-    if (wanted.length > 0) answer(wanted.map((entry) => joinPath(folder.path, entry.name)))
+    if (onlyFolder && !foldersOnly) return void openFolder(joinPath(folder.path, onlyFolder.name))
+    const fitting = chosen.filter(({ isFolder }) => isFolder === foldersOnly)
+    if (fitting.length > 0) answer(fitting.map((entry) => joinPath(folder.path, entry.name)))
     else if (foldersOnly) answer([folder.path])
   }
 
   const onOpen = (entry: FolderEntry) => {
-    if (entry.isFolder) openFolder(joinPath(folder.path, entry.name))
+    if (entry.isFolder) void openFolder(joinPath(folder.path, entry.name))
     else if (kind === 'save') save(entry.name, false)
     else
       answer(
@@ -93,7 +112,8 @@ export function FileDialog(props: Props) {
     if (kind === 'save' && entry && !entry.isFolder) setName(entry.name)
   }
 
-  const canConfirm = kind === 'save' ? name.trim() !== '' : foldersOnly || chosen.length > 0
+  const canConfirm =
+    kind === 'save' ? name.trim() !== '' : foldersOnly || chosen.length > 0 || isWholePath(search)
   const confirmLabel =
     options.buttonLabel ?? (kind === 'save' ? 'Speichern' : foldersOnly ? 'Auswählen' : 'Öffnen')
 
@@ -190,7 +210,17 @@ export function FileDialog(props: Props) {
             }}
           />
         ) : (
-          <SearchField value={search} onChange={setSearch} wrapper={false} className="min-w-0 flex-1" />
+          <SearchField
+            value={search}
+            placeholder="Suchen oder Pfad eingeben…"
+            onChange={(text) => {
+              // A pasted path leads there at once, a typed one with Enter.
+              if (isWholePath(text) && text.length > search.length + 1) void openFolder(text.trim())
+              else setSearch(text)
+            }}
+            wrapper={false}
+            className="min-w-0 flex-1"
+          />
         )}
         <button
           type="button"

@@ -59,15 +59,24 @@ export function FileList(props: Props) {
     return () => observer.disconnect()
   }, [])
 
-  const choose = (index: number, { extend = false, toggle = false } = {}) => {
-    const entry = entries[index]
-    if (!entry) return
+  const reveal = (index: number) => {
     setActive(index)
     const top = index * ROW
     const { scrollTop, clientHeight } = box.current!
     if (top < scrollTop) box.current!.scrollTop = top
     if (top + ROW > scrollTop + clientHeight) box.current!.scrollTop = top + ROW - clientHeight
+  }
+  // Someone else may select a file, such as one whose path was typed.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another selection is worth a move
+  useEffect(() => {
+    const index = selected.size === 1 ? entries.findIndex(({ name }) => selected.has(name)) : -1
+    if (index >= 0 && index !== active) reveal(index)
+  }, [selected, entries])
 
+  const choose = (index: number, { extend = false, toggle = false } = {}) => {
+    const entry = entries[index]
+    if (!entry) return
+    reveal(index)
     if (multiple && extend) {
       const [from, to] = [Math.min(anchor.current, index), Math.max(anchor.current, index)]
       return onSelect(new Set(entries.slice(from, to + 1).map(({ name }) => name)))
@@ -102,10 +111,7 @@ export function FileList(props: Props) {
     if (target !== undefined) {
       choose(Math.max(0, Math.min(entries.length - 1, target)), { extend: event.shiftKey })
     } else if (event.key === 'Enter' && entries[active]) onOpen(entries[active])
-    else if (event.key === 'a' && (event.ctrlKey || event.metaKey) && multiple) {
-      onSelect(new Set(entries.filter(({ isFolder }) => !isFolder).map(({ name }) => name)))
-    } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey)
-      findTyped(event.key)
+    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) findTyped(event.key)
     else return
     event.preventDefault()
     event.stopPropagation()

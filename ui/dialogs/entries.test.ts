@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FolderEntry } from '@/common/dialogs'
-import { pathSteps, visibleEntries, withExtension } from './entries'
+import { isWholePath, pathSteps, visibleEntries, withExtension } from './entries'
 
 const file = (name: string, size = 1): FolderEntry => ({ name, isFolder: false, size, modifiedAt: size })
 const entries = [
@@ -35,3 +35,12 @@ test('every step of a path leads to its folder', () => {
   expect(pathSteps('/home/a').map(({ path }) => path)).toEqual(['/', '/home', '/home/a'])
   expect(pathSteps('C:\\Filme\\b').map(({ path }) => path)).toEqual(['C:\\', 'C:\\Filme', 'C:\\Filme\\b'])
 })
+
+test.each([
+  ['/home/a', true],
+  [' ~/Filme', true],
+  ['~', true],
+  ['D:\\Filme', true],
+  ['~neu.mp4', false],
+  ['a/b', false],
+])('"%s" is a place of its own: %s', (typed, isWhole) => expect(isWholePath(typed)).toBe(isWhole))

@@ -40,6 +40,9 @@ export function withExtension(name: string, filter?: FileFilter): string {
   return !trimmed || !extension || fitsFilter(trimmed, filter) ? trimmed : `${trimmed}.${extension}`
 }
 
+/** Whether a typed text names a place of its own instead of something in the folder shown. */
+export const isWholePath = (text: string): boolean => /^(~?[\\/]|~$|[a-z]:[\\/])/i.test(text.trim())
+
 export const joinPath = (folder: string, name: string): string => {
   const separator = folder.includes('\\') ? '\\' : '/'
   return folder.endsWith(separator) ? folder + name : folder + separator + name

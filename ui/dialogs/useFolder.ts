@@ -22,14 +22,19 @@ export function useFolder(start: string, showHidden: boolean) {
   const lastAsked = useRef(0)
 
   const open = useCallback(
-    async (path: string) => {
+    /** Answers the name of the file that the path leads to. */
+    async (path: string): Promise<string | null> => {
       const asked = ++lastAsked.current
       setFolder((before) => ({ ...before, loading: true }))
       const listing = await listFolder(path, showHidden).catch((error: Error) => ({ error: error.message }))
-      if (asked !== lastAsked.current) return
+      if (asked !== lastAsked.current) return null
       if ('error' in listing) {
         setFolder((before) => ({ ...before, path, entries: [], error: listing.error, loading: false }))
-      } else setFolder({ ...listing, error: null, loading: false })
+        return null
+      }
+      const { file = null, ...shown } = listing
+      setFolder({ ...shown, error: null, loading: false })
+      return file
     },
     [showHidden],
   )
