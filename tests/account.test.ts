@@ -62,7 +62,10 @@ test('a new person registers, confirms the address and signs in, on a machine of
     await on.type('#login-password', password)
     await on.keyboard.press('Enter')
   }
-  await signIn(page, 'falsch')
+  // The confirmed address is there already.
+  await page.waitForSelector('#login-password:focus')
+  await page.keyboard.type('falsch')
+  await page.keyboard.press('Enter')
   await sees(page, 'Invalid email or password')
   await page.reload()
   await signIn(page, 'Geheim123')

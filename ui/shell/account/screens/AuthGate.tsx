@@ -36,6 +36,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
     login: () => (
       <LoginDialog
         required
+        knownEmail={waitingEmail}
         onSuccess={() => void auth.checkAuth()}
         onRegister={() => setScreen('register')}
         onForgotPassword={() => setScreen('forgot')}
@@ -48,7 +49,9 @@ export function AuthGate({ children }: { children: ReactNode }) {
     ),
     register: () => <RegisterDialog onClose={toLogin} onLogin={toLogin} onNeedsVerification={toVerify} />,
     forgot: () => <ForgotPasswordDialog onClose={toLogin} onLogin={toLogin} />,
-    verify: () => <VerifyEmailDialog email={waitingEmail} onSuccess={toLogin} onBack={toLogin} />,
+    verify: () => (
+      <VerifyEmailDialog email={waitingEmail} onSuccess={() => setScreen('login')} onBack={toLogin} />
+    ),
   }
   return (
     <AppFrame right={<span className="text-xs font-medium text-muted">Zerquill &amp; Works Studio</span>}>

@@ -17,11 +17,21 @@ export interface LoginDialogProps {
   onNeedsVerification?: (email: string) => void
   /** Nobody gets past it without signing in. */
   required?: boolean
+  /** An address that has just been confirmed. */
+  knownEmail?: string
 }
 
 export function LoginDialog(props: LoginDialogProps) {
-  const { onClose, onSuccess, onRegister, onForgotPassword, onNeedsVerification, required = false } = props
-  const [email, setEmail] = useState('')
+  const {
+    onClose,
+    onSuccess,
+    onRegister,
+    onForgotPassword,
+    onNeedsVerification,
+    required = false,
+    knownEmail = '',
+  } = props
+  const [email, setEmail] = useState(knownEmail)
   const [password, setPassword] = useState('')
   const [unconfirmed, setUnconfirmed] = useState(false)
   const signIn = useTask(({ message }) => message || 'Login failed. Please try again.')
@@ -92,7 +102,7 @@ export function LoginDialog(props: LoginDialogProps) {
           type="email"
           autoComplete="username"
           placeholder="you@example.com"
-          autoFocus
+          autoFocus={!knownEmail}
           disabled={signIn.busy}
           value={email}
           onChange={(event) => {
@@ -106,6 +116,7 @@ export function LoginDialog(props: LoginDialogProps) {
           type="password"
           autoComplete="current-password"
           placeholder="••••••••"
+          autoFocus={Boolean(knownEmail)}
           disabled={signIn.busy}
           value={password}
           onChange={(event) => {

@@ -114,7 +114,7 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
           <Spinner size={16} inline /> Verifying…
         </p>
       )}
-      <Hint>Expires in 10 minutes. Check spam folder.</Hint>
+      <Hint>Expires in 10 minutes.{!code && ' Check spam folder.'}</Hint>
     </Modal>
   )
 }
