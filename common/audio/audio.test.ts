@@ -124,6 +124,7 @@ test('clips without sound are left out of every mix', () => {
   const video = { type: 'video' } as const
   expect(clipCarriesAudio(clip({ type: 'video' }), video)).toBe(true)
   expect(clipCarriesAudio(clip(), null)).toBe(false)
+  expect(clipCarriesAudio(clip({ type: 'video' }), { ...video, hasAudio: false })).toBe(false)
   for (const extra of [
     { disabled: true },
     { isFreezeFrame: true },

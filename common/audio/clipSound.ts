@@ -12,10 +12,11 @@ export const NO_AUDIO_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
 /** Whether a clip is heard at all; asked by the preview and by every export. */
 export function clipCarriesAudio(
   clip: TimelineClip | null | undefined,
-  media: Pick<MediaItem, 'type'> | null | undefined,
+  media: Pick<MediaItem, 'type' | 'hasAudio'> | null | undefined,
 ): boolean {
   if (!clip || !media || clip.disabled || clip.audio?.muted || clip.isFreezeFrame) return false
-  return !NO_AUDIO_CLIP_TYPES.has(clip.type) && (media.type === 'audio' || media.type === 'video')
+  if (media.hasAudio === false || NO_AUDIO_CLIP_TYPES.has(clip.type)) return false
+  return media.type === 'audio' || media.type === 'video'
 }
 
 export interface ClipAudioSpan {

@@ -67,6 +67,10 @@ export function toAbsMediaPath(path: string, projectPath: string): string {
 const present = <T extends object>(record: T | undefined): Partial<T> =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value != null)) as Partial<T>
 
+/** Unknown for files that nobody could look into. */
+export const assetHasAudio = ({ type, codec, audio_codec }: AssetRecord): boolean | undefined =>
+  type === 'video' && codec ? Boolean(audio_codec) : undefined
+
 function itemOfAsset(
   uuid: string,
   asset: AssetRecord,
@@ -99,6 +103,7 @@ function itemOfAsset(
     proxyStatus: asset.proxy_available ? 'ready' : ((asset.proxy_status as MediaItem['proxyStatus']) ?? null),
     fps: asset.fps || known?.fps || undefined,
     codec: asset.codec || asset.audio_codec || (known as { codec?: string })?.codec || null,
+    hasAudio: assetHasAudio(asset),
     size: asset.size || known?.size || undefined,
     pixelFormat:
       asset.pixelFormat || asset.pix_fmt || (known as { pixelFormat?: string })?.pixelFormat || null,

@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
-import type { AssetRecord, MediaItem, MediaKind } from '@/common/project'
+import { type AssetRecord, assetHasAudio, type MediaItem, type MediaKind } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { pathForFile } from '@/ui/shell/bridge'
@@ -64,6 +64,7 @@ function itemOfAsset(uuid: string, asset: AssetRecord, folder: string, source: I
     width: asset.width || undefined,
     height: asset.height || undefined,
     fps: asset.fps || undefined,
+    hasAudio: assetHasAudio(asset),
     thumbnail: null,
     path,
     url: toLocalMediaUrl(path),

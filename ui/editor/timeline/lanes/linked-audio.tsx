@@ -39,7 +39,9 @@ export function linkedSounds(
           }
         }),
     )
-    .filter(({ clip, media, mediaPath }) => mediaPath || clip.url || media?.url)
+    .filter(
+      ({ clip, media, mediaPath }) => media?.hasAudio !== false && (mediaPath || clip.url || media?.url),
+    )
 }
 
 interface Props {
@@ -125,7 +127,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
           />
         </span>
       )}
-      <span className="relative flex h-3 items-center gap-1 px-1 text-[9px] text-text/80">
+      <span className="absolute inset-x-0 top-0 flex h-3 items-center gap-1 px-1 text-[9px] text-text/90">
         <Icon name="music" size={9} />
         <span className="truncate">{title}</span>
         {selected && <span className="ml-auto text-accent">SELECTED</span>}
