@@ -32,11 +32,11 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
   const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
   const fps = useEditorSelector((state) => state.fps || 30)
   return (
-    <div className="pointer-events-none absolute inset-x-0 top-0 z-20 flex h-10 items-center gap-2 bg-gradient-to-b from-surface/90 via-surface/55 to-transparent px-3 text-text [&_button]:pointer-events-auto">
+    <div className="pointer-events-none absolute inset-x-0 top-0 z-20 flex h-10 items-center gap-2 bg-gradient-to-b from-surface/90 via-surface/65 to-transparent px-3 text-text [&_button]:pointer-events-auto [&_button]:text-text">
       <span className="min-w-0 flex-1 truncate text-xs">
         {hasSource ? 'Programm' : 'Editor'} — {projectName || ownName || 'Projekt'}
       </span>
-      <span className="text-[11px] text-muted">{formatRate(fps)}</span>
+      <span className="text-[11px]">{formatRate(fps)}</span>
       <MonitorTimecode fps={fps} />
       <PreviewZoomMenu />
       <CompareMenu />

@@ -43,8 +43,11 @@ function UpperTier() {
         </>
       )}
       <Slot name="source" />
-      {/* Takes all room that the media leave, so that the sidebar has the width it was given. */}
-      <div className="@container-size flex min-w-80 grow-[999] basis-0 items-center justify-center">
+      {/* Takes all room that the media leave; where it is short, the picture gives up less of it. */}
+      <div
+        className="@container-size flex min-w-80 shrink-[0.5] grow-[999] items-center justify-center"
+        style={{ flexBasis: (upperTierHeight * 16) / 9 }}
+      >
         <ProgramMonitor>
           <Slot name="program" />
         </ProgramMonitor>

@@ -109,7 +109,7 @@ export function BinTab({
         >
           <Icon name={icon} size={14} />
           <span className="max-w-30 truncate">{label}</span>
-          {count !== undefined && <span className="font-mono text-[11px] opacity-70">{count}</span>}
+          {count !== undefined && <span className="font-mono text-[11px] opacity-90">{count}</span>}
         </button>
       )}
       {onDelete && !renaming && (

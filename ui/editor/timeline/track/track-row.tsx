@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { ClipView } from '../clip/clip-view'
@@ -46,6 +46,8 @@ function nearPart(clip: TimelineClip, pxPerSec: number, view: ViewWindow) {
   return { fromPx: Math.max(0, view.left - left), toPx: Math.min(width, view.right - left) }
 }
 
+const isEmpty = (tracks: readonly TimelineTrack[]) => tracks.every(({ clips }) => clips.length === 0)
+
 const NO_LANES: { param: string; height?: number }[] = []
 
 function Row(props: TrackRowProps) {
@@ -84,6 +86,11 @@ function Row(props: TrackRowProps) {
               view={props.view}
               selectedIds={selectedIds}
             />
+          )}
+          {isMainTrack(track) && !props.secondary && isEmpty(props.allTracks) && (
+            <span className="pointer-events-none sticky left-[50%] flex h-full w-fit items-center px-3 text-[12px] text-muted">
+              Medium anklicken oder hierher ziehen
+            </span>
           )}
           {ownClips.map((clip) => (
             <ClipView
