@@ -221,6 +221,18 @@ describe('effects of a clip', () => {
       ['#ffffff', '#ffffff', '#ffffff'],
       [[0], [255], [0]],
     ],
+    [
+      'write-on',
+      {
+        color: '#ff0000',
+        startPoint: { x: 0, y: 0.5 },
+        endPoint: { x: 5, y: 0.5 },
+        strokeWidth: 1,
+        completion: 40,
+      },
+      ['#000000', '#000000', '#000000', '#000000'],
+      [[255, 0, 0], [255, 0, 0], [], [0]],
+    ],
   ])('%s %o turns %o into %o', async (id, params, colours, expected) => {
     const { pixels } = await draw([colours], [[id, params]])
     for (const [i, codes] of expected.entries())
@@ -253,6 +265,15 @@ describe('effects of a clip', () => {
     }
     expect(await alphasAt(0)).toEqual([isThereFirst ? 255 : 0])
     expect(await alphasAt(100)).toEqual([isThereFirst ? 0 : 255])
+  })
+
+  it('writes the time of each frame into the picture', async () => {
+    const rows = Array.from({ length: 40 }, () => Array<string>(120).fill('#000000'))
+    const at = async (currentTime: number) =>
+      (await draw(rows, [['timecode', { fontSize: 200 }]], { currentTime, fps: 25 })).pixels
+    const first = await at(5.5)
+    expect(await at(5.51)).toEqual(first)
+    expect(await at(5.54)).not.toEqual(first)
   })
 
   it('gives skin back its colours from before all effects', async () => {

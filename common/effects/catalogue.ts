@@ -11,6 +11,7 @@ import { filmLookEffects } from './families/film-looks'
 import { glitchEffects } from './families/glitch'
 import { gradingEffects } from './families/grading'
 import { lightAndParticleEffects } from './families/light-and-particles'
+import { markEffects } from './families/marks'
 import { matteEffects } from './families/matte'
 import { matteKeyEffects } from './families/mattes'
 import { noiseReductionEffects } from './families/noise-reduction'
@@ -62,6 +63,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...noiseReductionEffects,
   ...panoramaEffects,
   ...paintedLookEffects,
+  ...markEffects,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

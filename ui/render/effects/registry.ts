@@ -3,6 +3,7 @@ import { isGpuEffect } from '@/ui/render/gpu'
 import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
+import { generateEffects } from './cpu/generate'
 import { keyingEffects } from './cpu/keying'
 import { stylizeEffects } from './cpu/stylize'
 import { wipeEffects } from './cpu/wipe'
@@ -16,6 +17,7 @@ const families: readonly CpuEffects[] = [
   keyingEffects,
   wipeEffects,
   stylizeEffects,
+  generateEffects,
 ]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {

@@ -22,6 +22,19 @@ const FRAME: EffectFrame = {
   clipDuration: 4,
   fps: 25,
   scale: 1,
+  bezierMasks: [
+    {
+      id: 'person',
+      name: 'Person',
+      closed: true,
+      vertices: [
+        { x: 54, y: 14, inX: -12, outX: 12 },
+        { x: 69, y: 98 },
+        { x: 39, y: 98 },
+      ],
+    },
+  ],
+  frequencyData: Uint8Array.from({ length: 256 }, (_, k) => 230 * Math.exp(-k / 90) * Math.cos(k * 0.7) ** 2),
 }
 const SETTINGS: Setting[] = ['default', 'strong']
 

@@ -1,0 +1,78 @@
+import { describe, expect, it } from 'vitest'
+import { type EffectParams, effectParamsAt, getEffectDefinition } from '@/common/effects'
+import type { CpuFrame, Pixels } from '../../types'
+import { generateEffects } from '.'
+import { formatBurnInTimecode } from './timecode'
+
+const frame = { scale: 1, time: 0 } as CpuFrame
+
+const picture = (width: number, height: number, alphaAt: (x: number) => number = () => 255): Pixels => ({
+  width,
+  height,
+  data: Uint8ClampedArray.from({ length: width * height * 4 }, (_, i) =>
+    i % 4 < 3 ? 0 : alphaAt((i >> 2) % width),
+  ),
+})
+
+/** Draws an effect at its defaults, but for some parameters. */
+function draw(id: string, image: Pixels, params: EffectParams, changes: Partial<CpuFrame> = {}): Pixels {
+  const definition = getEffectDefinition(id)!
+  const moment = { ...frame, ...changes }
+  const effect = generateEffects[definition.renderFn as keyof typeof generateEffects]
+  return effect(image, effectParamsAt(definition, { params }, 0, moment.scale) as never, moment)
+}
+
+const redsOf = ({ data }: Pixels) => Array.from({ length: data.length / 4 }, (_, p) => data[p * 4]!)
+
+const meanDifference = (a: number[], b: number[]) =>
+  a.reduce((sum, value, k) => sum + Math.abs(value - b[k]!), 0) / a.length
+
+it.each([
+  [3725.5, 25, 'SMPTE', '01:02:05:12'],
+  [5.5, 25, 'SMPTE', '00:00:05:12'],
+  [5.5, 25, 'frames', '137'],
+  [29 / 25, 25, 'frames', '29'],
+  [5.5, 25, 'seconds', '5.500s'],
+  [-5.5, 25, 'SMPTE', '00:00:05:12'],
+  [1.999, 29.97, 'SMPTE', '00:00:01:29'],
+])('writes %f s at %f frames a second as %s: %s', (seconds, rate, format, text) => {
+  expect(formatBurnInTimecode(seconds, rate, format)).toBe(text)
+})
+
+describe('fractal noise', () => {
+  it('flows with its evolution instead of jumping', () => {
+    const at = (evolution: number) => redsOf(draw('fractalNoise', picture(120, 80), { evolution }))
+    const start = at(1)
+    expect(meanDifference(start, at(1.01))).toBeLessThan(3)
+    expect(meanDifference(start, at(2))).toBeGreaterThan(15)
+  })
+
+  it.each(['basic', 'dynamic', 'rocky'])('%s looks alike on a small copy', (fractalType) => {
+    const film = redsOf(draw('fractalNoise', picture(160, 80), { fractalType }))
+    const copy = redsOf(draw('fractalNoise', picture(80, 40), { fractalType }, { scale: 0.5 }))
+    const thinned = copy.map((_, p) => film[Math.floor(p / 80) * 2 * 160 + (p % 80) * 2]!)
+    expect(meanDifference(copy, thinned)).toBeLessThan(4)
+    expect(Math.max(...copy) - Math.min(...copy)).toBeGreaterThan(40)
+  })
+})
+
+it('sends out radio waves as long as the clip lasts', () => {
+  const reds = redsOf(draw('radioWaves', picture(200, 100), {}, { time: 60 }))
+  expect(Math.max(...reds)).toBeGreaterThan(100)
+})
+
+describe('outline', () => {
+  const row = (image: Pixels) => redsOf(image).slice(3 * 12, 4 * 12)
+
+  it('frames a picture that is all opaque', () => {
+    const drawn = draw('stroke', picture(12, 7), { width: 2 })
+    expect(row(drawn)).toEqual([255, 255, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255])
+  })
+
+  it('lies around a cut-out and leaves it as it is', () => {
+    const post = picture(12, 7, (x) => (x > 4 && x < 8 ? 255 : 0))
+    const drawn = draw('stroke', post, { width: 2, position: 'outside' })
+    expect(row(drawn)).toEqual([0, 0, 0, 255, 255, 0, 0, 0, 255, 255, 0, 0])
+    expect([2, 3, 9, 10].map((x) => drawn.data[(3 * 12 + x) * 4 + 3])).toEqual([0, 255, 255, 0])
+  })
+})

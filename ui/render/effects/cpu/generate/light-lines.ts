@@ -1,0 +1,73 @@
+import { hexToRgb } from '../../colours'
+import { clamp01, smoothstep } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+import { cover } from './patterns'
+
+interface RadioWaves {
+  frequency: number
+  expansion: number
+  lifespan: number
+  color: string
+  strokeWidth: number
+}
+
+/** Rings that start in the middle, widen and fade. */
+export function applyRadioWaves(
+  image: Pixels,
+  { frequency, expansion, lifespan, color, strokeWidth }: RadioWaves,
+  { time }: EffectFrame,
+): Pixels {
+  const { width, height } = image
+  // All rings have one middle, so what they look like along one ray is enough.
+  const ray = new Float32Array(Math.ceil(Math.hypot(width, height) / 2) * 2 + 2)
+  const reach = strokeWidth / 2 + 1
+  const oldest = Math.max(0, Math.ceil((time - lifespan) * frequency))
+  for (let ring = oldest; ring <= time * frequency; ring++) {
+    const age = time - ring / frequency
+    const radius = age * expansion
+    const fade = (1 - age / lifespan) ** 2
+    for (let k = Math.max(0, Math.ceil((radius - reach) * 2)); k <= (radius + reach) * 2; k++)
+      if (k < ray.length)
+        ray[k] = Math.max(ray[k]!, fade * (1 - smoothstep(0, reach, Math.abs(k / 2 - radius))))
+  }
+  const light = hexToRgb(color)
+  return cover(image, (x, y, colour) => {
+    for (let c = 0; c < 3; c++) colour[c] = light[c]!
+    return ray[Math.round(Math.hypot(x - width / 2, y - height / 2) * 2)]!
+  })
+}
+
+interface Beam {
+  startX: number
+  startY: number
+  endX: number
+  endY: number
+  startThickness: number
+  endThickness: number
+  softness: number
+  insideColor: string
+  outsideColor: string
+}
+
+export function applyBeam(image: Pixels, params: Beam): Pixels {
+  const { width, height } = image
+  const startX = (params.startX / 100) * width
+  const startY = (params.startY / 100) * height
+  const wayX = (params.endX / 100) * width - startX
+  const wayY = (params.endY / 100) * height - startY
+  const square = wayX * wayX + wayY * wayY || 1
+  const inside = hexToRgb(params.insideColor)
+  const outside = hexToRgb(params.outsideColor)
+  const soft = params.softness / 100
+  return cover(image, (x, y, colour) => {
+    const share = clamp01(((x - startX) * wayX + (y - startY) * wayY) / square)
+    const half = (params.startThickness + (params.endThickness - params.startThickness) * share) / 2
+    const away = Math.hypot(x - startX - wayX * share, y - startY - wayY * share)
+    // The glow lies around the beam itself, as wide as it is soft.
+    const glow = half * (1 + 2 * soft)
+    if (away >= glow + 0.5) return 0
+    const edge = smoothstep(half * (1 - soft) - 0.5, half + 0.5, away)
+    for (let c = 0; c < 3; c++) colour[c] = inside[c]! + (outside[c]! - inside[c]!) * edge
+    return 1 - smoothstep(half * (1 - soft) - 0.5, glow + 0.5, away)
+  })
+}

@@ -1,0 +1,137 @@
+import type { BezierMask, Point } from '@/common/project'
+import { canvasOf, type EffectCanvas, emptyCanvas, pixelsOf } from '../../canvas'
+import { traceArcLengthPrefix, traceArcLengthSegment } from '../../strokes'
+import type { EffectFrame, Pixels } from '../../types'
+
+const STEPS = 24
+
+function lengthsOf(points: readonly Point[]): number[] {
+  let length = 0
+  return points.map(
+    ({ x, y }, k) => (length += k ? Math.hypot(x - points[k - 1]!.x, y - points[k - 1]!.y) : 0),
+  )
+}
+
+/** A line without corners that begins at the first point and ends at the last. */
+function rounded(points: readonly Point[]): Point[] {
+  const line: Point[] = [points[0]!]
+  for (let k = 1; k + 1 < points.length; k++) {
+    const corner = points[k]!
+    const next = points[k + 1]!
+    const from = line.at(-1)!
+    const isLast = k + 2 === points.length
+    const to = isLast ? next : { x: (corner.x + next.x) / 2, y: (corner.y + next.y) / 2 }
+    for (let step = 1; step <= STEPS; step++) {
+      const t = step / STEPS
+      const at = (axis: 'x' | 'y') =>
+        (1 - t) ** 2 * from[axis] + 2 * t * (1 - t) * corner[axis] + t * t * to[axis]
+      line.push({ x: at('x'), y: at('y') })
+    }
+  }
+  return line
+}
+
+/** Where a stroke lies: over the picture, behind it, or instead of it, with the picture in its shape. */
+function drawStroke(
+  image: Pixels,
+  paintStyle: string,
+  color: string,
+  stroke: (context: EffectCanvas) => void,
+): Pixels {
+  const context = paintStyle === 'over' ? canvasOf(image) : emptyCanvas(image.width, image.height)
+  context.strokeStyle = color
+  context.shadowColor = color
+  context.lineCap = 'round'
+  context.lineJoin = 'round'
+  stroke(context)
+  context.shadowColor = 'transparent'
+  context.globalAlpha = 1
+  if (paintStyle === 'behind' || paintStyle === 'reveal') {
+    context.globalCompositeOperation = paintStyle === 'behind' ? 'source-over' : 'source-in'
+    context.drawImage(canvasOf(image).canvas, 0, 0)
+  }
+  return pixelsOf(context)
+}
+
+interface WriteOn {
+  color: string
+  strokeWidth: number
+  completion: number
+  startPoint: Point
+  endPoint: Point
+  opacity: number
+  hardness: number
+  paintStyle: string
+  /** Pixels of the picture in its full size. */
+  pathPoints: readonly Point[]
+}
+
+/** A stroke that is drawn while `completion` grows. */
+export function applyStrokeWriteOn(image: Pixels, params: WriteOn, { scale }: EffectFrame): Pixels {
+  const { strokeWidth, completion, opacity, hardness, pathPoints } = params
+  if (completion <= 0 || opacity <= 0) return image
+  const points =
+    pathPoints.length > 2
+      ? rounded(pathPoints.map(({ x, y }) => ({ x: x * scale, y: y * scale })))
+      : [params.startPoint, params.endPoint]
+  const lengths = lengthsOf(points)
+  return drawStroke(image, params.paintStyle, params.color, (context) => {
+    context.globalAlpha = opacity / 100
+    context.lineWidth = strokeWidth
+    context.shadowBlur = ((100 - hardness) / 50) * strokeWidth
+    traceArcLengthPrefix(context, points, lengths, (lengths.at(-1)! * completion) / 100)
+    context.stroke()
+  })
+}
+
+/** A mask's outline in pixels, its curves as many short lines. */
+function outlineOf({ vertices, closed }: BezierMask, width: number, height: number): Point[] {
+  const line: Point[] = []
+  for (let k = 0; k < vertices.length - (closed ? 0 : 1); k++) {
+    const from = vertices[k]!
+    const to = vertices[(k + 1) % vertices.length]!
+    for (let step = k ? 1 : 0; step <= STEPS; step++) {
+      const t = step / STEPS
+      const s = 1 - t
+      const on = (a: number, out = 0, b: number, into = 0) =>
+        s ** 3 * a + 3 * s * s * t * (a + out) + 3 * s * t * t * (b + into) + t ** 3 * b
+      line.push({
+        x: (on(from.x, from.outX, to.x, to.inX) / 100) * width,
+        y: (on(from.y, from.outY, to.y, to.inY) / 100) * height,
+      })
+    }
+  }
+  return line
+}
+
+interface Reveal {
+  maskIndex: number
+  start: number
+  end: number
+  strokeWidth: number
+  color: string
+  opacity: number
+  spacing: number
+  paintStyle: string
+}
+
+/** A stroke along one of the clip's masks. */
+export function applyStrokeReveal(
+  image: Pixels,
+  { maskIndex, start, end, strokeWidth, color, opacity, spacing, paintStyle }: Reveal,
+  { bezierMasks }: EffectFrame,
+): Pixels {
+  const mask = bezierMasks?.[Math.round(maskIndex)]
+  if (!mask || mask.vertices.length < 2 || start >= end || opacity <= 0) return image
+  const points = outlineOf(mask, image.width, image.height)
+  const lengths = lengthsOf(points)
+  const whole = lengths.at(-1)!
+  return drawStroke(image, paintStyle, color, (context) => {
+    context.globalAlpha = opacity / 100
+    context.lineWidth = strokeWidth
+    // Round ends reach into the gaps.
+    if (spacing > 0) context.setLineDash([strokeWidth, spacing + strokeWidth])
+    traceArcLengthSegment(context, points, lengths, (whole * start) / 100, (whole * end) / 100)
+    context.stroke()
+  })
+}

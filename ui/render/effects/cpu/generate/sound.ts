@@ -1,0 +1,90 @@
+import { canvasOf, pixelsOf } from '../../canvas'
+import type { EffectFrame, Pixels } from '../../types'
+
+/** The loudness of bands, 0 to 1, from the lowest notes on. They widen upwards, as the ear hears. */
+function bandsOf(spectrum: Uint8Array | undefined, count: number): number[] {
+  const last = (spectrum?.length ?? 0) - 1
+  if (!spectrum || last < 1) return Array<number>(count).fill(0)
+  const between = (at: number) => {
+    const k = Math.min(Math.floor(at), last - 1)
+    return spectrum[k]! + (spectrum[k + 1]! - spectrum[k]!) * (at - k)
+  }
+  return Array.from({ length: count }, (_, band) => {
+    const from = last ** (band / count) - 1
+    const to = last ** ((band + 1) / count) - 1
+    let loudest = between((from + to) / 2)
+    for (let k = Math.ceil(from); k < to; k++) loudest = Math.max(loudest, spectrum[k]!)
+    return loudest / 255
+  })
+}
+
+interface Spectrum {
+  bars: number
+  height: number
+  color: string
+  opacity: number
+  position: string
+}
+
+/** A row of bars that dance to the sound. */
+export function applyAudioSpectrum(
+  image: Pixels,
+  { bars, height: highest, color, opacity, position }: Spectrum,
+  { frequencyData }: EffectFrame,
+): Pixels {
+  const { width, height } = image
+  const context = canvasOf(image)
+  const step = width / Math.round(bars)
+  const bar = step * 0.6
+  context.globalAlpha = opacity / 100
+  context.fillStyle = color
+  context.beginPath()
+  for (const [k, loudness] of bandsOf(frequencyData, Math.round(bars)).entries()) {
+    // In silence a row of dots is left.
+    const length = Math.max(bar, (loudness * highest * height) / 100)
+    const top =
+      position === 'center' ? (height - length) / 2 : position === 'top' ? step : height - step - length
+    context.roundRect((k + 0.2) * step, top, bar, length, bar / 2)
+  }
+  context.fill()
+  return pixelsOf(context)
+}
+
+interface Waveform {
+  height: number
+  strokeWidth: number
+  color: string
+  opacity: number
+  centerY: number
+}
+
+const PARTIALS = 24
+
+/** A line that swings with the notes of the sound. */
+export function applyAudioWaveform(
+  image: Pixels,
+  { height: highest, strokeWidth, color, opacity, centerY }: Waveform,
+  { frequencyData, time }: EffectFrame,
+): Pixels {
+  const { width, height } = image
+  const context = canvasOf(image)
+  const notes = bandsOf(frequencyData, PARTIALS)
+  const reach = (highest / 100) * height * 0.25
+  context.globalAlpha = opacity / 100
+  context.strokeStyle = color
+  context.lineWidth = strokeWidth
+  context.lineJoin = 'round'
+  context.beginPath()
+  const points = 400
+  for (let k = 0; k <= points; k++) {
+    const at = k / points
+    let swing = 0
+    for (const [n, loudness] of notes.entries())
+      swing +=
+        ((loudness * loudness) / Math.sqrt(n + 1)) * Math.sin(at * (n + 1.5) * 9 + time * (7 + n) + n * n)
+    // Held at both ends.
+    context.lineTo(at * width, (centerY / 100) * height + swing * reach * Math.sin(Math.PI * at))
+  }
+  context.stroke()
+  return pixelsOf(context)
+}
