@@ -106,6 +106,8 @@ export const pictureInput = ({
 
 export function buildFfmpegArgs(encode: ShardEncode): string[] {
   const { dst, fps, codec, encoderArgs, scaleTo } = encode
+  const encoder = encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)
+  const isHevc = /hevc|265/.test(encoder)
   const isScaled = scaleTo && scaleTo.width > 0 && scaleTo.height > 0
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
@@ -114,8 +116,10 @@ export function buildFfmpegArgs(encode: ShardEncode): string[] {
   return [
     ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', '-map', '0:v:0'],
     ...['-vf', filters.join(','), ...COLOURS.tags],
-    ...['-c:v', encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)],
+    ...['-c:v', encoder],
     ...(encoderArgs ?? ['-pix_fmt', 'yuv420p']),
+    // Some players refuse HEVC under its other name.
+    ...(isHevc && !encoderArgs?.includes('-tag:v') ? ['-tag:v', 'hvc1'] : []),
     ...['-r', `${fps}`, '-movflags', '+faststart', dst],
   ]
 }
