@@ -51,7 +51,7 @@ export function PanelHeader({
               {title}
             </h2>
           )}
-          {subtitle && <span className="truncate text-[11px] text-muted">{subtitle}</span>}
+          {subtitle && <span className="shrink-[99] truncate text-[11px] text-muted">{subtitle}</span>}
         </div>
       )}
       {children}

@@ -53,6 +53,7 @@ export function HsvColorPicker({
   onClose,
 }: HsvColorPickerProps) {
   const root = useRef<HTMLDivElement>(null)
+  const opener = useRef(document.activeElement as HTMLElement | null)
   const given = color && HEX6_PATTERN.test(color) ? color.toLowerCase() : '#ffffff'
   const [hsv, setHsv] = useState<Hsv>(() => hexToHsv(given))
   const shown = hsvToHex(hsv.h, hsv.s, hsv.v)
@@ -76,6 +77,12 @@ export function HsvColorPicker({
     return () => document.removeEventListener('mousedown', press, true)
   }, [])
 
+  // Its keys, Escape first of all, are meant for it from the start.
+  useEffect(() => {
+    root.current?.focus({ preventScroll: true })
+    root.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
+
   const change = (partial: Partial<Hsv>) => {
     const next = { ...hsv, ...partial }
     setHsv(next)
@@ -90,12 +97,16 @@ export function HsvColorPicker({
     <div
       ref={root}
       role="dialog"
+      tabIndex={-1}
       aria-label="Farbe wählen"
       data-owns-keys="Escape"
       onKeyDown={(event) => {
-        if (event.key === 'Escape') onClose()
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        opener.current?.focus()
+        onClose()
       }}
-      className="absolute inset-x-0 top-full z-50 mt-1 flex flex-col gap-2.5 rounded-lg border border-line bg-surface-2 p-2.5 shadow-xl"
+      className="absolute inset-x-0 top-full z-50 mt-1 flex flex-col gap-2.5 rounded-lg border border-line bg-surface-2 p-2.5 shadow-xl outline-none"
     >
       <div
         {...field}

@@ -1,4 +1,4 @@
-import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './inline-text-editor'
@@ -67,6 +67,10 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
     open(clip.id)
   }
   const end = () => dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
+  const isGone = Boolean(editingId && !edited)
+  useEffect(() => {
+    if (isGone) dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
+  }, [isGone, dispatch])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a place on the picture is chosen by pointer; the inspector edits texts by keyboard

@@ -53,6 +53,26 @@ describe('a new clip', () => {
   })
 })
 
+test.each([
+  ['keyed by auto-keyframe', true, {}, [{ time: 2, value: 30, easing: 'ease-in-out' }]],
+  ['set for good without it', false, {}, undefined],
+  [
+    'keyed where it is animated anyway',
+    false,
+    { posX: [{ time: 0, value: 5 }] },
+    [
+      { time: 0, value: 5 },
+      { time: 2, value: 30, easing: 'ease-in-out' },
+    ],
+  ],
+])('a place dragged on the canvas is %s', (_, autoKeyframe, keyframes, keyed) => {
+  const state = { ...project([track('v2', [clip('A', 1, 5, { keyframes })])]), autoKeyframe }
+  const payload = { clipId: 'A', props: { posX: 30 }, currentTime: 3 }
+  const moved = clipOf(run(state, { type: 'UPDATE_CLIP_PROPS_BATCH', payload }), 'A')
+  expect(moved.keyframes?.posX).toEqual(keyed)
+  if (!keyed) expect(moved.props?.posX).toBe(30)
+})
+
 test('the sound of a clip gets a track of its own and stays linked', () => {
   const video = clip('V', 1, 5, {
     title: 'Zug',

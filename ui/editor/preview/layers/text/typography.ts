@@ -64,6 +64,8 @@ function boxStyleOf(props: ClipProps): CSSProperties {
       ...base,
       ...paragraph,
       overflow: 'hidden',
+      // A text that is too long loses its end, not its beginning.
+      alignItems: 'safe center',
       overflowWrap: 'break-word',
       justifyContent: sideOf(props.justification ?? props.textAlign),
       textAlign: alignOf(props.justification ?? (props.textAlign || 'left')),
@@ -75,7 +77,7 @@ function boxStyleOf(props: ClipProps): CSSProperties {
   return {
     ...base,
     ...(width && (props.wrapToWidth ? { width, overflowWrap: 'break-word' } : { minWidth: width })),
-    ...(height && { height, overflow: 'hidden' }),
+    ...(height && { height, overflow: 'hidden', alignItems: 'safe center' }),
   }
 }
 
