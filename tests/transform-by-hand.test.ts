@@ -43,9 +43,9 @@ const handle = (name: string) =>
     const { x, y, width, height } = grip.getBoundingClientRect()
     return [x + width / 2, y + height / 2]
   })
-const valueOf = (label: string) =>
+const shownValue = (label: string) =>
   page.$eval(`aside [aria-label="${label}"]`, (field) => field.textContent ?? '')
-const place = async () => [await valueOf('Position X'), await valueOf('Position Y')]
+const place = async () => [await shownValue('Position X'), await shownValue('Position Y')]
 const selected = () => page.$eval('aside h2, aside h3', (heading) => heading.textContent)
 
 test('a title over a film is picked by a press, moved to the middle and put back in one step', async () => {
@@ -65,7 +65,6 @@ test('a title over a film is picked by a press, moved to the middle and put back
   const [x, y] = await at(50, 50)
   await drag(await at(30, 30), [x + 2, y - 1])
   await vi.waitFor(async () => expect(await place()).toEqual(['0 px', '0 px']))
-  await page.screenshot({ path: process.env.SHOT ?? join(folder, 'a.png') })
   await page.keyboard.down('Control')
   await page.keyboard.press('z')
   await page.keyboard.up('Control')
@@ -81,12 +80,10 @@ test('two quick presses open the title for writing', async () => {
 test('a corner scales the film around its middle, the knob turns it', async () => {
   await page.mouse.click(...(await at(70, 70)))
   await vi.waitFor(async () => expect(await selected()).toBe('Video'))
-  await page.screenshot({ path: process.env.SHOT2 ?? join(folder, 'b.png') })
   await drag(await handle('tl'), await at(25, 25))
-  await vi.waitFor(async () => expect(await valueOf('Skalierung: Wert')).toMatch(/^(49|50)(\.\d)?%$/))
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toMatch(/^(49|50)(\.\d)?%$/))
   const [x, y] = await handle('rotate')
   const [middleX, middleY] = await at(50, 50)
   await drag([x, y], [middleX + (middleY - y), middleY + 1])
-  await vi.waitFor(async () => expect(await valueOf('Rotation: Wert')).toBe('90°'))
-  await page.screenshot({ path: process.env.SHOT3 ?? join(folder, 'c.png') })
+  await vi.waitFor(async () => expect(await shownValue('Rotation: Wert')).toBe('90°'))
 })
