@@ -1,4 +1,4 @@
-// Installs what a fresh machine lacks: the Node packages, Chromium and FFmpeg.
+// Installs what a fresh machine lacks: the Node packages, Chromium, FFmpeg and, for quick exports, Xvfb.
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, readFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
@@ -11,6 +11,7 @@ const PROGRAMS = [
   { title: 'Chromium', names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'] },
   { title: 'FFmpeg', names: ['ffmpeg'] },
   { title: 'FFprobe', names: ['ffprobe'] },
+  ...(process.platform === 'linux' ? [{ title: 'Xvfb', names: ['Xvfb'] }] : []),
 ]
 
 // Fonts and language files make the browser's own few texts German and readable.
@@ -27,13 +28,18 @@ const MANAGERS = [
       'fonts-liberation',
       'fonts-noto-core',
       'xdg-utils',
+      'xvfb',
     ],
   },
-  { program: 'dnf', install: ['dnf', 'install', '-y'], packages: ['chromium', 'ffmpeg-free', 'xdg-utils'] },
+  {
+    program: 'dnf',
+    install: ['dnf', 'install', '-y'],
+    packages: ['chromium', 'ffmpeg-free', 'xdg-utils', 'xorg-x11-server-Xvfb'],
+  },
   {
     program: 'pacman',
     install: ['pacman', '-S', '--noconfirm', '--needed'],
-    packages: ['chromium', 'ffmpeg', 'xdg-utils'],
+    packages: ['chromium', 'ffmpeg', 'xdg-utils', 'xorg-server-xvfb'],
   },
   { program: 'brew', install: ['brew', 'install'], packages: ['chromium', 'ffmpeg'], withoutRights: true },
 ]
