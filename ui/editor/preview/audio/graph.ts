@@ -9,6 +9,8 @@ interface Master {
   buses: Map<string, GainNode>
 }
 
+/** That of films, so that both sound alike. */
+const SAMPLE_RATE = 48_000
 const FFT_SIZE = 256
 const SMOOTHING = 0.8
 /** Seconds in which a gain glides to its new value, so that nothing clicks. */
@@ -24,7 +26,7 @@ export function createMeter(context: BaseAudioContext): AnalyserNode {
 function getMaster(): Master | null {
   if (master && master.context.state !== 'closed') return master
   try {
-    const context = new AudioContext({ latencyHint: 'interactive' })
+    const context = new AudioContext({ latencyHint: 'interactive', sampleRate: SAMPLE_RATE })
     const analyser = createMeter(context)
     const gain = new GainNode(context, { gain: masterGain })
     analyser.connect(gain).connect(context.destination)

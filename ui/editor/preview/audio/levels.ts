@@ -14,7 +14,7 @@ export function analyserLevel(analyser: AnalyserNode, buffer: Uint8Array<ArrayBu
   return Math.min(1, 2 * Math.sqrt(sum / buffer.length))
 }
 
-/** Meters of sounds that no media element plays, such as decoded clips, by clip id. */
+/** Meters of sounds that no media element plays, such as decoded clips, by the id of the clip or of its use. */
 const clipAnalysers = new Map<string, { analyser: AnalyserNode; waveform: Uint8Array<ArrayBuffer> }>()
 
 export function registerClipAnalyser(clipId: string, analyser: AnalyserNode): void {
@@ -120,15 +120,16 @@ export class LevelPublisher {
     analyser.getByteFrequencyData(record.frequencyData)
     const level = analyserLevel(analyser, record.waveformData)
     record.audioLevels = [level, level]
-    const raise = (clipId: string, value: number) => {
+    // A clip of a nested composition is heard on the track of the clip around it.
+    const raise = (layerKey: string, value: number) => {
+      const clipId = layerKey.split('/')[0]!
       record.perClipLevels[clipId] = Math.max(record.perClipLevels[clipId] ?? 0, value)
     }
     for (const [clip, element] of source.sounding()) {
       const sound = soundOfElement(element)
-      // A clip of a nested composition is heard on the track of the clip around it.
-      if (sound) raise(clip.layerKey.split('/')[0]!, analyserLevel(sound.analyser, sound.waveform))
+      if (sound) raise(clip.layerKey, analyserLevel(sound.analyser, sound.waveform))
     }
-    for (const [clipId, { analyser: meter, waveform }] of clipAnalysers)
-      raise(clipId, analyserLevel(meter, waveform))
+    for (const [layerKey, { analyser: meter, waveform }] of clipAnalysers)
+      raise(layerKey, analyserLevel(meter, waveform))
   }
 }

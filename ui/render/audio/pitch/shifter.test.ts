@@ -18,11 +18,13 @@ test.each([
   [12, 880],
   [-12, 220],
   [7, 659.3],
-])('%s semitones bring 440 Hz to %s Hz', (semitones, frequency) => {
+])('%s semitones bring 440 Hz to %s Hz, as loud as before', (semitones, frequency) => {
   const steady = shifted(tone(440), semitones).subarray(RATE / 4)
   const rises = [...steady.keys()].filter((i) => i > 0 && steady[i - 1]! < 0 && steady[i]! >= 0)
   const pitch = ((rises.length - 1) / (rises.at(-1)! - rises[0]!)) * RATE
   expect(Math.abs(pitch / frequency - 1)).toBeLessThan(0.01)
+  const power = steady.reduce((sum, sample) => sum + sample ** 2, 0) / steady.length
+  expect(Math.abs(Math.sqrt(power) / (0.5 / Math.SQRT2) - 1)).toBeLessThan(0.1)
 })
 
 test('a click comes out as late as the shifter says', () => {
@@ -31,5 +33,5 @@ test('a click comes out as late as the shifter says', () => {
   const output = shifted(input, 0)
   const loudest = output.reduce((best, value, i) => (Math.abs(value) > Math.abs(output[best]!) ? i : best), 0)
   expect(loudest).toBe(5000 + PITCH_DELAY)
-  expect(output[loudest]).toBeCloseTo(1.5, 2)
+  expect(output[loudest]).toBeCloseTo(1, 2)
 })

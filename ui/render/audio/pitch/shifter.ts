@@ -52,19 +52,25 @@ function transform(real: Float32Array, imaginary: Float32Array, isInverse: boole
   }
 }
 
+/** Four squared windows that overlap add up to this. */
+const WINDOW_SUM = 1.5
+/** A peak is stronger than this many neighbours on each side. */
+const NEIGHBOURS = 2
+
 /** Moves the pitch of one channel without changing how long it lasts. Runs on the audio thread: nothing is allocated later. */
 export class PitchShifter {
   readonly factor: number
   private readonly input = new Float32Array(SIZE)
   private readonly output = new Float32Array(2 * SIZE)
-  private readonly lastPhase = new Float32Array(HALF + 1)
-  private readonly phase = new Float32Array(HALF + 1)
-  /** Of each shifted frequency: all that meets there, the strongest of it, and how far that one moves on. */
-  private readonly strength = new Float32Array(HALF + 1)
-  private readonly strongest = new Float32Array(HALF + 1)
-  private readonly advance = new Float32Array(HALF + 1)
-  private readonly real = new Float32Array(SIZE)
-  private readonly imaginary = new Float32Array(SIZE)
+  private real = new Float32Array(SIZE)
+  private imaginary = new Float32Array(SIZE)
+  /** The spectrum one hop ago. */
+  private lastReal = new Float32Array(SIZE)
+  private lastImaginary = new Float32Array(SIZE)
+  private readonly power = new Float32Array(HALF + 1)
+  /** By how much each frequency is turned against its source by now. */
+  private readonly turned = new Float32Array(HALF + 1)
+  private readonly peaks = new Uint16Array(HALF + 1)
   private readonly shiftedReal = new Float32Array(SIZE)
   private readonly shiftedImaginary = new Float32Array(SIZE)
   private writeAt = 0
@@ -97,48 +103,74 @@ export class PitchShifter {
   }
 
   private hop() {
-    const { real, imaginary, shiftedReal, shiftedImaginary } = this
+    ;[this.real, this.lastReal] = [this.lastReal, this.real]
+    ;[this.imaginary, this.lastImaginary] = [this.lastImaginary, this.imaginary]
+    const { real, imaginary, power, shiftedReal, shiftedImaginary } = this
     for (let i = 0; i < SIZE; i++) real[i] = this.input[(this.writeAt + i) % SIZE]! * window[i]!
     imaginary.fill(0)
     transform(real, imaginary, false)
-    this.shiftBins()
+    for (let bin = 0; bin <= HALF; bin++) power[bin] = real[bin]! ** 2 + imaginary[bin]! ** 2
+    shiftedReal.fill(0)
+    shiftedImaginary.fill(0)
+    this.shiftPeaks(this.findPeaks())
     transform(shiftedReal, shiftedImaginary, true)
     for (let i = 0; i < SIZE; i++)
-      this.output[(this.frameAt + i) % (2 * SIZE)]! += shiftedReal[i]! * window[i]!
+      this.output[(this.frameAt + i) % (2 * SIZE)]! += (shiftedReal[i]! * window[i]!) / WINDOW_SUM
     this.frameAt = (this.frameAt + HOP) % (2 * SIZE)
   }
 
-  /** Puts each frequency where its shifted one lies and lets it go on from the phase that it had there. */
-  private shiftBins() {
-    const { real, imaginary, lastPhase, strength, strongest, advance, phase, factor } = this
-    strength.fill(0)
-    strongest.fill(0)
+  private findPeaks(): number {
+    const { power, peaks } = this
+    let count = 0
     for (let bin = 0; bin <= HALF; bin++) {
-      const angle = Math.atan2(imaginary[bin]!, real[bin]!)
-      const expected = (TURN * bin * HOP) / SIZE
-      let change = angle - lastPhase[bin]! - expected
-      change -= TURN * Math.round(change / TURN)
-      lastPhase[bin] = angle
-      const target = Math.round(bin * factor)
-      if (target > HALF) continue
-      const magnitude = Math.hypot(real[bin]!, imaginary[bin]!)
-      strength[target]! += magnitude
-      // Downwards several frequencies meet; moving on with each of them would miss the pitch.
-      if (magnitude < strongest[target]!) continue
-      strongest[target] = magnitude
-      advance[target] = (expected + change) * factor
+      let isPeak = power[bin]! > 0
+      for (let near = 1; isPeak && near <= NEIGHBOURS; near++)
+        isPeak = power[bin]! > (power[bin - near] ?? 0) && power[bin]! >= (power[bin + near] ?? 0)
+      if (isPeak) peaks[count++] = bin
     }
-    const { shiftedReal, shiftedImaginary } = this
-    for (let bin = 0; bin <= HALF; bin++) {
+    return count
+  }
+
+  /**
+   * Moves each peak to its new place together with all around it. Moved one by one, the frequencies that make up a
+   * tone would work against each other, and how loud it is would hang on chance.
+   */
+  private shiftPeaks(count: number) {
+    const { peaks, turned, factor } = this
+    for (let i = 0, from = 0; i < count; i++) {
+      const peak = peaks[i]!
+      const to = i + 1 < count ? (peak + peaks[i + 1]!) >> 1 : HALF
+      const advance = this.advanceOf(peak)
+      const distance = Math.round((advance * (factor - 1) * SIZE) / (TURN * HOP))
       // Kept small: single precision would lose the phase of long sounds.
-      if (strength[bin]! > 0) phase[bin] = (phase[bin]! + advance[bin]!) % TURN
-      const re = strength[bin]! * Math.cos(phase[bin]!)
-      const im = strength[bin]! * Math.sin(phase[bin]!)
-      shiftedReal[bin] = re
-      shiftedImaginary[bin] = im
-      if (bin === 0 || bin === HALF) continue
-      shiftedReal[SIZE - bin] = re
-      shiftedImaginary[SIZE - bin] = -im
+      const turn = (turned[peak]! + advance * (factor - 1)) % TURN
+      this.move(from, to, distance, turn)
+      from = to + 1
+    }
+  }
+
+  /** How far a frequency has moved on since the last hop, in radians. */
+  private advanceOf(bin: number): number {
+    const [re, im] = [this.real[bin]!, this.imaginary[bin]!]
+    const [lastRe, lastIm] = [this.lastReal[bin]!, this.lastImaginary[bin]!]
+    const expected = (TURN * bin * HOP) / SIZE
+    const change = Math.atan2(im * lastRe - re * lastIm, re * lastRe + im * lastIm) - expected
+    return expected + change - TURN * Math.round(change / TURN)
+  }
+
+  private move(from: number, to: number, distance: number, turn: number) {
+    const { real, imaginary, turned, shiftedReal, shiftedImaginary } = this
+    const [cosine, sine] = [Math.cos(turn), Math.sin(turn)]
+    for (let bin = from; bin <= to; bin++) {
+      turned[bin] = turn
+      const target = bin + distance
+      if (target <= 0 || target >= HALF) continue
+      const re = real[bin]! * cosine - imaginary[bin]! * sine
+      const im = real[bin]! * sine + imaginary[bin]! * cosine
+      shiftedReal[target]! += re
+      shiftedImaginary[target]! += im
+      shiftedReal[SIZE - target]! += re
+      shiftedImaginary[SIZE - target]! -= im
     }
   }
 }

@@ -11,7 +11,8 @@ import { registerClipAnalyser, unregisterClipAnalyser } from '../levels'
 import { SoundStrip } from '../strip'
 import { Automation, type ClockMap } from './automation'
 
-/** Seconds that are handed to the audio clock at once. */
+/** Seconds that are handed to the audio clock at once; little at first, to begin soon. */
+const FIRST_BLOCK = 0.2
 const BLOCK = 1
 /** Nothing can start earlier than this from now on. */
 export const LEAD = 0.02
@@ -24,8 +25,6 @@ const COMING = 0.1
 const ON_ITS_WAY = 0.5
 /** Milliseconds for which a clip's element keeps still although nothing is decoded yet. */
 const PATIENCE = 250
-
-const outerClip = ({ layerKey }: PlannedSound) => layerKey.split('/')[0]!
 
 /** Whatever changes when and how a clip's samples are read. Its volume and effects may change while it plays. */
 export function timingOf({ clip, media, pieces }: PlannedSound): string {
@@ -72,7 +71,7 @@ export class Voice {
     const { rate } = files
     this.next = Math.max(Math.round(sound.pieces[0]!.start * rate), Math.ceil(from * rate))
     this.end = Math.round(sound.pieces.at(-1)!.end * rate)
-    registerClipAnalyser(outerClip(sound), this.strip.analyser)
+    registerClipAnalyser(sound.layerKey, this.strip.analyser)
   }
 
   /** The clip is as long and as fast as before, but sounds different. */
@@ -120,7 +119,8 @@ export class Voice {
       const reader = await (this.reader ??= openSound(this.files, this.sound))
       while (this.next < until && !this.isOver) {
         const from = this.next
-        const frames = Math.min(BLOCK * rate, this.end - from)
+        const seconds = this.first === Number.POSITIVE_INFINITY ? FIRST_BLOCK : BLOCK
+        const frames = Math.min(Math.round(seconds * rate), this.end - from)
         const samples = await reader.read(from, frames)
         if (this.isOver) return
         this.play(samples, from)
@@ -175,7 +175,7 @@ export class Voice {
 
   release(): void {
     this.isOver = true
-    unregisterClipAnalyser(outerClip(this.sound))
+    unregisterClipAnalyser(this.sound.layerKey)
     setTimeout(() => this.strip.disconnect(), 50)
   }
 }
