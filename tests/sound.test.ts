@@ -122,6 +122,12 @@ describe('a mix', () => {
       [1, 0.3, 1],
     ],
     [
+      'is brought to a loudness',
+      () => mixOf([track([clip()])], { loudnessTarget: { targetLUFS: -20, truePeakLimit: -1 } }),
+      [1],
+      [10 ** ((-20 + 0.691) / 20) / TONE],
+    ],
+    [
       'plays generated tones',
       () => mixOf([track([clip({ mediaId: null, isToneGenerator: true, toneParams: { amplitude: 0.25 } })])]),
       [1],

@@ -1,5 +1,6 @@
+import { applyGain, ProgrammeLoudness } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
-import type { Composition, TimelineTrack, TrackControls } from '@/common/project'
+import type { Composition, LoudnessTarget, TimelineTrack, TrackControls } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
 import {
   type ClipAudioEffects,
@@ -22,6 +23,8 @@ export interface MixOptions {
   sampleRate?: number
   /** Percent. */
   masterVolume?: number
+  /** Brings the whole range to a loudness; it is then mixed twice, once to measure it. */
+  loudnessTarget?: Pick<LoudnessTarget, 'targetLUFS' | 'truePeakLimit'> | null
 }
 
 export const MIX_RATE = 48_000
@@ -100,9 +103,22 @@ export class Mixer {
   }
 
   async *mix(): AsyncGenerator<Stereo> {
+    const { loudnessTarget } = this.options
+    if (!loudnessTarget) return yield* this.stretches()
+    const loudness = new ProgrammeLoudness(this.rate)
+    for await (const stretch of this.stretches()) loudness.push(stretch)
+    const gain = loudness.gainTo(loudnessTarget)
+    for await (const stretch of this.stretches()) {
+      if (gain !== 1) applyGain(stretch, gain, loudnessTarget.truePeakLimit)
+      yield stretch
+    }
+  }
+
+  private async *stretches(): AsyncGenerator<Stereo> {
     const start = Math.round((this.options.startSec ?? 0) * this.rate)
     const end = start + this.frames
     const gain = Math.max(0, (this.options.masterVolume ?? 100) / 100)
+    let rendering: Promise<Stereo> | null = null
     for (let from = start; from < end; ) {
       const near = this.voices.filter(
         ({ first, end, memory }) => first < from + STRETCH * this.rate && end + memory > from,
@@ -116,12 +132,18 @@ export class Mixer {
           .filter((voice) => voice.first < to && voice.end + voice.memory > from)
           .map((voice) => this.part(voice, from, to)),
       )
-      yield await renderStretch(
+      const next = renderStretch(
         parts.filter((part) => part !== null),
         { origin, from, to, rate: this.rate, gain },
       )
+      // Whoever stops listening must not leave a failure behind.
+      next.catch(() => {})
+      // One stretch is read and begun while the one before is still mixed.
+      if (rendering) yield await rendering
+      rendering = next
       from = to
     }
+    if (rendering) yield await rendering
   }
 
   private async part(voice: Voice, from: number, to: number) {
@@ -133,6 +155,7 @@ export class Mixer {
       const reader = await this.open(voice)
       return reader && { sound, effects, first, samples: await reader.read(first, last - first) }
     } catch (error) {
+      voice.reader = Promise.resolve(null)
       return this.skip(sound, error as Error)
     }
   }
