@@ -22,8 +22,6 @@ export interface WysiwygExportRequest {
   /** Windows that draw at once; the host chooses when this is absent or 0. */
   shards?: number
   frameTimeoutMs?: number
-  frameRate?: number
-  frameFormat?: 'bgra' | 'png'
 }
 
 export interface WysiwygExportSuccess {

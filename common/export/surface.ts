@@ -25,10 +25,6 @@ export const FRAME_MARK_ROWS = 8
 /** 0 stands for no frame, so that a page without a picture is never taken for the first one. */
 export const frameMarkColour = (frame: number) => `#${(frame + 1).toString(16).padStart(6, '0')}`
 
-/** The frame that a pixel of the mark names; -1 for none. */
-export const frameOfMark = (red: number, green: number, blue: number) =>
-  ((red << 16) | (green << 8) | blue) - 1
-
 /** What a film's sound was made of. */
 export interface ExportAudioMix {
   sampleRate: number

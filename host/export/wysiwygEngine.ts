@@ -164,24 +164,19 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
 }
 
 const queue = createSerialQueue(1)
-let running = 0
 
-/** Whether a capture runs; one that only waits does not count. */
-export const isBusy = () => running > 0
+/** Whether a capture runs. */
+export const isBusy = () => queue.inFlight > 0
 
 /** One capture at a time for the whole application: each takes all cores. */
-export const runCaptureExclusive: typeof runCapture = (job, sink, log, options) => {
+export const runCaptureExclusive: typeof runCapture = async (job, sink, log, options) => {
   const { signal } = options
+  throwIfAborted(signal)
   let isWaiting = true
   const ended = queue.enqueue(async () => {
     isWaiting = false
     throwIfAborted(signal)
-    running++
-    try {
-      await runCapture(job, sink, log, options)
-    } finally {
-      running--
-    }
+    await runCapture(job, sink, log, options)
   })
   // Whoever gives up in the queue need not wait for their turn.
   const givenUp = new Promise<never>((_, reject) => {

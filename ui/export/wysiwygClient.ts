@@ -25,7 +25,7 @@ export const hasWysiwygEngine = (): boolean => typeof api()?.wysiwyg === 'functi
 export interface WysiwygExportOptions
   extends Pick<
     WysiwygExportRequest,
-    'payload' | 'outputPath' | 'encoder' | 'scaleTo' | 'shards' | 'frameTimeoutMs' | 'frameRate'
+    'payload' | 'outputPath' | 'encoder' | 'scaleTo' | 'shards' | 'frameTimeoutMs'
   > {
   onProgress?: (progress: ExportProgressEvent) => void
   signal?: AbortSignal

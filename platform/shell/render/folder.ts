@@ -2,8 +2,8 @@ import { mkdtemp, readdir, rm, statfs } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** A browser's profile and the picture of its screen, with room to spare. */
-const NEEDED_BYTES = 128 * 1024 ** 2
+/** Enough for a handful of browsers with their profiles and the pictures of their screens. */
+const NEEDED_BYTES = 1024 ** 3
 const MEMORY = '/dev/shm'
 const KIND = 'zq-render'
 
@@ -27,9 +27,10 @@ export async function folderOfProcess(parent: string, kind: string): Promise<str
 }
 
 /** In memory where there is enough: pictures written all the time should not wear out a disk. */
-export async function renderFolder(): Promise<string> {
+export async function renderFolder() {
   const { bavail, bsize } = await statfs(MEMORY).catch(() => ({ bavail: 0, bsize: 0 }))
-  return folderOfProcess(bavail * bsize > NEEDED_BYTES ? MEMORY : tmpdir(), KIND)
+  const isInMemory = bavail * bsize > NEEDED_BYTES
+  return { folder: await folderOfProcess(isInMemory ? MEMORY : tmpdir(), KIND), isInMemory }
 }
 
 export const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 10 })

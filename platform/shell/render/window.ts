@@ -52,7 +52,7 @@ export async function openRenderWindow(
   dialogs: () => Dialogs,
   { path, width, height, signal, ...page }: RenderWindowOptions,
 ): Promise<RenderWindow> {
-  const folder = await renderFolder()
+  const { folder, isInMemory } = await renderFolder()
   const cleanUp: (() => Promise<unknown>)[] = []
   let released: Promise<void> | undefined
   const release = () => {
@@ -88,6 +88,7 @@ export async function openRenderWindow(
           ...(options.switches ?? []),
           ...(display ? ON_VIRTUAL_SCREEN : []),
           ...SWITCHES,
+          ...(isInMemory ? [] : ['--disable-dev-shm-usage']),
           `--window-size=${screenWidth},${height}`,
         ],
       },
