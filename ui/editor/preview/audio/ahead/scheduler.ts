@@ -8,6 +8,8 @@ import { LEAD, timingOf, Voice } from './voice'
 const TICK_MS = 25
 /** Seconds that are planned ahead: for so long the page may be busy without a gap in the sound. */
 const AHEAD = 3
+/** Seconds beyond them whose files are decoded already. */
+const WARM_AHEAD = 10
 /** Seconds of the timeline whose clips are looked at, and before whose end that is done anew. */
 const WINDOW = 60
 const WINDOW_REST = 10
@@ -43,6 +45,8 @@ export class AudioClipScheduler {
   private timeline: Timeline | null = null
   private planned: PlannedSound[] = []
   private plannedUntil = Number.NEGATIVE_INFINITY
+  /** Up to here files have been decoded, or are being so. */
+  private warmUntil = Number.NEGATIVE_INFINITY
   private readonly voices = new Map<string, Voice>()
   private getAnchor: (() => ClockAnchor | null) | null = null
   private anchor: ClockAnchor | null = null
@@ -69,6 +73,7 @@ export class AudioClipScheduler {
 
   stopAll(): void {
     this.anchor = null
+    this.warmUntil = Number.NEGATIVE_INFINITY
     for (const voice of this.voices.values()) voice.stop()
     this.voices.clear()
   }
@@ -82,12 +87,18 @@ export class AudioClipScheduler {
   prefetch(time: number): void {
     const context = getSharedAudioContext()
     if (!context || !this.timeline) return
-    const files = this.filesFor(context)
-    for (const sound of soundsBetween(this.timeline, time, time + AHEAD)) {
-      const first = Math.round(Math.max(time, sound.pieces[0]!.start) * files.rate)
-      // What can't be decoded is told when it is played.
+    this.warm(this.filesFor(context), soundsBetween(this.timeline, time, time + AHEAD), time, time + AHEAD)
+  }
+
+  /** Has a stretch of sounds decoded, for later. */
+  private warm(files: DecodedAudioCache, sounds: readonly PlannedSound[], from: number, to: number): void {
+    for (const sound of sounds) {
+      const first = Math.ceil(Math.max(from, sound.pieces[0]!.start) * files.rate)
+      const last = Math.floor(Math.min(to, sound.pieces.at(-1)!.end) * files.rate) - 1
+      if (last < first) continue
       openSound(files, sound)
-        .then((reader) => reader.read(first, files.rate))
+        .then((reader) => Promise.all([reader.read(first, 1), reader.read(last, 1)]))
+        // What can't be decoded is told when it is played.
         .catch(() => {})
     }
   }
@@ -132,6 +143,11 @@ export class AudioClipScheduler {
       this.compare(now)
     }
     const horizon = now + AHEAD
+    if (horizon + WARM_AHEAD / 2 > this.warmUntil) {
+      const from = Math.max(horizon, this.warmUntil)
+      this.warmUntil = horizon + WARM_AHEAD
+      this.warm(this.filesFor(context), this.planned, from, this.warmUntil)
+    }
     for (const sound of this.planned) {
       const { layerKey, pieces } = sound
       if (pieces[0]!.start >= horizon || pieces.at(-1)!.end <= now || this.voices.has(layerKey)) continue

@@ -11,9 +11,10 @@ import { registerClipAnalyser, unregisterClipAnalyser } from '../levels'
 import { SoundStrip } from '../strip'
 import { Automation, type ClockMap } from './automation'
 
-/** Seconds that are handed to the audio clock at once; little at first, to begin soon. */
-const FIRST_BLOCK = 0.2
-const BLOCK = 1
+/** Seconds that are read at once: more would hold up the picture. */
+const BLOCK = 0.25
+/** Seconds that are read in one go; what is heard later is read between the pictures. */
+const SOON = 0.5
 /** Nothing can start earlier than this from now on. */
 export const LEAD = 0.02
 /** A sound that begins in its middle rises, and one that is stopped falls, so that nothing clicks. */
@@ -105,13 +106,14 @@ export class Voice {
   /** Plans on what is heard until a time of the timeline. */
   extend(now: number, to: number): void {
     const { volumeAt, panAt, levelAt } = this.sound
-    this.volume.extend(volumeAt, now, to, this.at)
-    this.pan.extend(panAt, now, to, this.at)
-    this.level.extend(levelAt, now, to, this.at)
-    if (!this.isFilling && !this.hasFailed) void this.fill(to)
+    const soon = now + SOON
+    this.volume.extend(volumeAt, now, soon, this.at)
+    this.pan.extend(panAt, now, soon, this.at)
+    this.level.extend(levelAt, now, soon, this.at)
+    if (!this.isFilling && !this.hasFailed) void this.fill(soon, to)
   }
 
-  private async fill(to: number): Promise<void> {
+  private async fill(soon: number, to: number): Promise<void> {
     const { rate } = this.files
     const until = Math.min(this.end, Math.ceil(to * rate))
     this.isFilling = true
@@ -119,12 +121,12 @@ export class Voice {
       const reader = await (this.reader ??= openSound(this.files, this.sound))
       while (this.next < until && !this.isOver) {
         const from = this.next
-        const seconds = this.first === Number.POSITIVE_INFINITY ? FIRST_BLOCK : BLOCK
-        const frames = Math.min(Math.round(seconds * rate), this.end - from)
+        const frames = Math.min(Math.round(BLOCK * rate), this.end - from)
         const samples = await reader.read(from, frames)
         if (this.isOver) return
         this.play(samples, from)
         this.next = from + frames
+        if (this.next > soon * rate) return
       }
     } catch (error) {
       this.hasFailed = true
