@@ -7,6 +7,7 @@ import { colorKeyEffects } from './families/color-keys'
 import { displaceEffects } from './families/displace'
 import { distortEffects } from './families/distort'
 import { drawnLookEffects } from './families/drawn-looks'
+import { emitterEffects } from './families/emitters'
 import { filmLookEffects } from './families/film-looks'
 import { glitchEffects } from './families/glitch'
 import { gradingEffects } from './families/grading'
@@ -14,6 +15,7 @@ import { lightAndParticleEffects } from './families/light-and-particles'
 import { markEffects } from './families/marks'
 import { matteEffects } from './families/matte'
 import { matteKeyEffects } from './families/mattes'
+import { natureEffects } from './families/nature'
 import { noiseReductionEffects } from './families/noise-reduction'
 import { paintedLookEffects } from './families/painted-looks'
 import { panoramaEffects } from './families/panorama'
@@ -64,6 +66,8 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...panoramaEffects,
   ...paintedLookEffects,
   ...markEffects,
+  ...natureEffects,
+  ...emitterEffects,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

@@ -5,6 +5,8 @@ import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
 import { generateEffects } from './cpu/generate'
 import { keyingEffects } from './cpu/keying'
+import { particleEffects } from './cpu/particles'
+import { simulationEffects } from './cpu/simulation'
 import { stylizeEffects } from './cpu/stylize'
 import { wipeEffects } from './cpu/wipe'
 import type { CpuEffects } from './types'
@@ -18,6 +20,8 @@ const families: readonly CpuEffects[] = [
   wipeEffects,
   stylizeEffects,
   generateEffects,
+  simulationEffects,
+  particleEffects,
 ]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {

@@ -1,5 +1,6 @@
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
+import { layColour } from '../../marks'
 import { clamp, clamp01, smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -15,11 +16,7 @@ export function cover(image: Pixels, colourAt: (x: number, y: number, colour: nu
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
       const share = colourAt(x + 0.5, y + 0.5, colour)
-      if (share <= 0) continue
-      const before = (data[i + 3]! / 255) * (1 - share)
-      const whole = before + share
-      for (let c = 0; c < 3; c++) data[i + c] = (data[i + c]! * before + colour[c]! * share) / whole
-      data[i + 3] = whole * 255
+      if (share > 0) layColour(data, i, colour, share)
     }
   return image
 }

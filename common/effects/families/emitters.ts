@@ -1,0 +1,73 @@
+import { color, slider, toggle } from '../parameters'
+import { degrees, painted, percent, pixels } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+const births = (rate: number, seconds: number) => [
+  slider('birthRate', 'Rate', rate, [0.1, 200, 0.1], 'Neue Partikel pro Sekunde', {
+    unit: '/s',
+    keyframeable: false,
+  }),
+  slider('longevity', 'Lebensdauer', seconds, [0.1, 10, 0.1], 'Wie lange ein Partikel lebt', {
+    unit: 's',
+    keyframeable: false,
+  }),
+]
+
+const flight = (velocity: number, gravity: number) => [
+  slider('velocity', 'Tempo', velocity, [0, 2000, 1], 'Anfangsgeschwindigkeit', { unit: 'px/s' }),
+  slider('gravity', 'Schwerkraft', gravity, [-1000, 1000, 1], 'Zieht die Partikel nach unten', {
+    unit: 'px/s²',
+  }),
+]
+
+export const emitterEffects: EffectDefinition[] = [
+  painted({
+    id: 'cc-particle-world',
+    displayName: 'Lichtfontäne',
+    category: 'simulation',
+    description: 'Weiche Lichter, die aus der Mitte sprühen und auf einen Boden fallen können',
+    swatch: ['#fef08a', '#c2410c'],
+    tags: ['particle', 'partikel', 'fontäne', 'funken', 'feuerwerk', 'licht', 'sprühen'],
+    renderFn: 'applyCCParticleWorld',
+    parameters: [
+      ...births(60, 2),
+      ...flight(500, 400),
+      degrees('direction', 'Richtung', 270, '0 ist rechts, 90 unten, 270 oben'),
+      slider('spread', 'Streuung', 30, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' }),
+      pixels('particleSize', 'Größe', 12, [1, 50], 'Radius der Lichter'),
+      percent('opacity', 'Deckkraft', 100, 'Helligkeit der Lichter'),
+      toggle('floor', 'Boden', false, 'Ob die Lichter auf einem Boden liegen bleiben'),
+      percent('floorY', 'Höhe des Bodens', 90, '0 ist der obere Rand, 100 der untere'),
+      color('color', 'Farbe am Anfang', '#fff1b8', 'Farbe junger Lichter'),
+      color('deathColor', 'Farbe am Ende', '#ff4400', 'Farbe alter Lichter'),
+    ],
+  }),
+  painted({
+    id: 'particle-systems',
+    displayName: 'Partikelsystem',
+    category: 'simulation',
+    description: 'Partikel von einem Punkt aus, die Größe, Farbe und Deckkraft ändern',
+    swatch: ['#f0abfc', '#3730a3'],
+    tags: ['particle', 'system', 'partikel', 'konfetti', 'blasen', 'rauch', 'emitter'],
+    renderFn: 'applyCCParticleSystemsII',
+    parameters: [
+      slider('producerX', 'Quelle X', 0.5, [0, 1, 0.01], 'Waagerechte Lage der Quelle'),
+      slider('producerY', 'Quelle Y', 0.8, [0, 1, 0.01], 'Senkrechte Lage der Quelle'),
+      pixels('producerRadius', 'Größe der Quelle', 20, [0, 1000], 'Radius, in dem Partikel entstehen'),
+      ...births(40, 2.5),
+      ...flight(450, 250),
+      degrees('direction', 'Richtung', 0, '0 ist oben, 90 rechts'),
+      slider('spread', 'Streuung', 25, [0, 180, 1], 'Halbe Breite des Kegels', { unit: '°' }),
+      slider('resistance', 'Luftwiderstand', 20, [0, 500, 1], 'Wie stark die Luft bremst', { unit: '%' }),
+      pixels('birthSize', 'Größe am Anfang', 10, [0, 100], 'Radius junger Partikel'),
+      pixels('deathSize', 'Größe am Ende', 3, [0, 100], 'Radius alter Partikel'),
+      percent('birthOpacity', 'Deckkraft am Anfang', 100, 'Wie dicht junge Partikel sind'),
+      percent('deathOpacity', 'Deckkraft am Ende', 0, 'Wie dicht alte Partikel sind'),
+      color('birthColor', 'Farbe am Anfang', '#ffffff', 'Farbe junger Partikel'),
+      color('deathColor', 'Farbe am Ende', '#7c3aed', 'Farbe alter Partikel'),
+      slider('seed', 'Zufallswert', 42, [0, 9999, 1], 'Ein anderer Wert gibt andere Partikel', {
+        keyframeable: false,
+      }),
+    ],
+  }),
+]

@@ -1,0 +1,142 @@
+import { color, slider } from '../parameters'
+import { painted, percent, pixels } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+const perSecond = (name: string, label: string, value: number, [min, max]: [number, number], text: string) =>
+  slider(name, label, value, [min, max, 1], text, { unit: 'px/s' })
+
+const count = (name: string, label: string, value: number, max: number, text: string) =>
+  slider(name, label, value, [1, max, 1], text, { keyframeable: false })
+
+export const natureEffects: EffectDefinition[] = [
+  painted({
+    id: 'snowfall',
+    displayName: 'Schneefall',
+    category: 'simulation',
+    description: 'Lässt es im Bild schneien',
+    swatch: ['#e0f2fe', '#64748b'],
+    tags: ['snow', 'schnee', 'schneefall', 'winter', 'flocken', 'weihnachten'],
+    renderFn: 'applyCCSnowfall',
+    parameters: [
+      count('count', 'Flocken', 250, 1000, 'Wie viele Flocken zu sehen sind'),
+      perSecond('speed', 'Tempo', 50, [0, 500], 'Wie schnell die Flocken fallen'),
+      pixels('size', 'Größe', 6, [1, 20], 'Radius der Flocken'),
+      percent('variation', 'Vielfalt', 80, 'Wie verschieden die Flocken sind'),
+      perSecond('wind', 'Wind', 20, [-500, 500], 'Wie schnell die Flocken zur Seite treiben'),
+    ],
+  }),
+  painted({
+    id: 'rainfall',
+    displayName: 'Regen',
+    category: 'simulation',
+    description: 'Lässt es im Bild regnen',
+    swatch: ['#94a3b8', '#1e3a5f'],
+    tags: ['rain', 'regen', 'tropfen', 'wetter', 'sturm'],
+    renderFn: 'applyCCRainfall',
+    parameters: [
+      count('drops', 'Tropfen', 500, 3000, 'Wie viele Tropfen zu sehen sind'),
+      perSecond('speed', 'Tempo', 1400, [100, 5000], 'Wie schnell der Regen fällt'),
+      pixels('size', 'Größe', 14, [1, 60], 'Länge und Breite der Tropfen'),
+      slider('wind', 'Wind', 10, [-100, 100, 1], 'Wie schräg der Regen fällt', { unit: '%' }),
+      percent('spread', 'Tiefe', 80, 'Wie verschieden weit die Tropfen weg sind'),
+      percent('opacity', 'Deckkraft', 60, 'Wie deutlich die Tropfen sind'),
+      color('color', 'Farbe', '#c8d8f0', 'Farbe der Tropfen'),
+    ],
+  }),
+  painted({
+    id: 'puddle-rain',
+    displayName: 'Regen auf Wasser',
+    category: 'simulation',
+    description: 'Tropfen, die unten im Bild aufschlagen und Ringe ziehen',
+    swatch: ['#b0c4de', '#0c4a6e'],
+    tags: ['drizzle', 'regen', 'pfütze', 'wasser', 'ringe', 'tropfen'],
+    renderFn: 'applyCCDrizzle',
+    parameters: [
+      count('drops', 'Tropfen', 120, 1000, 'Wie viele Tropfen zu sehen sind'),
+      pixels('rippleSize', 'Ringgröße', 40, [2, 200], 'Wie weit die Ringe werden'),
+      percent('rippleOpacity', 'Deckkraft', 60, 'Wie deutlich die Ringe sind'),
+      color('color', 'Farbe', '#b0c4de', 'Farbe von Tropfen und Ringen'),
+    ],
+  }),
+  painted({
+    id: 'wave-world',
+    displayName: 'Wasseroberfläche',
+    category: 'simulation',
+    description: 'Das Bild durch sanft bewegtes Wasser',
+    swatch: ['#67e8f9', '#155e75'],
+    tags: ['wave', 'wellen', 'wasser', 'oberfläche', 'unterwasser', 'spiegelung'],
+    renderFn: 'applyWaveWorld',
+    parameters: [
+      percent('height', 'Wellenhöhe', 60, 'Höhe der Wellen'),
+      percent('steepness', 'Brechung', 50, 'Wie stark die Wellen das Bild verzerren'),
+      slider('frequency', 'Wellenzahl', 5, [1, 40, 0.5], 'Wie viele Wellen nebeneinander liegen'),
+      slider('speed', 'Tempo', 100, [0, 500, 1], 'Wie schnell die Wellen laufen', { unit: '%' }),
+      percent('damping', 'Dämpfung', 10, 'Beruhigt das Wasser'),
+    ],
+  }),
+  painted({
+    id: 'foam',
+    displayName: 'Schaum',
+    category: 'simulation',
+    description: 'Treibende Blasen, die platzen und neu entstehen',
+    swatch: ['#ffffff', '#7dd3fc'],
+    tags: ['foam', 'schaum', 'blasen', 'seife', 'wasser', 'bad'],
+    renderFn: 'applyFoam',
+    parameters: [
+      pixels('bubbleSize', 'Blasengröße', 40, [5, 200], 'Größe der Blasen'),
+      percent('bubbleSizeVariation', 'Vielfalt', 50, 'Wie weit die Blasen auseinanderliegen'),
+      percent('coverage', 'Bedeckung', 60, 'Wie viel vom Bild der Schaum bedeckt'),
+      slider('speed', 'Tempo', 1, [0, 5, 0.1], 'Wie schnell der Schaum lebt'),
+      percent('viscosity', 'Zähigkeit', 50, 'Wie träge die Blasen treiben'),
+      percent('popRate', 'Platzen', 20, 'Wie oft Blasen platzen'),
+      percent('opacity', 'Deckkraft', 80, 'Wie dicht der Schaum ist'),
+      color('color', 'Farbe', '#ffffff', 'Farbe des Schaums'),
+    ],
+  }),
+  painted({
+    id: 'ball-action',
+    displayName: 'Kugelbild',
+    category: 'simulation',
+    description: 'Setzt das Bild aus Kugeln zusammen',
+    swatch: ['#fb923c', '#4c1d95'],
+    tags: ['ball', 'kugeln', 'perlen', 'mosaik', 'punkte'],
+    renderFn: 'applyCCBallAction',
+    parameters: [
+      slider('gridSize', 'Kugeln in einer Reihe', 50, [2, 200, 1], 'Wie viele Kugeln nebeneinander liegen'),
+      slider('scatter', 'Streuung', 0, [0, 1000, 1], 'Wie weit die Kugeln wegrollen', { unit: '%' }),
+    ],
+  }),
+  painted({
+    id: 'star-burst',
+    displayName: 'Sternenflug',
+    category: 'simulation',
+    description: 'Sterne, die aus der Mitte des Bildes entgegenfliegen',
+    swatch: ['#fde68a', '#0f172a'],
+    tags: ['star', 'burst', 'sterne', 'weltall', 'flug', 'funkeln'],
+    renderFn: 'applyCCStarBurst',
+    parameters: [
+      count('starCount', 'Sterne', 200, 1000, 'Wie viele Sterne fliegen'),
+      perSecond('speed', 'Tempo', 150, [0, 2000], 'Wie schnell die Sterne fliegen'),
+      percent('scatter', 'Vielfalt', 50, 'Wie verschieden schnell die Sterne sind'),
+      pixels('size', 'Größe', 5, [1, 20], 'Radius der Sterne'),
+    ],
+  }),
+  painted({
+    id: 'mercury',
+    displayName: 'Flüssigmetall',
+    category: 'simulation',
+    description: 'Tropfen aus flüssigem Metall, die ineinanderlaufen',
+    swatch: ['#f1f5f9', '#475569'],
+    tags: ['mercury', 'quecksilber', 'metall', 'flüssig', 'tropfen', 'blob'],
+    renderFn: 'applyCCMrMercury',
+    parameters: [
+      count('blobCount', 'Tropfen', 15, 40, 'Wie viele Tropfen zu sehen sind'),
+      pixels('blobSize', 'Größe', 40, [5, 200], 'Radius der Tropfen'),
+      perSecond('velocity', 'Tempo', 200, [0, 1000], 'Wie schnell die Tropfen fliegen'),
+      slider('gravity', 'Schwerkraft', 60, [-500, 500, 1], 'Zieht die Tropfen nach unten', { unit: 'px/s²' }),
+      slider('direction', 'Richtung', 270, [0, 360, 1], '0 ist rechts, 90 unten, 270 oben', { unit: '°' }),
+      slider('threshold', 'Dichte', 60, [10, 300, 1], 'Größere Werte trennen die Tropfen', { unit: '%' }),
+      color('color', 'Farbe', '#c0c0c0', 'Farbe des Metalls'),
+    ],
+  }),
+]

@@ -1,0 +1,179 @@
+import { seededRandom } from '@/common/random'
+import { hexToRgb } from '../../colours'
+import { addLight, eachPixelAround } from '../../marks'
+import { seedNoisePermutation, simplexNoise2D } from '../../noise'
+import { clamp01 } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+import { warp } from '../distort/warp'
+
+interface Caustics {
+  speed: number
+  scale: number
+  intensity: number
+  color: string
+}
+
+/** The net of light at the bottom of a pool. */
+export function applyCaustics(
+  image: Pixels,
+  { speed, scale, intensity, color }: Caustics,
+  frame: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const light = hexToRgb(color).map((code) => (code * intensity) / 50)
+  const flow = frame.time * speed * 0.25
+  const step = 1 / (scale * 3 * frame.scale)
+  seedNoisePermutation(0)
+  // Bright lines run where the noise is 0. Two nets drift through each other and shine where they meet.
+  const net = (x: number, y: number) => {
+    const line = 1 - Math.abs(simplexNoise2D(x, y))
+    return line ** 6
+  }
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const p = x * step
+      const q = y * step
+      const u = p + 0.25 * Math.sin(2.3 * q + flow * 2)
+      const v = q + 0.25 * Math.sin(2.1 * p - flow * 1.7)
+      const first = net(u + flow, v + 0.6 * flow)
+      const second = net(1.3 * v - flow + 31.7, 1.3 * u + 0.4 * flow)
+      addLight(data, i, light, 0.25 * (first + second) + first * second)
+    }
+  return image
+}
+
+interface Foam {
+  bubbleSize: number
+  bubbleSizeVariation: number
+  coverage: number
+  speed: number
+  viscosity: number
+  popRate: number
+  opacity: number
+  color: string
+}
+
+export function applyFoam(image: Pixels, params: Foam, { time }: EffectFrame): Pixels {
+  const { width, height, data } = image
+  const { bubbleSize, popRate } = params
+  const light = hexToRgb(params.color)
+  const flow = time * params.speed
+  const drift = flow * (1 - params.viscosity / 100)
+  const cell = bubbleSize * (1 + params.bubbleSizeVariation / 100)
+  const columns = Math.ceil(width / cell) + 2
+  const rows = Math.ceil(height / cell) + 2
+  const bubbles = Float32Array.from({ length: columns * rows * 3 })
+  for (let k = 0; k < columns * rows; k++) {
+    const random = seededRandom(k)
+    const phase = random() * 2 * Math.PI
+    bubbles[k * 3] = ((k % columns) - 1 + random()) * cell + Math.sin(phase + 0.7 * drift) * cell * 0.3
+    bubbles[k * 3 + 1] =
+      (Math.floor(k / columns) - 1 + random()) * cell + Math.cos(phase + 0.5 * drift) * cell * 0.2
+    bubbles[k * 3 + 2] = popRate > 0 ? Math.max(0, Math.sin(phase * 7 + flow * (1 + (3 * popRate) / 100))) : 1
+  }
+  const furthest = ((bubbleSize * params.coverage) / 100) * 1.5
+  const skin = 0.08 * bubbleSize
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      let first = Number.POSITIVE_INFINITY
+      let second = first
+      let life = 0
+      const column = Math.floor(x / cell)
+      const row = Math.floor(y / cell)
+      for (let k = row; k < row + 3; k++)
+        for (let n = (k * columns + column) * 3; n < (k * columns + column + 3) * 3; n += 3) {
+          const dx = bubbles[n]! - x
+          const dy = bubbles[n + 1]! - y
+          const away = dx * dx + dy * dy
+          if (away < first) {
+            second = first
+            first = away
+            life = bubbles[n + 2]!
+          } else if (away < second) second = away
+        }
+      first = Math.sqrt(first)
+      if (first >= furthest || life === 0) continue
+      // Bubbles share a wall where they touch, and are thickest to look through at their rims.
+      const wall = clamp01(1 - (Math.sqrt(second) - first) / skin)
+      const rim = (first / furthest) ** 4 * clamp01(furthest - first)
+      const strength = ((0.12 + 0.8 * Math.max(wall, rim)) * life * params.opacity) / 100
+      for (let c = 0; c < 3; c++) data[i + c]! += light[c]! * strength * (1 - data[i + c]! / 255)
+    }
+  return image
+}
+
+interface Drizzle {
+  drops: number
+  rippleSize: number
+  displacement: number
+  lifespan: number
+}
+
+const WHITE = [255, 255, 255]
+/** How much light the slopes of a ring catch, or keep away. */
+const GLINT = 0.25
+
+/** Rings in which drops bend the picture, each drop in another place than the one before. */
+export function applyDrizzle(
+  image: Pixels,
+  { drops, rippleSize, displacement, lifespan }: Drizzle,
+  { time, scale }: EffectFrame,
+): Pixels {
+  const { width, height } = image
+  const moveX = new Float32Array(width * height)
+  const moveY = new Float32Array(width * height)
+  const shine = new Float32Array(width * height)
+  // Wide rings push wide walls of water before them.
+  const wall = Math.max(10 * scale, rippleSize / 4)
+  for (let drop = 0; drop < drops; drop++) {
+    const start = seededRandom(drop)() * lifespan
+    const fallen = Math.floor((time - start) / lifespan)
+    if (fallen < 0) continue
+    const age = (time - start) / lifespan - fallen
+    const random = seededRandom(drop + fallen * 7919)
+    const x = random() * width
+    const y = random() * height
+    const radius = age * rippleSize
+    eachPixelAround(image, x, y, radius + wall, (p, away) => {
+      const near = 1 - Math.abs(away - radius) / wall
+      if (near <= 0 || away === 0) return
+      const slope = (1 - age) * near * Math.sin(((away - radius) / wall) * Math.PI)
+      const toRight = ((p % width) + 0.5 - x) / away
+      const down = (Math.floor(p / width) + 0.5 - y) / away
+      moveX[p]! += toRight * slope * displacement
+      moveY[p]! += down * slope * displacement
+      shine[p]! += (toRight + down) * slope * GLINT
+    })
+  }
+  const out = warp(image, (spot) => {
+    const p = spot.y * width + spot.x
+    spot.x += moveX[p]!
+    spot.y += moveY[p]!
+  })
+  for (let p = 0; p < shine.length; p++)
+    if (shine[p] !== 0) addLight(out.data, p * 4, WHITE, (shine[p]! * out.data[p * 4 + 3]!) / 255)
+  return out
+}
+
+interface Waves {
+  height: number
+  steepness: number
+  frequency: number
+  speed: number
+  damping: number
+}
+
+/** Looks at the picture through the surface of calm water. */
+export function applyWaveWorld(image: Pixels, params: Waves, { time, scale }: EffectFrame): Pixels {
+  const flow = (time * params.speed) / 50
+  const reach = (params.height / 100) * 30 * (1 - params.damping / 100) * (params.steepness / 100) * scale
+  const across = (params.frequency * 2 * Math.PI) / image.width
+  const down = (params.frequency * 2 * Math.PI) / image.height
+  const columns = Float32Array.from({ length: image.width }, (_, x) => Math.sin(x * across + flow) * reach)
+  const rows = Float32Array.from({ length: image.height }, (_, y) => Math.cos(y * down + 0.7 * flow))
+  return warp(image, (spot) => {
+    const push = columns[spot.x]! * rows[spot.y]!
+    spot.x += push
+    spot.y += push * 0.5
+  })
+}

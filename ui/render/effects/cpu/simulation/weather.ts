@@ -1,0 +1,150 @@
+import { seededRandom } from '@/common/random'
+import { hexToRgb } from '../../colours'
+import { addGlow, addLight, eachPixelAlong, eachPixelAround } from '../../marks'
+import { clamp01 } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+
+/** The remainder that is never negative. */
+const wrap = (value: number, length: number) => value - Math.floor(value / length) * length
+
+interface Snowfall {
+  count: number
+  speed: number
+  size: number
+  variation: number
+  wind: number
+}
+
+const WHITE = [255, 255, 255]
+
+export function applyCCSnowfall(
+  image: Pixels,
+  { count, speed, size, variation, wind }: Snowfall,
+  { time }: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const varied = (value: number, chance: number) => value * (1 + ((chance - 0.5) * variation) / 100)
+  for (let flake = 0; flake < count; flake++) {
+    const random = seededRandom(12345 + flake)
+    const radius = varied(size, random())
+    // Flakes go out of sight before they come back on the other side.
+    const place = (start: number, way: number, length: number) =>
+      wrap(start * (length + 2 * radius) + way, length + 2 * radius) - radius
+    const sway = Math.sin(0.5 * time + flake) * wind
+    const x = place(random(), sway + wind * time, width)
+    const y = place(random(), varied(speed, random()) * time * 2, height)
+    eachPixelAround(image, x, y, radius, (p, away) => addLight(data, p * 4, WHITE, 1 - away / radius))
+  }
+  return image
+}
+
+interface Rainfall {
+  drops: number
+  speed: number
+  size: number
+  wind: number
+  opacity: number
+  spread: number
+  color: string
+}
+
+export function applyCCRainfall(
+  image: Pixels,
+  { drops, speed, size, wind, opacity, spread, color }: Rainfall,
+  { time }: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const light = hexToRgb(color)
+  const slant = wind / 100
+  for (let drop = 0; drop < drops; drop++) {
+    const random = seededRandom(123 + drop)
+    const nearness = 0.5 + (random() * spread) / 100
+    const length = size * nearness * 3
+    const half = (size * nearness) / 10
+    const way = time * speed * nearness
+    const y = wrap(random() * (height + length) + way, height + length) - length
+    const margin = Math.abs(slant) * length
+    const x = wrap(random() * (width + margin) + way * slant, width + margin) - Math.max(0, slant * length)
+    const strength = (opacity / 100) * Math.min(1, nearness) * Math.min(1, 2 * half)
+    eachPixelAlong(image, [x, y], [x + slant * length, y + length], half + 0.5, (p, away, along) =>
+      addGlow(data, p * 4, light, clamp01(half + 0.5 - away) * strength * along),
+    )
+  }
+  return image
+}
+
+/** Rings on the ground are seen from the side. */
+const FLATNESS = 0.3
+
+/** Calls `visit` with the pixels of a ring on the ground, and how near each is to its line: 1 on it, 0 at `reach`. */
+function eachPixelOfRing(
+  { width, height }: Pixels,
+  x: number,
+  y: number,
+  radius: number,
+  reach: number,
+  visit: (p: number, near: number) => void,
+) {
+  const outer = radius + reach
+  const inner = Math.max(0, radius - reach)
+  const bottom = Math.min(height, Math.ceil(y + outer * FLATNESS))
+  for (let row = Math.max(0, Math.floor(y - outer * FLATNESS)); row < bottom; row++) {
+    const down = (row + 0.5 - y) / FLATNESS
+    const far = Math.sqrt(Math.max(0, outer * outer - down * down))
+    const hole = Math.sqrt(Math.max(0, inner * inner - down * down))
+    for (let column = Math.max(0, Math.floor(x - far)); column < Math.min(width, x + far); column++) {
+      const across = column + 0.5 - x
+      // Nothing to see inside the ring.
+      if (Math.abs(across) < hole - 1) {
+        column = Math.floor(x + hole - 1)
+        continue
+      }
+      const near = 1 - Math.abs(Math.hypot(across, down) - radius) / reach
+      if (near > 0) visit(row * width + column, near)
+    }
+  }
+}
+
+interface Puddle {
+  drops: number
+  rippleSize: number
+  rippleOpacity: number
+  color: string
+}
+
+const FALL = 0.3
+
+/** Drops that fall on water and leave rings there. */
+export function applyCCDrizzle(
+  image: Pixels,
+  { drops, rippleSize, rippleOpacity, color }: Puddle,
+  { time, scale }: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const light = hexToRgb(color)
+  for (let drop = 0; drop < drops; drop++) {
+    const rhythm = seededRandom(77 + drop)
+    const period = 1 + rhythm() * 2
+    const turns = time / period + rhythm()
+    const random = seededRandom(drop + Math.floor(turns) * 7919)
+    const phase = turns - Math.floor(turns)
+    const x = random() * width
+    const ground = height * (0.7 + random() * 0.28)
+    if (phase < FALL) {
+      const y = (phase / FALL) * ground
+      const half = 0.75 * scale
+      eachPixelAlong(image, [x, y - 24 * scale], [x, y], half + 0.5, (p, away, along) =>
+        addLight(data, p * 4, light, clamp01(half + 0.5 - away) * 0.7 * along * Math.min(1, 2 * half)),
+      )
+      continue
+    }
+    const growth = (phase - FALL) / (1 - FALL)
+    const radius = growth * rippleSize
+    const strength = (rippleOpacity / 100) * (1 - growth)
+    const line = 1.2 * scale
+    eachPixelOfRing(image, x, ground, radius, line / FLATNESS, (p, near) =>
+      addLight(data, p * 4, light, near * strength),
+    )
+  }
+  return image
+}
