@@ -11,7 +11,7 @@ const TOOLS: [name: string, label: string, mode: ToolMode | null][] = [
   ['razor', 'Rasierklinge', 'razor'],
   ['slip', 'Unterschieben (Slip)', 'slip'],
   ['slide', 'Verschieben (Slide)', 'slide'],
-  ['pen', 'Zeichenstift', 'pen'],
+  ['pen', 'Zeichenstift', null],
   ['hand', 'Hand-Werkzeug', null],
   ['zoom', 'Zoom-Werkzeug', null],
   ['text', 'Text-Werkzeug', 'text'],

@@ -48,7 +48,7 @@ export function PreviewZoomMenu() {
         popover={popover}
         open={open}
         onClose={() => setOpen(false)}
-        width={176}
+        width={200}
         label="Zoomstufe"
         entries={[
           { heading: 'Zoomstufe' },

@@ -10,7 +10,6 @@ export type ToolKey =
   | 'copy'
   | 'paste'
   | 'duplicate'
-  | 'pen'
   | 'rateStretch'
   | 'slip'
   | 'slide'
@@ -59,7 +58,6 @@ const TOOL_ITEMS: Item<ToolKey>[] = [
   { key: 'copy', width: 30, priority: 6 },
   { key: 'paste', width: 30, priority: 6 },
   { key: 'duplicate', width: 39, priority: 6 },
-  { key: 'pen', width: 30, priority: 7 },
   { key: 'rateStretch', width: 30, priority: 5 },
   { key: 'slip', width: 30, priority: 5 },
   { key: 'slide', width: 30, priority: 5 },

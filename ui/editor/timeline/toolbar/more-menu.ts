@@ -25,7 +25,6 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
     onSelect: () => dispatch({ type, payload: { clipIds: getState().selectedClipIds } }),
   })
   return [
-    toggle('Graph Editor', facts.graphEditor, 'TOGGLE_GRAPH_EDITOR'),
     {
       label: 'Insert Mode',
       checked: facts.insertMode,
@@ -37,15 +36,6 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
     toggle('Work Area', facts.workArea, 'TOGGLE_WORK_AREA'),
     toggle('Linked Selection', facts.linkedSelection, 'TOGGLE_LINKED_SELECTION'),
     'divider',
-    {
-      label: 'RAM Preview',
-      checked: facts.hasRamPreview,
-      onSelect: () =>
-        dispatch({
-          type: facts.buildsRamPreview ? 'CLEAR_RAM_PREVIEW' : 'SET_RAM_PREVIEW_BUILDING',
-          payload: { building: true },
-        }),
-    },
     {
       label: 'Chapter Marker',
       onSelect: () =>

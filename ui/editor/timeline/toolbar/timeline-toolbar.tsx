@@ -63,7 +63,7 @@ export function TimelineToolbar() {
         icon="more_horiz"
         menuWidth={208}
         title={hiddenCount ? `More tools (+${hiddenCount} hidden)` : 'More tools'}
-        active={facts.graphEditor || facts.shyMode || facts.workArea || hiddenCount > 0}
+        active={facts.shyMode || facts.workArea || hiddenCount > 0}
         entries={() => moreMenuEntries({ editor, facts, hidden, hiddenView })}
       />
     </div>

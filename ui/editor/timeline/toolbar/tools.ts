@@ -114,7 +114,6 @@ export const TOOLS: Tool[] = [
     isEnabled: (facts) => facts.hasSelection,
     run: toggles('DUPLICATE_CLIP'),
   },
-  mode('pen', 'pen', 'Pen Tool'),
   mode('rateStretch', 'rateStretch', 'Rate Stretch (R)'),
   mode('slip', 'slip', 'Slip (Y)'),
   mode('slide', 'slide', 'Slide (U)'),
