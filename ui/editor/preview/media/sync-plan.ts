@@ -38,7 +38,7 @@ const SEEK_BEYOND = 0.5
 const CORRECT_BEYOND = 0.03
 const CORRECT_UNTIL = 0.008
 /** How much of its distance an element makes good in a second, and how far its rate may be bent for it. */
-const CORRECTION = { heard: { pull: 2, most: 0.1 }, silent: { pull: 6, most: 0.75 } }
+const CORRECTION = { heard: { pull: 2, most: 0.1 }, silent: { pull: 4, most: 0.25 } }
 const SAME_WITHOUT_FRAMES = 0.02
 const SAME_IN_PASSING = 0.15
 
