@@ -276,6 +276,16 @@ describe('effects of a clip', () => {
     expect(await at(5.54)).not.toEqual(first)
   })
 
+  it('flares alike in every frame', async () => {
+    const rows = Array.from({ length: 27 }, () => Array<string>(48).fill('#203040'))
+    const [first, second] = [
+      await draw(rows, [['lensFlare']]),
+      await draw(rows, [['lensFlare']], { time: 2 }),
+    ]
+    expect(second).toEqual(first)
+    expect(new Set(first.pixels.map(String)).size).toBeGreaterThan(20)
+  })
+
   it('gives skin back its colours from before all effects', async () => {
     const { pixels } = await draw(
       [['#c08060', '#204060']],

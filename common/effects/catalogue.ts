@@ -9,6 +9,7 @@ import { distortEffects } from './families/distort'
 import { drawnLookEffects } from './families/drawn-looks'
 import { emitterEffects } from './families/emitters'
 import { filmLookEffects } from './families/film-looks'
+import { flareEffects } from './families/flares'
 import { glitchEffects } from './families/glitch'
 import { gradingEffects } from './families/grading'
 import { lightAndParticleEffects } from './families/light-and-particles'
@@ -68,6 +69,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...markEffects,
   ...natureEffects,
   ...emitterEffects,
+  ...flareEffects,
 ]
 
 /** Projects store effect and parameter names, so a second use of one would change what a saved clip shows. */

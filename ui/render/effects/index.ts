@@ -5,6 +5,7 @@ export {
   readPixels,
   renderClipEffects,
 } from './clip-effects'
+export { hexToRgb } from './colours'
 export { masksOnPicture } from './masks'
 export { cpuEffectRenderers, type EffectSide, effectSide } from './registry'
 export { applyEffectStack, type EffectStackOptions } from './stack'

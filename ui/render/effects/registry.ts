@@ -5,6 +5,7 @@ import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
 import { generateEffects } from './cpu/generate'
 import { keyingEffects } from './cpu/keying'
+import { lightEffects } from './cpu/light'
 import { particleEffects } from './cpu/particles'
 import { simulationEffects } from './cpu/simulation'
 import { stylizeEffects } from './cpu/stylize'
@@ -22,6 +23,7 @@ const families: readonly CpuEffects[] = [
   generateEffects,
   simulationEffects,
   particleEffects,
+  lightEffects,
 ]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {

@@ -1,0 +1,58 @@
+import { color, select, slider } from '../parameters'
+import { middle, painted, percent } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+export const flareEffects: EffectDefinition[] = [
+  painted({
+    id: 'light-burst',
+    displayName: 'Lichtausbruch',
+    category: 'atmosphere',
+    description: 'Lässt das ganze Bild aus einem Punkt heraus strahlen',
+    swatch: ['#fffbeb', '#f59e0b'],
+    tags: ['light', 'burst', 'licht', 'strahlen', 'explosion', 'zoom'],
+    renderFn: 'applyCCLightBurst',
+    parameters: [
+      percent('intensity', 'Intensität', 50, 'Helligkeit der Strahlen'),
+      ...middle,
+      percent('rayLength', 'Strahllänge', 80, 'Wie weit das Bild ausstrahlt'),
+      slider('rayCount', 'Feinheit', 32, [2, 64, 1], 'Größere Werte machen die Strahlen weicher', {
+        keyframeable: false,
+      }),
+    ],
+  }),
+  painted({
+    id: 'lensFlare',
+    displayName: 'Blendenflecke',
+    category: 'atmosphere',
+    description: 'Eine Lichtquelle, die ins Objektiv scheint, mit ihren Spiegelungen',
+    swatch: ['#fff4e0', '#1d4ed8'],
+    tags: ['lens', 'flare', 'blendenfleck', 'sonne', 'gegenlicht', 'objektiv', 'reflexion'],
+    renderFn: 'applyLensFlare',
+    parameters: [
+      percent('centerX', 'Licht X', 25, 'Waagerechte Lage der Lichtquelle'),
+      percent('centerY', 'Licht Y', 25, 'Senkrechte Lage der Lichtquelle'),
+      slider('brightness', 'Helligkeit', 100, [0, 200, 1], 'Helligkeit und Größe des Lichts', { unit: '%' }),
+      select(
+        'lensType',
+        'Objektiv',
+        '105mm',
+        [
+          ['50mm', '50 mm'],
+          ['105mm', '105 mm'],
+          ['300mm', '300 mm'],
+        ],
+        'Längere Objektive spiegeln öfter',
+      ),
+      color('flareColor', 'Farbe', '#fff4e0', 'Farbe des Lichts'),
+      percent(
+        'anamorphicStretch',
+        'Lichtstreifen',
+        0,
+        'Ein waagerechter Streifen wie bei Breitbildobjektiven',
+      ),
+      slider('hexagonCount', 'Sechsecke', 6, [0, 12, 1], 'Anzahl der Spiegelungen in Form der Blende', {
+        keyframeable: false,
+      }),
+    ],
+  }),
+]

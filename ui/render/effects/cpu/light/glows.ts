@@ -1,0 +1,162 @@
+import { hexToRgb } from '../../colours'
+import { clamp, copyPixels, luma, newPixels, smoothstep } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+import { applyBlur } from '../blur/box'
+
+/** Lets light of a colour, 0 to 255, fall on a pixel without washing out what is bright already. */
+function screen(data: Uint8ClampedArray, i: number, colour: ArrayLike<number>, strength: number) {
+  for (let c = 0; c < 3; c++) data[i + c] = 255 - ((255 - data[i + c]!) * (255 - colour[c]! * strength)) / 255
+}
+
+/** Where light begins, a hard edge would show in skies. */
+const SOFTNESS = 50
+
+/** What is brighter than a level, on black. */
+function brightParts({ data, width, height }: Pixels, level: number): Pixels {
+  const bright = newPixels(width, height)
+  for (let i = 0; i < data.length; i += 4) {
+    bright.data[i + 3] = 255
+    const share =
+      (smoothstep(level, level + SOFTNESS, luma(data[i]!, data[i + 1]!, data[i + 2]!)) * data[i + 3]!) / 255
+    if (share > 0) for (let c = i; c < i + 3; c++) bright.data[c] = data[c]! * share
+  }
+  return bright
+}
+
+interface Glow {
+  intensity: number
+  radius: number
+  threshold: number
+}
+
+export function applyGlow(image: Pixels, { intensity, radius, threshold }: Glow): Pixels {
+  if (intensity <= 0) return image
+  const light = applyBlur(brightParts(image, threshold * 2.55), { radius })
+  const { data } = image
+  for (let i = 0; i < data.length; i += 4) screen(data, i, light.data.subarray(i, i + 3), intensity / 100)
+  return image
+}
+
+interface Centre {
+  centerX: number
+  centerY: number
+  intensity: number
+}
+
+/** Lets the light between each pixel and a centre fall on the pixel, what is further away by `decay` weaker. */
+function addRays(
+  image: Pixels,
+  light: Pixels,
+  { centerX, centerY, intensity }: Centre,
+  reach: number,
+  count: number,
+  decay = 1,
+): Pixels {
+  const { width, height, data } = image
+  const source = light.data
+  const cx = (centerX / 100) * width
+  const cy = (centerY / 100) * height
+  const right = width - 1
+  const bottom = height - 1
+  const rays = [0, 0, 0]
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const stepX = ((cx - x) * reach) / count
+      const stepY = ((cy - y) * reach) / count
+      let px = x + 0.5
+      let py = y + 0.5
+      let weight = 1 / count
+      let r = 0
+      let g = 0
+      let b = 0
+      for (let k = 0; k < count; k++) {
+        const column = px < 0 ? 0 : px > right ? right : px | 0
+        const row = py < 0 ? 0 : py > bottom ? bottom : py | 0
+        const at = (row * width + column) * 4
+        r += source[at]! * weight
+        g += source[at + 1]! * weight
+        b += source[at + 2]! * weight
+        weight *= decay
+        px += stepX
+        py += stepY
+      }
+      rays[0] = r
+      rays[1] = g
+      rays[2] = b
+      screen(data, i, rays, intensity / 100)
+    }
+  return image
+}
+
+const RAY_LIGHT = 180
+const SAMPLES = 32
+
+/** Pulls bright places to rays around a centre. */
+export function applyCCLightRays(image: Pixels, params: Centre & { radius: number }): Pixels {
+  if (params.intensity <= 0) return image
+  return addRays(image, brightParts(image, RAY_LIGHT), params, params.radius / 100, SAMPLES, 0.96)
+}
+
+/** Lets the whole picture shine out of a centre, bright places most. */
+export function applyCCLightBurst(
+  image: Pixels,
+  params: Centre & { rayLength: number; rayCount: number },
+): Pixels {
+  if (params.intensity <= 0 || params.rayLength <= 0) return image
+  const light = copyPixels(image)
+  for (let i = 0; i < light.data.length; i += 4)
+    for (let c = i; c < i + 3; c++) light.data[c]! *= (light.data[c]! * light.data[i + 3]!) / 65025
+  return addRays(image, light, params, params.rayLength / 100, clamp(Math.round(params.rayCount), 2, 64))
+}
+
+const CORNERS: Record<string, [x: number, y: number]> = {
+  'top-left': [0, 0],
+  'top-right': [1, 0],
+  'bottom-left': [0, 1],
+  'bottom-right': [1, 1],
+  center: [0.5, 0.5],
+}
+
+interface Leak {
+  intensity: number
+  color: string
+  position: string
+}
+
+export function applyLightLeak(image: Pixels, { intensity, color, position }: Leak): Pixels {
+  const { width, height, data } = image
+  const light = hexToRgb(color)
+  const [left, top] = CORNERS[position] ?? CORNERS['top-right']!
+  const diagonal = Math.hypot(width, height)
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const away = Math.hypot(x - left * width, y - top * height) / diagonal
+      const strength = ((1 - away * 1.5) * intensity) / 100
+      if (strength > 0) screen(data, i, light, strength)
+    }
+  return image
+}
+
+/** Hot spots that wander at the picture's edges. */
+export function applyFilmBurn(
+  image: Pixels,
+  { intensity, spread }: { intensity: number; spread: number },
+  { time }: EffectFrame,
+): Pixels {
+  const { width, height, data } = image
+  const reach = (Math.hypot(width, height) * Math.max(spread, 1)) / 100
+  const spots = [
+    [0.2 + 0.1 * Math.sin(0.5 * time), 0.1],
+    [0.8 + 0.1 * Math.cos(0.3 * time), 0.3],
+    [0.9, 0.7 + 0.1 * Math.sin(0.7 * time)],
+  ]
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      let heat = 0
+      for (const [left, top] of spots)
+        heat += Math.max(0, 1 - Math.hypot(x - left! * width, y - top! * height) / reach)
+      const burn = Math.min(1, (heat * intensity) / 100)
+      if (burn > 0) screen(data, i, [255, 200 + 55 * burn, 100 * burn], burn)
+    }
+  return image
+}

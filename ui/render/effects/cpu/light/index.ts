@@ -1,0 +1,12 @@
+import type { CpuEffects } from '../../types'
+import { applyLensFlare } from './flare'
+import { applyCCLightBurst, applyCCLightRays, applyFilmBurn, applyGlow, applyLightLeak } from './glows'
+
+export const lightEffects = {
+  applyGlow,
+  applyCCLightRays,
+  applyCCLightBurst,
+  applyLightLeak,
+  applyFilmBurn,
+  applyLensFlare,
+} satisfies CpuEffects
