@@ -6,6 +6,7 @@ import {
   runCommand,
 } from '@/ui/editor/commands'
 import { editorSettings, normalizeKeyName, SHORTCUT_ALTERNATES } from '@/ui/editor/settings'
+import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
 import { subscribeMenuBridge } from './menu-bridge'
@@ -52,6 +53,8 @@ export function installShortcuts(context: CommandContext): () => void {
     if (event.defaultPrevented || event.isComposing) return
     if (isTypingTarget(event.target, event.key) || isTypingTarget(document.activeElement, event.key)) return
     if (shortcutsBlocked() || isKeyOwnedByFocus(event)) return
+    // It leaves the large picture then, and keeps the selection.
+    if (event.key === 'Escape' && isPreviewFullscreen()) return
     const id = matchShortcutCommand(event, bindings, isSourceScopeFocused() ? 'source' : null)
     if (!id || !run(id, 'key', { kHeld: heldStopKey !== null })) return
     event.preventDefault()

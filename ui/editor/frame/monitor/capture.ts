@@ -9,7 +9,7 @@ export function isDrawableMedia(
 
 function drawElement(context: CanvasRenderingContext2D, element: Element, origin: DOMRect, scale: number) {
   if (!isDrawableMedia(element)) return
-  if (element instanceof HTMLImageElement && element.alt === 'Reference') return
+  if (element.closest('[data-comparison=original]')) return
   const box = element.getBoundingClientRect()
   const style = getComputedStyle(element)
   const opacity = Number.parseFloat(style.opacity)

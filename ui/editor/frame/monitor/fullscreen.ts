@@ -20,6 +20,8 @@ export function exitPreviewFullscreen() {
   active.set(false)
 }
 
+export const isPreviewFullscreen = () => active.get()
+
 export const togglePreviewFullscreen = () =>
   active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen()
 

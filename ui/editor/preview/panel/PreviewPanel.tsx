@@ -2,6 +2,9 @@ import { useRef } from 'react'
 import type { EditorState } from '@/common/project'
 import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
 import type { Scene } from '../layers/scene'
+import { ComparisonMarks, comparisonModeOf, GradedSide, OriginalSide } from '../overlays/comparison'
+import { Guides } from '../overlays/guides'
+import { PlaybackRateBadge } from '../overlays/rate-badge'
 import { TextToolOverlay } from '../tools/text-tool'
 import { TransformTool } from '../tools/transform-tool'
 import { Backdrop } from './backdrop'
@@ -19,7 +22,7 @@ import { usePreviewAudio } from './use-preview-audio'
 import { usePreviewScopeValue } from './use-preview-scope-value'
 import { useMediaSync } from './use-sync'
 import { useTimelineSound } from './use-timeline-sound'
-import { useCanvasView, useWheelZoom } from './use-view'
+import { useCanvasView, useViewGestures } from './use-view'
 import { useActiveClips, useTimeline } from './use-visible'
 
 const selectShown = (state: EditorState) => ({
@@ -36,6 +39,9 @@ const selectShown = (state: EditorState) => ({
   timecodeOverlayPosition: state.timecodeOverlayPosition,
   proxyMode: state.proxyMode,
   linearLight: state.linearLightWorkflow,
+  comparisonMode: state.comparisonMode,
+  comparisonSplit: state.comparisonSplit ?? 0.5,
+  comparisonReferenceFrame: state.comparisonReferenceFrame,
 })
 
 const NONE: never[] = []
@@ -74,8 +80,9 @@ export function PreviewPanel(props: PreviewPanelProps) {
   useExportApi(props.registerExportApi, scope)
 
   const viewport = useRef<HTMLDivElement>(null)
-  const { scale, pan } = useCanvasView(viewport, width, height)
-  useWheelZoom(viewport, scale)
+  const view = useCanvasView(viewport, width, height)
+  useViewGestures(viewport, view)
+  const { scale, pan } = view
   const unit = 1 / scale
 
   const scene: Scene = {
@@ -95,9 +102,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
     sound: useTimelineSound(timeline, visible, time, fps, scope),
   }
 
+  const compared = exportMode ? null : comparisonModeOf(state.comparisonMode)
+
   return (
     <PreviewScopeContext.Provider value={scope}>
-      <div className="relative isolate h-full w-full overflow-hidden">
+      <div className="relative h-full w-full overflow-hidden">
         {!exportMode && <Sounds clips={sounding} />}
         <div ref={viewport} className="absolute inset-0">
           <div
@@ -117,12 +126,26 @@ export function PreviewPanel(props: PreviewPanelProps) {
               showsGrid={Boolean(state.transparencyGrid)}
               unit={unit}
             />
-            {/* No box around the layers: they blend with the background as with each other. */}
             {entries.length > 0 && (
               <PreviewErrorBoundary>
-                <LayerList entries={entries} scene={scene} />
+                {compared && (
+                  <OriginalSide
+                    mode={compared}
+                    split={state.comparisonSplit}
+                    reference={state.comparisonReferenceFrame}
+                    entries={entries}
+                    scene={scene}
+                    proxyMode={state.proxyMode}
+                    moment={{ playing, rate: playbackRate }}
+                  />
+                )}
+                <GradedSide mode={compared ?? undefined} split={state.comparisonSplit}>
+                  <LayerList entries={entries} scene={scene} />
+                </GradedSide>
               </PreviewErrorBoundary>
             )}
+            {!exportMode && <Guides width={width} height={height} unit={unit} />}
+            {compared && <ComparisonMarks mode={compared} split={state.comparisonSplit} unit={unit} />}
             {!exportMode && <HslPickerSurface scale={scale} />}
             {!exportMode && (
               <TextToolOverlay
@@ -137,7 +160,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
             )}
           </div>
-          {!exportMode && !playing && (
+          {!exportMode && !playing && compared !== 'sideBySide' && (
             <TransformTool
               clips={scene.clips.filter((clip) => !clip.standby)}
               tracks={tracks}
@@ -147,6 +170,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               pan={pan}
             />
           )}
+          {!exportMode && <PlaybackRateBadge playbackRate={playbackRate} />}
         </div>
       </div>
     </PreviewScopeContext.Provider>

@@ -1,11 +1,32 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
 import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
 const WHEEL_STEP = 1.0015
+const MIDDLE_BUTTON = 1
+/** Screen pixels of the picture that stay in sight however far it is moved. */
+const KEPT_IN_SIGHT = 48
 
-/** How the canvas stands in the viewer: its scale on the screen and its shift in screen pixels. */
-export function useCanvasView(viewport: RefObject<HTMLElement | null>, width: number, height: number) {
+interface Pan {
+  x: number
+  y: number
+}
+
+export interface CanvasView {
+  /** Screen pixels of one canvas pixel. */
+  scale: number
+  /** Shift in screen pixels. */
+  pan: Pan
+  isZoomed: boolean
+}
+
+/** How the canvas stands in the viewer. */
+export function useCanvasView(
+  viewport: RefObject<HTMLElement | null>,
+  width: number,
+  height: number,
+): CanvasView {
   const [size, setSize] = useState({ width: 0, height: 0 })
   const zoom = useEditorSelector((state) => state.previewZoom)
   const pan = useEditorSelector((state) => state.previewPan) ?? PAN_ZERO
@@ -19,27 +40,38 @@ export function useCanvasView(viewport: RefObject<HTMLElement | null>, width: nu
     return () => observer.disconnect()
   }, [viewport])
   const fit = Math.min(size.width / width, size.height / height) || 1
-  const scale = typeof zoom === 'number' ? zoom / 100 / devicePixelRatio : fit
-  return { scale, pan: typeof zoom === 'number' ? pan : PAN_ZERO }
+  if (typeof zoom !== 'number') return { scale: fit, pan: PAN_ZERO, isZoomed: false }
+  const scale = zoom / 100 / devicePixelRatio
+  const kept = (shift: number, picture: number, room: number) => {
+    const most = Math.max(0, (picture * scale + room) / 2 - KEPT_IN_SIGHT)
+    return clamp(shift, -most, most)
+  }
+  return {
+    scale,
+    pan: { x: kept(pan.x, width, size.width), y: kept(pan.y, height, size.height) },
+    isZoomed: true,
+  }
 }
 
-/** Zooms around the pointer with Ctrl and the wheel, and moves a zoomed picture with the wheel alone. */
-export function useWheelZoom(viewport: RefObject<HTMLElement | null>, scale: number) {
-  const editor = useEditor()
+/**
+ * Zooms around the pointer with Ctrl and the wheel, and moves a zoomed picture with the wheel alone or with the
+ * middle button held.
+ */
+export function useViewGestures(viewport: RefObject<HTMLElement | null>, view: CanvasView) {
+  const { dispatch } = useEditor()
+  const latest = useRef(view)
+  latest.current = view
   useEffect(() => {
     const element = viewport.current
     if (!element) return
+    const moveTo = (pan: Pan) => dispatch({ type: 'SET_PREVIEW_PAN', payload: pan })
+
     const onWheel = (event: WheelEvent) => {
-      const { previewZoom, previewPan = PAN_ZERO } = editor.getState()
-      const isZoomed = typeof previewZoom === 'number'
-      const pan = isZoomed ? previewPan : PAN_ZERO
+      const { scale, pan, isZoomed } = latest.current
       if (event.ctrlKey || event.metaKey) {
         event.preventDefault()
         const before = scale * devicePixelRatio * 100
-        const zoom = Math.min(
-          PREVIEW_ZOOM_MAX,
-          Math.max(PREVIEW_ZOOM_MIN, before * WHEEL_STEP ** -event.deltaY),
-        )
+        const zoom = clamp(before * WHEEL_STEP ** -event.deltaY, PREVIEW_ZOOM_MIN, PREVIEW_ZOOM_MAX)
         const box = element.getBoundingClientRect()
         const around = (pointer: number, middle: number, shift: number) => {
           const distance = pointer - middle - shift
@@ -47,15 +79,41 @@ export function useWheelZoom(viewport: RefObject<HTMLElement | null>, scale: num
         }
         const x = around(event.clientX, box.left + box.width / 2, pan.x)
         const y = around(event.clientY, box.top + box.height / 2, pan.y)
-        editor.dispatch({ type: 'SET_PREVIEW_ZOOM', payload: { zoom, pan: { x, y } } })
+        dispatch({ type: 'SET_PREVIEW_ZOOM', payload: { zoom, pan: { x, y } } })
       } else if (isZoomed) {
         event.preventDefault()
         const [dx, dy] = event.shiftKey ? [event.deltaY, event.deltaX] : [event.deltaX, event.deltaY]
-        editor.dispatch({ type: 'SET_PREVIEW_PAN', payload: { x: pan.x - dx, y: pan.y - dy } })
+        moveTo({ x: pan.x - dx, y: pan.y - dy })
       }
     }
+
+    let end = () => {}
+    const onMouseDown = (event: MouseEvent) => {
+      if (event.button !== MIDDLE_BUTTON) return
+      // The browser would scroll by itself.
+      event.preventDefault()
+      const { pan, isZoomed } = latest.current
+      if (!isZoomed) return
+      end()
+      const follow = (move: MouseEvent) =>
+        moveTo({ x: pan.x + move.clientX - event.clientX, y: pan.y + move.clientY - event.clientY })
+      end = () => {
+        removeEventListener('mousemove', follow)
+        removeEventListener('mouseup', end)
+        element.style.cursor = ''
+      }
+      element.style.cursor = 'grabbing'
+      addEventListener('mousemove', follow)
+      addEventListener('mouseup', end)
+    }
+
     // React's own wheel listeners can't keep the page from zooming.
     element.addEventListener('wheel', onWheel, { passive: false })
-    return () => element.removeEventListener('wheel', onWheel)
-  }, [viewport, scale, editor])
+    element.addEventListener('mousedown', onMouseDown)
+    return () => {
+      end()
+      element.removeEventListener('wheel', onWheel)
+      element.removeEventListener('mousedown', onMouseDown)
+    }
+  }, [viewport, dispatch])
 }

@@ -31,27 +31,52 @@ const TEXT_ROOM = 7
 /** Around a handle a press still means it. */
 const REACH = 4
 
-export interface SelectionOverlayProps {
+interface SelectionProps {
   box: DrawnBox
   /** A text gets wider at its sides, anything else grows there. */
   isText: boolean
   /** Canvas pixels that show as one on the screen. */
   unit: number
-  /** Upper end of what can be seen of the canvas. */
-  top: number
-  onGrip: (handle: Handle, event: PointerEvent<SVGElement>) => void
 }
 
-/** The frame around the selected clip, with what it is scaled and turned by. */
-export function SelectionOverlay({ box, isText, unit, top, onGrip }: SelectionOverlayProps) {
+/** From halves of the frame around a clip to the canvas. */
+function placeOn({ box, isText, unit }: SelectionProps) {
   const { a, b, c, d } = box.matrix
   const room = isText ? TEXT_ROOM * unit : 0
   const half = {
     x: box.width / 2 + room / (Math.hypot(a, b) || 1),
     y: box.height / 2 + room / (Math.hypot(c, d) || 1),
   }
-  const at = ([x, y]: [number, number]) => onCanvas(box, x * half.x, y * half.y)
-  const outline = CORNERS.map((corner) => at(corner.at))
+  return ([x, y]: [number, number]) => onCanvas(box, x * half.x, y * half.y)
+}
+
+/** The frame around the selected clip; it can be moved by any place inside. */
+export function SelectionFrame(props: SelectionProps) {
+  const at = placeOn(props)
+  const { unit } = props
+  return (
+    <polygon
+      points={CORNERS.map((corner) => at(corner.at))
+        .map(({ x, y }) => `${x},${y}`)
+        .join(' ')}
+      className="pointer-events-auto cursor-move fill-transparent stroke-accent"
+      strokeWidth={1.5 * unit}
+      strokeDasharray={`${6 * unit} ${4 * unit}`}
+    />
+  )
+}
+
+export interface SelectionGripsProps extends SelectionProps {
+  /** Upper end of what can be seen of the canvas. */
+  top: number
+  onGrip: (handle: Handle, event: PointerEvent<SVGElement>) => void
+}
+
+/** What the selected clip is scaled and turned by. */
+export function SelectionGrips({ top, onGrip, ...props }: SelectionGripsProps) {
+  const { box, isText, unit } = props
+  const { a, b } = box.matrix
+  const at = placeOn(props)
   const angle = (Math.atan2(b, a) * 180) / Math.PI
   const upper = at([0, -1])
   const lower = at([0, 1])
@@ -65,12 +90,6 @@ export function SelectionOverlay({ box, isText, unit, top, onGrip }: SelectionOv
   const knob = stemTo(stemTo(STEM).y < top + 8 * unit ? -STEM : STEM)
   return (
     <>
-      <polygon
-        points={outline.map(({ x, y }) => `${x},${y}`).join(' ')}
-        className="pointer-events-auto cursor-move fill-transparent stroke-accent"
-        strokeWidth={1.5 * unit}
-        strokeDasharray={`${6 * unit} ${4 * unit}`}
-      />
       <line
         x1={upper.x}
         y1={upper.y}

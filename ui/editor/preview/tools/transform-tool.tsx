@@ -1,11 +1,11 @@
-import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/preview-scope'
 import { type DrawnBox, drawnBoxOf, isInBox, type Point } from './boxes'
 import { MotionPathOverlay } from './motion-path'
-import { SelectionOverlay } from './selection-overlay'
+import { SelectionFrame, SelectionGrips } from './selection-overlay'
 import type { SnapLine } from './snapping'
 import { useTransformGesture } from './use-transform-gesture'
 
@@ -99,6 +99,22 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
   const top = frame.current
     ? (surface.current!.getBoundingClientRect().top - frame.current.getBoundingClientRect().top) / scale
     : 0
+  const layer = (children: ReactNode, className = '', ref?: typeof frame) => (
+    <svg
+      ref={ref}
+      aria-hidden="true"
+      viewBox={`0 0 ${canvas.width} ${canvas.height}`}
+      className={`pointer-events-none absolute top-1/2 left-1/2 overflow-visible ${className}`}
+      style={{
+        width: canvas.width * scale,
+        height: canvas.height * scale,
+        transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px)`,
+      }}
+    >
+      {children}
+    </svg>
+  )
+  const selection = selected && box && { box, unit, isText: selected.type === 'text' }
   return (
     <div
       ref={surface}
@@ -109,35 +125,28 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
       onPointerUp={() => end(true)}
       onPointerCancel={() => end(false)}
     >
-      <svg
-        ref={frame}
-        aria-hidden="true"
-        viewBox={`0 0 ${canvas.width} ${canvas.height}`}
-        className="pointer-events-none absolute top-1/2 left-1/2 overflow-visible"
-        style={{
-          width: canvas.width * scale,
-          height: canvas.height * scale,
-          transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px)`,
-        }}
-      >
-        {selected && <MotionPathOverlay clip={selected} canvas={canvas} unit={unit} />}
-        {selected && box && (
-          <SelectionOverlay
-            box={box}
-            isText={selected.type === 'text'}
-            unit={unit}
-            top={top}
-            onGrip={(handle, event) => {
-              if (event.button !== 0 || isLocked(selected)) return
-              event.stopPropagation()
-              begin(event, selected, handle)
-            }}
-          />
-        )}
-        {live?.lines?.map((line, index) => (
-          <Guide key={index} {...line} unit={unit} />
-        ))}
-      </svg>
+      {layer(selection && <SelectionFrame {...selection} />, '', frame)}
+      {layer(
+        <>
+          {selected && <MotionPathOverlay clip={selected} canvas={canvas} unit={unit} />}
+          {selection && (
+            <SelectionGrips
+              {...selection}
+              top={top}
+              onGrip={(handle, event) => {
+                if (event.button !== 0 || isLocked(selected)) return
+                event.stopPropagation()
+                begin(event, selected, handle)
+              }}
+            />
+          )}
+          {live?.lines?.map((line, index) => (
+            <Guide key={index} {...line} unit={unit} />
+          ))}
+        </>,
+        // Above the buttons that the monitor shows over the picture.
+        'z-30',
+      )}
     </div>
   )
 }

@@ -1,0 +1,156 @@
+import { type CSSProperties, type PointerEvent, type ReactNode, useMemo, useRef } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+import { useDispatch } from '@/ui/editor/state'
+import { Icon } from '@/ui/shell/kit'
+import type { Scene } from '../layers/scene'
+import type { PlaybackMoment } from '../media/sync'
+import { type LayerEntry, LayerList } from '../panel/layer-list'
+import { PreviewScopeContext } from '../panel/preview-scope'
+import { usePreviewScopeValue } from '../panel/use-preview-scope-value'
+import { useMediaSync } from '../panel/use-sync'
+
+export type ComparisonMode = 'split' | 'sideBySide' | 'overlay'
+
+export const comparisonModeOf = (mode: unknown): ComparisonMode | null =>
+  mode === 'split' || mode === 'sideBySide' || mode === 'overlay' ? mode : null
+
+interface Comparison {
+  mode: ComparisonMode
+  /** Share of the picture's width left of the divider. */
+  split: number
+}
+
+const percent = (share: number) => `${(Math.min(1, Math.max(0, share)) * 100).toFixed(2)}%`
+
+function shapeOf({ mode, split }: Comparison, side: 'original' | 'graded'): CSSProperties {
+  const isOriginal = side === 'original'
+  if (mode === 'overlay') return { opacity: 0.5 }
+  if (mode === 'sideBySide') return { transform: `translateX(${isOriginal ? -25 : 25}%) scale(0.5)` }
+  return { clipPath: isOriginal ? `inset(0 ${percent(1 - split)} 0 0)` : `inset(0 0 0 ${percent(split)})` }
+}
+
+/** The clips as they were filmed. */
+const ungraded = (clip: ActiveClip): ActiveClip => ({ ...clip, effectInstances: [], effects: [] })
+
+interface OriginalLayersProps {
+  entries: readonly LayerEntry[]
+  scene: Scene
+  proxyMode: Parameters<typeof usePreviewScopeValue>[1]
+  moment: Omit<PlaybackMoment, 'isDecoded'>
+}
+
+const UNHEARD = () => true
+const NO_SOUNDS: never[] = []
+
+/** A second view of the same moment, with players of its own, that nothing was done to. */
+function OriginalLayers({ entries, scene, proxyMode, moment }: OriginalLayersProps) {
+  const sync = useRef((_: string) => {})
+  const scope = usePreviewScopeValue(false, proxyMode, (key) => sync.current(key))
+  const plain = useMemo(() => entries.map((entry) => ({ ...entry, clip: ungraded(entry.clip) })), [entries])
+  const clips = plain.map(({ clip }) => clip)
+  sync.current = useMediaSync(scope.elements, clips, NO_SOUNDS, { ...moment, isDecoded: UNHEARD }).sync
+  return (
+    <PreviewScopeContext.Provider value={scope}>
+      <LayerList entries={plain} scene={{ ...scene, effectsPreview: null }} />
+    </PreviewScopeContext.Provider>
+  )
+}
+
+export interface OriginalSideProps extends Comparison, OriginalLayersProps {
+  /** A picture that was set to compare with. */
+  reference: unknown
+}
+
+/** What the film is compared with: the clips as they were filmed, or a picture that the user has set. */
+export function OriginalSide({ mode, split, reference, ...original }: OriginalSideProps) {
+  return (
+    <div
+      data-comparison="original"
+      className="absolute inset-0 isolate"
+      style={shapeOf({ mode, split }, 'original')}
+    >
+      {typeof reference === 'string' ? (
+        <img src={reference} alt="Reference" draggable={false} className="size-full object-contain" />
+      ) : (
+        <OriginalLayers {...original} />
+      )}
+    </div>
+  )
+}
+
+/** Holds the film's layers, so that turning a comparison on or off doesn't load them anew. */
+export const GradedSide = ({ mode, split, children }: Partial<Comparison> & { children: ReactNode }) =>
+  mode ? (
+    <div className="absolute inset-0 isolate" style={shapeOf({ mode, split: split ?? 0.5 }, 'graded')}>
+      {children}
+    </div>
+  ) : (
+    // No box around the layers: they blend with the background as with each other.
+    <div className="contents">{children}</div>
+  )
+
+const Label = ({ unit, style, children }: { unit: number; style: CSSProperties; children: string }) => (
+  <span
+    className="absolute select-none rounded bg-scrim font-mono text-text/80"
+    style={{ fontSize: 10 * unit, padding: `${2 * unit}px ${5 * unit}px`, ...style }}
+  >
+    {children}
+  </span>
+)
+
+/** Names the sides of a comparison; the line between them can be dragged. */
+export function ComparisonMarks({ mode, split, unit }: Comparison & { unit: number }) {
+  const dispatch = useDispatch()
+  const area = useRef<HTMLDivElement>(null)
+  const drag = (event: PointerEvent<HTMLElement>) => {
+    if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
+    const { left, width } = area.current!.getBoundingClientRect()
+    dispatch({ type: 'SET_COMPARISON_SPLIT', payload: (event.clientX - left) / width })
+  }
+  // Below the monitor's own title bar.
+  const top = 44 * unit
+  return (
+    <div ref={area} className="pointer-events-none absolute inset-0 z-[99995]">
+      {mode === 'overlay' ? (
+        <Label unit={unit} style={{ top, left: '50%', transform: 'translateX(-50%)' }}>
+          Overlay: Original + Graded
+        </Label>
+      ) : (
+        <>
+          <Label unit={unit} style={{ top, left: 8 * unit }}>
+            Original
+          </Label>
+          <Label unit={unit} style={{ top, right: 8 * unit }}>
+            Graded
+          </Label>
+        </>
+      )}
+      {mode === 'sideBySide' && (
+        <span
+          className="absolute inset-y-0 left-1/2 -translate-x-1/2 bg-text/40"
+          style={{ width: 2 * unit }}
+        />
+      )}
+      {mode === 'split' && (
+        <div
+          data-testid="comparison-divider"
+          onPointerDown={(event) => {
+            event.preventDefault()
+            event.currentTarget.setPointerCapture(event.pointerId)
+          }}
+          onPointerMove={drag}
+          className="pointer-events-auto absolute inset-y-0 flex -translate-x-1/2 cursor-col-resize touch-none items-center justify-center"
+          style={{ left: percent(split), width: 16 * unit }}
+        >
+          <span className="absolute inset-y-0 bg-text/90" style={{ width: 2 * unit }} />
+          <span
+            className="relative flex shrink-0 items-center justify-center rounded-full bg-text text-surface shadow-thumb"
+            style={{ width: 24 * unit, height: 24 * unit }}
+          >
+            <Icon name="swap_horiz" size={14 * unit} />
+          </span>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,99 @@
+import type { EditorState } from '@/common/project'
+import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
+
+interface GuidesProps {
+  width: number
+  height: number
+  /** Canvas pixels that show as one on the screen. */
+  unit: number
+}
+
+const selectGuides = (state: EditorState) => ({
+  safeAreas: state.safeAreas,
+  showSafeMargins: state.showSafeMargins,
+  gridVisible: state.gridVisible,
+  gridSpacing: state.gridSpacing,
+  guides: state.guides,
+})
+
+const stepsBelow = (step: number, end: number) =>
+  step > 0 ? Array.from({ length: Math.max(0, Math.ceil(end / step) - 1) }, (_, i) => (i + 1) * step) : []
+
+/** Lines over the picture that help to place things; none of them is part of the film. */
+export function Guides({ width, height, unit }: GuidesProps) {
+  const { safeAreas, showSafeMargins, gridVisible, gridSpacing, guides } = useEditorSelector(
+    selectGuides,
+    shallowEqual,
+  )
+  const column = (x: number, look: string, dash?: string) => (
+    <line key={`x${x}`} x1={x} x2={x} y1={0} y2={height} className={look} strokeDasharray={dash} />
+  )
+  const row = (y: number, look: string, dash?: string) => (
+    <line key={`y${y}`} x1={0} x2={width} y1={y} y2={y} className={look} strokeDasharray={dash} />
+  )
+  const dash = (...lengths: number[]) => lengths.map((length) => length * unit).join(' ')
+  const safeFrame = (inset: number, label: string, stroke: string, fill: string) => (
+    <g key={label}>
+      <rect
+        x={width * inset}
+        y={height * inset}
+        width={width * (1 - 2 * inset)}
+        height={height * (1 - 2 * inset)}
+        className={stroke}
+        strokeDasharray={dash(6, 4)}
+      />
+      <text
+        x={width * inset + 4 * unit}
+        y={height * (1 - inset) - 5 * unit}
+        fontSize={10 * unit}
+        className={`stroke-none ${fill}`}
+      >
+        {label}
+      </text>
+    </g>
+  )
+  const crossDash = dash(6, 8)
+  return (
+    <svg
+      aria-hidden="true"
+      data-testid="guides"
+      viewBox={`0 0 ${width} ${height}`}
+      className="pointer-events-none absolute inset-0 z-[99989] size-full fill-none"
+      strokeWidth={unit}
+    >
+      {gridVisible && (
+        <>
+          {stepsBelow(gridSpacing, width).map((x) => column(x, 'stroke-accent/25'))}
+          {stepsBelow(gridSpacing, height).map((y) => row(y, 'stroke-accent/25'))}
+        </>
+      )}
+      {safeAreas?.ruleOfThirds && (
+        <>
+          {[width / 3, (2 * width) / 3].map((x) => column(x, 'stroke-text/60'))}
+          {[height / 3, (2 * height) / 3].map((y) => row(y, 'stroke-text/60'))}
+        </>
+      )}
+      {safeAreas?.centerCross && (
+        <>
+          {column(width / 2, 'stroke-accent', crossDash)}
+          {row(height / 2, 'stroke-accent', crossDash)}
+          <circle
+            cx={width / 2}
+            cy={height / 2}
+            r={3 * unit}
+            className="stroke-surface/60"
+            strokeWidth={3 * unit}
+          />
+          <circle cx={width / 2} cy={height / 2} r={3 * unit} className="stroke-accent" />
+        </>
+      )}
+      {(showSafeMargins || safeAreas?.actionSafe) &&
+        safeFrame(0.05, 'Action-Safe', 'stroke-warning', 'fill-warning')}
+      {(showSafeMargins || safeAreas?.titleSafe) &&
+        safeFrame(0.1, 'Title-Safe', 'stroke-success', 'fill-success')}
+      {guides?.map(({ id, orientation, position }) => (
+        <g key={id}>{(orientation === 'vertical' ? column : row)(position, 'stroke-accent/70')}</g>
+      ))}
+    </svg>
+  )
+}
