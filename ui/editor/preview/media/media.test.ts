@@ -62,8 +62,13 @@ describe('keeping an element with its clip', () => {
   })
 
   test('a step of one frame moves a still picture, into the middle of its frame', () => {
-    expect(planSync(element(10 + 0.5 / 30), playing(10 + 1 / 30, 0)).seekTo).toBeCloseTo(10 + 1.5 / 30)
-    expect(planSync(element(10 + 0.5 / 30), playing(10, 0))).toMatchObject({ play: false, seekTo: null })
+    const still = element(10 + 0.5 / 30, { paused: true })
+    expect(planSync(still, playing(10 + 1 / 30, 0)).seekTo).toBeCloseTo(10 + 1.5 / 30)
+    expect(planSync(still, playing(10, 0))).toMatchObject({ play: false, seekTo: null })
+  })
+
+  test('a player that is stopped is put on its frame, since it may show the next one', () => {
+    expect(planSync(element(10 + 0.9 / 30), playing(10, 0)).seekTo).toBeCloseTo(10 + 0.5 / 30)
   })
 
   test('backwards is a row of still pictures, each shown before the next is asked for', () => {

@@ -59,7 +59,10 @@ export function planSync(element: ElementMoment, wanted: WantedMoment, correctin
   const inside = (time: number) =>
     element.duration > 0 ? clamp(time, 0, Math.max(0, element.duration - 0.001)) : Math.max(0, time)
   if (wanted.rate < SLOWEST) {
-    const isThere = element.seeking || showsWanted(element, { ...wanted, time: inside(wanted.time) })
+    // A player that is stopped may show the frame after the one of its time, so only a seek settles it.
+    const isSettled = element.paused || wanted.isPassing
+    const isThere =
+      element.seeking || (isSettled && showsWanted(element, { ...wanted, time: inside(wanted.time) }))
     const target = inside(seekTarget(wanted.time, wanted.fps))
     return { play: false, rate: 1, seekTo: isThere ? null : target, correcting: false }
   }
