@@ -122,6 +122,15 @@ describe('a mix', () => {
       [1, 0.3, 1],
     ],
     [
+      'begins with the echo of a clip that is over',
+      () =>
+        mixOf([track([clip({ audio: { effects: { delay: { enabled: true, mix: 100, feedback: 0 } } } })])], {
+          startSec: 4,
+        }),
+      [0, 0.1, 0.3],
+      [1, 1, 0],
+    ],
+    [
       'is brought to a loudness',
       () => mixOf([track([clip()])], { loudnessTarget: { targetLUFS: -20, truePeakLimit: -1 } }),
       [1],

@@ -35,6 +35,7 @@ const LONGEST_MEMORY = 300
 
 const startOf = ({ pieces }: PlannedSound) => pieces[0]!.start
 const endOf = ({ pieces }: PlannedSound) => pieces.at(-1)!.end
+const memoryOf = (sound: PlannedSound) => Math.min(LONGEST_MEMORY, effectMemory(effectsAfterReading(sound)))
 
 /** The sounds that belong to a range, first ones first. */
 export function collectMixClips(options: MixOptions): PlannedSound[] {
@@ -44,8 +45,11 @@ export function collectMixClips(options: MixOptions): PlannedSound[] {
     const { audioSegment } = clip as SegmentedClip
     return !(audioSegment && 'none' in audioSegment)
   }
+  // A clip that ends before the range may still ring in it.
+  const isInRange = (sound: PlannedSound) =>
+    startOf(sound) < startSec + durationSec && endOf(sound) + memoryOf(sound) > startSec
   return planSounds({ tracks, mediaById, compositions, trackControls })
-    .filter((sound) => startOf(sound) < startSec + durationSec && endOf(sound) > startSec && hasSound(sound))
+    .filter((sound) => isInRange(sound) && hasSound(sound))
     .sort((a, b) => startOf(a) - startOf(b))
 }
 
@@ -81,7 +85,7 @@ export class Mixer {
         reader: null,
         first: Math.round(startOf(sound) * this.rate),
         end: Math.round(endOf(sound) * this.rate),
-        memory: Math.ceil(Math.min(LONGEST_MEMORY, effectMemory(effects)) * this.rate),
+        memory: Math.ceil(memoryOf(sound) * this.rate),
       }
     })
   }
