@@ -43,7 +43,8 @@ function corner(gradient: number, dx: number, dy: number): number {
   const falloff = 0.5 - dx * dx - dy * dy
   if (falloff < 0) return 0
   const at = (gradient & 7) * 2
-  return falloff ** 4 * (GRADIENTS[at]! * dx + GRADIENTS[at + 1]! * dy)
+  const square = falloff * falloff
+  return square * square * (GRADIENTS[at]! * dx + GRADIENTS[at + 1]! * dy)
 }
 
 /** Smooth noise of about -1 to 1, with features about one unit wide. */

@@ -27,18 +27,19 @@ export function applyCaustics(
   // Bright lines run where the noise is 0. Two nets drift through each other and shine where they meet.
   const net = (x: number, y: number) => {
     const line = 1 - Math.abs(simplexNoise2D(x, y))
-    return line ** 6
+    return line * line * line * line * line * line
   }
-  for (let y = 0, i = 0; y < height; y++)
+  const sway = Float32Array.from({ length: width }, (_, x) => 0.25 * Math.sin(2.1 * x * step - flow * 1.7))
+  for (let y = 0, i = 0; y < height; y++) {
+    const bend = 0.25 * Math.sin(2.3 * y * step + flow * 2)
     for (let x = 0; x < width; x++, i += 4) {
-      const p = x * step
-      const q = y * step
-      const u = p + 0.25 * Math.sin(2.3 * q + flow * 2)
-      const v = q + 0.25 * Math.sin(2.1 * p - flow * 1.7)
+      const u = x * step + bend
+      const v = y * step + sway[x]!
       const first = net(u + flow, v + 0.6 * flow)
       const second = net(1.3 * v - flow + 31.7, 1.3 * u + 0.4 * flow)
       addLight(data, i, light, 0.25 * (first + second) + first * second)
     }
+  }
   return image
 }
 

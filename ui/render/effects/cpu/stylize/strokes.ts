@@ -84,6 +84,7 @@ export function applyBrushStrokes(
 ): Pixels {
   const { width, height, data } = image
   const out = copyPixels(image)
+  const to = out.data
   const size = Math.max(1, brushSize)
   const half = (size * Math.max(1, strokeLength)) / 2
   const cover = Math.min(255, 128 + (sharpness / 100) * 127) / 255
@@ -100,15 +101,22 @@ export function applyBrushStrokes(
       const direction = directions[seed]! + (angle * Math.PI) / 180 + (random() - 0.5) * 0.6
       const cos = Math.cos(direction)
       const sin = Math.sin(direction)
+      const red = data[seed * 4]!
+      const green = data[seed * 4 + 1]!
+      const blue = data[seed * 4 + 2]!
       const paintAcross = (along: number) => {
-        for (let across = -size / 2; across <= size / 2; across += STEP) {
-          const x = Math.round(left + cos * along - sin * across)
-          const y = Math.round(top + sin * along + cos * across)
-          if (x < 0 || y < 0 || x >= width || y >= height) continue
-          const p = y * width + x
+        // Half a pixel makes rounding a cut.
+        let px = left + cos * along + (sin * size) / 2 + 0.5
+        let py = top + sin * along - (cos * size) / 2 + 0.5
+        for (let across = 0; across <= size; across += STEP, px -= sin * STEP, py += cos * STEP) {
+          if (px < 0 || py < 0 || px >= width || py >= height) continue
+          const p = (py | 0) * width + (px | 0)
           if (isPainted[p]) continue
           isPainted[p] = 1
-          for (let c = 0; c < 3; c++) out.data[p * 4 + c]! += (data[seed * 4 + c]! - data[p * 4 + c]!) * cover
+          const i = p * 4
+          to[i]! += (red - data[i]!) * cover
+          to[i + 1]! += (green - data[i + 1]!) * cover
+          to[i + 2]! += (blue - data[i + 2]!) * cover
         }
       }
       const isSameAt = (along: number) => {
