@@ -47,13 +47,13 @@ test('a program that is not there is an answer, not an exception', async () => {
 })
 
 test.each([
-  ['ends', '{}', 'process.exit()'],
-  ['crashes', '{ background: true }', "process.kill(process.pid, 'SIGKILL')"],
-])('nothing outlives the process that started it when that %s', async (_, options, end) => {
+  ['ends', 'process.exit()'],
+  ['crashes', "process.kill(process.pid, 'SIGKILL')"],
+])('nothing outlives the process that started it when that %s', async (_, end) => {
   const source = await readFile(new URL('./process.ts', import.meta.url), 'utf8')
   const { code } = await transformWithOxc(source, 'process.ts')
   const starter = `${code}
-    runProgram('sleep', ['4321'], { ...${options}, onStart: ({ pid }) => setTimeout(() => { console.log(pid); ${end} }, 200) })`
+    runProgram('sleep', ['4321'], { onStart: ({ pid }) => setTimeout(() => { console.log(pid); ${end} }, 200) })`
   const { stdout } = await promisify(execFile)(process.execPath, [
     '--input-type=module',
     '-e',

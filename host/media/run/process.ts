@@ -6,7 +6,7 @@ export interface RunOptions {
   /** Kills the program when it runs longer. */
   timeoutMs?: number
   signal?: AbortSignal
-  /** For long work: below everything else that the user does, and ended even by a crash of the host. */
+  /** For long work: below everything else that the user does. */
   background?: boolean
   cwd?: string
   env?: NodeJS.ProcessEnv
@@ -43,6 +43,9 @@ const diesWithUs = (program: string, args: readonly string[]): [string, string[]
     ? [SETPRIV, ['--pdeathsig', 'KILL', program, ...args]]
     : [program, [...args]]
 
+/** How it ends when the program itself can't be started. */
+const NOT_STARTED: Record<number, string> = { 126: 'EACCES', 127: 'ENOENT' }
+
 /** Ends every program started here. Happens by itself when the host exits. */
 export function killRunningPrograms() {
   for (const child of running) child.kill('SIGKILL')
@@ -78,7 +81,7 @@ export function runProgram(program: string, args: readonly string[], options: Ru
 
     if (options.signal?.aborted) return settle({})
     try {
-      const [file, list] = options.background ? diesWithUs(program, args) : [program, args]
+      const [file, list] = diesWithUs(program, args)
       child = spawn(file, list, {
         cwd: options.cwd,
         env: options.env,
@@ -90,7 +93,10 @@ export function runProgram(program: string, args: readonly string[], options: Ru
     }
     running.add(child)
     child.on('error', (error) => settle({ spawnError: error.message }))
-    child.on('close', (code, killedBy) => settle({ code, killedBy }))
+    child.on('close', (code, killedBy) => {
+      const reason = stderr.startsWith('setpriv: ') && NOT_STARTED[code ?? 0]
+      settle(reason ? { spawnError: `spawn ${program} ${reason}` } : { code, killedBy })
+    })
     child.stdout!.on('data', (chunk: Buffer) => {
       if (options.onOutput) return options.onOutput(chunk)
       outputBytes += chunk.length
