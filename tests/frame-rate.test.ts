@@ -62,6 +62,8 @@ test('a clip with an uneven frame rate is made even from its menu, and stays so'
   await page.keyboard.up('Control')
   const saved = () => JSON.parse(readFileSync(join(project, 'timeline/timeline_v1.json'), 'utf8')).media[0]
   await vi.waitFor(() => expect(saved()?.path).toBe(converted))
+  // With the file on the disk, saving is not yet over: a window left now asks first.
+  await page.waitForSelector('[role=status][title^="Gespeichert um"]')
   await page.reload()
   await page.waitForSelector('[data-media-id] img')
   expect(await page.$('[title^="Variable Frame Rate"]')).toBeNull()
