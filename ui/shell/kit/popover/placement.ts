@@ -70,6 +70,12 @@ export function popoverPosition(
     align === 'right'
       ? clamp(anchor.right, Math.min(size.width, page.width - 2 * MARGIN) + MARGIN, page.width - MARGIN)
       : clamp(anchor.left, MARGIN, Math.max(MARGIN, page.width - MARGIN - size.width))
+  const isPoint = anchor.left === anchor.right
+  if (isPoint && size.height > room - GAP - MARGIN) {
+    // A menu at the pointer may slide beside it; cut off, it would hide its last entries.
+    const top = clamp(anchor.bottom, MARGIN, Math.max(MARGIN, page.height - MARGIN - size.height))
+    return { left, top, maxHeight: page.height - 2 * MARGIN, width: 0 }
+  }
   return {
     left,
     ...(above ? { bottom: page.height - anchor.top + GAP } : { top: anchor.bottom + GAP }),
