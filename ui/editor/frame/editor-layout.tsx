@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { MenuNeed } from '@/common/menu'
+import { timelineEnd } from '@/common/timeline'
 import { QuestionHost } from '@/ui/editor/kit'
 import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
@@ -40,7 +41,7 @@ function useShortcuts({ editor }: EditorSession) {
         redo: editor.redo,
         zoom: editor.zoom,
         get projectDuration() {
-          return editor.getState().projectDuration
+          return timelineEnd(editor.getState().tracks)
         },
         saveProject: editor.saveProject,
         saveProjectAs: editor.saveProjectAs,

@@ -1,4 +1,5 @@
-import { type TimelineTrack, trackEnd } from '@/common/project'
+import type { TimelineTrack } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 
 /** Track headers stay at the left while the rows scroll sideways. */
 export const HEADER_WIDTH = 200
@@ -38,9 +39,6 @@ export const rowWindow = (scrollTop: number, height: number): RowWindow => ({
   top: (Math.floor(scrollTop / ROW_HEIGHT) - 2) * ROW_HEIGHT,
   bottom: (Math.ceil((scrollTop + height) / ROW_HEIGHT) + 1) * ROW_HEIGHT,
 })
-
-export const timelineEnd = (tracks: TimelineTrack[]) =>
-  tracks.reduce((end, track) => Math.max(end, trackEnd(track)), 0)
 
 /** An empty timeline offers an hour and a minute, a long one a minute past its end. */
 export const timeAxisWidth = (tracks: TimelineTrack[], pxPerSec: number) =>

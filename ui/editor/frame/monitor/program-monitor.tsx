@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { formatTimecode } from '@/common/time'
+import { timelineEnd } from '@/common/timeline'
 import {
   useEditor,
   useEditorSelector,
@@ -49,7 +50,7 @@ export function MonitorTransport() {
   const clock = usePlayheadContext()
   const { getState } = useEditor()
   const playing = usePlayheadStatus(({ playing }) => playing)
-  const toggle = () => (clock.playing ? clock.pause() : clock.play(getState().projectDuration))
+  const toggle = () => (clock.playing ? clock.pause() : clock.play(timelineEnd(getState().tracks)))
   const playTitle = playing ? 'Pause (Space)' : 'Abspielen (Space)'
   return (
     <div

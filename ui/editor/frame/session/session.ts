@@ -8,6 +8,7 @@ import {
   type TimelineFile,
   timelineStateOf,
 } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { askText } from '@/ui/editor/kit'
 import {
@@ -230,10 +231,15 @@ export function createEditorSession(): EditorSession {
     setEditingSmartBin: (bin) => change({ editingSmartBin: bin }),
   }
 
+  let shownComposition = getState().activeCompositionId
   const followProject = () => {
-    const { fps, projectDuration } = getState()
+    const { fps, tracks, activeCompositionId } = getState()
+    const end = timelineEnd(tracks)
+    // A trim of the last clip must not carry the playhead along.
+    const keepsPlace = end > 0 && activeCompositionId === shownComposition
+    shownComposition = activeCompositionId
     playhead.setFPS(fps || 30)
-    playhead.setDuration(projectDuration || 0)
+    playhead.setDuration(keepsPlace ? Math.max(end, playhead.getTime()) : end)
   }
 
   return {

@@ -1,4 +1,5 @@
 import type { EditorState, TimelineTrack } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { shallowEqual, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { findClip } from '../selection'
 
@@ -32,7 +33,7 @@ const factsOf = (state: EditorState) => ({
   hasClipboard: Boolean(state.clipboard?.length),
   hasMarkers: state.markers.length > 0,
   hasKeyframes: hasKeyframes(state.tracks),
-  hasDuration: state.projectDuration > 0,
+  hasDuration: timelineEnd(state.tracks) > 0,
   inPoint: state.timelineInPoint,
   outPoint: state.timelineOutPoint,
   loops: state.loopPlayback === true,

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { timelineEnd } from '@/common/timeline'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
@@ -82,7 +83,7 @@ export function TransportGroup({ facts, width }: Props) {
       </button>
       {button('stop', 'Stopp', playhead.stop)}
       {button('chevron_right', 'Step forward 1 frame (Right)', () => stepFrames(editor, 1))}
-      {button('skip_next', 'Go to end (End)', () => playhead.seek(getState().projectDuration || 0))}
+      {button('skip_next', 'Go to end (End)', () => playhead.seek(timelineEnd(getState().tracks)))}
       {fits(500) &&
         button(
           'repeat',

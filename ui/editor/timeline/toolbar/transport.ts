@@ -1,5 +1,5 @@
+import { timelineEnd } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { timelineEnd } from '../geometry'
 import { EditTransaction } from '../transaction'
 
 /** Starts or pauses; between In and Out when both are set. */
@@ -39,7 +39,7 @@ export function setOutPoint(editor: EditorContextValue) {
 }
 
 export function stepFrames({ getState, playhead }: EditorContextValue, frames: number) {
-  const { fps, projectDuration } = getState()
+  const { fps, tracks } = getState()
   const time = playhead.getTime() + frames / (fps || 30)
-  playhead.seek(Math.max(0, frames > 0 ? Math.min(projectDuration || 0, time) : time))
+  playhead.seek(Math.max(0, frames > 0 ? Math.min(timelineEnd(tracks), time) : time))
 }

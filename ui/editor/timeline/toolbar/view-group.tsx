@@ -1,3 +1,4 @@
+import { timelineEnd } from '@/common/timeline'
 import { useEditor, usePxPerSec, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
 import { IconButton, InlineNumberField } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
@@ -96,7 +97,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           icon="fit"
           title="Fit timeline to window"
           disabled={!facts.hasDuration}
-          onClick={() => zoom.zoomToFit(getState().projectDuration, visibleWidth())}
+          onClick={() => zoom.zoomToFit(timelineEnd(getState().tracks), visibleWidth())}
         />
       )}
     </div>
