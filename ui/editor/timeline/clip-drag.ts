@@ -24,6 +24,7 @@ function definitionOf(stage: Stage, mode: DragMode): GestureDefinition {
       const box = clipElement(stage, clip)?.getBoundingClientRect()
       return box ? (box.top + box.bottom) / 2 : 0
     },
+    scrollTop: () => stage.area?.scrollTop ?? 0,
   })
 }
 
@@ -130,7 +131,8 @@ export function startClipDrag(
     stage.dragView.set(NO_DRAG_VIEW)
   }
 
-  followPointer(event.pointerId, {
+  followPointer(event, {
+    scrolls: { area: stage.area, axis: mode === 'move' ? 'both' : 'x' },
     move(point) {
       if (!gesture) {
         const way = Math.hypot(point.clientX - pressed.clientX, point.clientY - pressed.clientY)

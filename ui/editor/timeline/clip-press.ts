@@ -68,8 +68,8 @@ const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedCl
   }
 
 /** A press on a clip: selects, cuts or starts a drag, by tool and place. */
-export function pressClip(stage: Stage, event: PointerEvent): boolean {
-  const pressed = clipUnder(stage, event.target)
+export function pressClip(stage: Stage, event: PointerEvent, target = event.target): boolean {
+  const pressed = clipUnder(stage, target)
   if (!pressed) return false
   const { clip, track, element } = pressed
   if (isLocked(clip, track)) {

@@ -39,7 +39,8 @@ function startMarquee(stage: Stage, marquee: Store<Rect | null>, event: PointerE
     return { x: clientX - box.left + area.scrollLeft, y: clientY - box.top + area.scrollTop }
   }
   const from = place(event)
-  followPointer(event.pointerId, {
+  followPointer(event, {
+    scrolls: { area, axis: 'both' },
     move(point) {
       const to = place(point)
       marquee.set({

@@ -1,60 +1,63 @@
-import { HEADER_WIDTH } from './geometry'
-import { followPointer } from './pointer-drag'
+import { timelineEnd } from '@/common/timeline'
+import { type DragPoint, followPointer } from './pointer-drag'
 import { audioScrub } from './scrub-engine'
 import { clipEdgeTimes, keyframeTimes, SnapHold } from './snapping'
 import type { Stage } from './stage'
 
-/** Drags the playhead along the tracks, with sound; playback goes on afterwards when it ran before. */
-export function startPlayheadScrub(
-  stage: Stage,
-  event: PointerEvent,
-  moveLine: (time: number) => void,
-  onEnd: () => void,
-) {
+type Press = DragPoint & { pointerId: number }
+
+/** Where a held pointer puts the playhead, caught by clip edges and keyframes. */
+function playheadSeeker(stage: Stage) {
   const { editor } = stage
+  const hold = new SnapHold()
+  let last: number | null = null
+  return ({ clientX }: DragPoint) => {
+    const tracks = stage.tracks()
+    const end = timelineEnd(tracks) || Number.POSITIVE_INFINITY
+    const time = Math.min(end, Math.max(0, stage.timeAt(clientX)))
+    const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
+    const catches = editor.getState().snapping && stage.timeAt(clientX) > 0
+    const snap = catches ? hold.snap(time, points, editor.zoom.pxPerSec) : null
+    const isHeld = snap !== null && snap === last
+    last = snap
+    editor.playhead.seek(snap ?? time)
+    return { time: snap ?? time, isHeld }
+  }
+}
+
+/** Playback stands still and the clips under the playhead sound as long as it is dragged. */
+function startScrub({ editor }: Stage) {
   const { playhead } = editor
   const wasPlaying = playhead.playing
   const withSound = editor.getState().audioScrubEnabled !== false
-  const hold = new SnapHold()
   if (wasPlaying) playhead.pause()
   if (withSound) audioScrub.startScrub()
-
-  let lastSnap: number | null = null
-  const seek = (time: number) => {
-    moveLine(time)
-    playhead.seek(time)
-  }
-  const stop = () => {
+  return () => {
     if (withSound) audioScrub.stopScrub()
-    if (wasPlaying) playhead.play()
-    onEnd()
+    if (wasPlaying) playhead.play(timelineEnd(editor.getState().tracks))
   }
+}
 
-  followPointer(event.pointerId, {
-    move({ clientX }) {
-      const areaLeft = stage.area?.getBoundingClientRect().left ?? 0
-      if (clientX < areaLeft + HEADER_WIDTH) return seek(0)
-      const { snapping, projectDuration, trackControls } = editor.getState()
-      const end = projectDuration > 0 ? projectDuration : Number.POSITIVE_INFINITY
-      const time = Math.min(end, Math.max(0, stage.timeAt(clientX)))
-      const tracks = stage.tracks()
-      const snap = snapping
-        ? hold.snap(
-            time,
-            [
-              0,
-              ...(projectDuration > 0 ? [projectDuration] : []),
-              ...clipEdgeTimes(tracks),
-              ...keyframeTimes(tracks),
-            ],
-            editor.zoom.pxPerSec,
-          )
-        : null
-      const held = snap !== null && snap === lastSnap
-      lastSnap = snap
-      seek(Math.min(end, snap ?? time))
-      if (withSound && !held) audioScrub.scrub(snap ?? time, tracks, trackControls)
+function scrub(stage: Stage, press: Press, from: 'line' | 'ruler') {
+  const seek = playheadSeeker(stage)
+  let stop: (() => void) | undefined
+  stage.isScrubbing = true
+  if (from === 'line') stop = startScrub(stage)
+  else seek(press)
+  followPointer(press, {
+    scrolls: { area: stage.area, axis: 'x' },
+    move(point) {
+      stop ??= startScrub(stage)
+      const { time, isHeld } = seek(point)
+      if (!isHeld) audioScrub.scrub(time, stage.tracks(), stage.editor.getState().trackControls)
     },
-    end: stop,
+    end() {
+      stop?.()
+      stage.isScrubbing = false
+    },
   })
 }
+
+/** A press on the line holds it; a press on the ruler brings it there first. */
+export const dragPlayhead = (stage: Stage, press: Press) => scrub(stage, press, 'line')
+export const seekToPointer = (stage: Stage, press: Press) => scrub(stage, press, 'ruler')

@@ -1,3 +1,5 @@
+import { type ScrollAxis, scrollAtEdge } from './edge-scroll'
+
 export interface DragPoint {
   clientX: number
   clientY: number
@@ -9,23 +11,36 @@ export interface PointerDrag {
   end?(): void
   /** Makes Escape give the drag up; without it Escape is left alone. */
   cancel?(): void
+  /** Scrolls on while the pointer is held at an edge of this area. */
+  scrolls?: { area: HTMLElement | null; axis: ScrollAxis }
 }
+
+type Press = DragPoint & { pointerId: number }
 
 /**
  * Follows a pressed pointer until its release. A release that the page never sees (a native drag, another
  * window in front) ends the drag too. Answers how to leave it without an end.
  */
-export function followPointer(pointerId: number, drag: PointerDrag): () => void {
+export function followPointer({ pointerId, clientX, clientY }: Press, drag: PointerDrag): () => void {
   const listeners = new AbortController()
   const { signal } = listeners
+  const pressed = { clientX, clientY }
   let pending: DragPoint | null = null
+  let latest: DragPoint = pressed
   let frame = 0
 
+  const scroll = () => {
+    const { area, axis } = drag.scrolls ?? {}
+    return Boolean(area && axis && scrollAtEdge(area, axis, latest, pressed))
+  }
   const flush = () => {
     frame = 0
-    const point = pending
+    if (pending) latest = pending
+    const scrolled = scroll()
+    if (!pending && !scrolled) return
     pending = null
-    if (point) drag.move(point)
+    drag.move(latest)
+    if (scrolled && !signal.aborted) frame ||= requestAnimationFrame(flush)
   }
   const stop = () => {
     listeners.abort()
@@ -33,15 +48,15 @@ export function followPointer(pointerId: number, drag: PointerDrag): () => void 
   }
   const finish = () => {
     stop()
-    flush()
+    if (pending) drag.move(pending)
     drag.end?.()
   }
 
   const ofThisPointer = (handle: (event: PointerEvent) => void) => (event: PointerEvent) => {
     if (event.pointerId === pointerId) handle(event)
   }
-  const follow = ofThisPointer(({ clientX, clientY }) => {
-    pending = { clientX, clientY }
+  const follow = ofThisPointer((event) => {
+    pending = { clientX: event.clientX, clientY: event.clientY }
     frame ||= requestAnimationFrame(flush)
   })
   window.addEventListener('pointermove', follow, { signal })

@@ -37,6 +37,8 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   operations: TimelineOperations
   /** The scroll area; null while the panel is not on screen. */
   area: HTMLElement | null
+  /** The pointer holds the playhead, so the panel must not scroll after it. */
+  isScrubbing: boolean
   dragView: Store<DragView>
   hover: Store<ClipHover | null>
   overlay: Store<Overlay | null>
@@ -66,6 +68,7 @@ export function createStage(
     editor,
     operations: timelineOperations(editor),
     area: null,
+    isScrubbing: false,
     dragView: createStore(NO_DRAG_VIEW),
     hover: createStore<ClipHover | null>(null),
     overlay: createStore<Overlay | null>(null),

@@ -32,18 +32,31 @@ function reorderMain(clips: TimelineClip[], clip: TimelineClip, newStart: number
   return to === from ? clips : ordered.toSpliced(from, 1).toSpliced(to, 0, clip)
 }
 
+/** The order after a clip was put in front of another one, or at the end. */
+function putBefore(clips: TimelineClip[], clip: TimelineClip, beforeId: string | null): TimelineClip[] {
+  const others = inTimeOrder(clips).filter((other) => other !== clip)
+  const at = others.findIndex((other) => other.id === beforeId)
+  return others.toSpliced(at < 0 ? others.length : at, 0, clip)
+}
+
 interface MoveClip {
   clipId: string
   trackId?: string | null
   newStart: number
+  /** On the main track: the clip that follows it from now on, null for none. Without it `newStart` decides. */
+  beforeClipId?: string | null
 }
 
-function moveClip(state: EditorState, { clipId, trackId, newStart }: MoveClip): EditorState {
+function moveClip(state: EditorState, payload: MoveClip): EditorState {
+  const { clipId, trackId, newStart, beforeClipId } = payload
   const found = findClip(state.tracks, clipId, trackId)
   if (!found || !Number.isFinite(newStart)) return state
   const { clip, track } = found
   if (isMainTrack(track)) {
-    const clips = reorderMain(track.clips, clip, newStart)
+    const clips =
+      beforeClipId === undefined
+        ? reorderMain(track.clips, clip, newStart)
+        : putBefore(track.clips, clip, beforeClipId)
     return clips === track.clips ? state : rearrange(state, track.id, packInOrder(clips))
   }
   // The main track decides where its clips lie, so a sound that is linked to one moves as that one does.

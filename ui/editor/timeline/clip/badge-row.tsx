@@ -19,8 +19,19 @@ const Badge = ({ text, icon, title, tone }: ClipBadge) => (
   </span>
 )
 
-export const BadgeRow = ({ badges }: { badges: ClipBadges }) => (
-  <div className="pointer-events-none absolute inset-x-0.5 bottom-0.5 flex justify-between gap-1 overflow-hidden">
+interface Props {
+  badges: ClipBadges
+  /** Keyframes and markers lie along the clip's lower edge. */
+  raised: boolean
+}
+
+export const BadgeRow = ({ badges, raised }: Props) => (
+  <div
+    className={cx(
+      'pointer-events-none absolute inset-x-0.5 flex justify-between gap-1 overflow-hidden',
+      raised ? 'bottom-3.5' : 'bottom-0.5',
+    )}
+  >
     <span className="pointer-events-auto flex gap-0.5">{badges.left.map(badgeOf)}</span>
     <span className="pointer-events-auto flex gap-0.5">{badges.right.map(badgeOf)}</span>
   </div>

@@ -1,12 +1,15 @@
 import { memo } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
+import { hasSlipRoom } from '../gestures/slip'
+import { sourceStretch } from '../gestures/source'
 import { BadgeRow } from './badge-row'
 import { clipBadges } from './badges'
 import { ClipEditors } from './clip-editors'
 import { useClipFacts } from './clip-facts'
 import { clipWidth } from './clip-look'
 import { CLIP_CONTENTS } from './contents'
+import { hasLowerMarks } from './lower-marks'
 import { ClipMarks } from './marks'
 
 export interface ClipViewProps {
@@ -36,6 +39,7 @@ function View(props: ClipViewProps) {
       data-clip-id={clip.id}
       data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
       data-selected={selected || undefined}
+      data-slips={hasSlipRoom(sourceStretch(clip, media)) || undefined}
       draggable={draggable}
       tabIndex={selected ? 0 : -1}
       role="button"
@@ -108,7 +112,7 @@ function Inside(props: InsideProps) {
       {(clip.type === 'audio' || clip.type === 'video' || clip.keyframes || clip.markers) && (
         <ClipEditors clip={clip} pxPerSec={pxPerSec} selected={selected} locked={locked} />
       )}
-      {badges && <BadgeRow badges={badges} />}
+      {badges && <BadgeRow badges={badges} raised={hasLowerMarks(clip)} />}
       {hasMarks && <ClipMarks clip={clip} pxPerSec={pxPerSec} width={width} />}
     </>
   )

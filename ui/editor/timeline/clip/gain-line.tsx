@@ -19,7 +19,7 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
     const transaction = new EditTransaction(editor, 'SET_CLIP_GAIN')
     const leave = () => dragView.set((view) => ({ ...view, tooltip: null }))
     let decided = false
-    const leaveToClip = followPointer(event.pointerId, {
+    const leaveToClip = followPointer(event, {
       move({ clientX, clientY }) {
         // The line lies where clips are taken hold of: a way to the side means the clip.
         const sideways = Math.abs(clientX - event.clientX) > Math.abs(clientY - event.clientY)

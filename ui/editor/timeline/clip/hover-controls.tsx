@@ -4,6 +4,7 @@ import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { findClip } from '../selection'
 import { clipElement, panelTracks, type Stage, useStage } from '../stage'
+import { hasLowerMarks } from './lower-marks'
 import { EnvelopeShape } from './volume-envelope'
 
 interface Switch {
@@ -92,7 +93,12 @@ export function ClipHoverControls() {
         <Icon name={found.disabled ? 'eye-off' : 'eye'} size={12} />
       </button>
       {found.type !== 'audio' && (
-        <div className="absolute right-2.5 bottom-0.5 z-10 flex gap-0.5">
+        <div
+          className={cx(
+            'absolute right-2.5 z-10 flex gap-0.5',
+            hasLowerMarks(found) ? 'bottom-3.5' : 'bottom-0.5',
+          )}
+        >
           {clipSwitches(stage, found).map(({ glyph, title: name, on, toggle }) => (
             <button
               key={glyph}

@@ -57,7 +57,7 @@ export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
     if (!box || event.button !== 0) return
     const transaction = new EditTransaction(editor, 'UPDATE_AUDIO_KEYFRAME')
     setDragged(index)
-    followPointer(event.pointerId, {
+    followPointer(event, {
       move({ clientX, clientY }) {
         transaction.begin()
         editor.dispatch({
@@ -102,7 +102,7 @@ export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
             })
           }}
           style={{ left: `${(time / (clip.duration || 1)) * 100}%`, top: `${heightOf(value)}%` }}
-          className={`pointer-events-auto absolute z-10 -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
+          className={`pointer-events-auto absolute z-[11] -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
         />
       ))}
     </div>

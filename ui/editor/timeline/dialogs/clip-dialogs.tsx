@@ -2,19 +2,12 @@ import { useState } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { useEditorSelector } from '@/ui/editor/state'
-import {
-  cx,
-  DialogActions,
-  EmptyState,
-  FIELD_LABEL_CLASS,
-  inputClass,
-  Modal,
-  SearchField,
-} from '@/ui/shell/kit'
+import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/format-check'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
 import { inOneStep } from '../transaction'
+import { NumberText } from './number-text'
 
 interface Props {
   clip: TimelineClip
@@ -28,6 +21,11 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
   const source = sourceStretch(clip)
   const base = source.out - source.in || 1
   const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
+  const apply = () => {
+    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard', rate: 100 / factor }
+    dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
+    onClose()
+  }
   return (
     <Modal
       variant="plain"
@@ -36,33 +34,19 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
       onClose={onClose}
       bodyClassName="my-4 flex flex-col gap-3"
       footer={
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel="Anwenden"
-          onCancel={onClose}
-          onConfirm={() => {
-            const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard', rate: 100 / factor }
-            dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
-            onClose()
-          }}
-        />
+        <DialogActions cancelLabel="Abbrechen" confirmLabel="Anwenden" onCancel={onClose} onConfirm={apply} />
       }
     >
-      <label>
-        <span className={FIELD_LABEL_CLASS}>Dehnungsfaktor (%)</span>
-        <input
-          autoFocus
-          type="number"
-          min={1}
-          max={10000}
-          value={factor}
-          onChange={(event) => {
-            const typed = Number.parseFloat(event.target.value) || 100
-            setFactor(Math.min(10000, Math.max(1, typed)))
-          }}
-          className={inputClass({ size: 'sm' })}
-        />
-      </label>
+      <NumberText
+        label="Dehnungsfaktor (%)"
+        autoFocus
+        min={1}
+        max={10000}
+        value={factor}
+        fallback={100}
+        onChange={setFactor}
+        onEnter={apply}
+      />
       <p className="text-[13px] text-muted">
         Neue Dauer <span className="text-text">{seconds((base * factor) / 100)}</span> (Original:{' '}
         {seconds(base)})
@@ -125,6 +109,17 @@ function replacement(clip: TimelineClip, item: MediaItem) {
   }
 }
 
+function Thumbnail({ item }: { item: MediaItem }) {
+  const picture = item.thumbnail || (item.type === 'image' ? item.url : null)
+  return picture ? (
+    <img src={picture} alt="" className="h-8 w-14 shrink-0 rounded object-cover" />
+  ) : (
+    <span className="flex h-8 w-14 shrink-0 items-center justify-center rounded bg-surface-3 text-muted">
+      <Icon name={item.type} size={16} />
+    </span>
+  )
+}
+
 /** The clip keeps its place and look and shows another medium. */
 export function ReplaceSourceDialog({ clip, onClose }: Props) {
   const { editor } = useStage()
@@ -139,8 +134,8 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
   )
   const replace = (item: MediaItem) => {
     inOneStep(editor, 'REPLACE_CLIP_SOURCE', [
-      { type: 'REPLACE_CLIP_SOURCE', payload: replacement(clip, item) },
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
+      { type: 'REPLACE_CLIP_SOURCE', payload: replacement(clip, item) },
     ])
     onClose()
   }
@@ -158,11 +153,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
               onClick={() => replace(item)}
               className="flex h-11 shrink-0 items-center gap-3 rounded-lg px-2 text-left text-[13px] hover:bg-text/8"
             >
-              {item.thumbnail ? (
-                <img src={item.thumbnail} alt="" className="h-8 w-14 rounded object-cover" />
-              ) : (
-                <span className="h-8 w-14 rounded bg-surface-3" />
-              )}
+              <Thumbnail item={item} />
               <span className="min-w-0 flex-1 truncate">{item.name}</span>
               {item.duration ? (
                 <span className="text-[11px] text-muted tabular-nums">{item.duration.toFixed(1)} s</span>

@@ -7,6 +7,7 @@ import {
   Modal,
   SelectField,
 } from '@/ui/shell/kit'
+import { NumberText } from './number-text'
 import type { SequenceSettings } from './sequence'
 
 /** What goes with the clips into the new composition. */
@@ -65,6 +66,7 @@ export function PreComposeDialog({
 export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogProps<SequenceSettings>) {
   const [overlap, setOverlap] = useState(0)
   const [addTransition, setAddTransition] = useState(false)
+  const confirm = () => onConfirm({ overlap, addTransition })
   return (
     <Modal
       variant="plain"
@@ -72,20 +74,18 @@ export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogP
       width={300}
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
-      footer={<DialogActions onCancel={onCancel} onConfirm={() => onConfirm({ overlap, addTransition })} />}
+      footer={<DialogActions onCancel={onCancel} onConfirm={confirm} />}
     >
-      <label>
-        <span className={FIELD_LABEL_CLASS}>Overlap (seconds)</span>
-        <input
-          autoFocus
-          type="number"
-          step={0.1}
-          min={0}
-          value={overlap}
-          onChange={(event) => setOverlap(Math.max(0, Number.parseFloat(event.target.value) || 0))}
-          className={inputClass({ size: 'sm' })}
-        />
-      </label>
+      <NumberText
+        autoFocus
+        label="Overlap (seconds)"
+        step={0.1}
+        min={0}
+        value={overlap}
+        fallback={0}
+        onChange={setOverlap}
+        onEnter={confirm}
+      />
       <label className="flex items-center gap-2 text-[13px]">
         <input
           type="checkbox"

@@ -4,12 +4,12 @@ import {
   DialogActions,
   FIELD_LABEL_CLASS,
   InlineNumberField,
-  inputClass,
   Modal,
   SegmentedControl,
   SelectField,
   Slider,
 } from '@/ui/shell/kit'
+import { NumberText } from './number-text'
 import { WIGGLE_PROPERTIES, type WiggleSettings, wiggleKeyframes } from './wiggle'
 
 interface Props {
@@ -29,23 +29,20 @@ export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
     noise: 'smooth',
   })
   const change = (changes: Partial<WiggleSettings>) => setSettings({ ...settings, ...changes })
-  const { property, start, end, frequency, strength, noise } = settings
+  const { property, frequency, strength, noise } = settings
 
-  const timeField = (label: string, key: 'start' | 'end', fallback: number, limits: object) => (
-    <label className="flex-1">
-      <span className={FIELD_LABEL_CLASS}>{label}</span>
-      <input
-        type="number"
-        step={0.1}
-        {...limits}
-        value={settings[key]}
-        onChange={(event) => {
-          const typed = Number.parseFloat(event.target.value)
-          change({ [key]: Number.isFinite(typed) ? typed : fallback })
-        }}
-        className={inputClass({ size: 'sm' })}
-      />
-    </label>
+  const apply = () => onConfirm({ property, keyframes: wiggleKeyframes(settings) })
+
+  const timeField = (label: string, key: 'start' | 'end', fallback: number) => (
+    <NumberText
+      label={label}
+      step={0.1}
+      min={0}
+      value={settings[key]}
+      fallback={fallback}
+      onChange={(value) => change({ [key]: value })}
+      onEnter={apply}
+    />
   )
   const amountField = (label: string, key: 'frequency' | 'strength', max: number) => (
     <Slider
@@ -78,7 +75,7 @@ export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
           cancelLabel="Abbrechen"
           confirmLabel="Anwenden"
           onCancel={onCancel}
-          onConfirm={() => onConfirm({ property, keyframes: wiggleKeyframes(settings) })}
+          onConfirm={apply}
         />
       }
     >
@@ -92,8 +89,8 @@ export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
         />
       </div>
       <div className="flex gap-3">
-        {timeField('Start (s)', 'start', 0, { min: 0, max: end })}
-        {timeField('Ende (s)', 'end', length, { min: start })}
+        {timeField('Start (s)', 'start', 0)}
+        {timeField('Ende (s)', 'end', length)}
       </div>
       {amountField('Frequenz (Keyframes/Sek.)', 'frequency', 30)}
       {amountField('Stärke', 'strength', 500)}

@@ -12,15 +12,24 @@ export interface DragTooltip {
   blocked?: boolean
 }
 
+/** The stretch of a track that a dropped clip would take. */
+export interface Landing {
+  trackId: string
+  start: number
+  duration: number
+}
+
 /** What the panel draws over the tracks while a clip is dragged. */
 export interface DragView {
+  /** Null while the clip would stay where it is drawn. */
+  landing: Landing | null
   snapTime: number | null
   /** Screen position of the line where a new track would go. */
   insertY: number | null
   tooltip: DragTooltip | null
 }
 
-export const NO_DRAG_VIEW: DragView = { snapTime: null, insertY: null, tooltip: null }
+export const NO_DRAG_VIEW: DragView = { landing: null, snapTime: null, insertY: null, tooltip: null }
 
 /** A clip as it was pressed, and what its gesture may use. */
 export interface ClipDrag {

@@ -12,6 +12,7 @@ import { crossfadesOnDrop } from './crossfade'
 import { freeOffset } from './group-move'
 import { type ClipPress, pressResult } from './press'
 import { rollLimits } from './roll'
+import { sequencePlace } from './sequence-place'
 import { slippedRange } from './slip'
 import { sourceStretch } from './source'
 import { magneticTargets, pickTarget, trackCategory } from './targets'
@@ -143,6 +144,18 @@ describe('places to land', () => {
     expect(pickTarget(all, 109, previous)).toMatchObject({ trackId: 'v1' })
     expect(pickTarget(all, 106, previous)).toMatchObject({ insertIndex: 2 })
   })
+})
+
+test.each([
+  [8, null],
+  [4.9, ['a', 0]],
+  [0.1, ['a', 0]],
+  [14.1, ['d', 18]],
+  [60, [null, 21]],
+])('a clip of the packed track held at %s s lies before %j', (held, expected) => {
+  const packed = [clip('a', 0, 10), clip('b', 10, 6), clip('c', 16, 8), clip('d', 24, 3)]
+  const place = sequencePlace(packed, new Set(['b']), 10, held)
+  expect(place && [place.beforeClipId, place.start]).toEqual(expected)
 })
 
 test('several clips move as far as all of them have room', () => {

@@ -1,4 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
+import { HEADER_WIDTH } from '../geometry'
+import { type DragTooltip, tooltipAt } from '../gestures/drag'
 import { followPointer } from '../pointer-drag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -9,7 +11,21 @@ interface Point {
   value: number
 }
 
+const DOUBLE_CLICK_MS = 600
+
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+export function AutomationHeader({ param, height }: { param: string; height: number }) {
+  const { label, color } = automationSpec(param)
+  return (
+    <div
+      style={{ width: HEADER_WIDTH, height, color }}
+      className="sticky left-0 z-30 flex shrink-0 items-center justify-end border-r border-b border-line bg-surface-1 px-3 text-[11px]"
+    >
+      {label}
+    </div>
+  )
+}
 
 interface Props {
   trackId: string
@@ -23,9 +39,10 @@ interface Props {
 
 /** A track's value over time: a click adds a point, a drag moves it, a double click takes it away. */
 export function AutomationLane({ trackId, param, keyframes = [], duration, pxPerSec, height }: Props) {
-  const { editor } = useStage()
+  const { editor, dragView } = useStage()
   const band = useRef<HTMLDivElement>(null)
   const [dragged, setDragged] = useState<number | null>(null)
+  const addedAt = useRef(Number.NEGATIVE_INFINITY)
   const { label, min, max, color, unit, displayMultiplier, default: rest } = automationSpec(param)
   const sorted = [...keyframes].sort((a, b) => a.time - b.time)
 
@@ -40,29 +57,49 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
   const dispatch = (type: string, payload: object) =>
     editor.dispatch({ type, payload: { trackId, param, ...payload } })
 
-  const press = (index: number) => (event: PointerEvent) => {
-    event.stopPropagation()
-    if (event.button !== 0) return
+  const valueText = (value: number) => `${Math.round(value * displayMultiplier)}${unit && ` ${unit}`}`
+  const showValue = (tooltip: DragTooltip | null) => dragView.set((view) => ({ ...view, tooltip }))
+
+  /** Moves a point between its neighbours, so that the index means the same one all the way. */
+  const drag = (event: PointerEvent, index: number, earliest = 0, latest = duration, isNew = false) => {
     const transaction = new EditTransaction(editor, 'MOVE_AUTOMATION_KEYFRAME')
-    // Between its neighbours, so that the index means the same point all the way.
-    const earliest = sorted[index - 1]?.time ?? 0
-    const latest = sorted[index + 1]?.time ?? duration
+    if (isNew) {
+      transaction.begin()
+      dispatch('ADD_AUTOMATION_KEYFRAME', pointAt(event))
+    }
+    const leave = () => {
+      setDragged(null)
+      showValue(null)
+    }
     setDragged(index)
-    followPointer(event.pointerId, {
+    followPointer(event, {
       move(pointer) {
         transaction.begin()
         const { time, value } = pointAt(pointer)
         dispatch('MOVE_AUTOMATION_KEYFRAME', { index, time: clamp(time, earliest, latest), value })
+        showValue({ ...tooltipAt(pointer), text: valueText(value) })
       },
       end() {
-        setDragged(null)
+        leave()
         transaction.end()
       },
       cancel() {
-        setDragged(null)
+        leave()
         transaction.rollBack()
       },
     })
+  }
+  const press = (event: PointerEvent, index: number) => {
+    event.stopPropagation()
+    if (event.button === 0) drag(event, index, sorted[index - 1]?.time, sorted[index + 1]?.time)
+  }
+  const addPoint = (event: PointerEvent) => {
+    event.stopPropagation()
+    if (event.button !== 0) return
+    const { time } = pointAt(event)
+    const index = sorted.filter((point) => point.time <= time).length
+    addedAt.current = event.timeStamp
+    drag(event, index, sorted[index - 1]?.time, sorted[index]?.time, true)
   }
 
   const line: Point[] = [
@@ -76,10 +113,7 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
     <div
       ref={band}
       style={{ height, '--param': color } as React.CSSProperties}
-      onPointerDown={(event) => {
-        event.stopPropagation()
-        if (event.button === 0) dispatch('ADD_AUTOMATION_KEYFRAME', pointAt(event))
-      }}
+      onPointerDown={addPoint}
       className="relative flex-1 cursor-crosshair border-b border-line bg-surface-1 text-(--param)"
     >
       <svg aria-hidden="true" className="pointer-events-none absolute inset-0 size-full">
@@ -97,17 +131,20 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
         />
         <polyline points={points} className="fill-none stroke-current opacity-80" strokeWidth="1.5" />
       </svg>
-      <span className="pointer-events-none sticky left-[204px] text-[9px] opacity-70">{label}</span>
       {sorted.map(({ time, value }, index) => {
-        const text = `${label} ${Math.round(value * displayMultiplier)}${unit && ` ${unit}`} bei ${time.toFixed(2)} s`
+        const text = `${label} ${valueText(value)} bei ${time.toFixed(2)} s`
         return (
           <button
             key={index}
             type="button"
             title={text}
             aria-label={text}
-            onPointerDown={press(index)}
-            onDoubleClick={() => dispatch('DELETE_AUTOMATION_KEYFRAME', { index })}
+            onPointerDown={(event) => press(event, index)}
+            onDoubleClick={(event) => {
+              // The first of the two clicks may just have made the point.
+              const isNew = event.timeStamp - addedAt.current < DOUBLE_CLICK_MS
+              if (!isNew) dispatch('DELETE_AUTOMATION_KEYFRAME', { index })
+            }}
             onKeyDown={(event) => {
               if (event.key !== 'Delete' && event.key !== 'Backspace') return
               event.stopPropagation()

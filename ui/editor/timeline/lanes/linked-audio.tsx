@@ -13,7 +13,8 @@ export interface LinkedSound {
   clip: TimelineClip
   media: MediaItem | undefined
   mediaPath: string | null
-  trackMuted: boolean
+  /** Its track is muted, or its sound lies elsewhere as a clip of its own. */
+  isSilent: boolean
   /** Percent. */
   trackGauge: number
 }
@@ -34,7 +35,7 @@ export function linkedSounds(
             clip,
             media,
             mediaPath: mediaSourcePath(clip, media),
-            trackMuted: track.muted === true,
+            isSilent: track.muted === true || clip.audio?.muted === true,
             trackGauge: track.gauge ?? 100,
           }
         }),
@@ -93,7 +94,7 @@ interface BlockProps extends LinkedSound {
 }
 
 const LinkedAudioBlock = memo(function Block(props: BlockProps) {
-  const { clip, mediaPath, trackMuted, trackGauge, pxPerSec, selected, fromPx, toPx } = props
+  const { clip, mediaPath, isSilent, trackGauge, pxPerSec, selected, fromPx, toPx } = props
   const { operations } = useStage()
   const envelope = useWaveform(clip.mediaId, mediaPath, useClipFacts().projectPath)?.envelope
   const bars = useMemo(
@@ -113,12 +114,13 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       }}
       style={{ left: clip.start * pxPerSec, width: Math.max(3, clip.duration * pxPerSec) }}
       className={cx(
-        'absolute inset-y-1 overflow-hidden rounded bg-clip-audio/45 text-left',
-        trackMuted && 'opacity-40',
+        'absolute inset-y-1 overflow-hidden rounded text-left',
+        selected ? 'bg-clip-audio' : 'bg-clip-audio/45',
+        isSilent && 'opacity-40',
         selected && 'z-10 shadow-[0_0_0_1px_var(--color-accent)] brightness-110',
       )}
     >
-      {bars && (
+      {bars && !clip.audio?.muted && (
         <span className="absolute top-2 bottom-0" style={{ left: fromPx, width: toPx - fromPx }}>
           <WaveformBars
             frames={bars}

@@ -1,3 +1,4 @@
+import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { followPointer } from '../pointer-drag'
 import { useStage } from '../stage'
@@ -35,14 +36,14 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
   const enabled = useEditorSelector((state) => state.workAreaEnabled)
   const start = useEditorSelector((state) => state.workAreaIn)
   const stored = useEditorSelector((state) => state.workAreaOut)
-  const end = useEditorSelector((state) => state.projectDuration)
+  const end = useEditorSelector((state) => timelineEnd(state.tracks))
   if (!enabled) return null
   const out = stored ?? end
 
   const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
     event.stopPropagation()
     const transaction = new EditTransaction(editor, 'SET_WORK_AREA')
-    followPointer(event.pointerId, {
+    followPointer(event, {
       move({ clientX }) {
         transaction.begin()
         const delta = (clientX - event.clientX) / pxPerSec

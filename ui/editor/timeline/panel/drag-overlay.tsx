@@ -24,6 +24,21 @@ export function SnapLine() {
   )
 }
 
+/** Where a dragged clip would come to lie, when that is not where it is held. */
+export function LandingMark({ trackId, pxPerSec }: { trackId: string; pxPerSec: number }) {
+  const landing = useStoreSelector(useStage().dragView, (view) =>
+    view.landing?.trackId === trackId ? view.landing : null,
+  )
+  if (!landing) return null
+  return (
+    <div
+      data-testid="landing"
+      style={{ left: landing.start * pxPerSec, width: Math.max(3, landing.duration * pxPerSec) }}
+      className="pointer-events-none absolute inset-y-1 z-[5] rounded border-2 border-dashed border-accent bg-accent/25"
+    />
+  )
+}
+
 function InsertLine({ y }: { y: number }) {
   const left = (useStage().area?.getBoundingClientRect().left ?? 0) + HEADER_WIDTH
   return (

@@ -1,19 +1,34 @@
-import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
+import { pressClip, zoneAt } from '../clip-press'
 import { HEADER_WIDTH } from '../geometry'
-import { startPlayheadScrub } from '../playhead-scrub'
+import { dragPlayhead } from '../playhead-scrub'
 import { type Stage, useStage } from '../stage'
 
-/** Scrolls on when the playhead leaves the visible part, but not back when the user has scrolled away. */
+/**
+ * Scrolls on when the playhead leaves the visible part, but not back when the user has scrolled away. Playing
+ * turns the page; a jump shows what lies on both sides of its aim.
+ */
 function followPlayhead(stage: Stage, before: number, time: number) {
   const { area, editor } = stage
   if (!area) return
+  const { playing } = editor.playhead
   const width = area.clientWidth - HEADER_WIDTH
   const place = (seconds: number) => seconds * editor.zoom.pxPerSec - area.scrollLeft
   const isVisible = (x: number) => x >= 0 && x <= width
   const x = place(time)
-  if (isVisible(x) || (editor.playhead.playing && !isVisible(place(before)))) return
-  area.scrollLeft += x - width * 0.05
+  if (isVisible(x) || (playing && !isVisible(place(before)))) return
+  area.scrollLeft += x - width * (playing ? 0.05 : 0.5)
+}
+
+/** The line lies over the cut at which it stands; the edges of the clips there stay within reach. */
+function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
+  const clip = document
+    .elementsFromPoint(event.clientX, event.clientY)
+    .map((element) => element.closest('[data-clip-id]'))
+    .find((element) => element && stage.area?.contains(element))
+  if (!clip || zoneAt(clip.getBoundingClientRect(), event.clientX) === 'body') return false
+  return pressClip(stage, event.nativeEvent, clip)
 }
 
 /** The line over the rows. The clock moves it directly; no time renders anything here. */
@@ -22,7 +37,6 @@ export function PlayheadLine() {
   const { playhead } = stage.editor
   const pxPerSec = usePxPerSec()
   const line = useRef<HTMLDivElement>(null)
-  const scrubbing = useRef(false)
 
   const moveTo = useCallback(
     (time: number) => {
@@ -40,7 +54,7 @@ export function PlayheadLine() {
       const time = playhead.getTime()
       if (time === last) return
       moveTo(time)
-      if (!scrubbing.current) followPlayhead(stage, last, time)
+      if (!stage.isScrubbing) followPlayhead(stage, last, time)
       last = time
     })
   }, [moveTo, playhead, stage])
@@ -50,10 +64,7 @@ export function PlayheadLine() {
       ref={line}
       onPointerDown={(event) => {
         event.stopPropagation()
-        scrubbing.current = true
-        startPlayheadScrub(stage, event.nativeEvent, moveTo, () => {
-          scrubbing.current = false
-        })
+        if (!pressEdgeUnder(stage, event)) dragPlayhead(stage, event)
       }}
       className="absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
     >

@@ -54,8 +54,8 @@ export function TimelineBody({ rows, tracks }: Props) {
   const indexOf = useMemo(() => new Map(tracks.map((track, index) => [track.id, index])), [tracks])
 
   const press = ({ nativeEvent: event, target }: PointerEvent) => {
-    if ((target as Element).closest('[data-header], button, input')) return
     hover.leave()
+    if ((target as Element).closest('[data-header], button, input')) return
     if (!pressClip(stage, event)) pressLane(stage, marquee, event)
   }
 
@@ -101,6 +101,7 @@ export function TimelineBody({ rows, tracks }: Props) {
             hover.leave()
             stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
           }}
+          onContextMenuCapture={hover.leave}
           onDragStart={(event) => startSourceDrag(stage, event.nativeEvent)}
           onPointerMove={hover.move}
           onPointerLeave={hover.leave}

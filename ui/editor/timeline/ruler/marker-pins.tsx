@@ -56,7 +56,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
     if (event.button !== 0) return
     const transaction = new EditTransaction(stage.editor, 'UPDATE_MARKER')
     let moved = false
-    followPointer(event.pointerId, {
+    followPointer(event, {
       move({ clientX }) {
         if (!moved && Math.abs(clientX - event.clientX) < 2) return
         moved = true
@@ -80,7 +80,10 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
   }
 
   return (
-    <div style={{ left: x, '--pin': color } as React.CSSProperties} className="group/pin absolute inset-y-0">
+    <div
+      style={{ left: x, '--pin': color } as React.CSSProperties}
+      className="group/pin absolute inset-y-0 z-[21]"
+    >
       <button
         type="button"
         title={title}

@@ -2,28 +2,11 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import type { ViewWindow } from '../geometry'
 import { WorkAreaBar } from '../lanes/work-area-bar'
-import { followPointer } from '../pointer-drag'
-import { clipEdgeTimes, SnapHold } from '../snapping'
-import { type Stage, useStage } from '../stage'
+import { seekToPointer } from '../playhead-scrub'
+import { useStage } from '../stage'
 import { MarkerPins } from './marker-pins'
 import { PreviewBars } from './preview-bars'
 import { TickLayer } from './tick-layer'
-
-/** Seeks while the pointer is held on the ruler, caught by clip edges. */
-function startSeek(stage: Stage, event: PointerEvent) {
-  const { playhead, zoom, getState } = stage.editor
-  const hold = new SnapHold()
-  const seek = ({ clientX }: { clientX: number }) => {
-    const { projectDuration, snapping } = getState()
-    const end = projectDuration > 0 ? projectDuration : Number.POSITIVE_INFINITY
-    const time = Math.min(end, Math.max(0, stage.timeAt(clientX)))
-    const points = [0, ...(projectDuration > 0 ? [projectDuration] : []), ...clipEdgeTimes(stage.tracks())]
-    const snap = snapping ? hold.snap(time, points, zoom.pxPerSec) : null
-    playhead.seek(Math.min(end, snap ?? time))
-  }
-  seek(event)
-  followPointer(event.pointerId, { move: seek })
-}
 
 const DEFAULT_MARKER_COLOR = '#FFD700'
 
@@ -36,7 +19,7 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
     <div
       data-testid="timeline-ruler"
       className="relative flex-1 cursor-pointer border-b border-line bg-surface-1 select-none"
-      onPointerDown={(event) => event.button === 0 && startSeek(stage, event.nativeEvent)}
+      onPointerDown={(event) => event.button === 0 && seekToPointer(stage, event)}
       onDoubleClick={(event) =>
         stage.editor.dispatch({
           type: 'ADD_MARKER',

@@ -1,8 +1,9 @@
 import { memo, useState } from 'react'
 import type { AudioCrossfade, TimelineClip, TimelineTrack } from '@/common/project'
 import { ContextMenu } from '@/ui/shell/kit'
+import { pressClip } from '../clip-press'
 import { followPointer } from '../pointer-drag'
-import { useStage } from '../stage'
+import { clipElement, useStage } from '../stage'
 import { EditTransaction } from '../transaction'
 import { CROSSFADE_LABELS, CROSSFADE_PRESETS, crossfadePaths } from './crossfade-curves'
 
@@ -37,7 +38,8 @@ interface RegionProps {
 }
 
 function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
-  const { editor } = useStage()
+  const stage = useStage()
+  const { editor } = stage
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const duration = fade.duration || DEFAULT_DURATION
   const paths = crossfadePaths(fade.type)
@@ -65,7 +67,7 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
   const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
     event.stopPropagation()
     const transaction = new EditTransaction(editor, 'UPDATE_AUDIO_CROSSFADE')
-    followPointer(event.pointerId, {
+    followPointer(event, {
       move({ clientX }) {
         const travel = ((clientX - event.clientX) / pxPerSec) * direction
         const longest = Math.min(clip.duration, linked.duration)
@@ -83,7 +85,11 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
     <div
       title="Kanten ziehen zum Ändern. Doppelklick entfernt. Rechtsklick für Presets."
       style={{ left: clip.start * pxPerSec, width: duration * pxPerSec }}
-      onPointerDown={(event) => event.stopPropagation()}
+      onPointerDown={(event) => {
+        // It lies over the clip, which stays the thing that is taken hold of.
+        event.stopPropagation()
+        pressClip(stage, event.nativeEvent, clipElement(stage, clip))
+      }}
       onDoubleClick={(event) => {
         event.stopPropagation()
         remove()
@@ -104,10 +110,11 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
         <path d={paths.out} vectorEffect="non-scaling-stroke" className="stroke-error/70 stroke-2" />
         <path d={paths.in} vectorEffect="non-scaling-stroke" className="stroke-success/70 stroke-2" />
       </svg>
-      <span className="pointer-events-none absolute inset-x-0 top-0 text-center text-[9px] text-text/70">
+      <span className="pointer-events-none absolute inset-x-0 bottom-0 text-center text-[9px] text-text/70">
         {CROSSFADE_LABELS[fade.type] ?? CROSSFADE_LABELS.constantGain}
       </span>
-      <span className="absolute inset-y-0 left-0 w-1.5 cursor-ew-resize" onPointerDown={startResize(-1)} />
+      {/* The lower half of the cut stays with the clip, whose start is trimmed there. */}
+      <span className="absolute top-0 left-0 h-1/2 w-1.5 cursor-ew-resize" onPointerDown={startResize(-1)} />
       <span className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize" onPointerDown={startResize(1)} />
       {menu && (
         <ContextMenu

@@ -1,11 +1,13 @@
 import { memo } from 'react'
 import { isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { ClipView } from '../clip/clip-view'
-import { HEADER_WIDTH, type ViewWindow } from '../geometry'
-import { AutomationLane } from '../lanes/automation-lane'
+import type { ViewWindow } from '../geometry'
+import { AutomationHeader, AutomationLane } from '../lanes/automation-lane'
 import { LinkedAudioLane } from '../lanes/linked-audio'
+import { LandingMark } from '../panel/drag-overlay'
 import { AUTOMATION_HEIGHT } from '../panel/row-tops'
 import { CrossfadeRegions } from './crossfade-regions'
 import { CutMarks } from './cut-marks'
@@ -54,7 +56,7 @@ function Row(props: TrackRowProps) {
   const { track, pxPerSec, selectedIds, mediaById } = props
   const lanes = useEditorSelector((state) => state.trackControls[track.id]?.automationLanes ?? NO_LANES)
   const ownClips = track.isMainAudioTrack ? [] : clipsInView(track.clips, props)
-  const duration = useEditorSelector((state) => state.projectDuration) || 30
+  const duration = useEditorSelector((state) => timelineEnd(state.tracks)) || 30
   const { handlers, indicatorX } = useLaneDrop(track)
   return (
     <div className="timeline-row relative">
@@ -106,6 +108,7 @@ function Row(props: TrackRowProps) {
           ))}
           <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
           <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+          <LandingMark trackId={track.id} pxPerSec={pxPerSec} />
           {indicatorX !== null && <PancakeIndicator x={indicatorX} />}
           {track.locked && (
             <div className="pointer-events-none absolute inset-0 bg-surface/40">
@@ -116,10 +119,7 @@ function Row(props: TrackRowProps) {
       </div>
       {lanes.map(({ param, height = AUTOMATION_HEIGHT }) => (
         <div key={param} className="flex">
-          <div
-            style={{ width: HEADER_WIDTH, height }}
-            className="sticky left-0 z-30 shrink-0 border-r border-b border-line bg-surface-1"
-          />
+          <AutomationHeader param={param} height={height} />
           <AutomationLane
             trackId={track.id}
             param={param}
