@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { systemFolder } from '@/host/paths'
 import { claimSingleInstance, findRunningInstance } from '@/platform/shell/singleInstance'
 import { readEnvironment } from './environment'
@@ -9,6 +10,12 @@ readEnvironment()
 // The start script asks before it builds: the pages of a running copy stay as they are.
 const onlyHandsOver = process.argv.includes('--hand-over')
 const userData = systemFolder('userData')
+try {
+  // Accounts, page storage and logs are nobody else's business on this machine.
+  mkdirSync(userData, { recursive: true, mode: 0o700 })
+} catch (error) {
+  console.error('[Main] The user-data folder could not be made:', error)
+}
 
 const running = onlyHandsOver
   ? await findRunningInstance(userData)

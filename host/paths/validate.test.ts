@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -42,6 +42,20 @@ test('the configured projects root is allowed from the next start on', () => {
   expect(() => validatePath('/srv/films/a/clip.mp4')).toThrow(denied)
   _resetConfigCache()
   expect(validatePath('/srv/films/a/clip.mp4')).toBe('/srv/films/a/clip.mp4')
+})
+
+test('keys, accounts and page storage are out of reach, also by another name of their folder', () => {
+  mkdirSync(join(userData, 'cache/frames'), { recursive: true })
+  const link = `${userData}-link`
+  symlinkSync(userData, link)
+  vi.stubEnv('ZRQ_USER_DATA', link)
+  const secrets = ['secret.key', 'api-keys.enc.unreadable-1', 'accounts.json.bak', 'browser/Default/Cookies']
+  for (const folder of [userData, link]) {
+    for (const name of secrets) expect(() => validatePath(join(folder, name)), name).toThrow(denied)
+    for (const name of ['cache/frames/1.jpg', 'cache', ''])
+      expect(validatePath(join(folder, name))).toBe(join(folder, name))
+  }
+  rmSync(link)
 })
 
 test('a project path keeps to its project', () => {

@@ -2,6 +2,7 @@ import { parse, resolve } from 'node:path'
 import { projectManager } from '@/host/projects'
 import { isEqualOrUnder } from '@/host/utils'
 import { type FolderName, systemFolder } from './folders'
+import { isHostFile } from './ownFiles'
 
 const FOLDERS: FolderName[] = [
   'userData',
@@ -52,7 +53,9 @@ export function validatePath(filePath: unknown, extraAllowedPaths: readonly stri
   if (!isPath(filePath)) throw new Error('Invalid file path')
   const path = resolve(filePath)
   for (const folder of allowedFolders(path, extraAllowedPaths)) {
-    if (isEqualOrUnder(path, folder)) return path
+    if (!isEqualOrUnder(path, folder)) continue
+    if (isHostFile(path)) break
+    return path
   }
   throw new Error('Access denied: path outside allowed directories')
 }

@@ -98,6 +98,9 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
       ...(location ? { Location: location } : {}),
       'Cache-Control': 'no-store',
       'Cross-Origin-Resource-Policy': 'same-origin',
+      // A user's file is a picture, sound or data, never a page or script with the rights of ours.
+      'Content-Security-Policy': 'sandbox',
+      'X-Content-Type-Options': 'nosniff',
     })
     if (!body) response.end()
     // A player that has seen enough simply leaves.
