@@ -46,6 +46,8 @@ export interface ProjectLock {
   pid: number
   /** Renewed while the project stays open. */
   openedAt: string
+  /** When the process began, where the system tells: its number may be another one's later. */
+  started?: string
 }
 
 export interface ProjectOptions {

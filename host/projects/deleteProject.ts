@@ -4,7 +4,7 @@ import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/utils'
 import { isProjectFolder } from './folders'
 import { DELETED_MARKER, DETAILS_ASSETS_DIR, manifestPath } from './layout'
-import { checkLock, type LockStatus, releaseLock } from './lock'
+import { checkLock, isOwnLock, type LockStatus, releaseLock } from './lock'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
 
@@ -29,7 +29,7 @@ export async function deleteProject(path: string, { force = false } = {}): Promi
     if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
     if (!(await isProjectToDelete(path))) return failed('Dieser Ordner ist kein Projekt')
     const lock = await checkLock(path)
-    if (lock.exists && lock.pid !== process.pid && !force)
+    if (lock.exists && !isOwnLock(lock) && !force)
       return {
         ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'),
         locked: true,

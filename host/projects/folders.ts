@@ -5,7 +5,7 @@ import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import { failed, pathExists, readJsonFile, writeJsonFile } from '@/host/utils'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
-import { checkLock } from './lock'
+import { checkLock, isOwnLock } from './lock'
 import { changeManifest } from './manifestFile'
 import { getBasePath } from './root'
 import { type TrashAnswer, trashProject } from './trash'
@@ -127,7 +127,7 @@ export async function moveProjectToFolder(
   const path = resolve(projectPath)
   if (!(await pathExists(manifestPath(path)))) return failed('Projekt nicht gefunden')
   const lock = await checkLock(path)
-  if (lock.exists && lock.pid !== process.pid)
+  if (lock.exists && !isOwnLock(lock))
     return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }
   const target = join(folderPath ? await resolveFolder(folderPath) : resolve(getBasePath()), basename(path))
   if (target === path) return { success: true, projectPath: path }

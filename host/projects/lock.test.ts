@@ -1,11 +1,13 @@
 import { spawn } from 'node:child_process'
-import { readdirSync } from 'node:fs'
 import { readFile, rm, writeFile } from 'node:fs/promises'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import type { ProjectLock } from '@/common/project'
 import { createProject } from './createProject'
 import { keepLockFresh, releaseLock, stopRenewing } from './lock'
 import { openProject } from './openProject'
+import { processStart } from './processStart'
 import { refusalToWrite, setCurrentProject } from './session'
 import { givenProjectsRoot } from './testProjects'
 
@@ -21,14 +23,15 @@ async function newProject() {
   const lock = join(project.projectPath, '.lock')
   return {
     path: project.projectPath,
-    hold: (minutesAgo: number, pid = other.pid!) =>
+    hold: (minutesAgo: number, more: Partial<ProjectLock> = {}) =>
       writeFile(
         lock,
         JSON.stringify({
           user: 'eva',
-          hostname: 'studio',
-          pid,
+          hostname: hostname(),
+          pid: other.pid,
           openedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
+          ...more,
         }),
       ),
     holder: async () => JSON.parse(await readFile(lock, 'utf8')).pid,
@@ -45,15 +48,27 @@ test('a project that another process holds opens only by force or for reading', 
   expect(await holder()).toBe(process.pid)
 })
 
-test.each([
-  ['older than an hour', 61, undefined],
-  ['of an ended process', 1, 2 ** 22 + 1],
-  ['of an ended process whose number a thread has now', 1, Number(readdirSync('/proc/self/task').at(-1))],
-])('a lock %s does not hold', async (_, minutes, pid) => {
+test.each<[string, number, Partial<ProjectLock>]>([
+  ['older than an hour', 61, {}],
+  ['of an ended process', 1, { pid: 2 ** 22 + 1 }],
+  ['of an ended process whose number another one has now', 1, { started: 'earlier' }],
+  ['that another computer does not renew any more', 16, { hostname: 'studio' }],
+])('a lock %s does not hold', async (_, minutes, lock) => {
   const { path, hold, holder } = await newProject()
-  await hold(minutes, pid)
+  await hold(minutes, lock)
   expect(await openProject(path)).toMatchObject({ success: true })
   expect(await holder()).toBe(process.pid)
+})
+
+test.each<[string, Partial<ProjectLock>]>([
+  ['another process', { started: (await processStart(other.pid!)) ?? undefined }],
+  ['another computer', { hostname: 'studio', pid: 2 ** 22 + 1 }],
+  ['another computer under our number', { hostname: 'studio', pid: process.pid }],
+])('a project that %s has open stays closed here', async (_, lock) => {
+  const { path, hold } = await newProject()
+  await hold(9, lock)
+  expect(await refusalToWrite(path)).toMatch(/anderen Programm/)
+  expect(await openProject(path)).toMatchObject({ success: false, locked: true })
 })
 
 test('reading a project that another process edits neither frees it nor writes into it', async () => {
@@ -79,7 +94,7 @@ test('opening the next project gives the former one free', async () => {
 test('the lock of an open project stays young, and a lost one is not taken back', async () => {
   const { path, hold, holder } = await newProject()
   const openedAt = async () => JSON.parse(await readFile(join(path, '.lock'), 'utf8')).openedAt
-  await hold(50, process.pid)
+  await hold(50, { pid: process.pid })
   keepLockFresh(path, 150)
   await vi.waitFor(async () => expect(Date.now() - Date.parse(await openedAt())).toBeLessThan(60_000))
   await hold(0)

@@ -1,10 +1,10 @@
-import { readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { hostname, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { ProjectLock } from '@/common/project'
 import { codeOf, failed, messageOf, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
 import { LOCK } from './layout'
+import { processStart } from './processStart'
 
 export type LockStatus = { exists: false; stale?: true } | ({ exists: true } & ProjectLock)
 export type LockAnswer =
@@ -12,32 +12,41 @@ export type LockAnswer =
 
 const STALE_MS = 3_600_000
 const RENEW_MS = 300_000
+/** Nobody here can ask for a process of another computer, so its lock counts as long as it is renewed. */
+const STALE_ELSEWHERE_MS = 3 * RENEW_MS
+
+/** Kept: some networks rename a computer while it runs. */
+const HOST = hostname()
 
 const lockPath = (projectPath: string) => join(projectPath, LOCK)
 const ageOf = (lock: ProjectLock) => Date.now() - Date.parse(lock.openedAt)
+const isFromHere = (lock: ProjectLock) => !lock.hostname || lock.hostname === HOST
 
 /** Locks that this process keeps young; those of projects nobody edits any more may grow stale. */
 const renewed = new Map<string, NodeJS.Timeout>()
 
-/** Linux gives threads numbers as processes have them, so one may carry the number of a host that died. */
-function isThread(id: number): boolean {
-  try {
-    const group = /^Tgid:\s*(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1]
-    return group !== undefined && Number(group) !== id
-  } catch {
-    return false
-  }
-}
+export const isOwnLock = (lock: ProjectLock) => lock.pid === process.pid && isFromHere(lock)
 
-export function isRunning(pid: number): boolean {
+function isRunning(pid: number): boolean {
   if (!Number.isInteger(pid) || pid <= 0) return false
   try {
     process.kill(pid, 0)
-    return !isThread(pid)
+    return true
   } catch (error) {
     // A process of another user may not be asked, so it is there.
     return codeOf(error) === 'EPERM'
   }
+}
+
+/** Why nobody holds the project by this lock any more, or null while somebody does. */
+async function staleness(lock: ProjectLock): Promise<string | null> {
+  const age = ageOf(lock)
+  if (age > (isFromHere(lock) ? STALE_MS : STALE_ELSEWHERE_MS))
+    return `age: ${Math.floor(age / 60_000)} minutes`
+  if (!lock.pid || !isFromHere(lock)) return null
+  if (!isRunning(lock.pid)) return `PID ${lock.pid} not running`
+  const start = lock.started && (await processStart(lock.pid))
+  return start && start !== lock.started ? `PID ${lock.pid} is another process now` : null
 }
 
 async function readLock(projectPath: string): Promise<ProjectLock | null> {
@@ -45,31 +54,25 @@ async function readLock(projectPath: string): Promise<ProjectLock | null> {
   return lock && typeof lock === 'object' ? lock : null
 }
 
-const writeLock = (projectPath: string) =>
-  writeJsonFile(
-    lockPath(projectPath),
-    {
-      user: userInfo().username,
-      hostname: hostname(),
-      pid: process.pid,
-      openedAt: new Date().toISOString(),
-    } satisfies ProjectLock,
-    { writeBackup: false },
-  )
+async function writeLock(projectPath: string) {
+  const lock: ProjectLock = {
+    user: userInfo().username,
+    hostname: HOST,
+    pid: process.pid,
+    openedAt: new Date().toISOString(),
+    started: (await processStart(process.pid)) ?? undefined,
+  }
+  await writeJsonFile(lockPath(projectPath), lock, { writeBackup: false })
+}
 
 /** Whether somebody has the project open; a lock nobody holds any more is removed on the way. */
 export function checkLock(projectPath: string): Promise<LockStatus> {
   return withFileAlone(lockPath(projectPath), async () => {
     const lock = await readLock(projectPath)
     if (!lock) return { exists: false }
-    const age = ageOf(lock)
-    if (lock.pid && !isRunning(lock.pid))
-      console.log(`[ProjectManager] Stale lock detected (PID ${lock.pid} not running), removing...`)
-    else if (age > STALE_MS)
-      console.log(
-        `[ProjectManager] Stale lock detected (age: ${Math.floor(age / 60_000)} minutes), removing...`,
-      )
-    else return { exists: true, ...lock }
+    const stale = await staleness(lock)
+    if (!stale) return { exists: true, ...lock }
+    console.log(`[ProjectManager] Stale lock detected (${stale}), removing...`)
     await rm(lockPath(projectPath)).catch((error) =>
       console.warn('[ProjectManager] Could not remove stale lock:', messageOf(error)),
     )
@@ -80,12 +83,11 @@ export function checkLock(projectPath: string): Promise<LockStatus> {
 export function acquireLock(projectPath: string, { force = false } = {}): Promise<LockAnswer> {
   return withFileAlone(lockPath(projectPath), async () => {
     const lock = await readLock(projectPath)
-    if (lock?.pid === process.pid) console.log('[ProjectManager] Overwriting own lock')
+    if (lock && isOwnLock(lock)) console.log('[ProjectManager] Overwriting own lock')
     else if (lock) {
-      const isHeld = isRunning(lock.pid)
-      if (isHeld && ageOf(lock) < STALE_MS && !force) return { success: false, locked: true, lockInfo: lock }
-      if (!isHeld || ageOf(lock) >= STALE_MS)
-        console.log('[ProjectManager] Removing stale lock before acquiring new one')
+      const isStale = !lock.pid || (await staleness(lock)) !== null
+      if (!isStale && !force) return { success: false, locked: true, lockInfo: lock }
+      if (isStale) console.log('[ProjectManager] Removing stale lock before acquiring new one')
     }
     await writeLock(projectPath)
     return { success: true, locked: false }
@@ -101,7 +103,7 @@ export function releaseLock(
   return withFileAlone(lockPath(projectPath), async () => {
     try {
       const lock = await readLock(projectPath)
-      if (lock && lock.pid !== process.pid && !force) return failed(`The lock belongs to process ${lock.pid}`)
+      if (lock && !isOwnLock(lock) && !force) return failed(`The lock belongs to process ${lock.pid}`)
       await rm(lockPath(projectPath))
       return { success: true }
     } catch (error) {
@@ -116,7 +118,8 @@ export function keepLockFresh(projectPath: string, everyMs = RENEW_MS) {
   const timer = setInterval(
     () =>
       withFileAlone(lockPath(projectPath), async () => {
-        const isOurs = (await readLock(projectPath))?.pid === process.pid
+        const lock = await readLock(projectPath)
+        const isOurs = lock !== null && isOwnLock(lock)
         if (isOurs && renewed.get(resolve(projectPath)) === timer) await writeLock(projectPath)
       }).catch((error) => console.warn('[ProjectManager] Could not renew the lock:', messageOf(error))),
     everyMs,
@@ -133,5 +136,5 @@ export function stopRenewing(projectPath: string) {
 /** Whether another running process has taken the project: asked before anything is written into it. */
 export async function isHeldByOther(projectPath: string): Promise<boolean> {
   const lock = await readLock(projectPath)
-  return Boolean(lock && lock.pid !== process.pid && isRunning(lock.pid) && !(ageOf(lock) >= STALE_MS))
+  return Boolean(lock?.pid && !isOwnLock(lock) && !(await staleness(lock)))
 }

@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/utils'
 import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
-import { acquireLock, checkLock, releaseLock } from './lock'
+import { acquireLock, checkLock, isOwnLock, releaseLock } from './lock'
 import { readManifest } from './manifestFile'
 
 export type OpenAnswer =
@@ -34,7 +34,7 @@ export async function openProject(
     await stat(projectPath)
     const lock = await checkLock(projectPath)
     if (lock.exists && !readOnly && !force) {
-      if (lock.pid !== process.pid) {
+      if (!isOwnLock(lock)) {
         console.log('[ProjectManager] Project locked by another process')
         return { ...failed(LOCKED), locked: true, lockInfo: lock }
       }

@@ -4,7 +4,7 @@ import { findFreeName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
 import { failed, messageOf, pathExists } from '@/host/utils'
 import { TRASH } from './layout'
-import { checkLock, type LockStatus, releaseLock } from './lock'
+import { checkLock, isOwnLock, type LockStatus, releaseLock } from './lock'
 import { readManifest } from './manifestFile'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
@@ -40,7 +40,7 @@ export async function trashProject(path: string, { force = false } = {}): Promis
   try {
     if (!(await pathExists(path))) return failed('Projekt existiert nicht')
     const lock = await checkLock(path)
-    if (lock.exists && lock.pid !== process.pid && !force)
+    if (lock.exists && !isOwnLock(lock) && !force)
       return {
         ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'),
         locked: true,
