@@ -263,6 +263,21 @@ export function comingClips(timeline: Timeline, time: number, ahead: number): Ac
   )
 }
 
+/** Clips that ended within the last seconds, as they looked then: stepping back finds their pictures there. */
+export function leftClips(timeline: Timeline, time: number, behind: number): ActiveClip[] {
+  const ends = new Set<number>()
+  for (const track of timeline.tracks) {
+    const clips = sortedClipsOf(track)
+    const last = clips[firstCandidate(clips, time + END_TOLERANCE) - 1]
+    if (last && endOf(last) >= time - behind) ends.add(endOf(last))
+  }
+  return [...ends].flatMap((end) =>
+    visibleClipsAt(timeline, end - END_TOLERANCE).filter(
+      (clip) => endOf(clip) === end && !clip.crossfadeUnderlay,
+    ),
+  )
+}
+
 /** What sounds at a time through an element of its own: the clips of audible audio tracks. */
 export const soundingClipsAt = (timeline: Timeline, time: number) => soundsOf(whole(timeline, time))
 

@@ -4,6 +4,7 @@ import {
   type ActiveClip,
   clipFrameTime,
   comingClips,
+  leftClips,
   seekTarget,
   soundingClipsAt,
   type Timeline,
@@ -161,6 +162,12 @@ test('the source runs as fast as the clip says, and stands where a frame is held
 test('pictures behind a cut can be loaded before it', () => {
   expect(keys(comingClips(cut, 4, 1.5))).toEqual(['b'])
   expect(comingClips(cut, 3, 1.5)).toEqual([])
+})
+
+test('pictures before a cut stay at hand behind it', () => {
+  expect(keys(leftClips(cut, 5, 1.5))).toEqual(['a'])
+  expect(leftClips(cut, 4.9, 1.5)).toEqual([])
+  expect(leftClips(cut, 7, 1.5)).toEqual([])
 })
 
 describe('nested compositions', () => {

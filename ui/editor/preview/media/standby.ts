@@ -8,7 +8,7 @@ export interface Standby {
 }
 
 /** A picture that never comes must not keep the old one for longer. */
-const LONGEST = 1000
+export const LONGEST_STANDBY_MS = 1000
 
 export interface Cut {
   visible: readonly ActiveClip[]
@@ -30,7 +30,7 @@ export function standbyAfter(
   const isNeeded =
     current &&
     !has(visible, current.clip.layerKey) &&
-    now - current.since < LONGEST &&
+    now - current.since < LONGEST_STANDBY_MS &&
     visible.some((clip) => current.incoming.includes(clip.layerKey) && !isReady(clip))
   if (isNeeded) return current
   const incoming = visible.filter((clip) => hasVideo(clip) && !has(previous, clip.layerKey) && !isReady(clip))

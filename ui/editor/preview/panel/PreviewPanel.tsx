@@ -57,9 +57,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const { visible, sounding } = useActiveClips(timeline, time)
   const syncRef = useRef((_: string) => {})
   const scope: PreviewScope = usePreviewScopeValue(exportMode, state.proxyMode, (key) => syncRef.current(key))
-  const bridged = useBridgedCuts(timeline, visible, time, playing, scope.elements)
+  const bridged = useBridgedCuts(timeline, { visible, time, playing, rate: playbackRate }, scope.elements)
   // Guide layers help with editing; they are not part of the film.
-  const entries = exportMode ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip })) : bridged
+  const entries = exportMode
+    ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip }))
+    : bridged.entries
 
   const isDecoded = usePreviewAudio({
     enabled: !exportMode,
@@ -74,7 +76,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
     sounding,
     { playing, rate: playbackRate, isDecoded },
   )
-  syncRef.current = media$.sync
+  syncRef.current = (layerKey) => {
+    media$.sync(layerKey)
+    if (!exportMode) bridged.pictureCame()
+  }
   useLevels({ playing, tracks, trackControls: state.trackControls, sounding: media$.sounding }, !exportMode)
   useMasterVolume()
   useExportApi(props.registerExportApi, scope)
