@@ -1,3 +1,4 @@
+export * from './catalogue'
 export * from './filters'
 export * from './light'
 export * from './overlay'

@@ -17,13 +17,16 @@ export interface TransitionParams {
   flicker: TransitionFlicker | null
 }
 
+/** Of the kinds whose strength can be set. */
 export const TRANSITION_PARAM_DEFAULTS: Readonly<Record<string, Partial<TransitionParams>>> = {
   'light-leak': { colors: ['#FF7A00', '#FFD200', '#FFFFFF'], direction: 'left' },
   'film-burn': { colors: ['#FF3D00', '#FF9100', '#FFE082'], direction: 'left' },
   'color-flash': { colors: ['#FFFFFF'] },
   'flash-flicker': { colors: ['#FFFFFF'], flicker: { color: '#E0162B', count: 2 } },
   'whip-pan': { direction: 'left' },
+  'zoom-punch': {},
   'rgb-split': { direction: 'left' },
+  shake: {},
 }
 
 export function normalizeHexColor(colour: unknown): string | null {

@@ -6,10 +6,14 @@ import {
   findComboPreset,
 } from '@/common/animations'
 import { cx, Icon } from '@/ui/shell/kit'
+import { PREVIEW_PICTURES, previewPictureIndex } from '../transitions/pictures'
 import type { CatalogPreset } from './slots'
 
 /** Runs while the pointer rests on a card; the end of a way in or out holds as long as the way took. */
-function usePlayback(isPlaying: boolean, { category, defaultDurationMs: length }: CatalogPreset) {
+export function usePlayback(
+  isPlaying: boolean,
+  { category, defaultDurationMs: length }: { category: string; defaultDurationMs: number },
+) {
   const [progress, setProgress] = useState(0)
   useEffect(() => {
     if (!isPlaying) return
@@ -89,18 +93,22 @@ export interface AnimationCardProps {
   preset: CatalogPreset
   isSelected: boolean
   disabled?: boolean
+  /** Shows what it does to letters instead of a picture. */
+  textMode?: boolean
   onClick: (preset: CatalogPreset) => void
 }
 
-/** An animation of texts, which plays while the pointer rests on it. */
+/** A ready-made animation, which plays while the pointer rests on it. */
 export const AnimationCard = memo(function AnimationCard({
   preset,
   isSelected,
   disabled,
+  textMode = false,
   onClick,
 }: AnimationCardProps) {
   const [isOver, setOver] = useState(false)
   const progress = usePlayback(isOver && !disabled, preset)
+  const style = isOver ? styleAt(preset, progress) : undefined
   return (
     <CardFrame
       label={preset.nameDe}
@@ -109,12 +117,19 @@ export const AnimationCard = memo(function AnimationCard({
       onClick={() => onClick(preset)}
       onHover={setOver}
     >
-      <span
-        className="font-bold text-[22px] text-text tracking-[0.5px] drop-shadow"
-        style={isOver ? styleAt(preset, progress) : undefined}
-      >
-        Abc
-      </span>
+      {textMode ? (
+        <span className="font-bold text-[22px] text-text tracking-[0.5px] drop-shadow" style={style}>
+          Abc
+        </span>
+      ) : (
+        <img
+          src={PREVIEW_PICTURES[previewPictureIndex(preset.id)]}
+          alt={preset.nameDe}
+          draggable={false}
+          className="size-full object-cover"
+          style={style}
+        />
+      )}
     </CardFrame>
   )
 })

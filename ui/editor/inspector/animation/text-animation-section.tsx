@@ -55,17 +55,25 @@ export function AnimationTimingSection() {
   )
 }
 
-/** Ready-made ways for a text to come, go and move. */
-export function TextAnimationSection() {
+interface PresetGridProps {
+  /** One of the sub-categories. */
+  kind: string
+  textMode?: boolean
+}
+
+function PresetGrid({ kind, textMode }: PresetGridProps) {
   const { clip } = useClip()
   const apply = useAnimationSlots()
-  const [kind, setKind] = useState('einblenden')
   const [search, setSearch] = useState('')
   const current = currentPresetFor(kind, clip.animation)
-  const choose = (preset: CatalogPreset) => apply(slotOf(kind), slotRecord(kind, preset, clip.duration))
+  const choose = (preset: CatalogPreset) => {
+    const record = slotRecord(kind, preset, clip.duration)
+    // A text moves all the time that it is read; a picture comes and then stands.
+    if (!textMode) record.durationMs = Math.min(record.durationMs ?? 0, preset.defaultDurationMs)
+    apply(slotOf(kind), record)
+  }
   return (
-    <FixedSection title="Animation" icon="transitions">
-      <CategoryTabs categories={KINDS} activeId={kind} onSelect={setKind} />
+    <>
       <SearchField value={search} onChange={setSearch} placeholder="Animation suchen…" wrapper={false} />
       <div className="grid grid-cols-2 gap-2">
         <CardFrame label="Keine" isSelected={!current} onClick={() => apply(slotOf(kind), null)}>
@@ -76,10 +84,33 @@ export function TextAnimationSection() {
             key={preset.id}
             preset={preset}
             isSelected={preset.id === current}
+            textMode={textMode}
             onClick={choose}
           />
         ))}
       </div>
+    </>
+  )
+}
+
+/** Ready-made ways for a text to come, go and move. */
+export function TextAnimationSection() {
+  const [kind, setKind] = useState('einblenden')
+  return (
+    <FixedSection title="Animation" icon="transitions">
+      <CategoryTabs categories={KINDS} activeId={kind} onSelect={setKind} />
+      <PresetGrid kind={kind} textMode />
+    </FixedSection>
+  )
+}
+
+const KIND_NAMES = new Map(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
+
+/** The same for pictures, in a tab for each kind. */
+export function PictureAnimationSection({ tab: kind = 'einblenden' }: { tab?: string }) {
+  return (
+    <FixedSection title={KIND_NAMES.get(kind)} icon="transitions">
+      <PresetGrid key={kind} kind={kind} />
     </FixedSection>
   )
 }

@@ -184,17 +184,22 @@ export const effectActions = {
       : [...state.effectFavorites, effectId],
   })),
 
-  ADD_TRANSITION: step(
-    (state, { clipAId, clipBId, transition }: AddTransition) =>
-      updateClipById(updateClipById(state, clipAId, { transitionOut: transition }), clipBId, {
-        transitionIn: transition,
-      }),
-    ({ clipAId, transition }, after, before) => {
-      const kind = transition?.type || transition?.id || transition?.presetId
-      const phrase = kind && Object.hasOwn(TRANSITION_PHRASES, kind) ? TRANSITION_PHRASES[kind] : undefined
-      return labelled('Transition', clipTitle(clipAId, after, before), phrase ?? transition?.name ?? kind)
-    },
-  ),
+  ADD_TRANSITION: {
+    ...step(
+      (state, { clipAId, clipBId, transition }: AddTransition) =>
+        updateClipById(updateClipById(state, clipAId, { transitionOut: transition }), clipBId, {
+          transitionIn: transition,
+        }),
+      ({ clipAId, transition }, after, before) => {
+        const kind = transition?.type || transition?.id || transition?.presetId
+        const phrase = kind && Object.hasOwn(TRANSITION_PHRASES, kind) ? TRANSITION_PHRASES[kind] : undefined
+        return labelled('Transition', clipTitle(clipAId, after, before), phrase ?? transition?.name ?? kind)
+      },
+    ),
+    // Setting one up is a step; choosing another is the next.
+    mergeKey: ({ clipAId, clipBId, transition }: AddTransition) =>
+      transition ? `ADD_TRANSITION|${clipAId}|${clipBId}|${transition.type}` : undefined,
+  },
   ADD_TRANSITION_TO_CLIP: step(
     (state, { clipId, transition }: { clipId: string; transition: Transition | null }) =>
       updateClipById(state, clipId, { transition }),

@@ -24,6 +24,8 @@ export interface LayoutRecord {
 /** Asks the inspector to show a place; the nonce makes the same place askable twice. */
 export interface InspectorRequest {
   category?: string
+  /** A tab inside of the category. */
+  tab?: string
   animationSubcategory?: string
   cutId?: string
   nonce: number

@@ -1,0 +1,69 @@
+import { memo } from 'react'
+import type { CutPoint } from '@/common/project'
+import { percentOf } from '@/ui/editor/effects'
+import { cx } from '@/ui/shell/kit'
+
+export function formatSecondsShort(seconds: number): string {
+  if (!Number.isFinite(seconds)) return '0s'
+  const tenths = Math.round(seconds * 10)
+  if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`
+  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
+}
+
+export interface TransitionCutBarProps {
+  cuts?: readonly CutPoint[]
+  duration?: number
+  selectedCutId?: string
+  onSelectCut: (cut: CutPoint) => void
+  hasTransition: (cut: CutPoint) => boolean
+}
+
+const nameOf = ({ fromTitle, toTitle, time }: CutPoint) =>
+  `${fromTitle} → ${toTitle} · ${formatSecondsShort(time)}`
+
+/** The cuts of a track along its length. */
+export const TransitionCutBar = memo(function TransitionCutBar({
+  cuts = [],
+  duration = 0,
+  selectedCutId,
+  onSelectCut,
+  hasTransition,
+}: TransitionCutBarProps) {
+  const selected = cuts.find(({ id }) => id === selectedCutId)
+  return (
+    <div>
+      <div className="flex justify-between text-[11px] text-muted">
+        <span>0s</span>
+        <span>{formatSecondsShort(duration)}</span>
+      </div>
+      <div className="relative flex h-5 items-center">
+        <span className="h-2.5 w-full rounded-full bg-text/10" />
+        {cuts.map((cut) => {
+          const isSelected = cut.id === selectedCutId
+          return (
+            <button
+              key={cut.id}
+              type="button"
+              title={nameOf(cut)}
+              aria-label={`Schnitt bei ${formatSecondsShort(cut.time)}`}
+              aria-pressed={isSelected}
+              onClick={() => onSelectCut(cut)}
+              style={{ left: `${percentOf(cut.time, duration > 0 ? duration : 1)}%` }}
+              className={cx(
+                'absolute h-5 w-[9px] -translate-x-1/2 rounded-sm p-0.5',
+                isSelected && 'z-10 ring-2 ring-accent',
+              )}
+            >
+              <span
+                className={cx('block size-full rounded-[1px]', hasTransition(cut) ? 'bg-accent' : 'bg-text')}
+              />
+            </button>
+          )
+        })}
+      </div>
+      <p className="mt-1 truncate text-[11px] text-muted">
+        {cuts.length === 0 ? 'Keine Schnitte' : selected ? nameOf(selected) : `${cuts.length} Schnitte`}
+      </p>
+    </div>
+  )
+})

@@ -1,0 +1,137 @@
+import type { Transition } from '@/common/project'
+import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
+import {
+  LIGHT_OVERLAY_TRANSITIONS,
+  normalizeTransitionParams,
+  TRANSITION_PARAM_DEFAULTS,
+} from '@/ui/render/transitions'
+import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
+
+const DIRECTIONAL_TRANSITIONS: ReadonlySet<string> = new Set([
+  'light-leak',
+  'film-burn',
+  'whip-pan',
+  'motion-blur',
+  'rgb-split',
+])
+const DIRECTIONS = [
+  { value: 'left', label: 'Von links' },
+  { value: 'right', label: 'Von rechts' },
+  { value: 'up', label: 'Von oben' },
+  { value: 'down', label: 'Von unten' },
+]
+const COLOR_COUNTS: Readonly<Record<string, number>> = {
+  'light-leak': 3,
+  'film-burn': 3,
+  'color-flash': 1,
+  'flash-flicker': 1,
+}
+const FLICKER_COLOR = '#E0162B'
+
+/** Short colours are white to the browser's chooser. */
+const full = (color: string) => (color.length === 7 ? color.toLowerCase() : '#ffffff')
+
+const ColorField = ({
+  label,
+  color,
+  onChange,
+}: {
+  label: string
+  color: string
+  onChange: (color: string) => void
+}) => (
+  <input
+    type="color"
+    aria-label={label}
+    title={label}
+    value={full(color)}
+    onChange={(event) => onChange(event.target.value.toUpperCase())}
+    className="size-6 cursor-pointer rounded-md border border-line bg-transparent p-0"
+  />
+)
+
+export interface TransitionSettingsProps {
+  transition: Transition
+  onChange: (transition: Transition) => void
+}
+
+/** What can be set of the transition at a cut. */
+export function TransitionSettings({ transition, onChange }: TransitionSettingsProps) {
+  const kind = transitionKind(transition)
+  const { colors, direction, intensity, flicker } = normalizeTransitionParams(transition)
+  const setParams = (change: Record<string, unknown>) =>
+    onChange({ ...transition, params: { ...transition.params, ...change } })
+  const colorCount = COLOR_COUNTS[kind] ?? 0
+  const shownColors = Array.from({ length: colorCount }, (_, i) =>
+    full(colors[i] ?? colors.at(-1) ?? '#FFFFFF').toUpperCase(),
+  )
+  const flickerColor = flicker?.color ?? FLICKER_COLOR
+  return (
+    <div>
+      <p className="font-medium text-[11px] text-muted">Übergang-Einstellungen</p>
+      <LabeledRow label="Dauer">
+        <InlineNumberField
+          ariaLabel="Dauer des Übergangs"
+          value={transition.duration || DEFAULT_TRANSITION_DURATION}
+          unit=" s"
+          min={0.01}
+          step={0.01}
+          onChange={(duration) => onChange({ ...transition, duration })}
+        />
+      </LabeledRow>
+      {colorCount > 0 && (
+        <LabeledRow label={colorCount > 1 ? 'Farben' : 'Farbe'}>
+          {shownColors.map((color, index) => (
+            <ColorField
+              key={index}
+              label={`Farbe ${index + 1}`}
+              color={color}
+              onChange={(next) => setParams({ colors: shownColors.with(index, next) })}
+            />
+          ))}
+        </LabeledRow>
+      )}
+      {DIRECTIONAL_TRANSITIONS.has(kind) && (
+        <LabeledRow label="Richtung">
+          <SelectField
+            fullWidth={false}
+            aria-label="Richtung"
+            value={direction}
+            options={DIRECTIONS}
+            onChange={({ target }) => setParams({ direction: target.value })}
+          />
+        </LabeledRow>
+      )}
+      {Object.hasOwn(TRANSITION_PARAM_DEFAULTS, kind) && (
+        <LabeledRow label="Stärke">
+          <InlineNumberField
+            ariaLabel="Stärke"
+            value={Math.round(intensity * 100)}
+            unit="%"
+            min={0}
+            step={1}
+            onChange={(percent) => setParams({ intensity: percent / 100 })}
+          />
+        </LabeledRow>
+      )}
+      {LIGHT_OVERLAY_TRANSITIONS.has(kind) && (
+        <LabeledRow label="Flackern">
+          <ColorField
+            label="Flackerfarbe"
+            color={flickerColor}
+            onChange={(color) => setParams({ flicker: { color, count: flicker?.count ?? 2 } })}
+          />
+          <InlineNumberField
+            ariaLabel="Bilder des Flackerns"
+            value={flicker?.count ?? 0}
+            unit=" Bilder"
+            min={0}
+            step={1}
+            zeroLabel="aus"
+            onChange={(count) => setParams({ flicker: { color: flickerColor, count } })}
+          />
+        </LabeledRow>
+      )}
+    </div>
+  )
+}
