@@ -1,3 +1,4 @@
+export * from './clipEffects'
 export * from './clipSound'
 export * from './ducking'
 export * from './loudness'

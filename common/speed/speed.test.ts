@@ -5,6 +5,7 @@ import {
   clampSpeedRate,
   clipTimeToSourceTime,
   formatSpeedRate,
+  playedSourceLength,
   speedAdjustedDuration,
   speedCurveValueAt,
   speedEffectCurve,
@@ -29,6 +30,7 @@ describe('a clip at another speed', () => {
     [undefined, 10],
   ] as [SpeedSettings | undefined, number][])('%j lays 10 s of source over %s s', (speed, duration) => {
     expect(speedAdjustedDuration(10, speed)).toBeCloseTo(duration, 9)
+    expect(playedSourceLength({ duration, speed })).toBeCloseTo(10, 9)
   })
 
   test.each([

@@ -30,6 +30,14 @@ export function speedAdjustedDuration(length: number, speed?: SpeedSettings): nu
   return curve ? length * curveStretch(curve) : length
 }
 
+/** How many seconds of its source a clip plays. */
+export function playedSourceLength(clip: TimedClip & { duration: number }): number {
+  const start = clip.inPoint ?? clip.sourceIn
+  const end = clip.outPoint ?? clip.sourceOut
+  if (start != null && end != null) return end - start
+  return clip.originalDuration ?? clip.duration / speedAdjustedDuration(1, clip.speed)
+}
+
 type TimedClip = Pick<
   TimelineClip,
   'inPoint' | 'outPoint' | 'sourceIn' | 'sourceOut' | 'originalDuration' | 'speed'

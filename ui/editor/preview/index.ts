@@ -10,6 +10,7 @@ export {
   unregisterClipAnalyser,
 } from './audio'
 export { UndrawnClipError } from './frames/late-pictures'
+export { speedAccentAt } from './layers/style/speed-accent'
 export { isHeavyMedia, mediaAddress } from './media/address'
 export { PreviewPanel } from './panel/PreviewPanel'
 export type { PreviewExportApi, PreviewPanelProps } from './panel/props'

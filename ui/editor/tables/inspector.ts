@@ -45,6 +45,11 @@ export const AUDIO_SUBTABS: readonly InspectorTab[] = [
   { id: 'optimierung', name: 'Optimierung', icon: 'sparkles' },
 ]
 
+export const SPEED_PANEL_TABS: readonly InspectorTab[] = [
+  { id: 'standard', name: 'Standard', icon: 'rate-stretch' },
+  { id: 'transitions', name: 'Geschwindigkeitseffekte', icon: 'transitions' },
+]
+
 export const TEXT_SUBTABS: readonly InspectorTab[] = [
   { id: 'inhalt', name: 'Inhalt' },
   { id: 'stil', name: 'Stil' },

@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { cx, IconButton } from '@/ui/shell/kit'
+import { CURVE_EDITORS } from './curve-editors'
 import { HIDDEN_PARAM_TYPES } from './param-control'
-import { EffectParamRow } from './param-row'
+import { EffectParamRow, useSetEffectParam } from './param-row'
 
 export interface EffectCardProps {
   effect: EffectInstance
@@ -20,8 +21,10 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
   const [isOpen, setOpen] = useState(true)
   const definition = getEffectDefinition(effect.effectId)
   const name = effect.name || definition?.displayName || effect.effectId
+  const CurveEditor = CURVE_EDITORS[effect.effectId]
+  const setParam = useSetEffectParam(effect)
   const parameters = definition?.parameters.filter(
-    (parameter) => parameter.name && !HIDDEN_PARAM_TYPES.has(parameter.type),
+    ({ name, type }) => name && !HIDDEN_PARAM_TYPES.has(type) && !(CurveEditor && type === 'curve'),
   )
   const button = 'size-6!'
   return (
@@ -81,7 +84,8 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
       {isOpen && (
         <div className="flex flex-col gap-1.5 pb-1.5">
           {!parameters && <Note>Kein Katalogeffekt — Parameter werden von seinem Werkzeug verwaltet</Note>}
-          {parameters?.length === 0 && <Note>Keine Parameter</Note>}
+          {CurveEditor && <CurveEditor params={effect.params} setParam={setParam} />}
+          {parameters?.length === 0 && !CurveEditor && <Note>Keine Parameter</Note>}
           {parameters?.map((parameter) => (
             <EffectParamRow key={parameter.name} effect={effect} parameter={parameter} />
           ))}

@@ -124,6 +124,33 @@ const ToggleControl = ({ parameter, label, value, onChange, disabled }: ControlP
   />
 )
 
+const TRIPLES: Readonly<Record<string, readonly string[]>> = { hsl: ['F', 'S', 'L'], rgb: ['R', 'G', 'B'] }
+
+/** Three numbers of one colour: its channels, or how far hue, saturation and lightness are moved. */
+function TripleControl({ parameter, label, value, onChange, disabled }: ControlProps) {
+  const initial = parameter.default as readonly number[]
+  const values = initial.map((fallback, index) => numberOr((value as number[] | null)?.[index], fallback))
+  const isHsl = parameter.description.includes('Farbton')
+  return (
+    <LabeledRow label={<span title={parameter.description}>{label}</span>}>
+      {TRIPLES[isHsl ? 'hsl' : 'rgb']!.map((part, index) => (
+        <span key={part} className="flex items-center gap-0.5 text-xs">
+          <span className="text-muted">{part}</span>
+          <InlineNumberField
+            value={values[index]}
+            step={isHsl ? 1 : 0.01}
+            min={isHsl ? -180 : -4}
+            max={isHsl ? 180 : 4}
+            disabled={disabled}
+            ariaLabel={`${label} ${part}`}
+            onChange={(next) => onChange(values.with(index, next))}
+          />
+        </span>
+      ))}
+    </LabeledRow>
+  )
+}
+
 const OtherControl = ({ label, value }: ControlProps) => (
   <LabeledRow label={label}>
     <span className="text-muted text-xs">{value == null ? '—' : 'gesetzt'}</span>
@@ -140,6 +167,7 @@ const CONTROLS: Partial<Record<EffectParameter['type'], (props: ControlProps) =>
   select: SelectControl,
   dropdown: SelectControl,
   point: PointControl,
+  curve: TripleControl,
   'clip-reference': LayerControl,
 }
 

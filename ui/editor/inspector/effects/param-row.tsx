@@ -58,17 +58,26 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
   )
 }
 
-function PlainParamRow({ effect, parameter }: ParamRowProps) {
+/** Sets parameters that can't be keyed. */
+export function useSetEffectParam(effect: EffectInstance) {
   const { dispatch, getState, playhead } = useEditor()
   const { clip } = useClip()
-  const change = (next: unknown) => {
+  return (name: string, value: unknown) => {
     const time = Math.max(0, playhead.getTime() - clip.start)
     const fps = getState().fps || 30
-    dispatchAll(dispatch, planSetEffectParam(clip, effect, parameter.name, next, time, { fps }))
+    dispatchAll(dispatch, planSetEffectParam(clip, effect, name, value, time, { fps }))
   }
+}
+
+function PlainParamRow({ effect, parameter }: ParamRowProps) {
+  const setParam = useSetEffectParam(effect)
   return (
     <div className="ml-6">
-      <EffectParamControl parameter={parameter} value={effect.params?.[parameter.name]} onChange={change} />
+      <EffectParamControl
+        parameter={parameter}
+        value={effect.params?.[parameter.name]}
+        onChange={(next) => setParam(parameter.name, next)}
+      />
     </div>
   )
 }

@@ -2,10 +2,12 @@ import { useEffect, useState } from 'react'
 import type { ClipType } from '@/common/project'
 import { useEditorView } from '@/ui/editor/state'
 import {
+  ANIMATION_CATEGORIES,
   AUDIO_SUBTABS,
   INSPECTOR_CATEGORIES,
   INSPECTOR_TABS_BY_CLIP_TYPE,
   type InspectorTab,
+  SPEED_PANEL_TABS,
   TEXT_SUBCATEGORIES,
   TEXT_SUBTABS,
   VIDEO_SUBTABS,
@@ -15,6 +17,8 @@ import { sectionsAt } from '../sections/registry'
 const SUBTABS: Record<string, readonly InspectorTab[]> = {
   video: VIDEO_SUBTABS,
   audio: AUDIO_SUBTABS,
+  speed: SPEED_PANEL_TABS,
+  animation: ANIMATION_CATEGORIES,
   [TEXT_SUBCATEGORIES]: TEXT_SUBTABS,
 }
 
@@ -40,7 +44,8 @@ export function useChosenPlace() {
   const [chosen, setChosen] = useState<ChosenPlace>({ category: '' })
   const request = useEditorView((view) => view.inspectorRequest)
   useEffect(() => {
-    if (request?.category) setChosen({ category: request.category })
+    if (request?.category)
+      setChosen({ category: request.category, tab: request.tab ?? request.animationSubcategory })
   }, [request])
   return { chosen, choose: (category: string, tab?: string) => setChosen({ category, tab }) }
 }

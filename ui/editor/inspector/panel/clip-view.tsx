@@ -55,7 +55,11 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           />
           {categories.length > 1 && (
             <UnderlineTabs
-              tabs={asTabs(INSPECTOR_CATEGORIES.filter(({ id }) => categories.includes(id)))}
+              // Four names fill the panel; icons would push the last one out of it.
+              tabs={INSPECTOR_CATEGORIES.filter(({ id }) => categories.includes(id)).map(({ id, name }) => ({
+                key: id,
+                label: name,
+              }))}
               activeKey={category}
               onChange={(next) => choose(next)}
               ariaLabel="Kategorie"
@@ -79,7 +83,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
           >
             {sections.map(({ id, Section }) => (
-              <Section key={id} />
+              <Section key={id} tab={tab} />
             ))}
             {sections.length === 0 && (
               <EmptyState icon="sliders" message="Dieser Clip hat hier keine Eigenschaften." />

@@ -2,7 +2,7 @@ import type { EditorAction, EditorState, KeyframeMap, TimelineClip } from '@/com
 import { isKeyedAt, KEYED_HERE_SECONDS } from '@/ui/editor/kit'
 
 /** Times count from the clip's start. */
-const keyframeAction = (
+export const keyframeAction = (
   { fps }: Pick<EditorState, 'fps'>,
   clipId: string,
   property: string,

@@ -21,6 +21,38 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
     keywords: words('transform position skalierung größe rotation drehung deckkraft opacity'),
   },
   { category: 'video', sub: 'effekte', keywords: words('effekte effekt filter preset unschärfe blur') },
+  {
+    category: 'audio',
+    sub: 'einfach',
+    keywords: words(
+      'ton audio lautstärke volume pegel balance pan stumm einblenden ausblenden fade ducking sprache musik lautheit lufs',
+    ),
+  },
+  {
+    category: 'audio',
+    sub: 'optimierung',
+    keywords: words(
+      'rauschen denoise stimme isolieren verbessern bass höhen equalizer eq kompressor hall reverb echo delay sättigung tonhöhe pitch kanäle mono stereo',
+    ),
+  },
+  {
+    category: 'speed',
+    sub: 'standard',
+    keywords: words('geschwindigkeit speed tempo zeitlupe zeitraffer kurve ramp rampe'),
+  },
+  {
+    category: 'speed',
+    sub: 'transitions',
+    keywords: words('geschwindigkeitseffekte flash-zoom glitch whip-blur schockwelle'),
+  },
+  {
+    category: 'animation',
+    sub: 'uebergang',
+    keywords: words('übergang überblendung kreuzblende schwarzblende transition schnitt wischen'),
+  },
+  { category: 'animation', sub: 'einblenden', keywords: words('animation einblenden') },
+  { category: 'animation', sub: 'ausblenden', keywords: words('ausblenden') },
+  { category: 'animation', sub: 'schleife', keywords: words('schleife loop') },
   ofTexts(
     'inhalt',
     'text inhalt titel transform position skalierung rotation drehung deckkraft rahmen zeilen spalten textbox pfad bogen kreis welle spirale wortfarbe wörter',

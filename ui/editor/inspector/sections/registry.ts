@@ -1,8 +1,19 @@
 import type { ComponentType } from 'react'
 import type { ClipType } from '@/common/project'
-import { TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
-import { AnimationTimingSection, TextAnimationSection } from '../animation/text-animation-section'
+import { ANIMATION_CATEGORIES, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import {
+  AnimationTimingSection,
+  PictureAnimationSection,
+  TextAnimationSection,
+} from '../animation/text-animation-section'
+import { ClipTypeSection } from '../audio/clip-type-section'
+import { DuckingSection } from '../audio/ducking-section'
+import { AudioEffectsSections } from '../audio/effects-sections'
+import { FadesSection, VolumeSection } from '../audio/volume-sections'
 import { EffectsStackSection } from '../effects/effects-stack-section'
+import { ConstantSpeedSection } from '../speed/constant-speed'
+import { SpeedCurveSection } from '../speed/speed-curve-editor'
+import { SpeedEffectsSection } from '../speed/speed-effects'
 import { AnimatorsSection } from '../text/animators-section'
 import { TextContentSection } from '../text/content-section'
 import { FontSection } from '../text/font-section'
@@ -19,6 +30,7 @@ import { TextPathSection } from '../text/path-section'
 import { TextStyleSection } from '../text/style-grid-section'
 import { WordLookSection } from '../text/word-look'
 import { WordRevealSection } from '../text/word-reveal'
+import { TransitionSection } from '../transitions/transition-section'
 import { TransformSection } from './transform-section'
 
 export interface InspectorSection {
@@ -28,7 +40,8 @@ export interface InspectorSection {
   /** A tab inside of the category. */
   tab?: string
   clipTypes?: readonly ClipType[]
-  Section: ComponentType
+  /** Is told in which tab it stands. */
+  Section: ComponentType<{ tab?: string }>
 }
 
 const ofTexts = (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
@@ -38,6 +51,19 @@ const ofTexts = (tab: string, sections: Record<string, ComponentType>): Inspecto
 export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
+  { id: 'clipType', category: 'audio', tab: 'einfach', Section: ClipTypeSection },
+  { id: 'volume', category: 'audio', tab: 'einfach', Section: VolumeSection },
+  { id: 'fades', category: 'audio', tab: 'einfach', Section: FadesSection },
+  { id: 'ducking', category: 'audio', tab: 'einfach', Section: DuckingSection },
+  { id: 'audioEffects', category: 'audio', tab: 'optimierung', Section: AudioEffectsSections },
+  { id: 'constantSpeed', category: 'speed', tab: 'standard', Section: ConstantSpeedSection },
+  { id: 'speedCurve', category: 'speed', tab: 'standard', Section: SpeedCurveSection },
+  { id: 'speedEffects', category: 'speed', tab: 'transitions', Section: SpeedEffectsSection },
+  ...ANIMATION_CATEGORIES.filter(({ id }) => id !== 'uebergang').flatMap(({ id: tab }) => [
+    { id: `${tab}Timing`, category: 'animation', tab, Section: AnimationTimingSection },
+    { id: tab, category: 'animation', tab, Section: PictureAnimationSection },
+  ]),
+  { id: 'transition', category: 'animation', tab: 'uebergang', Section: TransitionSection },
   ...ofTexts('inhalt', {
     text: TextContentSection,
     textTransform: TransformSection,

@@ -38,7 +38,11 @@ export function shownEffects(
 
 /** Adds an effect to every selected clip. */
 export function applyEffectToSelection(
-  { dispatch, getState }: Pick<EditorContextValue, 'dispatch' | 'getState'>,
+  {
+    dispatch,
+    getState,
+    setInspectorRequest,
+  }: Pick<EditorContextValue, 'dispatch' | 'getState' | 'setInspectorRequest'>,
   effect: EffectDefinition,
   params?: Record<string, unknown>,
 ) {
@@ -48,5 +52,7 @@ export function applyEffectToSelection(
     return
   }
   applyEffectToClips(dispatch, clipIds, effect, params)
+  // Its settings are what comes next.
+  setInspectorRequest({ category: 'video', tab: 'effekte', nonce: Date.now() })
   globalToast.success(`${effect.displayName} angewendet`, 1800)
 }

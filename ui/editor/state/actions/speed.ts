@@ -8,6 +8,7 @@ import {
 } from '@/common/project'
 import {
   DEFAULT_SPEED,
+  playedSourceLength,
   sourceFractionAt,
   speedAdjustedDuration,
   speedTimeMapOf,
@@ -19,14 +20,6 @@ import { changeAnimations } from '../ops/cut'
 import { coverClips, findClip, updateClipById } from '../ops/find'
 import { rearrange } from '../ops/ripple'
 import { step } from '../reducer/definition'
-
-/** How much source the clip plays. */
-function playedLength(clip: TimelineClip): number {
-  const start = clip.inPoint ?? clip.sourceIn
-  const end = clip.outPoint ?? clip.sourceOut
-  if (start != null && end != null) return end - start
-  return clip.originalDuration ?? clip.duration * (clip.speed?.rate || 1)
-}
 
 const mapOf = (speed: SpeedSettings | undefined) =>
   speed?.mode === 'curve' && speed.curve ? speedTimeMapOf(speed.curve) : undefined
@@ -50,7 +43,7 @@ export function changeSpeed(
   const found = findClip(state.tracks, clipId)
   if (!found || !speed) return state
   const { clip, track } = found
-  const duration = speedAdjustedDuration(playedLength(clip), speed)
+  const duration = speedAdjustedDuration(playedSourceLength(clip), speed)
   const changed = { ...retime(clip, speed, duration), speed, duration }
   const clips = track.clips.map((other) => (other === clip ? changed : other))
   return coverClips(rearrange(state, track.id, isMainTrack(track) ? packClips(clips) : clips))

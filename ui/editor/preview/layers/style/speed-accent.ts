@@ -36,6 +36,14 @@ const ACCENTS: Readonly<
   }),
 }
 
+/** What one of the effects does to a picture, at a strength from 0 to 1. */
+export const speedAccentAt = (
+  effectId: string,
+  force: number,
+  way: 1 | -1,
+  random: () => number,
+): SpeedAccent => ({ ...REST, ...ACCENTS[effectId]?.(force, way, random) })
+
 /** How a clip stresses that its speed changes. The same frame always gives the same picture. */
 export function speedAccent(clip: ActiveClip, fps: number): SpeedAccent {
   const { effectId = '', intensity = 50 } = clip.speed?.transition ?? {}
@@ -49,5 +57,5 @@ export function speedAccent(clip: ActiveClip, fps: number): SpeedAccent {
   const force = Math.min(1, Math.abs(rate - 1) / 3) * (intensity / 100)
   if (force <= 0.005) return REST
   const random = seededRandom(Math.round(time * fps) + 1)
-  return { ...REST, ...ACCENTS[effectId]!(force, rate >= 1 ? 1 : -1, random) }
+  return speedAccentAt(effectId, force, rate >= 1 ? 1 : -1, random)
 }

@@ -1,0 +1,48 @@
+import type { AudioEffectParams, ClipAudio } from '@/common/project'
+
+/** The sound of a clip that nobody has changed. */
+export const DEFAULT_CLIP_AUDIO: Readonly<ClipAudio> = {
+  volume: 100,
+  pan: 0,
+  fadeIn: 0,
+  fadeOut: 0,
+  muted: false,
+}
+
+const number = (value: unknown, fallback = 0) =>
+  value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
+
+/** Whether an effect's own settings make it do something. */
+export const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
+  reverb: ({ mix }) => number(mix) > 0,
+  delay: ({ mix }) => number(mix) > 0,
+  distortion: ({ drive }) => number(drive) > 0,
+  bassTreble: ({ bass, treble }) => number(bass) !== 0 || number(treble) !== 0,
+  compressor: ({ ratio }) => number(ratio, 1) > 1,
+  parametricEQ: ({ bands }) => Array.isArray(bands) && bands.some((band) => number(band?.gain) !== 0),
+  pitchShift: ({ semitones }) => number(semitones) !== 0,
+  channelFill: ({ mode }) => (mode ?? 'stereo') !== 'stereo',
+  denoise: ({ strength }) => number(strength) > 0,
+  voiceIsolate: ({ strength }) => number(strength) > 0,
+  voiceEnhance: (params) =>
+    ['deEsser', 'warmth', 'presence', 'compression', 'noiseGate'].some((key) => number(params[key]) > 0),
+}
+
+/** A clip's sound with some settings of one effect changed; the effect turns itself on and off. */
+export function withAudioEffect(
+  audio: ClipAudio | undefined,
+  effect: string,
+  change: AudioEffectParams,
+): ClipAudio {
+  const merged = { ...audio?.effects?.[effect], ...change }
+  const enabled = change.enabled ?? AUDIO_EFFECT_ENABLE_RULES[effect]?.(merged) ?? true
+  return {
+    ...(audio ?? DEFAULT_CLIP_AUDIO),
+    effects: { ...audio?.effects, [effect]: { ...merged, enabled } },
+  }
+}
+
+export function withoutAudioEffect(audio: ClipAudio | undefined, effect: string): ClipAudio {
+  const { [effect]: _, ...effects } = audio?.effects ?? {}
+  return { ...audio, effects }
+}

@@ -1,0 +1,158 @@
+import { useState } from 'react'
+import { withAudioEffect } from '@/common/audio'
+import type { EditorAction, EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
+import { clipById } from '@/ui/editor/effects'
+import { FixedSection } from '@/ui/editor/kit'
+import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { canMeasureClip, DEFAULT_LOUDNESS_TARGET, loudnessGainOffset, measureClipLoudness } from './loudness'
+
+const AUDIO_ROLES: readonly {
+  value: EssentialSoundType
+  label: string
+  isSpeech: boolean
+  isDuckable: boolean
+}[] = [
+  { value: 'dialogue', label: 'Dialog', isSpeech: true, isDuckable: false },
+  { value: 'music', label: 'Musik', isSpeech: false, isDuckable: true },
+  { value: 'sfx', label: 'SFX', isSpeech: false, isDuckable: false },
+  { value: 'ambience', label: 'Atmo', isSpeech: false, isDuckable: true },
+]
+
+/** The selected clips that can be heard, in the order of the timeline. */
+export function selectedAudioClips({ tracks, selectedClipIds, selectedClipId }: EditorState): TimelineClip[] {
+  const chosen = new Set([...selectedClipIds, selectedClipId])
+  return tracks.flatMap(({ type, clips }) =>
+    clips.filter(
+      (clip) => chosen.has(clip.id) && (type === 'audio' || clip.type === 'audio' || clip.type === 'video'),
+    ),
+  )
+}
+
+const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} dB`
+
+interface AutoLevel {
+  enabled?: boolean
+  measuredLUFS?: number
+  offsetDb?: number
+}
+
+/** What the selected clips are in the mix, and how loud they are made. */
+export function ClipTypeSection() {
+  const { dispatch, getState } = useEditor()
+  const clips = useEditorSelector(selectedAudioClips, shallowEqual)
+  const media = useEditorSelector((state) => state.media)
+  const stored = useEditorSelector((state) => state.loudnessTarget)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  if (clips.length === 0) return null
+
+  const target = { ...DEFAULT_LOUDNESS_TARGET, ...stored }
+  const mediaOf = (clip: TimelineClip) => media.find(({ id }) => id === clip.mediaId)
+  const types = new Set(clips.map(({ essentialSoundType }) => essentialSoundType ?? null))
+  const current = types.size === 1 ? [...types][0]! : null
+  const level = clips[0]!.audio?.effects?.autoLevel as AutoLevel | undefined
+
+  const inOneStep = (actionType: string, actions: EditorAction[]) => {
+    dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType } })
+    for (const action of actions) dispatch(action)
+    dispatch({ type: 'END_TRANSACTION' })
+  }
+  const setType = (soundType: EssentialSoundType | null) => {
+    const role = AUDIO_ROLES.find(({ value }) => value === soundType)
+    const props = { isSpeech: role?.isSpeech ?? false, isDuckable: role?.isDuckable ?? false }
+    inOneStep(
+      'SET_ESSENTIAL_SOUND_TYPE',
+      clips.flatMap(({ id: clipId }) => [
+        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType } },
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } },
+      ]),
+    )
+  }
+  const setLevel = (clipId: string, autoLevel: Record<string, unknown>): EditorAction[] => {
+    const clip = clipById(getState(), clipId)
+    const audio = clip && withAudioEffect(clip.audio, 'autoLevel', autoLevel)
+    return clip ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio } }] : []
+  }
+  const match = async () => {
+    setBusy(true)
+    setError(null)
+    const failures: string[] = []
+    const actions: EditorAction[] = []
+    for (const clip of clips) {
+      try {
+        const item = mediaOf(clip)
+        if (!item || !canMeasureClip(clip, item)) throw new Error('keine lokale Datei mit Ton')
+        const measured = await measureClipLoudness(clip, item)
+        if (!Number.isFinite(measured.integrated)) throw new Error('Clip ist stumm')
+        actions.push(
+          ...setLevel(clip.id, {
+            enabled: true,
+            targetLUFS: target.targetLUFS,
+            maxPeak: target.truePeakLimit,
+            measuredLUFS: measured.integrated,
+            offsetDb: Math.round(loudnessGainOffset(measured, target) * 10) / 10,
+          }),
+        )
+      } catch (reason) {
+        failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
+      }
+    }
+    if (actions.length) inOneStep('UPDATE_CLIP_AUDIO', actions)
+    setError(failures.join(' · ') || null)
+    setBusy(false)
+  }
+
+  return (
+    <FixedSection
+      title="Clip-Typ"
+      icon="graphic_eq"
+      hasChanges={current !== null}
+      onReset={() => setType(null)}
+    >
+      <SegmentedControl
+        ariaLabel="Audiotyp"
+        value={current ?? ''}
+        options={AUDIO_ROLES}
+        onChange={(value) => setType(value as EssentialSoundType)}
+        className="w-full"
+      />
+      {types.size > 1 && <p className="text-[11px] text-muted">Auswahl hat verschiedene Typen.</p>}
+      <div className="flex items-center gap-2">
+        <span title="Projektziel" className="min-w-0 flex-1 truncate text-[11px] text-muted">
+          Ziel {target.targetLUFS} LUFS · {target.truePeakLimit} dBTP
+        </span>
+        <Button
+          size="xs"
+          variant="secondary"
+          loading={busy}
+          disabled={!clips.some((clip) => canMeasureClip(clip, mediaOf(clip)))}
+          title="Clip messen und Gain zum Ziel setzen"
+          onClick={match}
+        >
+          Lautheit angleichen
+        </Button>
+      </div>
+      {level?.measuredLUFS !== undefined && (
+        <>
+          <p className="text-[11px] text-muted">
+            Gemessen {level.measuredLUFS.toFixed(1)} LUFS
+            {level.offsetDb !== undefined && ` · Gain ${decibels(level.offsetDb)}`}
+          </p>
+          <Toggle
+            label={<span className="text-muted text-xs">Ausgleich aktiv</span>}
+            ariaLabel="Ausgleich aktiv"
+            checked={Boolean(level.enabled)}
+            onChange={(enabled) =>
+              inOneStep(
+                'UPDATE_CLIP_AUDIO',
+                clips.flatMap(({ id }) => setLevel(id, { enabled })),
+              )
+            }
+          />
+        </>
+      )}
+      <ErrorBanner error={error} onDismiss={() => setError(null)} />
+    </FixedSection>
+  )
+}

@@ -1,0 +1,51 @@
+import { clipAudioSourceSpan, LoudnessMeter } from '@/common/audio'
+import { filePathOf } from '@/common/media/address'
+import type { LoudnessTarget, MediaItem, TimelineClip } from '@/common/project'
+import { ExtractedSounds } from '@/ui/render/audio'
+
+export const DEFAULT_LOUDNESS_TARGET: LoudnessTarget = {
+  presetId: 'youtube',
+  targetLUFS: -14,
+  truePeakLimit: -1,
+}
+
+export interface MeasuredClip {
+  /** LUFS. */
+  integrated: number
+  truePeakDb: number
+}
+
+const pathOf = (clip: TimelineClip, media?: MediaItem) => filePathOf(media?.path ?? media?.url ?? clip.path)
+
+export const canMeasureClip = (clip: TimelineClip, media?: MediaItem) =>
+  Boolean(media && media.hasAudio !== false && pathOf(clip, media) && globalThis.desktopApi?.ffmpegEncodeAPI)
+
+const RATE = 48_000
+/** Seconds read at once; the window answers in between. */
+const PART = 2
+
+/** How loud the stretch is that a clip plays of its file. */
+export async function measureClipLoudness(clip: TimelineClip, media: MediaItem): Promise<MeasuredClip> {
+  const path = pathOf(clip, media)
+  if (!path) throw new Error('Clip kann hier nicht gemessen werden')
+  const { start, end } = clipAudioSourceSpan(clip, media)
+  const length = Math.max(0.1, end - start)
+  const { samples, begins } = await new ExtractedSounds(RATE).openFile(path, start, length)
+  const meter = new LoudnessMeter(samples.rate, 2)
+  const first = Math.round((start - begins) * samples.rate)
+  const frames = Math.round(length * samples.rate)
+  for (let at = 0; at < frames; at += PART * samples.rate)
+    meter.push(await samples.read(first + at, Math.min(PART * samples.rate, frames - at)))
+  return { integrated: meter.integrated, truePeakDb: meter.truePeakDb }
+}
+
+/** Decibels that bring a clip to a loudness without lifting its peaks above their limit. */
+export function loudnessGainOffset(
+  { integrated, truePeakDb }: MeasuredClip,
+  { targetLUFS, truePeakLimit }: Pick<LoudnessTarget, 'targetLUFS' | 'truePeakLimit'>,
+): number {
+  if (!Number.isFinite(integrated)) return 0
+  const gain = targetLUFS - integrated
+  const headroom = truePeakLimit - truePeakDb
+  return Number.isFinite(headroom) ? Math.min(gain, headroom) : gain
+}

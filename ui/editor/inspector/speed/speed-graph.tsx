@@ -1,0 +1,298 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
+import type { SpeedCurve, SpeedPoint } from '@/common/project'
+import { clampSpeedRate, formatSpeedRate, speedCurveValueAt } from '@/common/speed'
+import {
+  type CurveWindow,
+  curveHeightToRate,
+  movedWindow,
+  niceTickStep,
+  rateToCurveHeight,
+  zoomedWindow,
+} from './scale'
+
+const MARGIN = { left: 36, right: 10, top: 18, bottom: 22 }
+const HEIGHT = 280
+const PLOT_HEIGHT = HEIGHT - MARGIN.top - MARGIN.bottom
+const POINT_RADIUS = 7
+const HIT_RADIUS = 14
+const SAMPLES = 120
+const ZOOM = 1.4
+const MIDDLE_BUTTON = 1
+/** Closer than this points of a curve can't be dragged to each other. */
+const GAP = 0.01
+
+const RATE_LINES: readonly [rate: number, label?: 'major' | 'minor'][] = [
+  [0.1, 'major'],
+  [0.25, 'minor'],
+  [0.5, 'major'],
+  [0.75],
+  [1, 'major'],
+  [1.25],
+  [1.5],
+  [1.75],
+  [2, 'major'],
+  [5, 'minor'],
+  [10, 'major'],
+]
+
+const yOf = (rate: number) => MARGIN.top + (1 - rateToCurveHeight(rate)) * PLOT_HEIGHT
+
+export const isInnerPoint = ({ points }: SpeedCurve, index: number) => index > 0 && index < points.length - 1
+
+function ticksOf({ t0, t1 }: CurveWindow, length: number, width: number) {
+  if (!(length > 0)) return [0, 0.25, 0.5, 0.75, 1].map((t) => ({ t, label: `${t * 100}%` }))
+  const step = niceTickStep(((t1 - t0) * length) / Math.max(2, Math.floor(width / 58)))
+  const decimals = step >= 10 ? 0 : step >= 0.1 ? 1 : 2
+  const first = Math.ceil((t0 * length) / step - 1e-6)
+  const last = Math.floor((t1 * length) / step + 1e-6)
+  return Array.from({ length: last - first + 1 }, (_, i) => {
+    const seconds = (first + i) * step
+    return { t: seconds / length, label: `${seconds.toFixed(decimals)}s` }
+  })
+}
+
+export interface SpeedGraphProps {
+  curve: SpeedCurve
+  /** Seconds of source; 0 while unknown. */
+  length: number
+  view: CurveWindow
+  onView: (view: CurveWindow) => void
+  selected: number | null
+  onSelect: (index: number | null) => void
+  onChange: (points: SpeedPoint[]) => void
+}
+
+/** The speed over the clip: a press adds a point, a drag moves it, a right click takes it away. */
+export function SpeedGraph(props: SpeedGraphProps) {
+  const { curve, length, view, onView, selected, onSelect, onChange } = props
+  const graph = useRef<SVGSVGElement>(null)
+  const [width, setWidth] = useState(300)
+  const [cursor, setCursor] = useState<number | null>(null)
+  const dragged = useRef<number | null>(null)
+  const panned = useRef<{ x: number; view: CurveWindow } | null>(null)
+  // Drags are faster than the project answers.
+  const latest = useRef({ points: curve.points, view, width })
+  latest.current = {
+    points: dragged.current === null ? curve.points : latest.current.points,
+    view,
+    width,
+  }
+  const plotWidth = Math.max(1, width - MARGIN.left - MARGIN.right)
+  const xOf = (t: number) => MARGIN.left + ((t - view.t0) / (view.t1 - view.t0)) * plotWidth
+
+  useEffect(() => {
+    const element = graph.current!
+    const observer = new ResizeObserver(() => setWidth(element.clientWidth || 300))
+    observer.observe(element)
+    const onWheel = (event: WheelEvent) => {
+      const { view: now, width: whole } = latest.current
+      const room = Math.max(1, whole - MARGIN.left - MARGIN.right)
+      if (event.ctrlKey || event.metaKey) {
+        const anchor = (event.clientX - element.getBoundingClientRect().left - MARGIN.left) / room
+        onView(zoomedWindow(now, event.deltaY < 0 ? 1 / ZOOM : ZOOM, anchor))
+      } else if (event.shiftKey)
+        onView(movedWindow(now, ((event.deltaX || event.deltaY) / room) * (now.t1 - now.t0)))
+      else return
+      event.preventDefault()
+    }
+    element.addEventListener('wheel', onWheel, { passive: false })
+    return () => {
+      observer.disconnect()
+      element.removeEventListener('wheel', onWheel)
+    }
+  }, [onView])
+
+  const placeOf = (event: PointerEvent): SpeedPoint => {
+    const box = graph.current!.getBoundingClientRect()
+    const u = clamp((event.clientX - box.left - MARGIN.left) / plotWidth, 0, 1)
+    const h = clamp(1 - (event.clientY - box.top - MARGIN.top) / PLOT_HEIGHT, 0, 1)
+    const v = Number(clampSpeedRate(curveHeightToRate(h)).toFixed(2))
+    return { t: clamp(view.t0 + u * (view.t1 - view.t0), 0, 1), v }
+  }
+  const report = (points: SpeedPoint[]) => {
+    latest.current.points = points
+    onChange(points)
+  }
+  const press = (event: PointerEvent, index: number | null) => {
+    event.stopPropagation()
+    graph.current!.setPointerCapture(event.pointerId)
+    if (event.button === MIDDLE_BUTTON) panned.current = { x: event.clientX, view }
+    if (event.button !== 0) return
+    if (index === null) {
+      const added = placeOf(event)
+      const points = [...curve.points, added].toSorted((a, b) => a.t - b.t)
+      index = points.indexOf(added)
+      report(points)
+    }
+    dragged.current = index
+    onSelect(index)
+  }
+  const move = (event: PointerEvent) => {
+    const at = placeOf(event)
+    setCursor(dragged.current === null && !panned.current ? at.t : null)
+    if (panned.current) {
+      const { x, view: from } = panned.current
+      onView(movedWindow(from, ((x - event.clientX) / plotWidth) * (from.t1 - from.t0)))
+    }
+    const index = dragged.current
+    if (index === null) return
+    const { points } = latest.current
+    const isInner = isInnerPoint({ points }, index)
+    const t = isInner
+      ? clamp(
+          at.t,
+          points[index - 1]!.t + GAP,
+          Math.max(points[index - 1]!.t + GAP, points[index + 1]!.t - GAP),
+        )
+      : points[index]!.t
+    report(points.with(index, { t, v: at.v }))
+  }
+  const release = () => {
+    dragged.current = null
+    panned.current = null
+  }
+  const remove = (index: number) => {
+    if (!isInnerPoint(curve, index)) return
+    onSelect(null)
+    report(curve.points.toSpliced(index, 1))
+  }
+
+  const line = Array.from({ length: SAMPLES + 1 }, (_, i) => {
+    const t = view.t0 + (i / SAMPLES) * (view.t1 - view.t0)
+    return `${xOf(t).toFixed(1)},${yOf(speedCurveValueAt(curve, t)).toFixed(1)}`
+  })
+  const bottom = HEIGHT - MARGIN.bottom
+  const right = MARGIN.left + plotWidth
+  const secondsAt = (t: number) => (length > 0 ? `  ${(t * length).toFixed(2)}s` : '')
+  const reading = dragged.current !== null ? curve.points[dragged.current] : null
+  return (
+    <svg
+      ref={graph}
+      role="application"
+      aria-label="Geschwindigkeitskurve"
+      data-owns-keys="Delete Backspace Escape"
+      height={HEIGHT}
+      onPointerDown={(event) => press(event, null)}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onPointerLeave={() => setCursor(null)}
+      className="w-full cursor-crosshair touch-none select-none rounded-md bg-surface text-[10px]"
+    >
+      {RATE_LINES.map(([rate, label]) => (
+        <g key={rate}>
+          <line
+            x1={MARGIN.left}
+            x2={right}
+            y1={yOf(rate)}
+            y2={yOf(rate)}
+            className={label === 'major' ? 'stroke-text/15' : 'stroke-text/7'}
+          />
+          {label && (
+            <text x={MARGIN.left - 6} y={yOf(rate) + 3} textAnchor="end" className="fill-muted">
+              {rate}x
+            </text>
+          )}
+        </g>
+      ))}
+      {ticksOf(view, length, plotWidth).map(({ t, label }) => (
+        <g key={t}>
+          <line x1={xOf(t)} x2={xOf(t)} y1={MARGIN.top} y2={bottom} className="stroke-text/10" />
+          <text
+            x={clamp(xOf(t), MARGIN.left + 8, right - 8)}
+            y={HEIGHT - 8}
+            textAnchor="middle"
+            className="fill-muted"
+          >
+            {label}
+          </text>
+        </g>
+      ))}
+      <line
+        x1={MARGIN.left}
+        x2={right}
+        y1={yOf(1)}
+        y2={yOf(1)}
+        className="stroke-accent/30"
+        strokeDasharray="4 4"
+      />
+      <polygon
+        points={`${MARGIN.left},${bottom} ${line.join(' ')} ${right},${bottom}`}
+        className="fill-accent/10"
+      />
+      <polyline points={line.join(' ')} className="fill-none stroke-accent" strokeWidth={2} />
+      {cursor !== null && cursor >= view.t0 && cursor <= view.t1 && (
+        <g className="pointer-events-none">
+          <line
+            x1={xOf(cursor)}
+            x2={xOf(cursor)}
+            y1={MARGIN.top}
+            y2={bottom}
+            className="stroke-text/40"
+            strokeDasharray="2 2"
+          />
+          <text
+            x={clamp(xOf(cursor), MARGIN.left + 30, right - 30)}
+            y={12}
+            textAnchor="middle"
+            className="fill-text"
+          >
+            {formatSpeedRate(speedCurveValueAt(curve, cursor))}
+            {secondsAt(cursor)}
+          </text>
+        </g>
+      )}
+      {reading && (
+        <text
+          x={clamp(xOf(reading.t), MARGIN.left + 30, right - 30)}
+          y={12}
+          textAnchor="middle"
+          className="fill-accent font-bold"
+        >
+          {formatSpeedRate(reading.v)}
+          {secondsAt(reading.t)}
+        </text>
+      )}
+      {curve.points.map(({ t, v }, index) => {
+        if (t < view.t0 - 0.001 || t > view.t1 + 0.001) return null
+        const place = { cx: xOf(t), cy: yOf(v) }
+        return (
+          <g key={index}>
+            <circle
+              {...place}
+              r={POINT_RADIUS}
+              className={`pointer-events-none stroke-text ${index === selected ? 'fill-text' : 'fill-accent'}`}
+              strokeWidth={2}
+            />
+            <circle
+              {...place}
+              r={HIT_RADIUS}
+              role="slider"
+              tabIndex={0}
+              aria-label={`Kontrollpunkt ${index + 1}`}
+              aria-valuenow={v}
+              aria-valuetext={formatSpeedRate(v)}
+              className="cursor-grab fill-transparent outline-none focus-visible:stroke-accent"
+              onFocus={() => onSelect(index)}
+              onPointerDown={(event) => press(event, index)}
+              onContextMenu={(event) => {
+                event.preventDefault()
+                remove(index)
+              }}
+              onKeyDown={(event) => {
+                const up = event.key === 'ArrowUp' ? 0.1 : event.key === 'ArrowDown' ? -0.1 : 0
+                if (event.key === 'Delete' || event.key === 'Backspace') remove(index)
+                else if (event.key === 'Escape') onSelect(null)
+                else if (up)
+                  report(curve.points.with(index, { t, v: Number(clampSpeedRate(v + up).toFixed(2)) }))
+                else return
+                event.preventDefault()
+              }}
+            />
+          </g>
+        )
+      })}
+    </svg>
+  )
+}
