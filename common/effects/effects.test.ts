@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { EFFECT_CATALOG, getEffectDefinition, indexEffects, searchEffects } from './catalogue'
+import { BUILT_IN_EFFECT_PRESETS } from './presets'
 import type { EffectDefinition } from './types'
 
 describe('effect catalogue', () => {
@@ -23,6 +24,13 @@ describe('effect catalogue', () => {
             : p.type !== 'select' || p.options.some((option) => option.value === p.default)
         expect(usable, `${id}.${p.name}`).toBe(true)
       }
+    }
+  })
+
+  it('has every effect and parameter that a preset sets', () => {
+    for (const { id, effectId, params } of BUILT_IN_EFFECT_PRESETS) {
+      const names = getEffectDefinition(effectId)?.parameters.map(({ name }) => name) ?? []
+      expect(names, id).toEqual(expect.arrayContaining(Object.keys(params)))
     }
   })
 
