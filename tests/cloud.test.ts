@@ -89,6 +89,21 @@ test('a project with its media comes to another computer and keeps its identity'
       ),
     )
     .toBe(true)
+
+  // Another content under the same identity, as a conversion leaves it.
+  const media = () => [...cloud.files].find(([name]) => name.endsWith('.mp4'))![1].data
+  const [record] = Object.values(
+    JSON.parse(readFileSync(join(first.projectsRoot, 'Reel/assets/index.json'), 'utf8')).assets,
+  ) as { uuid: string; local_path: string }[]
+  const stored = join(first.projectsRoot, 'Reel', record!.local_path)
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', film, '-vf', 'negate', '-c:v', 'libx264', stored])
+  await first.page.evaluate(
+    (path, { uuid, local_path }) => globalThis.desktopApi!.assetAPI.update(path, uuid, { local_path }),
+    join(first.projectsRoot, 'Reel'),
+    record!,
+  )
+  await click(first.page, '[title^="Speichern"]')
+  await expect.poll(() => media().equals(readFileSync(stored)), { timeout: 20_000 }).toBe(true)
   await running.pop()!.stop()
 
   const second = await onComputer('second')
@@ -100,7 +115,7 @@ test('a project with its media comes to another computer and keeps its identity'
     uuid: string
     local_path: string
   }[]
-  expect(readFileSync(join(copy, asset!.local_path))).toEqual(readFileSync(film))
+  expect(readFileSync(join(copy, asset!.local_path)).equals(readFileSync(stored))).toBe(true)
   const timeline = JSON.parse(readFileSync(join(copy, 'timeline/timeline_v1.json'), 'utf8'))
   expect(timeline.tracks[0].clips[0]).toMatchObject({
     mediaId: asset!.uuid,

@@ -5,6 +5,7 @@ import { desktop } from '@/host/bridge'
 import { namesFromListing, uniqueProjectName } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudApi, cloudFileUrl } from './cloudApi'
+import { rememberUploaded } from './uploaded'
 
 export type OpenAnswer =
   { success: true; projectPath: string; missing: string[] } | { success: false; error: string }
@@ -25,7 +26,11 @@ interface LocalCopy {
 }
 
 /** Loads one medium into the new project; null when the cloud doesn't have it. */
-async function loadAsset(projectPath: string, asset: CloudAsset): Promise<LocalCopy | null> {
+async function loadAsset(
+  projectPath: string,
+  projectId: string,
+  asset: CloudAsset,
+): Promise<LocalCopy | null> {
   if (!asset.remoteKey) return null
   if (await checkCloudBudget({ downloadBytes: asset.sizeBytes })) return null
   const address = await cloudFileUrl(asset.remoteKey)
@@ -37,7 +42,15 @@ async function loadAsset(projectPath: string, asset: CloudAsset): Promise<LocalC
   if (!loaded.success) return null
   await recordCloudUse({ downloadBytes: loaded.size })
   const imported = await assetAPI.import(projectPath, loaded.path, 'link')
-  return imported.success ? { uuid: imported.uuid, path: loaded.path } : null
+  if (!imported.success) return null
+  const { uuid, metadata } = imported
+  // What has just come from there need not be sent back.
+  rememberUploaded(projectId, uuid, {
+    remoteKey: asset.remoteKey,
+    contentHash: metadata.checksum ?? '',
+    sizeBytes: metadata.size,
+  })
+  return { uuid, path: loaded.path }
 }
 
 function replacementsFor(
@@ -59,7 +72,7 @@ async function fill(projectPath: string, manifest: CloudProjectManifest): Promis
   const missing: string[] = []
   const replacements = new Map<string, string>()
   for (const asset of manifest.assets) {
-    const copy = await loadAsset(projectPath, asset)
+    const copy = await loadAsset(projectPath, manifest.projectId, asset)
     if (!copy) {
       missing.push(asset.originalName)
       continue

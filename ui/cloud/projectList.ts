@@ -8,6 +8,7 @@ import {
   visibleEntries,
 } from '@/ui/projects'
 import { type CloudProjectSummary, cloudApi } from './cloudApi'
+import { forgetUploaded } from './uploaded'
 
 const toEntry = (project: CloudProjectSummary): HomeProjectEntry => ({
   id: project.projectId,
@@ -50,8 +51,15 @@ async function mergeCloud(): Promise<void> {
   const found = answer.data.projects.map(toEntry)
   // By id only: a name also belongs to other projects, of this and of other computers.
   for (const { id } of found.filter((entry) => isTombstoned(entry.id))) void cloudApi.deleteProject(id)
+  const inCloud = new Set(found.map(({ id }) => id))
   const shown = visibleEntries(found, 'id or name')
-  changeProjects((entries) => mergeCloudProjects(entries, shown), { cached: false })
+  changeProjects(
+    (entries) => {
+      for (const { id } of entries) if (!inCloud.has(id)) forgetUploaded(id)
+      return mergeCloudProjects(entries, shown)
+    },
+    { cached: false },
+  )
 }
 
 let isConnected = false

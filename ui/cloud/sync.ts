@@ -2,6 +2,7 @@ import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
 import type { AssetRecord, TimelineState } from '@/common/project'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, cloudApi } from './cloudApi'
+import { isSameContent, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 export interface SavedProject {
   projectPath: string
@@ -13,17 +14,6 @@ export interface SavedProject {
 interface LocalFile extends CloudAsset {
   path: string
   extension: string
-}
-
-const uploadedKey = (projectId: string) => `zq_cloud_media_${projectId}`
-
-/** What this page knows to be in the store: asset keys and their places there. */
-function uploadedMedia(projectId: string): Record<string, string> {
-  try {
-    return JSON.parse(localStorage.getItem(uploadedKey(projectId)) ?? '{}')
-  } catch {
-    return {}
-  }
 }
 
 function localFile(projectPath: string, asset: AssetRecord): LocalFile {
@@ -45,8 +35,8 @@ async function readFile(path: string): Promise<Blob | null> {
   return response?.ok ? response.blob() : null
 }
 
-/** Uploads a file that the store doesn't have; answers its place, or null when that has to wait. */
-async function uploadFile(projectId: string, file: LocalFile): Promise<string | null> {
+/** Uploads a file whose content the store doesn't have; answers its place, or null when that has to wait. */
+async function uploadFile(projectId: string, file: LocalFile, former?: UploadedFile): Promise<string | null> {
   if (await checkCloudBudget({ uploadOps: 1, storedBytes: file.sizeBytes })) return null
   const data = await readFile(file.path)
   if (!data) return null
@@ -55,25 +45,27 @@ async function uploadFile(projectId: string, file: LocalFile): Promise<string | 
     console.warn('[CloudSync] Upload failed:', file.originalName, answer.error)
     return null
   }
-  await recordCloudUse({ uploadOps: 1, storedBytes: data.size })
-  return answer.data.remoteKey
+  const { remoteKey } = answer.data
+  const replaced = former?.remoteKey === remoteKey ? former.sizeBytes : 0
+  await recordCloudUse({ uploadOps: 1, storedBytes: data.size - replaced })
+  return remoteKey
 }
 
+/** Until the new content is there, the cloud's copy goes on with what it has. */
 const assetOf = (
   { path: _path, extension: _extension, ...asset }: LocalFile,
-  uploaded: Record<string, string>,
-) => ({
-  ...asset,
-  remoteKey: uploaded[asset.assetId] ?? '',
-})
+  uploaded: Record<string, UploadedFile>,
+): CloudAsset => ({ ...asset, ...uploaded[asset.assetId] })
 
 async function syncOnce({ projectPath, projectId, projectName, timeline }: SavedProject): Promise<void> {
   const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
+  // Without this the cloud's copy would lose its media.
+  if (!listed.success) throw new Error(listed.error)
   const files = Object.values(listed.assets)
     .filter(({ removed }) => !removed)
     .map((asset) => localFile(projectPath, asset))
-  const uploaded = uploadedMedia(projectId)
   const send = async () => {
+    const uploaded = uploadedMedia(projectId)
     const answer = await cloudApi.syncProject({
       projectId,
       projectName,
@@ -84,12 +76,13 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
   }
   await send()
   let isNew = false
+  const known = uploadedMedia(projectId)
   for (const file of files) {
-    if (uploaded[file.assetId]) continue
-    const remoteKey = await uploadFile(projectId, file)
+    const former = known[file.assetId]
+    if (isSameContent(former, file)) continue
+    const remoteKey = await uploadFile(projectId, file, former)
     if (!remoteKey) continue
-    uploaded[file.assetId] = remoteKey
-    localStorage.setItem(uploadedKey(projectId), JSON.stringify(uploaded))
+    rememberUploaded(projectId, file.assetId, { ...file, remoteKey })
     isNew = true
   }
   // Only now does the cloud's copy say where its media are.
