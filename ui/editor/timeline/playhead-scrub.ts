@@ -49,7 +49,7 @@ function scrub(stage: Stage, press: Press, from: 'line' | 'ruler') {
     move(point) {
       stop ??= startScrub(stage)
       const { time, isHeld } = seek(point)
-      if (!isHeld) audioScrub.scrub(time, stage.tracks(), stage.editor.getState().trackControls)
+      if (!isHeld) audioScrub.scrub(time)
     },
     end() {
       stop?.()

@@ -5,6 +5,11 @@ import { AudioClipScheduler } from '../audio/ahead'
 
 const PREFETCH_AFTER_MS = 300
 
+let heard: AudioClipScheduler | null = null
+
+/** Lets a moment of the open timeline be heard while it stands still. */
+export const touchSound = (time: number, seconds: number) => heard?.touch(time, seconds)
+
 interface PreviewAudioOptions {
   enabled: boolean
   timeline: Timeline
@@ -22,6 +27,13 @@ export function usePreviewAudio(options: PreviewAudioOptions): (layerKey: string
 
   // Before the elements are told to play, so that those which are not needed never begin.
   useLayoutEffect(() => scheduler.setTimeline(timeline), [scheduler, timeline])
+  useLayoutEffect(() => {
+    if (!enabled) return
+    heard = scheduler
+    return () => {
+      if (heard === scheduler) heard = null
+    }
+  }, [scheduler, enabled])
   useLayoutEffect(() => {
     if (!enabled || !playing || !getClockAnchor) return
     scheduler.start(getClockAnchor)

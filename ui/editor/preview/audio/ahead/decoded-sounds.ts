@@ -25,6 +25,11 @@ export class DecodedAudioCache implements SoundFiles {
 
   constructor(readonly rate: number) {}
 
+  /** Whatever is asked for now comes late. */
+  get isBusy(): boolean {
+    return this.waiting.length > 0
+  }
+
   async openFile(path: string): Promise<ClipSource> {
     return {
       begins: 0,

@@ -83,6 +83,22 @@ export class AudioClipScheduler {
     return this.voices.get(layerKey)?.covers(time) ?? false
   }
 
+  /** Lets a moment of the timeline be heard while it stands still, as under a dragged playhead. */
+  touch(time: number, seconds: number): void {
+    const context = getSharedAudioContext()
+    if (!context || !this.timeline || this.timer !== undefined) return
+    resumeAudio()
+    const files = this.filesFor(context)
+    if (files.isBusy) return
+    const zero = context.currentTime + LEAD - time
+    for (const sound of soundsBetween(this.timeline, time, time + seconds)) {
+      if (sound.pieces[0]!.start > time || sound.pieces.at(-1)!.end <= time) continue
+      const voice = new Voice(context, files, sound, (moment) => moment + zero, time)
+      voice.extend(time, time + seconds)
+      setTimeout(() => voice.stop(), seconds * 1000)
+    }
+  }
+
   /** Decodes what is heard first when the timeline plays on from a time. */
   prefetch(time: number): void {
     const context = getSharedAudioContext()
