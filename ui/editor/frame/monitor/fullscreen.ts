@@ -5,18 +5,21 @@ import { isModalOpen } from '@/ui/shell/kit'
 const active = createStore(false)
 
 function leaveOnEscape(event: KeyboardEvent) {
-  if (event.key === 'Escape' && !isModalOpen()) exitPreviewFullscreen()
+  if (event.key !== 'Escape' || isModalOpen()) return
+  // Nothing else may answer it, or the selection would be gone too.
+  event.stopPropagation()
+  exitPreviewFullscreen()
 }
 
 export function enterPreviewFullscreen() {
   if (active.get()) return
-  addEventListener('keydown', leaveOnEscape)
+  addEventListener('keydown', leaveOnEscape, true)
   active.set(true)
 }
 
 export function exitPreviewFullscreen() {
   if (!active.get()) return
-  removeEventListener('keydown', leaveOnEscape)
+  removeEventListener('keydown', leaveOnEscape, true)
   active.set(false)
 }
 

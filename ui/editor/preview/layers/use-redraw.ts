@@ -10,11 +10,16 @@ function watch(source: PictureElement, draw: () => void): () => void {
   }
   let request = 0
   const onFrame = () => {
-    draw()
+    // Asked for first: a picture that comes while this one is drawn may be the last for long.
     request = source.requestVideoFrameCallback(onFrame)
+    draw()
   }
   request = source.requestVideoFrameCallback(onFrame)
-  return () => source.cancelVideoFrameCallback(request)
+  source.addEventListener('seeked', draw)
+  return () => {
+    source.cancelVideoFrameCallback(request)
+    source.removeEventListener('seeked', draw)
+  }
 }
 
 /**
