@@ -11,7 +11,7 @@ let folder: string
 let app: RunningApp
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'zq-requests-'))
-  app = await startApp()
+  app = await startApp({ env: { TMPDIR: folder } })
 })
 afterAll(async () => {
   await app.stop()
@@ -61,7 +61,8 @@ test('a small copy for analysis reaches the page and leaves nothing behind', asy
     return made.success ? [made.bytes.length, made.outputSize] : made
   }, clip)
   expect(answer).toEqual([expect.any(Number), (answer as number[])[0]])
-  await expect.poll(() => readdirSync(tmpdir()).filter((name) => /^zq-out-.*x\.mp4$/.test(name))).toEqual([])
+  const names = () => readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  await expect.poll(() => names().filter((name) => name.endsWith('_x.mp4'))).toEqual([])
 })
 
 test('a copy for analysis tells how far it is, and can be cancelled', async () => {
