@@ -40,7 +40,7 @@ function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
         isKeyed
           ? dispatchAsOneStep(
               dispatch,
-              [keyframeAction(getState(), clip.id, property, time, value)],
+              [keyframeAction(getState(), clip, property, time, value)],
               'ADD_KEYFRAME',
             )
           : change({ [property]: value })

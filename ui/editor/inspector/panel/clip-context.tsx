@@ -29,7 +29,7 @@ export function createClipServices(
   const clipTime = () => clipLocalTime(clip, playhead.getTime())
   const editClipProperties = (values: ClipProps) => {
     const actions = Object.entries(values).flatMap(([property, value]) =>
-      planPropertyEdit(getState(), clip.id, property, value, clipTime()),
+      planPropertyEdit(getState(), clip, property, value, clipTime()),
     )
     if (actions.length === 1) dispatch(actions[0]!)
     else dispatchAsOneStep(dispatch, actions, 'UPDATE_CLIP_PROPS')

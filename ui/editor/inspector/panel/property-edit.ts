@@ -1,39 +1,50 @@
 import type { EditorAction, EditorState, KeyframeMap, TimelineClip } from '@/common/project'
+import { keyframeNear } from '@/ui/editor/effects'
 import { isKeyedAt, KEYED_HERE_SECONDS } from '@/ui/editor/kit'
 
-/** Times count from the clip's start. */
-export const keyframeAction = (
+type KeyedClip = Pick<TimelineClip, 'id' | 'keyframes'>
+
+/** Keys a value at a time, which counts from the clip's start; a keyframe that stands there keeps its easing. */
+export function keyframeAction(
   { fps }: Pick<EditorState, 'fps'>,
-  clipId: string,
+  { id: clipId, keyframes }: KeyedClip,
   property: string,
   time: number,
   value: unknown,
-): EditorAction => ({
-  type: 'ADD_KEYFRAME',
-  payload: { clipId, property, keyframe: { time, value, easing: 'ease-in-out' }, fps: fps || 30 },
-})
+): EditorAction {
+  const near = keyframeNear(keyframes?.[property], time, fps || 30)
+  const payload = near
+    ? { clipId, property, keyframe: { ...near, value } }
+    : { clipId, property, keyframe: { time, value, easing: 'ease-in-out' }, fps: fps || 30 }
+  return { type: 'ADD_KEYFRAME', payload }
+}
 
-/** A new value for a property, keyed at the playhead while auto-keyframe is on. */
+/**
+ * A new value for a property. It is keyed at the playhead while auto-keyframe is on, and where the property has
+ * keyframes already: they decide what is seen, so that nothing else would show.
+ */
 export function planPropertyEdit(
   state: Pick<EditorState, 'autoKeyframe' | 'fps'>,
-  clipId: string,
+  clip: KeyedClip,
   property: string,
   value: unknown,
   time: number,
 ): EditorAction[] {
-  const change = { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property, value } }
-  return state.autoKeyframe ? [keyframeAction(state, clipId, property, time, value), change] : [change]
+  const change = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }
+  const isKeyed = state.autoKeyframe || Boolean(clip.keyframes?.[property]?.length)
+  return isKeyed ? [keyframeAction(state, clip, property, time, value), change] : [change]
 }
 
 export function planKeyframeToggle(
   state: Pick<EditorState, 'fps'>,
-  { id: clipId, keyframes }: TimelineClip,
+  clip: TimelineClip,
   property: string,
   value: unknown,
   time: number,
 ): EditorAction {
+  const { id: clipId, keyframes } = clip
   if (!isKeyedAt(keyframes as KeyframeMap, property, time))
-    return keyframeAction(state, clipId, property, time, value)
+    return keyframeAction(state, clip, property, time, value)
   const keyed = keyframes![property]!.find(
     (keyframe) => Math.abs(keyframe.time - time) <= KEYED_HERE_SECONDS,
   )!
