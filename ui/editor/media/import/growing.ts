@@ -19,7 +19,7 @@ async function sizeOf(api: DesktopApi, path: string): Promise<number | null> {
  */
 export async function followGrowingFile(
   api: DesktopApi,
-  editor: Pick<EditorContextValue, 'dispatch' | 'getState'>,
+  editor: Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>,
   item: MediaItem,
   source: string,
 ) {
@@ -39,22 +39,29 @@ export async function followGrowingFile(
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: true, lastKnownSize: known } })
     use(source)
 
+    const measure = async (newSize: number) => {
+      const facts = await api.ffmpeg.getMetadata(source)
+      if (!facts.success) return null
+      const { duration: newDuration } = facts
+      dispatch({ type: 'UPDATE_GROWING_MEDIA', payload: { mediaId, newDuration, newSize } })
+      return { duration: newDuration, size: newSize }
+    }
     while (getState().media.some(({ id }) => id === mediaId)) {
       await sleep(CHECK_EVERY_MS)
       const size = await sizeOf(api, source)
       if (size === null || size <= known) break
       known = size
-      const facts = await api.ffmpeg.getMetadata(source)
-      if (facts.success)
-        dispatch({
-          type: 'UPDATE_GROWING_MEDIA',
-          payload: { mediaId, newDuration: facts.duration, newSize: size },
-        })
+      await measure(size)
     }
+    // Some recorders write how long a film is when they end.
+    const whole = await measure(known)
     if (item.path && item.path !== source) {
       const copied = await api.fs.copyFile(source, item.path)
-      if (copied.success) use(item.path)
-      else console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
+      const folder = editor.view.get().currentProjectPath
+      if (copied.success) {
+        use(item.path)
+        if (folder && whole) await api.assetAPI.update(folder, mediaId, whole)
+      } else console.warn('[MediaInputPanel] The whole recording could not be copied:', copied.error)
     }
     console.log(`[MediaInputPanel] File stopped growing: ${item.name}`)
   } catch (error) {
