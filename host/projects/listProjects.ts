@@ -1,6 +1,8 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { formatBytes } from '@/common/basics'
 import {
+  type AssetIndex,
   type DuzOrigin,
   formatDurationLabel,
   type ProjectFolderRecord,
@@ -11,6 +13,7 @@ import { failed, messageOf, pathExists, readJsonFile, withFileAlone, writeJsonFi
 import { isCandidate, isProjectFolder, readFolderMarker } from './folders'
 import { newManifest } from './initialFiles'
 import {
+  ASSET_INDEX,
   COVER,
   DELETED_MARKER,
   DETAILS_ASSETS_DIR,
@@ -66,7 +69,7 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
       lastSaved: manifest.last_saved_at,
       fps: manifest.fps,
       resolution: `${manifest.resolution.width}x${manifest.resolution.height}`,
-      size: '0 MB',
+      size: formatBytes(await readMediaBytes(path)),
       durationSeconds: seconds,
       duration: seconds === null ? '—' : formatDurationLabel(seconds),
       thumbnail: await readCover(path),
@@ -79,6 +82,14 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
     console.warn(`[ProjectManager] Skipping invalid project: ${basename(path)}`, messageOf(error))
     return null
   }
+}
+
+/** What the project's own media take up; files that it only points to cost it nothing. */
+async function readMediaBytes(path: string): Promise<number> {
+  const index = await readJsonFile<AssetIndex>(join(path, ASSET_INDEX)).catch(() => null)
+  return Object.values(index?.assets ?? {})
+    .filter(({ storage, removed }) => storage === 'internal' && !removed)
+    .reduce((sum, { size }) => sum + (size || 0), 0)
 }
 
 async function readOrRepair(path: string): Promise<ProjectManifest> {
