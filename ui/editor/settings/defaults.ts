@@ -169,5 +169,20 @@ export const THEMES: Record<string, Theme> = {
   },
 }
 
-/** Only languages that the interface has texts in. */
-export const LANGUAGES = [{ code: 'de', name: 'Deutsch', native: 'Deutsch' }] as const
+export const LANGUAGES = [
+  { code: 'de', name: 'Deutsch', native: 'Deutsch' },
+  { code: 'en', name: 'English', native: 'English' },
+  { code: 'es', name: 'Spanish', native: 'Español' },
+  { code: 'fr', name: 'French', native: 'Français' },
+  { code: 'it', name: 'Italian', native: 'Italiano' },
+  { code: 'pt', name: 'Portuguese', native: 'Português' },
+  { code: 'nl', name: 'Dutch', native: 'Nederlands' },
+  { code: 'pl', name: 'Polish', native: 'Polski' },
+  { code: 'ru', name: 'Russian', native: 'Русский' },
+  { code: 'zh', name: 'Chinese', native: '中文' },
+  { code: 'ja', name: 'Japanese', native: '日本語' },
+  { code: 'ko', name: 'Korean', native: '한국어' },
+  { code: 'tr', name: 'Turkish', native: 'Türkçe' },
+  { code: 'ar', name: 'Arabic', native: 'العربية' },
+  { code: 'hi', name: 'Hindi', native: 'हिन्दी' },
+] as const

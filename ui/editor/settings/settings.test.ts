@@ -27,6 +27,21 @@ test.each([
   expect(shortcutToString(text)).toBe(canonical)
 })
 
+test.each([
+  [{ key: 5 }, null],
+  [
+    { key: 'K', modifiers: 'ctrl' },
+    { key: 'k', modifiers: [] },
+  ],
+  [
+    { key: 'K', modifiers: [3, 'Ctrl'] },
+    { key: 'k', modifiers: ['ctrl'] },
+  ],
+  ['constructor+valueOf', { key: 'valueOf', modifiers: [] }],
+])('reads %o from an imported file without failing', (value, shortcut) => {
+  expect(parseShortcut(value as never)).toEqual(shortcut)
+})
+
 const press = (key: string, held: Partial<KeyboardEvent> = {}) => ({
   key,
   code: '',

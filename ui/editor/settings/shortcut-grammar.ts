@@ -53,6 +53,10 @@ const MODIFIER_ALIASES: Record<string, Modifier> = {
   opt: 'alt',
 }
 
+/** Only what a table lists itself: a key may be called "constructor". */
+const lookUp = <Value>(table: Record<string, Value>, name: string): Value | undefined =>
+  Object.hasOwn(table, name) ? table[name] : undefined
+
 /** Characters of the physical keys on a US layout. */
 const PUNCTUATION_CODES: Record<string, string> = {
   Slash: '/',
@@ -72,7 +76,7 @@ const PUNCTUATION_CODES: Record<string, string> = {
 export function normalizeKeyName(name: string | null | undefined): string {
   if (!name) return ''
   if (name.length === 1) return name.toLowerCase()
-  const alias = KEY_ALIASES[name.toLowerCase()]
+  const alias = lookUp(KEY_ALIASES, name.toLowerCase())
   if (alias) return alias
   return /^f\d{1,2}$/i.test(name) ? name.toUpperCase() : name
 }
@@ -82,15 +86,21 @@ function splitParts(text: string): string[] {
   return text.endsWith('++') ? [...text.slice(0, -2).split('+'), '+'] : text.split('+')
 }
 
+/** Settings from a file may hold anything. */
+function recordParts({ key, modifiers }: { key: unknown; modifiers?: unknown }): string[] {
+  const words = Array.isArray(modifiers) ? modifiers.filter((word) => typeof word === 'string') : []
+  return [...words, typeof key === 'string' ? key : '']
+}
+
 export function parseShortcut(value: ShortcutValue): Shortcut | null {
   if (!value) return null
-  const parts = typeof value === 'string' ? splitParts(value) : [...(value.modifiers ?? []), value.key]
+  const parts = typeof value === 'string' ? splitParts(value) : recordParts(value)
   const last = parts.pop() ?? ''
   const key = normalizeKeyName(last === ' ' ? last : last.trim())
   if (!key) return null
   const modifiers = new Set<Modifier>()
   for (const part of parts) {
-    const modifier = MODIFIER_ALIASES[part.trim().toLowerCase()]
+    const modifier = lookUp(MODIFIER_ALIASES, part.trim().toLowerCase())
     if (modifier) modifiers.add(modifier)
   }
   return { key, modifiers: [...modifiers].sort() }
