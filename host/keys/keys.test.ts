@@ -115,7 +115,7 @@ describe('a relayed request', () => {
       service: 'openai-whisper',
       url,
       method: 'POST',
-      headers: { 'content-type': 'text/plain' },
+      headers: { 'content-type': 'text/plain', 'content-length': '3' },
       formDataFields: fields,
     })
     const { headers, size, text } = answer.body as {

@@ -3,7 +3,7 @@ import { messageOf } from '@/host/utils'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody, type FormDataField } from './multipart'
 import { createRateLimit } from './rateLimit'
-import { bodyAs, headersOf, type OutgoingRequest, readAll, readPieces, send } from './send'
+import { bodyAs, headersOf, type OutgoingRequest, readAll, readPieces, send, setHeader } from './send'
 import { serviceEntry } from './services'
 import type { UserKeyStore } from './userKeys'
 
@@ -44,12 +44,6 @@ function bodyOf({ rawBody, formDataFields, body }: ProxyParams): { body?: string
     return { body: form.body, type: form.contentType }
   }
   return typeof body === 'string' || Buffer.isBuffer(body) ? { body } : {}
-}
-
-/** Where a value is set, other spellings of the same header give way. */
-function setHeader(headers: Record<string, string>, name: string, value: string): Record<string, string> {
-  const others = Object.entries(headers).filter(([key]) => key.toLowerCase() !== name.toLowerCase())
-  return { ...Object.fromEntries(others), [name]: value }
 }
 
 /** Sends requests of the pages to outside services with the keys that only the host knows. */

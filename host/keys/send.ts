@@ -24,10 +24,19 @@ function withoutSecretFor(request: OutgoingRequest, location: string): OutgoingR
   return { ...request, url: location, headers: Object.fromEntries(headers), secretHeaders: [] }
 }
 
+/** Where a value is set, other spellings of the same header give way. */
+export function setHeader(
+  headers: Record<string, string>,
+  name: string,
+  value: string,
+): Record<string, string> {
+  const others = Object.entries(headers).filter(([key]) => key.toLowerCase() !== name.toLowerCase())
+  return { ...Object.fromEntries(others), [name]: value }
+}
+
+/** The length that the caller named may be that of another form of the body. */
 function withLength(headers: Record<string, string>, body?: string | Buffer): Record<string, string> {
-  if (body === undefined || Object.keys(headers).some((name) => name.toLowerCase() === 'content-length'))
-    return headers
-  return { ...headers, 'Content-Length': String(Buffer.byteLength(body)) }
+  return body === undefined ? headers : setHeader(headers, 'Content-Length', String(Buffer.byteLength(body)))
 }
 
 /** Sends a request, follows its redirects and answers as soon as the final answer begins. */

@@ -157,7 +157,7 @@ export function createUsageLedger({ filePath, now = Date.now, onChange = () => {
       month: ledger.month,
       pricedAt: PRICED_AT,
       features,
-      total: features.reduce((sum, feature) => sum + feature.spentEur, 0),
+      total: { spentEur: features.reduce((sum, feature) => sum + feature.spentEur, 0) },
       firebase: FIREBASE.map((row) => ({
         id: row.id,
         label: row.label,

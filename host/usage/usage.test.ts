@@ -61,7 +61,7 @@ it('counts what lies in the store as spent each month', () => {
   const ledger = open()
   ledger.setStoredBytes(6 * GIB)
   expect(ledger.checkFirebase({ readOps: 1 }).ok).toBe(false)
-  expect(ledger.summary().total).toBeCloseTo(0.026 * 0.95, 6)
+  expect(ledger.summary().total.spentEur).toBeCloseTo(0.026 * 0.95, 6)
 })
 
 it('names spend, limit and estimate', () => {
@@ -78,7 +78,7 @@ it('charges only what passes the quota, and never counts below nothing', () => {
   const ledger = open()
   ledger.setLimits({ cloudSync: null })
   ledger.recordFirebase({ writeOps: 120_000 })
-  expect(ledger.summary().total).toBeCloseTo(0.18 * 0.95, 6)
+  expect(ledger.summary().total.spentEur).toBeCloseTo(0.18 * 0.95, 6)
   ledger.recordFirebase({ readOps: -5, nonsense: 3 } as never)
   expect(usedOf(ledger, 'readOps')).toBe(0)
 })

@@ -86,7 +86,7 @@ export interface UsageSummary {
     units: Record<string, number>
     refusals: number
   }[]
-  total: number
+  total: { spentEur: number }
   firebase: { id: string; label: string; used: number; free: number; bytes: boolean }[]
   history: OpenRecord[]
 }

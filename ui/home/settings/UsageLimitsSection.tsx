@@ -31,7 +31,7 @@ export function UsageLimitsSection() {
     <>
       <p className="flex items-center gap-2 text-[13px]">
         <Icon name="savings" size={18} className="text-muted" />
-        {formatUsageMonth(summary.month)}: {formatEuro(summary.total)} geschätzt
+        {formatUsageMonth(summary.month)}: {formatEuro(summary.total.spentEur)} geschätzt
       </p>
       <SectionTitle>Monatslimit</SectionTitle>
       {summary.features.map((feature) => (
