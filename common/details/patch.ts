@@ -1,4 +1,4 @@
-import { asRecord, type Loose, list, matchKey, number, text } from './normalize'
+import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
   type ChronicleEntry,
@@ -226,7 +226,7 @@ export function applyDetailsPatch(
     openThreads: mergeThreads(
       details.openThreads,
       fresh.openThreads,
-      list(patch.resolvedThreads, Number.POSITIVE_INFINITY),
+      [patch.resolvedThreads].flat().map((done) => text(done, 1000)),
       episode,
     ),
   })

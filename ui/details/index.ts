@@ -89,11 +89,12 @@ export async function addProjectDetailsImages(
   files: readonly { sourcePath: string; name?: string }[],
   { api = bridge() }: WithApi = {},
 ): Promise<(string | null)[]> {
-  const paths: (string | null)[] = []
-  for (const { sourcePath, name } of files) {
-    const answer = await api?.addAsset(folder.path, sourcePath, name).catch(() => null)
-    paths.push(answer?.success ? answer.relativePath : null)
+  const copy = async ({ sourcePath, name }: (typeof files)[number]) => {
+    const answer = await api?.addAsset(folder.path, sourcePath, name)
+    return answer?.success ? answer.relativePath : null
   }
+  const paths: (string | null)[] = []
+  for (const file of files) paths.push(await copy(file).catch(() => null))
   return paths
 }
 
