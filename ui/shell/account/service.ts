@@ -123,7 +123,7 @@ class AuthService {
       throw authError('INVALID_RESPONSE', 'Invalid server response', response.status)
     })
     if (!response.ok)
-      throw authError(body.error?.code ?? '', body.error?.message ?? 'Request failed', response.status)
+      throw authError(body?.error?.code ?? '', body?.error?.message ?? 'Request failed', response.status)
     return body
   }
 

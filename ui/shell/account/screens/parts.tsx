@@ -22,7 +22,14 @@ export interface FieldProps extends InputHTMLAttributes<HTMLInputElement> {
   hint?: string
 }
 
-export function Field({ id, label, error, hint, ...input }: FieldProps) {
+export function Field({
+  id,
+  label,
+  error,
+  hint,
+  'aria-invalid': isInvalid = Boolean(error),
+  ...input
+}: FieldProps) {
   return (
     <div>
       <label htmlFor={id} className={FIELD_LABEL_CLASS}>
@@ -32,9 +39,9 @@ export function Field({ id, label, error, hint, ...input }: FieldProps) {
         required
         {...input}
         id={id}
-        aria-invalid={Boolean(error)}
+        aria-invalid={isInvalid}
         aria-describedby={error ? `${id}-error` : undefined}
-        className={inputClass({ errored: Boolean(error) })}
+        className={inputClass({ errored: Boolean(isInvalid) })}
       />
       {hint && <p className="mt-1 text-xs text-muted">{hint}</p>}
       {error && (
