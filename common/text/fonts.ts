@@ -82,12 +82,12 @@ const NAMED_WEIGHTS: Record<string, number> = { bold: 700, bolder: 700, normal: 
 
 export function normalizeFontWeight<Fallback = number>(
   value: unknown,
-  fallback?: Fallback,
+  fallback: Fallback = 700 as Fallback,
 ): number | Fallback {
   const named =
     typeof value === 'string' && Object.hasOwn(NAMED_WEIGHTS, value) ? NAMED_WEIGHTS[value] : undefined
   if (named) return named
   const weight = Number(value)
-  if (!Number.isFinite(weight) || weight <= 0) return fallback ?? 700
+  if (!Number.isFinite(weight) || weight <= 0) return fallback
   return Math.min(MAX_FONT_WEIGHT, Math.max(MIN_FONT_WEIGHT, Math.round(weight / 100) * 100))
 }

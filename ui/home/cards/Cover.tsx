@@ -15,7 +15,7 @@ export function Cover({ entry, fitsUpright = false, iconSize = 28 }: CoverProps)
   if (!hasPicture(entry))
     return (
       <span className="grid size-full place-items-center text-muted/60">
-        <Icon name={entry.projectType === 'graphic' ? 'category' : 'movie'} size={iconSize} />
+        <Icon name="movie" size={iconSize} />
       </span>
     )
   const picture = (className: string) => (
