@@ -33,6 +33,17 @@ test('a saved project never loses its clips to undo', () => {
   expect(history.canUndo).toBe(false)
 })
 
+test('one undo leaves the selection and the range as they were when the step began', () => {
+  const history = open()
+  history.dispatch(remove('c0'))
+  history.dispatch({ type: 'SELECT_CLIP', payload: 'c2' })
+  history.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: 1 } })
+  history.dispatch(remove('c2'))
+  history.undo()
+  expect(clips(history)).toBe(2)
+  expect(history.getState()).toMatchObject({ selectedClipId: 'c2', timelineInPoint: 1 })
+})
+
 describe('a run of the same change', () => {
   test('is one step, named by its last value, and one undo takes it back', () => {
     const history = open()

@@ -22,12 +22,15 @@ interface OpenStep {
   timer: ReturnType<typeof setTimeout>
 }
 
+/** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
+type Step = HistoryEntry & { before?: EditorState }
+
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
   initialState: EditorState = { ...editorInitialState, ...storedEffectLists() },
   reduce: (state: EditorState, action: EditorAction) => EditorState = syncedReducer,
 ): EditorHistory {
-  const firstEntry = (): HistoryEntry => ({
+  const firstEntry = (): Step => ({
     state,
     actionType: 'INIT',
     actionLabel: INITIAL_HISTORY_LABEL,
@@ -45,8 +48,9 @@ export function createEditorHistory(
   }
 
   function record(action: EditorAction, before: EditorState) {
-    const entry = {
+    const entry: Step = {
       state,
+      before,
       actionType: action.type || 'EDIT',
       actionLabel: historyActionLabel(action, state, before),
       timestamp: Date.now(),
@@ -130,8 +134,9 @@ export function createEditorHistory(
   }
 
   function goTo(target: number) {
+    const undone = target < index ? entries[target + 1]?.before : undefined
     index = target
-    state = restoreState(entries[target]!.state, state)
+    state = restoreState(undone ?? entries[target]!.state, state)
     shown = undefined
   }
 
