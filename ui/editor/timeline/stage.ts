@@ -40,6 +40,8 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   /** The pointer holds the playhead, so the panel must not scroll after it. */
   isScrubbing: boolean
   dragView: Store<DragView>
+  /** The medium that is dragged out of its panel; while it is on its way nobody else can read it. */
+  draggedMediaId: string | null
   hover: Store<ClipHover | null>
   overlay: Store<Overlay | null>
   /** Offered after the first medium of another format. */
@@ -70,6 +72,7 @@ export function createStage(
     area: null,
     isScrubbing: false,
     dragView: createStore(NO_DRAG_VIEW),
+    draggedMediaId: null,
     hover: createStore<ClipHover | null>(null),
     overlay: createStore<Overlay | null>(null),
     formatPrompt: createStore<ProjectFormat | null>(null),

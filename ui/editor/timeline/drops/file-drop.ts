@@ -1,8 +1,7 @@
-import type { MediaItem } from '@/common/project'
 import { importMediaFiles } from '@/ui/editor/media'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
-import { inOneStep } from '../transaction'
+import { EditTransaction } from '../transaction'
 import { differingFormat } from './format-check'
 import { appendMediaActions } from './place-media'
 
@@ -16,10 +15,14 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
     globalToast.warning('Die Timeline nimmt nur Videos, Töne und Bilder auf.')
     return
   }
-  const place = (item: MediaItem) => {
+  const items = await importMediaFiles(kept, editor)
+  // One drop, one undo.
+  const transaction = new EditTransaction(editor, 'ADD_CLIP')
+  transaction.begin()
+  for (const item of items) {
     const state = editor.getState()
-    inOneStep(editor, 'ADD_CLIP', appendMediaActions(state, item))
+    for (const action of appendMediaActions(state, item)) editor.dispatch(action)
     stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
   }
-  for (const item of await importMediaFiles(kept, editor)) place(item)
+  transaction.end()
 }

@@ -7,6 +7,8 @@ import {
   trackEnd,
 } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
+import { placeClip } from '@/ui/editor/state'
+import type { Landing } from '../gestures/drag'
 import { newTrack } from '../new-track'
 
 /** Drops land on half seconds while snapping is on. */
@@ -30,6 +32,22 @@ export function mediaDropActions(
   const start = snappedDropTime(time, state.snapping)
   if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
   return [addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)]
+}
+
+/** The stretch that a medium held over a track would take; null where it gets a track of its own or can't go. */
+export function landingOfMedium(
+  state: EditorState,
+  mediaId: string,
+  trackId: string,
+  time: number,
+): Landing | null {
+  const media = state.media.find(({ id }) => id === mediaId)
+  const [action] = (media && mediaDropActions(state, media, trackId, Math.max(0, time))) ?? []
+  const track = state.tracks.find(({ id }) => id === action?.payload.trackId)
+  if (!track) return null
+  const { id, duration } = action!.payload.clip
+  const start = placeClip(track, action!.payload.clip).clips.find((clip) => clip.id === id)!.start
+  return { trackId: track.id, start, duration }
 }
 
 /** Sound dropped on pictures goes to the first ordinary audio track. */

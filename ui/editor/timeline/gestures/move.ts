@@ -5,10 +5,11 @@ import {
   type TrackType,
   trackEnd,
 } from '@/common/project'
+import { formatTimecode } from '@/common/time'
 import { freeStart } from '@/ui/editor/state'
 import type { DragPoint } from '../pointer-drag'
 import { findClip } from '../selection'
-import type { ClipDrag, GestureDefinition } from './drag'
+import { type ClipDrag, type GestureDefinition, tooltipAt } from './drag'
 import { freeOffset, withoutFollowers } from './group-move'
 import { type SequencePlace, sequencePlace } from './sequence-place'
 import { type Lane, type MagneticTarget, magneticTargets, pickTarget, trackCategory } from './targets'
@@ -97,6 +98,7 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
       let start = clip.start
       let elsewhere: MagneticTarget | null = null
       let place: SequencePlace | null = null
+      let latest = drag.pressed
 
       const moveTo = (member: TimelineClip, newStart: number, beforeClipId?: string | null) => {
         const trackId = findClip(tracks(), member.id)?.track.id
@@ -107,8 +109,13 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
         return tracks().find(({ id }) => id === trackId)
       }
       const showLanding = (lane: TimelineTrack | undefined, at: number, duration: number) => {
-        const isDrawnThere = lane?.id === track.id && Math.abs(at - start) < 0.001
-        drag.show({ landing: lane && !isDrawnThere ? { trackId: lane.id, start: at, duration } : null })
+        const isDrawnThere = Math.abs(at - start) < 0.001
+        const landing = lane && { trackId: lane.id, start: at, duration }
+        drag.show({
+          landing: landing && !(isDrawnThere && lane.id === track.id) ? landing : null,
+          // The place may lie outside of what is seen.
+          tooltip: landing && !isDrawnThere ? { ...tooltipAt(latest), text: formatTimecode(at) } : null,
+        })
       }
 
       /** The main track's clips give way at once; every step starts from how they lay at the press. */
@@ -176,7 +183,7 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
         } else if (lane && isMainTrack(lane)) {
           const duration = group.reduce((length, member) => length + member.duration, 0)
           showLanding(lane, trackEnd(lane), duration)
-        } else drag.show({ landing: null })
+        } else drag.show({ landing: null, tooltip: null })
         drag.shift([...ids], (start - clip.start) * drag.pxPerSec(), shiftY)
       }
 
@@ -211,6 +218,7 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
 
       return {
         step(travel, point) {
+          latest = point
           const picked = onOneTrack ? target.pick(point) : { elsewhere: null, shift: 0 }
           elsewhere = picked.elsewhere
           if (group.length > 1) stepGroup(travel, picked.shift)

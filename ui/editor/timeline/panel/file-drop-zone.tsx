@@ -1,12 +1,30 @@
-import { type DragEvent, type ReactNode, useRef, useState } from 'react'
+import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { Icon } from '@/ui/shell/kit'
 import { carriesFiles } from '../drops/carries'
 import { dropFiles } from '../drops/file-drop'
-import { useStage } from '../stage'
+import { type Stage, useStage } from '../stage'
+
+/** Remembers which medium is dragged, so that the lanes can show what it would do there. */
+function useDraggedMedium(stage: Stage) {
+  useEffect(() => {
+    const listeners = new AbortController()
+    const start = ({ dataTransfer }: globalThis.DragEvent) => {
+      stage.draggedMediaId = dataTransfer?.getData('mediaId') || null
+    }
+    const end = () => {
+      stage.draggedMediaId = null
+      stage.dragView.set((view) => ({ ...view, landing: null, tooltip: null }))
+    }
+    window.addEventListener('dragstart', start, { signal: listeners.signal })
+    window.addEventListener('dragend', end, { signal: listeners.signal })
+    return () => listeners.abort()
+  }, [stage])
+}
 
 /** Takes files of the desktop anywhere on the panel. */
 export function FileDropZone({ children }: { children: ReactNode }) {
   const stage = useStage()
+  useDraggedMedium(stage)
   const [over, setOver] = useState(false)
   const entered = useRef(0)
   const count = (change: number) => {

@@ -1,12 +1,14 @@
 import { useEffect } from 'react'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { isModalOpen } from '@/ui/shell/kit'
+import { HEADER_WIDTH } from '../geometry'
 import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playhead-edits'
+import { clipElement, type Stage } from '../stage'
 
 interface TimelineKey {
   matches(event: KeyboardEvent): boolean
   /** Answers false when the key is someone else's after all. */
-  run(editor: EditorContextValue, event: KeyboardEvent): unknown
+  run(editor: EditorContextValue, event: KeyboardEvent, stage: Stage): unknown
 }
 
 const withCommand = (event: KeyboardEvent, key: string) =>
@@ -29,6 +31,10 @@ const KEYS: TimelineKey[] = [
     run: nudgeTrimmedEdge,
   },
   { matches: (event) => event.key === 'Escape', run: leaveInnermostMode },
+  {
+    matches: ({ key, shiftKey }) => key === 'ContextMenu' || (key === 'F10' && shiftKey),
+    run: openClipMenu,
+  },
 ]
 
 /** In trim mode J and L move the edge by a frame; otherwise they belong to the transport. */
@@ -51,21 +57,32 @@ function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
   else if (selectedClipIds.length || selectedClipId) dispatch({ type: 'SELECT_CLIPS', payload: [] })
 }
 
+/** The menu of the selected clip, for those who have no right button. */
+function openClipMenu({ getState }: EditorContextValue, { target }: KeyboardEvent, stage: Stage) {
+  const clipId = getState().selectedClipId
+  const box = clipId && clipElement(stage, { id: clipId })?.getBoundingClientRect()
+  const isOthers = target instanceof Element && target !== document.body && !stage.area?.contains(target)
+  if (!box || isOthers) return false
+  const visible = stage.area!.getBoundingClientRect().left + HEADER_WIDTH
+  stage.overlay.set({ kind: 'clipMenu', clipId, x: Math.max(visible, box.left) + 16, y: box.top + 16 })
+}
+
 export function isTyping(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false
   if (target instanceof HTMLInputElement) return target.type !== 'range'
   return target instanceof HTMLTextAreaElement || target.isContentEditable
 }
 
-export function useTimelineKeys(editor: EditorContextValue, enabled: boolean) {
+export function useTimelineKeys(stage: Stage) {
+  const { editor } = stage
   useEffect(() => {
-    if (!enabled) return
+    if (stage.secondary) return
     const press = (event: KeyboardEvent) => {
       if (event.defaultPrevented || isTyping(event.target) || isModalOpen()) return
       const key = KEYS.find((candidate) => candidate.matches(event))
-      if (key && key.run(editor, event) !== false) event.preventDefault()
+      if (key && key.run(editor, event, stage) !== false) event.preventDefault()
     }
     window.addEventListener('keydown', press)
     return () => window.removeEventListener('keydown', press)
-  }, [editor, enabled])
+  }, [editor, stage])
 }

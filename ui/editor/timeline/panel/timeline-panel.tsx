@@ -39,7 +39,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
   const rows = useMemo(() => shownTracks(tracks, filter, shyMode), [tracks, filter, shyMode])
   const facts = useProvidedClipFacts()
   const [searchOpen, setSearchOpen] = useSearchOpen()
-  useTimelineKeys(editor, !isPancakeSecondary)
+  useTimelineKeys(stage)
   useWheelAndZoom(panel, stage)
 
   return (

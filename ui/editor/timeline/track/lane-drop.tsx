@@ -1,11 +1,16 @@
 import { type DragEvent, useState } from 'react'
 import type { TimelineTrack } from '@/common/project'
+import { formatTimecode } from '@/common/time'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { carries, carriesFiles } from '../drops/carries'
 import { dropOnLane, PANCAKE_TYPE } from '../drops/lane-drop'
+import { landingOfMedium } from '../drops/place-media'
+import { type Landing, tooltipAt } from '../gestures/drag'
 import { useStage } from '../stage'
 
+/** Drops go to half seconds; what lands further away found its place taken. */
+const SNAPS_WITHIN = 0.5
 const REORDER_TYPE = 'text/track-index'
 
 /** Lets a lane take what is dragged over it, and tells where a clip of the source timeline would land. */
@@ -22,6 +27,17 @@ export function useLaneDrop(track: TimelineTrack) {
   const clear = (lane: HTMLElement) => {
     delete lane.dataset.target
     setIndicatorX(null)
+    showLanding(null)
+  }
+  const showLanding = (landing: Landing | null, held?: DragEvent) => {
+    const isElsewhere = landing && held && Math.abs(landing.start - stage.timeAt(held.clientX)) > SNAPS_WITHIN
+    const tooltip = landing &&
+      held && {
+        ...tooltipAt(held),
+        text: formatTimecode(landing.start),
+        detail: isElsewhere ? 'am Ende der Spur' : undefined,
+      }
+    stage.dragView.set((view) => ({ ...view, landing, tooltip: tooltip || null }))
   }
 
   const handlers = {
@@ -33,6 +49,11 @@ export function useLaneDrop(track: TimelineTrack) {
       event.currentTarget.dataset.target = ''
       if (!stage.secondary && carries(event.dataTransfer, PANCAKE_TYPE)) {
         setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left)
+      }
+      const { draggedMediaId, editor } = stage
+      if (draggedMediaId) {
+        const time = stage.timeAt(event.clientX)
+        showLanding(landingOfMedium(editor.getState(), draggedMediaId, track.id, time), event)
       }
     },
     onDragLeave(event: DragEvent<HTMLElement>) {

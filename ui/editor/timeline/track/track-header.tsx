@@ -50,6 +50,21 @@ interface Props {
   hasAutomation: boolean
 }
 
+/** Of the source timeline clips are taken; its tracks are changed where their composition is open. */
+export function SourceHeader({ track }: { track: TimelineTrack }) {
+  const look = trackLook(track)
+  return (
+    <div
+      data-header
+      style={{ width: HEADER_WIDTH, borderLeftColor: look.color }}
+      className="sticky left-0 z-30 flex h-14 shrink-0 items-center gap-2 border-r border-b border-l-3 border-line bg-surface-1 px-3 text-[12px]"
+    >
+      <Icon name={look.icon} size={14} className="opacity-70" style={{ color: look.color }} />
+      <span className="truncate">{track.name}</span>
+    </div>
+  )
+}
+
 function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const { editor, operations } = useStage()
   const [dropAbove, setDropAbove] = useState(false)

@@ -12,7 +12,7 @@ import { AUTOMATION_HEIGHT } from '../panel/row-tops'
 import { CrossfadeRegions } from './crossfade-regions'
 import { CutMarks } from './cut-marks'
 import { PancakeIndicator, useLaneDrop } from './lane-drop'
-import { TrackHeader } from './track-header'
+import { SourceHeader, TrackHeader } from './track-header'
 
 export interface TrackRowProps {
   track: TimelineTrack
@@ -61,12 +61,16 @@ function Row(props: TrackRowProps) {
   return (
     <div className="timeline-row relative">
       <div className="flex">
-        <TrackHeader
-          track={track}
-          trackIndex={props.trackIndex}
-          allTracks={props.allTracks}
-          hasAutomation={lanes.length > 0}
-        />
+        {props.secondary ? (
+          <SourceHeader track={track} />
+        ) : (
+          <TrackHeader
+            track={track}
+            trackIndex={props.trackIndex}
+            allTracks={props.allTracks}
+            hasAutomation={lanes.length > 0}
+          />
+        )}
         {/* biome-ignore lint/a11y/useSemanticElements: no group of form fields */}
         <div
           data-track-id={track.id}
