@@ -1,6 +1,7 @@
 import { messageOf } from '@/host/utils'
 import { stopSteps } from './backends'
 import { app } from './context'
+import { removeScratchFolder } from './scratch'
 
 let quitting: Promise<void> | undefined
 export const isQuitting = () => quitting !== undefined
@@ -29,6 +30,7 @@ export function quit(): Promise<void> {
     await runStopSteps()
     console.log('App is quitting...')
     await app.shell?.stop()
+    await removeScratchFolder()
     process.exit(0)
   })()
   return quitting

@@ -20,6 +20,7 @@ import { createWindow } from './mainWindow'
 import { startOAuthListener } from './oauthListener'
 import { places } from './places'
 import { quit } from './quit'
+import { claimScratchFolder } from './scratch'
 
 const inBackground = (label: string, work: Promise<unknown>) =>
   void work.catch((error) => console.warn(`[Main] ${label} failed:`, messageOf(error)))
@@ -45,6 +46,7 @@ function followProcessEvents() {
 export async function startApplication() {
   followProcessEvents()
   const userData = systemFolder('userData')
+  await claimScratchFolder()
   const starting = startShell({
     profileDir: join(userData, 'browser'),
     pagesDir: pagesDir(),

@@ -11,6 +11,9 @@ const XDG_KEYS = {
   videos: ['XDG_VIDEOS_DIR', process.platform === 'darwin' ? 'Movies' : 'Videos'],
 } as const
 
+/** The system's own; what this process puts aside lies in a folder inside of it. */
+const TEMP = tmpdir()
+
 export type FolderName = 'home' | 'appData' | 'userData' | 'temp' | keyof typeof XDG_KEYS
 
 function appDataFolder(): string {
@@ -33,7 +36,7 @@ export function systemFolder(name: FolderName): string {
     case 'home':
       return homedir()
     case 'temp':
-      return tmpdir()
+      return TEMP
     case 'appData':
       return appDataFolder()
     case 'userData':

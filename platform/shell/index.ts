@@ -1,7 +1,7 @@
 export { findChromium } from './chromium'
 export { openOutside } from './openOutside'
 export type { Framebuffer } from './render/display'
-export { folderOfProcess } from './render/folder'
+export { folderOfProcess, removeFolder } from './render/folder'
 export type { RenderWindow, RenderWindowOptions } from './render/window'
 export { startShell } from './shell'
 export { claimSingleInstance } from './singleInstance'
