@@ -52,15 +52,15 @@ export interface FolderEntry {
   modifiedAt: number
 }
 
-export type FolderListing =
-  | {
-      path: string
-      parent: string | null
-      entries: FolderEntry[]
-      /** The file that was asked for, there or not; its folder is listed. */
-      file?: string
-    }
-  | { error: string }
+export interface ListedFolder {
+  path: string
+  parent: string | null
+  entries: FolderEntry[]
+  /** The file that was asked for, there or not; its folder is listed. */
+  file?: string
+}
+
+export type FolderListing = ListedFolder | { error: string }
 
 /** Where a dialog reaches the host: `<path>/<id>/<operation>`. */
 export const DIALOG_PATH = '/__dialog'

@@ -3,7 +3,7 @@ import type { DialogContent, FolderEntry } from '@/common/dialogs'
 import { Button, cx, EmptyState, Icon, inputClass, SearchField, SelectField, Spinner } from '@/ui/shell/kit'
 import { answer } from './client'
 import { DialogCard } from './DialogCard'
-import { isWholePath, joinPath, type SortKey, visibleEntries, withExtension } from './entries'
+import { fitsFilter, isWholePath, joinPath, type SortKey, visibleEntries, withExtension } from './entries'
 import { FileList } from './FileList'
 import { PathBar } from './PathBar'
 import { useFolder } from './useFolder'
@@ -69,25 +69,38 @@ export function FileDialog(props: Props) {
   const openFolder = async (path: string) => {
     setSelected(NOTHING)
     setSearch('')
-    const file = await folder.open(path)
-    if (!file) return
-    setSelected(new Set([file]))
-    if (kind === 'save') setName(file)
+    const place = await folder.open(path)
+    if (place?.file) {
+      setSelected(new Set([place.file]))
+      if (kind === 'save') setName(place.file)
+    }
+    return place
   }
   const chosen = entries.filter((entry) => selected.has(entry.name))
   const onlyFolder = chosen.length === 1 && chosen[0]!.isFolder ? chosen[0]! : null
 
-  const save = (wanted: string, isSure: boolean) => {
+  const save = (
+    wanted: string,
+    isSure: boolean,
+    place: { path: string; entries: readonly FolderEntry[] } = folder,
+  ) => {
     const fileName = withExtension(wanted, filter)
-    const there = folder.entries.find((entry) => entry.name === fileName)
+    const there = place.entries.find((entry) => entry.name === fileName)
     if (!fileName) return
-    if (there?.isFolder) void openFolder(joinPath(folder.path, fileName))
+    if (there?.isFolder) void openFolder(joinPath(place.path, fileName))
     else if (there && !isSure) setReplaces(fileName)
-    else answer(joinPath(folder.path, fileName))
+    else answer(joinPath(place.path, fileName))
+  }
+  const followPath = async (path: string) => {
+    const place = await openFolder(path)
+    if (!place?.file || foldersOnly) return
+    if (kind === 'save') return save(place.file, false, place)
+    const isThere = place.entries.some((entry) => entry.name === place.file)
+    if (isThere && fitsFilter(place.file, filter)) answer([joinPath(place.path, place.file)])
   }
 
   const confirm = () => {
-    if (isWholePath(typed)) return void openFolder(typed.trim())
+    if (isWholePath(typed)) return void followPath(typed.trim())
     if (kind === 'save') return save(name, false)
     if (onlyFolder && !foldersOnly) return void openFolder(joinPath(folder.path, onlyFolder.name))
     const fitting = chosen.filter(({ isFolder }) => isFolder === foldersOnly)

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { FolderEntry } from '@/common/dialogs'
+import type { FolderEntry, ListedFolder } from '@/common/dialogs'
 import { listFolder } from './client'
 
 interface FolderState {
@@ -22,8 +22,7 @@ export function useFolder(start: string, showHidden: boolean) {
   const lastAsked = useRef(0)
 
   const open = useCallback(
-    /** Answers the name of the file that the path leads to. */
-    async (path: string): Promise<string | null> => {
+    async (path: string): Promise<ListedFolder | null> => {
       const asked = ++lastAsked.current
       setFolder((before) => ({ ...before, loading: true }))
       const listing = await listFolder(path, showHidden).catch((error: Error) => ({ error: error.message }))
@@ -32,9 +31,9 @@ export function useFolder(start: string, showHidden: boolean) {
         setFolder((before) => ({ ...before, path, entries: [], error: listing.error, loading: false }))
         return null
       }
-      const { file = null, ...shown } = listing
-      setFolder({ ...shown, error: null, loading: false })
-      return file
+      const { path: shown, parent, entries } = listing
+      setFolder({ path: shown, parent, entries, error: null, loading: false })
+      return listing
     },
     [showHidden],
   )
