@@ -27,8 +27,9 @@ function connect(): { app: FirebaseApp; auth: Auth } | null {
 
 const connected = connect()
 
+// Accounts and projects of this computer work without it.
 if (!cloudProject)
-  console.warn(
+  console.info(
     '[firebase] VITE_FIREBASE_API_KEY is missing: cloud project sync is disabled. Fill in ".env" (see ".env.example") to enable it.',
   )
 
