@@ -170,7 +170,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
             label: (
               <span className="py-1 leading-4">
                 {label}
-                <span className="block text-[11px] text-muted">
+                <span className="block text-[11px]">
                   {width} × {height}
                 </span>
               </span>

@@ -20,6 +20,8 @@ export interface SmartBinDialogProps {
   onClose: () => void
 }
 
+const COLOR_NAMES = ['Blau', 'Grün', 'Gelb', 'Rot']
+
 const numberOrNull = (text: string) => (text === '' || Number.isNaN(Number(text)) ? null : Number(text))
 
 export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogProps) {
@@ -77,11 +79,12 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
       <div>
         <span className={FIELD_LABEL_CLASS}>Farbe</span>
         <div className="flex gap-3 py-1">
-          {SMART_BIN_COLORS.map((swatch) => (
+          {SMART_BIN_COLORS.map((swatch, index) => (
             <button
               key={swatch}
               type="button"
-              aria-label={swatch}
+              title={COLOR_NAMES[index]}
+              aria-label={COLOR_NAMES[index]}
               aria-pressed={swatch === color}
               onClick={() => setColor(swatch)}
               style={{ background: swatch }}

@@ -5,7 +5,10 @@ import { startMediaDrag } from './drag'
 import { formatListCodec, formatListDuration, formatListFps, formatListResolution } from './texts'
 
 const MEDIA_TYPE_ICONS: Record<string, string> = { video: 'videocam', image: 'image', audio: 'music_note' }
-const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_52px_80px_40px_56px] items-center gap-2 px-2'
+/** A narrow panel has room for names and lengths only. */
+const COLUMNS =
+  'grid grid-cols-[minmax(0,1fr)_52px] items-center gap-2 px-2 @md:grid-cols-[minmax(0,1fr)_52px_80px_40px_56px]'
+const IF_WIDE = 'hidden @md:block'
 
 export interface MediaListViewProps {
   items: readonly MediaItem[]
@@ -26,13 +29,13 @@ export function MediaListView({
 }: MediaListViewProps) {
   const selected = new Set(selectedIds)
   return (
-    <div className="text-xs">
+    <div className="@container text-xs">
       <div className={`${COLUMNS} h-7 text-right text-[11px] text-muted`}>
         <span className="text-left">Name</span>
         <span>Dauer</span>
-        <span>Auflösung</span>
-        <span>fps</span>
-        <span>Codec</span>
+        <span className={IF_WIDE}>Auflösung</span>
+        <span className={IF_WIDE}>fps</span>
+        <span className={IF_WIDE}>Codec</span>
       </div>
       {items.map((item) => {
         const usage = usageCounts.get(item.id) ?? 0
@@ -63,9 +66,9 @@ export function MediaListView({
               {usage > 0 && <span className="text-[11px] text-muted">×{usage}</span>}
             </span>
             <span>{formatListDuration(item.duration)}</span>
-            <span>{formatListResolution(item)}</span>
-            <span>{formatListFps(item)}</span>
-            <span className="truncate">{formatListCodec(item)}</span>
+            <span className={IF_WIDE}>{formatListResolution(item)}</span>
+            <span className={IF_WIDE}>{formatListFps(item)}</span>
+            <span className={`truncate ${IF_WIDE}`}>{formatListCodec(item)}</span>
           </button>
         )
       })}

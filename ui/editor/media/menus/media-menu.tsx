@@ -46,5 +46,13 @@ export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
         onSelect: () => void convertFrameRate(editor, item),
       },
   ]
-  return <ContextMenu at={at} entries={entries} onClose={onClose} label={item.name} width={360} />
+  return (
+    <ContextMenu
+      at={at}
+      entries={entries}
+      onClose={onClose}
+      label={item.name}
+      width={item.isVFR ? 360 : 240}
+    />
+  )
 }
