@@ -12,7 +12,8 @@ function film(name: string, options: string[]): string {
   const folder = join(app.projectsRoot, 'film')
   mkdirSync(folder, { recursive: true })
   const path = join(folder, name)
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, '-pix_fmt', 'yuv420p', path])
+  const format = name.endsWith('.gif') ? [] : ['-pix_fmt', 'yuv420p']
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, ...format, path])
   return path
 }
 
@@ -240,4 +241,31 @@ test('clips inside of nested compositions move with their own in point and speed
     } satisfies Partial<EditorState>,
   )
   expect(numberOf(grey)).toBe(90)
+})
+
+test('an animated image moves with the timeline, not by itself', async () => {
+  const path = film('bewegt.gif', [
+    '-f',
+    'lavfi',
+    '-i',
+    "color=black:s=32x18:r=10:d=2,geq=lum='20+10*N':cb=128:cr=128",
+  ])
+  const { tracks, ...state } = timelineOf(path, 30, [{ type: 'image', duration: 2 }])
+  const media = [{ ...state.media![0]!, type: 'image' as const }]
+  const greys = await app.page.evaluate(
+    async (state) => {
+      preview.show(state, true)
+      const greys: number[] = []
+      for (const time of [0.55, 1.55, 0.55]) {
+        preview.seek(time)
+        await preview.api.settle()
+        const canvas = document.querySelector<HTMLCanvasElement>('canvas[role=img]')!
+        greys.push(canvas.getContext('2d')!.getImageData(16, 9, 1, 1).data[0]!)
+      }
+      return greys
+    },
+    { ...state, tracks, media },
+  )
+  expect(greys[1]! - greys[0]!).toBeGreaterThan(80)
+  expect(greys[2]).toBe(greys[0])
 })

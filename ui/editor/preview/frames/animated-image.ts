@@ -27,7 +27,8 @@ export class AnimatedImage {
     const type = response.headers.get('content-type')?.split(';')[0] ?? ''
     if (!(await ImageDecoder.isTypeSupported(type))) return null
     const decoder = new ImageDecoder({ data: await response.arrayBuffer(), type })
-    await decoder.completed
+    // The one alone doesn't tell how many pictures there are, the other not that there is a track.
+    await Promise.all([decoder.tracks.ready, decoder.completed])
     const count = decoder.tracks.selectedTrack?.frameCount ?? 1
     if (count < 2) {
       decoder.close()

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { type RefCallback, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { AnimatedImage } from '../frames/animated-image'
 import { UndrawnClipError } from '../frames/late-pictures'
 import { useLatePicture } from './use-late-picture'
@@ -10,10 +11,29 @@ interface Props {
   /** Seconds since the animation began. */
   time: number
   className?: string
+  /** Told of the element that shows the image. */
+  register?: RefCallback<HTMLCanvasElement | HTMLImageElement>
+}
+
+function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
+  own: RefObject<Element | null>,
+  register: Props['register'],
+) {
+  return useCallback(
+    (element: Element | null) => {
+      own.current = element
+      const forget = element && register?.(element)
+      return () => {
+        own.current = null
+        forget?.()
+      }
+    },
+    [own, register],
+  )
 }
 
 /** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
-export function AnimatedPicture({ clipId, address, alt, time, className }: Props) {
+export function AnimatedPicture({ clipId, address, alt, time, className, register }: Props) {
   const image = useRef<Promise<AnimatedImage | null> | null>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const still = useRef<HTMLImageElement>(null)
@@ -26,7 +46,10 @@ export function AnimatedPicture({ clipId, address, alt, time, className }: Props
       return null
     })
     image.current = loading
-    loading.then((animation) => image.current === loading && setMoves(Boolean(animation)))
+    loading.then((animation) => {
+      // At once: whoever waits for the image draws on its canvas next.
+      if (image.current === loading) flushSync(() => setMoves(Boolean(animation)))
+    })
     return () => {
       image.current = null
       loading.then((animation) => animation?.close())
@@ -51,6 +74,8 @@ export function AnimatedPicture({ clipId, address, alt, time, className }: Props
         context.clearRect(0, 0, surface.width, surface.height)
         context.drawImage(frame, 0, 0)
         drawn.current = time
+        // What is drawn from this picture follows it as it follows images.
+        surface.dispatchEvent(new Event('load'))
       }
       frame.close()
     }
@@ -65,9 +90,11 @@ export function AnimatedPicture({ clipId, address, alt, time, className }: Props
     }
   })
 
+  const canvasRef = useJoinedRef(canvas, register)
+  const stillRef = useJoinedRef(still, register)
   return moves ? (
-    <canvas ref={canvas} role="img" aria-label={alt} className={className} />
+    <canvas ref={canvasRef} role="img" aria-label={alt} className={className} />
   ) : (
-    <img ref={still} src={address} alt={alt} draggable={false} className={className} />
+    <img ref={stillRef} src={address} alt={alt} draggable={false} className={className} />
   )
 }

@@ -10,6 +10,7 @@ export const LAYER_KINDS: readonly LayerKind[] = [
   stickerLayer,
   textLayer,
   MEDIA_LAYERS.freeze,
+  MEDIA_LAYERS.animation,
   MEDIA_LAYERS.image,
   precompLayer,
   MEDIA_LAYERS.solid,

@@ -2,8 +2,9 @@ import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/late-pictures'
 import { type PictureElement, usePreviewScope, useRegistered } from '../panel/preview-scope'
+import { AnimatedPicture } from './animated-picture'
 import { EffectedPicture } from './effected-picture'
-import { clipPropertyAt } from './style'
+import { clipPropertyAt, clipTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 import { useLatePicture } from './use-late-picture'
 import { VideoPicture } from './video-picture'
@@ -76,6 +77,29 @@ function FreezeLayer({ clip, style, scene, address }: LayerProps) {
   )
 }
 
+/** Kinds of images that may move. */
+const ANIMATION_FILE = /\.(gif|webp|apng|avif)$/i
+
+function AnimatedImageLayer(props: LayerProps) {
+  const { clip } = props
+  const { elements, isCopy } = usePreviewScope()
+  const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
+  return (
+    <EffectedPicture {...props}>
+      {(className) => (
+        <AnimatedPicture
+          clipId={clip.id}
+          address={props.address!}
+          alt={clip.title ?? ''}
+          time={clipTimeOf(clip)}
+          className={className}
+          register={isCopy ? undefined : register}
+        />
+      )}
+    </EffectedPicture>
+  )
+}
+
 function ImageLayer(props: LayerProps) {
   const { clip } = props
   const { elements, isCopy } = usePreviewScope()
@@ -121,6 +145,11 @@ export const MEDIA_LAYERS = {
   freeze: {
     applies: (clip, address) => clip.type === 'image' && Boolean(clip.isFreezeFrame && address),
     Layer: FreezeLayer,
+  },
+  animation: {
+    applies: (clip, address) =>
+      clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(decoded(address!)),
+    Layer: AnimatedImageLayer,
   },
   image: {
     applies: (clip, address) =>
