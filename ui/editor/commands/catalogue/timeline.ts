@@ -62,9 +62,11 @@ function planKeyframes(state: EditorState, args: CommandArgs) {
 
 /** The width in which the timeline shows its clips. */
 function visibleTimelineWidth(): number {
-  for (let element = document.querySelector('.track-drop-target'); element; element = element.parentElement)
+  const lane = document.querySelector<HTMLElement>('.track-drop-target')
+  for (let element: HTMLElement | null = lane; element; element = element.parentElement)
     if (/^(auto|scroll)$/.test(getComputedStyle(element).overflowX) && element.clientWidth > 0)
-      return element.clientWidth
+      // The track headers stay beside the lanes.
+      return element.clientWidth - lane!.offsetLeft
   return Math.max(320, (window.innerWidth || 1280) - 320)
 }
 

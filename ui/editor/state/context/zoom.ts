@@ -8,6 +8,8 @@ export const ZOOM_MAX = 200
 export class TimelineZoom implements ReadableStore<number> {
   private readonly store
   private readonly clamp: (value: number) => number
+  /** The stretch that was asked for last; every request is a new record. */
+  readonly aim = createStore<{ start: number } | null>(null)
 
   constructor(initial = ZOOM_START, minimum = ZOOM_MIN, maximum = ZOOM_MAX) {
     this.clamp = (value) => Math.min(maximum, Math.max(minimum, value))
@@ -28,6 +30,9 @@ export class TimelineZoom implements ReadableStore<number> {
   zoomOut = (factor = 1.2) => this.setPxPerSec(this.pxPerSec / factor)
   secondsToPixels = (seconds: number) => seconds * this.pxPerSec
   pixelsToSeconds = (pixels: number) => pixels / this.pxPerSec
-  /** The project fills nine tenths of the width. */
-  zoomToFit = (duration: number, width: number) => this.setPxPerSec((width * 0.9) / duration)
+  /** Shows a stretch, which fills nine tenths of the width. */
+  zoomToFit = (duration: number, width: number, start = 0) => {
+    this.setPxPerSec((width * 0.9) / duration)
+    this.aim.set({ start })
+  }
 }

@@ -131,7 +131,7 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
       )}
       <span className="absolute inset-x-0 top-0 flex h-3 items-center gap-1 px-1 text-[9px] text-text/90">
         <Icon name="music" size={9} />
-        <span className="truncate">{title}</span>
+        <span className="truncate rounded-sm bg-clip-audio px-0.5">{title}</span>
         {selected && <span className="ml-auto text-accent">SELECTED</span>}
       </span>
     </button>

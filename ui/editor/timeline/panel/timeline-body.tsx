@@ -6,6 +6,7 @@ import { startSourceDrag } from '../drops/source-drag'
 import { HEADER_WIDTH, NOWHERE, timeAxisWidth } from '../geometry'
 import { createMarquee, pressLane } from '../lane-press'
 import { KeyframeSummaryLane } from '../lanes/keyframe-summary'
+import { MarkerLines } from '../ruler/marker-pins'
 import { TimelineRuler } from '../ruler/timeline-ruler'
 import { useStage } from '../stage'
 import { TrackRow } from '../track/track-row'
@@ -76,7 +77,7 @@ export function TimelineBody({ rows, tracks }: Props) {
           <div className="flex h-7">
             <div
               style={{ width: HEADER_WIDTH }}
-              className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
+              className="sticky left-0 z-30 shrink-0 border-r border-b border-line bg-surface-1"
             >
               {!stage.secondary && <InsertMenus />}
             </div>
@@ -121,6 +122,7 @@ export function TimelineBody({ rows, tracks }: Props) {
             />
           ))}
           <ParentLinkArrows rows={rows} tops={tops} pxPerSec={pxPerSec} shyMode={shyMode} />
+          <MarkerLines pxPerSec={pxPerSec} view={view} />
           <SnapLine />
           <PlayheadLine />
         </div>

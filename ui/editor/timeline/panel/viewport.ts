@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
-import { type EditorContextValue, shallowEqual, usePxPerSec } from '@/ui/editor/state'
+import { type EditorContextValue, shallowEqual, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
 import { HEADER_WIDTH, type RowWindow, rowWindow, type ViewWindow, viewWindow } from '../geometry'
 import type { Stage } from '../stage'
 import { classifyWheel } from '../wheel'
@@ -12,6 +12,7 @@ interface Visible {
   rows: RowWindow
 }
 
+const itself = <T>(value: T) => value
 const keep = <T>(current: T, next: T): T => (shallowEqual(current, next) ? current : next)
 
 /** The visible part of the lanes, in steps, so that most scroll frames render nothing. */
@@ -83,6 +84,14 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
     anchor.clientX = null
     area.scrollLeft = ((area.scrollLeft + offset) / before) * pxPerSec - offset
   }, [anchor, pxPerSec, stage])
+
+  const aim = useStoreSelector(stage.editor.zoom.aim, itself)
+  useLayoutEffect(() => {
+    const { area } = stage
+    if (!area || !aim) return
+    const margin = (area.clientWidth - HEADER_WIDTH) * 0.05
+    area.scrollLeft = aim.start * stage.editor.zoom.pxPerSec - margin
+  }, [aim, stage])
 
   useEffect(() => {
     const element = panel.current

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { Marker } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
-import type { ViewWindow } from '../geometry'
+import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { followPointer } from '../pointer-drag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -36,6 +36,20 @@ export function MarkerPins({ pxPerSec, view }: Props) {
       )}
     </>
   )
+}
+
+/** The markers' lines through the rows. */
+export function MarkerLines({ pxPerSec, view }: Props) {
+  const markers = useEditorSelector((state) => state.markers)
+  return markers
+    .filter(({ time }) => time * pxPerSec >= view.left && time * pxPerSec <= view.right)
+    .map((marker) => (
+      <div
+        key={marker.id}
+        style={{ left: HEADER_WIDTH + marker.time * pxPerSec, background: markerColor(marker) }}
+        className="pointer-events-none absolute inset-y-0 z-[14] w-px opacity-25"
+      />
+    ))
 }
 
 interface PinProps {
@@ -111,7 +125,6 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
           dragged && 'z-20 opacity-100 brightness-125',
         )}
       />
-      <div className="pointer-events-none absolute top-3 h-[100vh] w-px bg-(--pin) opacity-25" />
       {showLabel && marker.label && (
         <span className="pointer-events-none absolute bottom-full -translate-x-1/2 text-[9px] whitespace-nowrap text-(--pin) opacity-0 group-hover/pin:opacity-100">
           {marker.isChapter && '📖 '}

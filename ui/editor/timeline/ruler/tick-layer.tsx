@@ -27,7 +27,7 @@ function Layer({ pxPerSec, view, mode }: Props) {
         <span
           key={time}
           style={{ left: Math.round(time * pxPerSec) + (time === 0 ? 3 : 0) }}
-          className={`pointer-events-none absolute top-0.5 font-mono text-[10px] leading-3 text-muted ${time === 0 ? '' : '-translate-x-1/2'}`}
+          className={`pointer-events-none absolute top-0.5 font-mono text-[11px] leading-3 text-muted ${time === 0 ? '' : '-translate-x-1/2'}`}
         >
           {tickLabel(time, mode)}
         </span>

@@ -88,8 +88,14 @@ const VIEW_ITEMS: Item<ViewKey>[] = [
 ]
 
 const UNMEASURED = 1200
-/** What the transport beside it takes. */
-const TRANSPORT = 500
+/** What the transport beside it takes, by the toolbar's least width for its buttons. */
+const TRANSPORT: [from: number, width: number][] = [
+  [800, 520],
+  [700, 480],
+  [600, 390],
+  [500, 330],
+  [0, 300],
+]
 
 /** The items with the best priority that fit a width together. */
 function fitting<Key>(items: Item<Key>[], width: number): ReadonlySet<Key> {
@@ -105,8 +111,11 @@ function fitting<Key>(items: Item<Key>[], width: number): ReadonlySet<Key> {
 
 export const fittingTools = (groupWidth: number) => fitting(TOOL_ITEMS, groupWidth || UNMEASURED)
 
-export const fittingViewTools = (toolbarWidth: number) =>
-  fitting(VIEW_ITEMS, (toolbarWidth || UNMEASURED) - TRANSPORT)
+export function fittingViewTools(toolbarWidth: number) {
+  const width = toolbarWidth || UNMEASURED
+  const [, transport] = TRANSPORT.find(([from]) => width >= from)!
+  return fitting(VIEW_ITEMS, width - transport)
+}
 
 const NEVER_HIDDEN = new Set<ToolKey>(['label', 'undo', 'redo', 'more'])
 

@@ -1,6 +1,7 @@
 import { Fragment, useMemo, useRef } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
+import { HEADER_WIDTH } from '../geometry'
 import { useElementWidth } from './element-width'
 import { useToolbarFacts } from './facts'
 import { fittingTools, fittingViewTools, hiddenTools, type ViewKey } from './fitting'
@@ -61,7 +62,7 @@ export function TimelineToolbar() {
         size="xs"
         iconSize={17}
         icon="more_horiz"
-        menuWidth={208}
+        menuWidth={240}
         title={hiddenCount ? `More tools (+${hiddenCount} hidden)` : 'More tools'}
         active={facts.shyMode || facts.workArea || hiddenCount > 0}
         entries={() => moreMenuEntries({ editor, facts, hidden, hiddenView })}
@@ -88,7 +89,9 @@ export function TimelineToolbar() {
         <ViewGroup
           facts={facts}
           shown={shownView}
-          visibleWidth={() => root.current?.parentElement?.offsetWidth || window.innerWidth || 1280}
+          visibleWidth={() =>
+            (root.current?.parentElement?.offsetWidth || window.innerWidth || 1280) - HEADER_WIDTH
+          }
         />
       </div>
     </div>

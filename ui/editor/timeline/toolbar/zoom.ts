@@ -24,6 +24,6 @@ export function selectionBounds({
 export function zoomToSelection({ getState, zoom, playhead }: EditorContextValue, width: number) {
   const bounds = selectionBounds(getState())
   if (!bounds || !(width > 0)) return
-  zoom.zoomToFit(bounds.end - bounds.start, width)
+  zoom.zoomToFit(bounds.end - bounds.start, width, bounds.start)
   playhead.seek(bounds.start)
 }

@@ -30,7 +30,7 @@ export function SourcePatchButton({ track, allTracks, titles, className }: Props
         }
       }}
       className={cx(
-        'h-[18px] min-w-6 shrink-0 rounded px-1 font-mono text-[10px] font-semibold disabled:cursor-not-allowed disabled:opacity-40',
+        'h-[18px] min-w-6 shrink-0 rounded px-1 font-mono text-[11px] font-semibold disabled:cursor-not-allowed disabled:opacity-40',
         patched ? 'bg-accent text-on-accent' : 'bg-surface-3 text-muted hover:text-text',
         className,
       )}

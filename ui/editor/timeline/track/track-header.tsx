@@ -33,7 +33,7 @@ function FlagButton({ letter, title, on, tone = 'bg-accent text-on-accent', onCl
       aria-pressed={on}
       onClick={onClick}
       className={cx(
-        'size-[18px] shrink-0 rounded text-[10px] font-semibold',
+        'size-[18px] shrink-0 rounded text-[11px] font-semibold',
         on ? tone : 'text-muted hover:bg-text/10 hover:text-text',
       )}
     >
@@ -138,7 +138,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
                   }),
               }))}
             >
-              <span className="text-[10px]">{layout.label}</span>
+              <span className="text-[11px]">{layout.label}</span>
             </MenuButton>
           )}
         </div>
