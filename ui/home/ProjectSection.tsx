@@ -24,7 +24,7 @@ export interface ProjectSectionProps {
 
 const IN_FOLDER = {
   emptyTitle: 'Noch keine Projekte in diesem Ordner',
-  emptyText: 'Ein Auto-Video mit diesem Projektordner erstellen oder ein Projekt hierher verschieben.',
+  emptyText: 'Ein leeres Projekt anlegen oder ein Projekt hierher verschieben.',
 }
 const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
 
