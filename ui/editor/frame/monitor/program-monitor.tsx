@@ -8,7 +8,7 @@ import {
   usePlayheadStatus,
   usePlayheadTime,
 } from '@/ui/editor/state'
-import { IconButton } from '@/ui/shell/kit'
+import { cx, IconButton } from '@/ui/shell/kit'
 import { PANELS } from '../panels/panels'
 import { usePreviewFullscreen } from './fullscreen'
 import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './monitor-menus'
@@ -32,8 +32,16 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
   const ownName = useEditorSelector((state) => state.projectName)
   const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
   const fps = useEditorSelector((state) => state.fps || 30)
+  const playing = usePlayheadStatus((clock) => clock.playing)
+  const { active } = usePreviewFullscreen()
   return (
-    <div className="pointer-events-none absolute inset-x-0 top-0 z-20 flex h-10 items-center gap-2 bg-gradient-to-b from-surface/90 via-surface/65 to-transparent px-3 text-text [&_button]:pointer-events-auto [&_button]:text-text">
+    <div
+      // Whoever watches sees the whole picture.
+      className={cx(
+        'pointer-events-none absolute inset-x-0 top-0 z-20 flex h-10 items-center gap-2 bg-gradient-to-b from-surface/90 via-surface/65 to-transparent px-3 text-text [&_button]:pointer-events-auto [&_button]:text-text',
+        (playing || active) && ON_HOVER,
+      )}
+    >
       <span className="min-w-0 flex-1 truncate text-xs">
         {hasSource ? 'Programm' : 'Editor'} — {projectName || ownName || 'Projekt'}
       </span>
