@@ -3,7 +3,7 @@ import { startApp } from './app'
 
 test('the window opens, reaches the host and leaves nothing behind', async () => {
   const app = await startApp()
-  const info = await app.page.evaluate(() => (globalThis as any).desktopApi.system.getInfo())
+  const info = await app.page.evaluate(() => desktopApi!.system.getInfo())
   expect(info.userDataPath).toBe(app.userData)
   await app.stop()
 })
