@@ -26,16 +26,21 @@ if (typeof window !== 'undefined') {
   addEventListener('blur', release)
 }
 
-/** Several actions as one step of undo; while the pointer is held, all edits of the drag are one. */
+/**
+ * Several actions as one step of undo; while the pointer is held, all edits of the drag are one. `atEnd` belongs to
+ * the step too, but would be wrong on the way.
+ */
 export function dispatchAsOneStep(
   dispatch: (action: EditorAction) => void,
   actions: readonly EditorAction[],
   actionType: string,
+  atEnd?: EditorAction,
 ) {
   if (!end) {
     dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType } })
     end = () => {
       end = null
+      if (atEnd) dispatch(atEnd)
       dispatch({ type: 'END_TRANSACTION' })
     }
   }

@@ -1,6 +1,6 @@
 import type { SpeedSettings, SpeedTransition } from '@/common/project'
 import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
-import { useDispatch } from '@/ui/editor/state'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from '../panel/clip-context'
 import { dispatchAsOneStep } from '../panel/gesture'
 
@@ -8,6 +8,9 @@ import { dispatchAsOneStep } from '../panel/gesture'
 export function useClipSpeed() {
   const { clip } = useClip()
   const dispatch = useDispatch()
+  const trackId = useEditorSelector(
+    ({ tracks }) => tracks.find(({ clips }) => clips.some(({ id }) => id === clip.id))?.id,
+  )
   const speed: SpeedSettings = {
     ...DEFAULT_SPEED,
     ...clip.speed,
@@ -24,6 +27,8 @@ export function useClipSpeed() {
         dispatch,
         [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed: { ...speed, ...values } } }],
         'UPDATE_CLIP_SPEED',
+        // A clip that lasts longer pushes the next ones away instead of covering them.
+        { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } },
       ),
     changeEffect: (transition: SpeedTransition | null) =>
       dispatchAsOneStep(
