@@ -3,6 +3,7 @@ import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { Place } from '@/common/dialogs'
 import { type FolderName, systemFolder } from '@/host/paths'
+import { getBasePath } from '@/host/projects'
 
 const FOLDERS: [FolderName, string, string][] = [
   ['home', 'Persönlicher Ordner', 'home'],
@@ -32,6 +33,7 @@ export const places = (): Place[] => [
   ...FOLDERS.map(([folder, name, icon]) => ({ name, path: systemFolder(folder), icon })).filter(({ path }) =>
     existsSync(path),
   ),
+  { name: 'Projekte', path: getBasePath(), icon: 'video_library' },
   ...disks(),
   { name: 'Computer', path: '/', icon: 'computer' },
 ]

@@ -3,7 +3,7 @@ import type { FileFilter } from '@/common/dialogs'
 import { extensionsOf } from '@/common/media'
 import type { Notices } from '@/host/bridge'
 import { notifyPages } from '@/host/handlers'
-import { getCurrentProjectPath } from '@/host/projects'
+import { getBasePath, getCurrentProjectPath } from '@/host/projects'
 import { APP_VERSION } from '@/host/system'
 import { messageOf } from '@/host/utils'
 import type { Shell, ShellWindow } from '@/platform/shell'
@@ -52,8 +52,12 @@ export async function loadProject(shell: Shell, window: ShellWindow | null, path
 export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
   newProject: tell('menu:newProject'),
   async openProject(_, shell, window) {
-    const options = { title: 'Projekt öffnen', filters: PROJECT_FILES, properties: ['openFile' as const] }
-    const [path] = await shell.openFileDialog(window, options)
+    const [path] = await shell.openFileDialog(window, {
+      title: 'Projekt öffnen',
+      defaultPath: getBasePath(),
+      filters: PROJECT_FILES,
+      properties: ['openFile'],
+    })
     if (path) await loadProject(shell, window, path).catch(() => {})
   },
   save: () => notifyPages('menu:saveProject', getCurrentProjectPath() ?? undefined),

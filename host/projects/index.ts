@@ -2,6 +2,7 @@ export { type AssetDest, resolveAssetDest } from './assetDest'
 export * as assetRegistry from './assetRegistry'
 export { registerProjectHandlers } from './handlers'
 export * as projectManager from './projectManager'
+export { getBasePath } from './root'
 export {
   followCurrentProject,
   getCurrentProject,

@@ -47,6 +47,7 @@ function QuestionDialog({ question, answer }: Asked) {
     <Modal
       title={question.title}
       variant="plain"
+      bodyClassName="mt-2 mb-5"
       onClose={() => answer(null)}
       footer={
         <DialogActions
