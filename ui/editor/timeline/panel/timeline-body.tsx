@@ -77,7 +77,12 @@ export function TimelineBody({ rows, tracks }: Props) {
           <div className="flex h-7">
             <div
               style={{ width: HEADER_WIDTH }}
-              className="sticky left-0 z-30 shrink-0 border-r border-b border-line bg-surface-1"
+              className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
+            />
+            {/* Covers the markers that have scrolled out, but not the half of a playhead at the very start. */}
+            <div
+              style={{ width: HEADER_WIDTH - 6, marginLeft: -HEADER_WIDTH, marginRight: 6 }}
+              className="sticky left-0 z-30 shrink-0 border-b border-line bg-surface-1"
             >
               {!stage.secondary && <InsertMenus />}
             </div>
