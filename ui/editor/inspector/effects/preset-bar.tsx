@@ -8,8 +8,14 @@ export interface EffectPresetBarProps {
   effects: readonly EffectInstance[]
 }
 
-function NameField({ onSave, onCancel }: { onSave: (name: string) => void; onCancel: () => void }) {
-  const [name, setName] = useState('')
+interface NameFieldProps {
+  name: string
+  onChange: (name: string) => void
+  onSave: () => void
+  onCancel: () => void
+}
+
+function NameField({ name, onChange, onSave, onCancel }: NameFieldProps) {
   return (
     <div className="flex items-center gap-1">
       <input
@@ -17,14 +23,14 @@ function NameField({ onSave, onCancel }: { onSave: (name: string) => void; onCan
         placeholder="Name des Presets"
         aria-label="Name des Presets"
         value={name}
-        onChange={(event) => setName(event.target.value)}
+        onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Enter') onSave(name)
+          if (event.key === 'Enter') onSave()
           if (event.key === 'Escape') onCancel()
         }}
         className={`${inputClass({ size: 'xs' })} min-w-0 flex-1`}
       />
-      <Button size="xs" onClick={() => onSave(name)}>
+      <Button size="xs" onClick={onSave}>
         Speichern
       </Button>
       <IconButton icon="close" size="xs" title="Abbrechen" onClick={onCancel} />
@@ -39,13 +45,16 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
   const selectedIds = useEditorSelector((state) => state.selectedClipIds)
   const [presetId, setPresetId] = useState('')
   const [naming, setNaming] = useState(false)
+  // Kept when naming is cancelled, for the next time.
+  const [typed, setTyped] = useState('')
   const others = selectedIds.filter((id) => id !== clip.id)
   const isEmpty = effects.length === 0
 
-  const save = (typed: string) => {
+  const save = () => {
     const name = typed.trim() || `Preset ${presets.length + 1}`
     dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, effectInstances: effects } })
     setNaming(false)
+    setTyped('')
   }
   const applyToOthers = () => {
     dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'APPLY_EFFECT_STACK' } })
@@ -88,7 +97,7 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
         />
       </div>
       {naming ? (
-        <NameField onSave={save} onCancel={() => setNaming(false)} />
+        <NameField name={typed} onChange={setTyped} onSave={save} onCancel={() => setNaming(false)} />
       ) : (
         <div className="flex flex-wrap gap-1">
           <Button variant="secondary" size="xs" disabled={isEmpty} onClick={() => setNaming(true)}>

@@ -3,6 +3,7 @@ import { clampSpeedRate, formatSpeedRate } from '@/common/speed'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Dropdown, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { ReverseRow } from './reverse'
 import { positionToRate, rateToPosition, SPEED_PRESETS } from './scale'
 import { useClipSpeed } from './use-clip-speed'
 
@@ -82,6 +83,7 @@ export function ConstantSpeedSection() {
           onChange={(keepPitch) => change({ audio: { ...speed.audio, keepPitch } })}
         />
       )}
+      <ReverseRow />
     </FixedSection>
   )
 }

@@ -138,12 +138,20 @@ export const propsActions = {
         clipId,
         isReversed,
         reversedMediaPath,
+        reversedSourceIn,
       }: {
         clipId: string
         isReversed: boolean
         reversedMediaPath?: string | null
+        /** Where the copy begins in the source. */
+        reversedSourceIn?: number
       },
-    ) => updateClipById(state, clipId, { isReversed, reversedMediaPath: reversedMediaPath ?? null }),
+    ) =>
+      updateClipById(state, clipId, {
+        isReversed,
+        reversedMediaPath: reversedMediaPath ?? null,
+        reversedSourceIn,
+      }),
   ),
   SET_CLIP_LABEL_COLOR: step((state, { clipId, color }: { clipId: string; color: string | null }) =>
     setField('labelColor')(state, clipId, color),
