@@ -47,11 +47,14 @@ export function PanelHeader({
       {(title || subtitle) && (
         <div className="flex min-w-0 flex-1 items-baseline gap-2">
           {title && (
-            <h2 id={titleId} className={cx('truncate font-bold', large ? 'text-[18px]' : 'text-sm')}>
+            <h2
+              id={titleId}
+              className={cx('max-w-full shrink-0 truncate font-bold', large ? 'text-[18px]' : 'text-sm')}
+            >
               {title}
             </h2>
           )}
-          {subtitle && <span className="shrink-[99] truncate text-[11px] text-muted">{subtitle}</span>}
+          {subtitle && <span className="truncate text-[11px] text-muted">{subtitle}</span>}
         </div>
       )}
       {children}
