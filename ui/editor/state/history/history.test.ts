@@ -173,6 +173,8 @@ describe('names of steps', () => {
     [change({ props: { audio: { fadeIn: 1.5 } } }), 'Einblenden [Intro]: 1.5 s'],
     [change({ props: { posX: 12.6 } }), 'Position X [Intro]: 13 px'],
     [change({ props: { foo: 1 } }), 'Clip-Eigenschaft [Intro]'],
+    [change({ property: 'scale', value: '12.34' }), 'Skalierung [Intro]: 12.3%'],
+    [{ type: 'SET_CLIP_OPACITY', payload: { clipId: 'i', value: 55.55 } }, 'Deckkraft [Intro]: 55.6%'],
     [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'i', speed: { rate: 2 } } }, 'Tempo [Intro]: 2x'],
     [{ type: 'SET_CANVAS_SETTINGS', payload: { backgroundColor: '#cc3333' } }, 'Hintergrundfarbe: #CC3333'],
     [{ type: 'DELETE_TRACK', payload: { trackId: 'v2' } }, 'Track löschen [v2]'],

@@ -2,8 +2,18 @@ import type { EditorAction, EditorState } from '@/common/project'
 import { definitionOf } from '../reducer/table'
 import { FURTHER_LABELS } from './further-labels'
 import { actionTypeWords, clipTitle, composeHistoryLabel, trackName } from './names'
+import { propertyChangeLabel } from './properties'
 
 export const INITIAL_HISTORY_LABEL = 'Projekt geöffnet'
+
+/** Actions that change one property of a clip; the step is named after it. */
+const HISTORY_PROPERTY_ACTIONS: Readonly<Record<string, string>> = {
+  SET_CLIP_VOLUME: 'volume',
+  SET_CLIP_OPACITY: 'opacity',
+  SET_CLIP_SPEED: 'speed',
+  SET_CLIP_ROTATION: 'rotation',
+  SET_CLIP_SCALE: 'scale',
+}
 
 /** The name of a step in the history. Never fails: what can't be named falls back to the action's words. */
 export function historyActionLabel(
@@ -22,8 +32,12 @@ export function historyActionLabel(
       // A payload that a label can't read still gets a name below.
     }
   }
-  const base = typeof label === 'string' ? label : (FURTHER_LABELS[type] ?? actionTypeWords(type))
   const target = clipTitle(payload?.clipId, after, before) ?? trackName(payload?.trackId, after, before)
+  const property = HISTORY_PROPERTY_ACTIONS[type]
+  const change = property && propertyChangeLabel(property, payload?.value ?? payload?.[property])
+  if (change && change.value !== undefined)
+    return composeHistoryLabel(change.label, { targets: target, value: change.value })
+  const base = typeof label === 'string' ? label : (FURTHER_LABELS[type] ?? actionTypeWords(type))
   return composeHistoryLabel(base, { targets: target })
 }
 

@@ -35,9 +35,17 @@ export function formatMinSec(seconds: unknown): string {
   return `${minutes}:${(time - minutes * 60).toFixed(1).padStart(4, '0')}`
 }
 
+/** A finite number, also one that stands there as text. */
+export function finiteNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return Number.isFinite(number) ? (number as number) : undefined
+}
+
 /** A finite number as short text, none for anything else. */
-export const formatNumberShort = (value: unknown): string | undefined =>
-  typeof value === 'number' && Number.isFinite(value) ? String(Math.round(value * 10) / 10) : undefined
+export function formatNumberShort(value: unknown): string | undefined {
+  const number = finiteNumber(value)
+  return number === undefined ? undefined : String(Math.round(number * 10) / 10)
+}
 
 export function normalizeColorText(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined

@@ -1,4 +1,4 @@
-import { formatNumberShort, normalizeColorText } from './names'
+import { finiteNumber, formatNumberShort, normalizeColorText } from './names'
 
 type Format = (value: unknown) => string | undefined
 
@@ -10,12 +10,16 @@ const withUnit =
   }
 const fixed =
   (unit: string): Format =>
-  (value) =>
-    formatNumberShort(value) === undefined ? undefined : (value as number).toFixed(1) + unit
+  (value) => {
+    const number = finiteNumber(value)
+    return number === undefined ? undefined : number.toFixed(1) + unit
+  }
 
 const percent = withUnit('%')
-const positionPixels: Format = (value) =>
-  formatNumberShort(value) === undefined ? undefined : `${Math.round(value as number)} px`
+const positionPixels: Format = (value) => {
+  const number = finiteNumber(value)
+  return number === undefined ? undefined : `${Math.round(number)} px`
+}
 const sizePixels = withUnit(' px')
 const onOff: Format = (value) => (value ? 'on' : 'off')
 const text: Format = (value) => (value == null || value === '' ? undefined : String(value))
