@@ -21,7 +21,10 @@ function decoded(address: string) {
 
 function VideoLayer(props: LayerProps) {
   const { mediaErrors } = usePreviewScope()
-  const hasFailed = useStoreSelector(mediaErrors, (errors) => errors.has(props.clip.layerKey))
+  const hasFailed = useStoreSelector(
+    mediaErrors,
+    (errors) => errors.get(props.clip.layerKey) === props.address,
+  )
   if (hasFailed) return <FailedVideo {...props} />
   return (
     <EffectedPicture {...props}>

@@ -44,8 +44,8 @@ export interface PreviewScope {
   isCopy?: boolean
   elements: PreviewElements
   late: LatePictures
-  /** Uses of clips whose file could not be loaded. */
-  mediaErrors: Store<ReadonlySet<string>>
+  /** The address that could not be loaded, by the use of the clip; with another file it is tried again. */
+  mediaErrors: Store<ReadonlyMap<string, string>>
   /** Ids of effects that nobody could draw; a film's result names them. */
   undrawnEffects: Set<string>
   addressOf(clip: ActiveClip): string | null
@@ -57,7 +57,7 @@ export interface PreviewScope {
 export const newScopeState = () => ({
   elements: new PreviewElements(),
   late: new LatePictures(),
-  mediaErrors: createStore<ReadonlySet<string>>(new Set()),
+  mediaErrors: createStore<ReadonlyMap<string, string>>(new Map()),
   undrawnEffects: new Set<string>(),
 })
 

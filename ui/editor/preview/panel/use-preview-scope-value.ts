@@ -29,11 +29,17 @@ export function usePreviewScopeValue(
   )
 
   return useMemo(() => {
-    const setError = (clip: ActiveClip, failed: boolean) =>
+    const addressOf = (clip: ActiveClip) =>
+      mediaAddress(clip.mediaItem, clip, {
+        exportMode,
+        proxyMode,
+        blobOf: (media) => blobAddressOf(blobs, media),
+      })
+    const setError = (clip: ActiveClip, address: string | null) =>
       state.mediaErrors.set((errors) => {
-        if (errors.has(clip.layerKey) === failed) return errors
-        const next = new Set(errors)
-        if (failed) next.add(clip.layerKey)
+        if ((errors.get(clip.layerKey) ?? null) === address) return errors
+        const next = new Map(errors)
+        if (address) next.set(clip.layerKey, address)
         else next.delete(clip.layerKey)
         return next
       })
@@ -48,7 +54,7 @@ export function usePreviewScopeValue(
         blobs.delete(media.id)
         const url = blobAddressOf(blobs, media)!
         dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: media.id, updates: { url } } })
-        setError(clip, false)
+        setError(clip, null)
         element.src = url
         return
       }
@@ -59,7 +65,7 @@ export function usePreviewScopeValue(
         networkState: element.networkState,
         readyState: element.readyState,
       })
-      setError(clip, true)
+      setError(clip, addressOf(clip))
     }
 
     return {
@@ -67,12 +73,7 @@ export function usePreviewScopeValue(
       exportMode,
       onMediaError,
       resync: (layerKey) => latest.current(layerKey),
-      addressOf: (clip) =>
-        mediaAddress(clip.mediaItem, clip, {
-          exportMode,
-          proxyMode,
-          blobOf: (media) => blobAddressOf(blobs, media),
-        }),
+      addressOf,
     }
   }, [state, blobs, exportMode, proxyMode, dispatch])
 }
