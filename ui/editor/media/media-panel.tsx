@@ -1,5 +1,7 @@
-import { type ComponentType, useState } from 'react'
+import { type ComponentType, useEffect, useState } from 'react'
+import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
+import { stopSound } from './cards/audio-player'
 import { EffectsTab } from './effects/effects-tab'
 import { useHostEvents, useMenuImport } from './host-events'
 import { MediaTab, type MediaTabProps } from './media-tab'
@@ -17,14 +19,19 @@ const TABS: readonly MediaPanelTab[] = [
   { id: 'effekte', label: 'Effekte', icon: 'auto_fix_high', Content: EffectsTab },
 ]
 
+const POOL = TABS[0]!
+
 /** The editor's media panel. */
 export function MediaInputPanel() {
   useHostEvents()
   useMenuImport()
-  const [activeId, setActiveId] = useState('importieren')
+  const [activeId, setActiveId] = useState(POOL.id)
   // One text for all tabs that search.
   const [search, setSearch] = useState('')
-  const { Content } = TABS.find(({ id }) => id === activeId) ?? TABS[0]!
+  const revealedId = useEditorSelector((state) => state.highlightedMediaId)
+  useEffect(() => {
+    if (revealedId) setActiveId(POOL.id)
+  }, [revealedId])
   return (
     <div className="flex h-full min-h-0">
       {TABS.length > 1 && (
@@ -34,7 +41,10 @@ export function MediaInputPanel() {
               key={id}
               type="button"
               aria-current={id === activeId}
-              onClick={() => setActiveId(id)}
+              onClick={() => {
+                stopSound()
+                setActiveId(id)
+              }}
               className={cx(
                 'flex h-8 w-full items-center gap-2 rounded-md px-2 text-xs',
                 id === activeId ? 'bg-accent/15 text-accent' : 'text-muted hover:bg-text/5 hover:text-text',
@@ -46,9 +56,15 @@ export function MediaInputPanel() {
           ))}
         </nav>
       )}
-      <div className="min-w-0 flex-1">
-        <Content search={search} onSearch={setSearch} />
-      </div>
+      {TABS.map(({ id, Content }) => {
+        // The pool stays in place, with its selection, view and scroll position.
+        if (id !== activeId && id !== POOL.id) return null
+        return (
+          <div key={id} hidden={id !== activeId} className="min-w-0 flex-1">
+            <Content search={search} onSearch={setSearch} />
+          </div>
+        )
+      })}
     </div>
   )
 }
