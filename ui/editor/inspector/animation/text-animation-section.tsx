@@ -34,17 +34,15 @@ export function AnimationTimingSection() {
   const { clip } = useClip()
   const apply = useAnimationSlots()
   const { animation, duration } = clip
-  if (!animation?.in && !animation?.out && !animation?.combo && !animation?.loop) return null
+  // Always there, so that the cards below stay where they were clicked.
   return (
     <FixedSection title="Zeitverlauf" icon="clock">
-      {(animation.in || animation.out || animation.combo) && (
-        <AnimationTimelineSlider
-          clipDuration={duration}
-          currentAnimation={animation}
-          onUpdateAnimation={apply}
-        />
-      )}
-      {animation.loop?.presetId && (
+      <AnimationTimelineSlider
+        clipDuration={duration}
+        currentAnimation={animation}
+        onUpdateAnimation={apply}
+      />
+      {animation?.loop?.presetId && (
         <LoopTimelineSlider
           clipDuration={duration}
           loopAnimation={animation.loop}

@@ -101,7 +101,7 @@ export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
           </>
         )}
       </div>
-      <div className="flex justify-between">
+      <div className="flex min-h-[17px] justify-between">
         {lengths.isCombo && (
           <SecondsField label="Dauer" ms={lengths.in} max={total} onChange={(ms) => apply('in', ms)} />
         )}
