@@ -77,7 +77,8 @@ function copyButton(message: string): HTMLButtonElement {
 }
 
 export function showToast(message: string, kind: ToastKind, duration: number): void {
-  console.warn(`[GlobalToast] Showing ${kind}:`, message)
+  const isTrouble = kind === 'error' || kind === 'warning'
+  console[isTrouble ? 'warn' : 'info'](`[GlobalToast] Showing ${kind}:`, message)
   if (typeof document === 'undefined') return
   injectToastStyles()
   const look = TOAST_STYLES[kind] ?? TOAST_STYLES.info
