@@ -136,7 +136,7 @@ test('tools that do not fit the window stand in the menu', async () => {
   await more!.click()
   const entries = await page.$$eval('[role^="menuitem"]', (items) => items.map((item) => item.textContent))
   const buttons = await page.$$eval('[aria-label="Schnitt"] button', (found) => found.map((one) => one.title))
-  for (const tool of ['Trim Left', 'Pen Tool', 'Slip (Y)', 'Snap', 'Marker setzen (M)']) {
+  for (const tool of ['Trim Left', 'Text Tool (T)', 'Slip (Y)', 'Snap', 'Marker setzen (M)']) {
     expect(
       [...entries, ...buttons].some((name) => name?.includes(tool)),
       tool,
