@@ -61,3 +61,15 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
     await vi.waitFor(async () => expect(await listed()).toEqual([expect.stringContaining('Sepia')]))
   }
 })
+
+test('a clip shows its medium in the pool, which stands as it was left', async () => {
+  const { page } = app
+  await page.locator('nav ::-p-text(Medien)').click()
+  await page.locator('button[title=Listenansicht]').click()
+  await page.locator('nav ::-p-text(Effekte)').click()
+  const clip = (await page.waitForSelector('[data-clip-id][title^="Strand"]'))!
+  await clip.click({ button: 'right', offset: { x: 100, y: 8 } })
+  await page.locator('::-p-text(Reveal in Project)').click()
+  await page.waitForSelector('[data-media-id].ring-warning', { visible: true })
+  await page.waitForSelector('button[title=Rasteransicht]', { visible: true })
+})
