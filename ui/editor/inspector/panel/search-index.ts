@@ -38,7 +38,7 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
   {
     category: 'speed',
     sub: 'standard',
-    keywords: words('geschwindigkeit speed tempo zeitlupe zeitraffer kurve ramp rampe'),
+    keywords: words('geschwindigkeit speed tempo zeitlupe zeitraffer kurve ramp rampe rückwärts umkehren'),
   },
   {
     category: 'speed',
@@ -48,7 +48,9 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
   {
     category: 'animation',
     sub: 'uebergang',
-    keywords: words('übergang überblendung kreuzblende schwarzblende transition schnitt wischen'),
+    keywords: words(
+      'übergang überblendung kreuzblende schwarzblende weißblende transition schnitt wischen schieben',
+    ),
   },
   { category: 'animation', sub: 'einblenden', keywords: words('animation einblenden') },
   { category: 'animation', sub: 'ausblenden', keywords: words('ausblenden') },
