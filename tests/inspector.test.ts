@@ -115,3 +115,16 @@ test('a saved effect stack is there after a restart, for other clips', async () 
   await page.click('button[title="Preset auf diesen Clip anwenden"]')
   await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
 })
+
+test('the keys for speed and gain open their places in the inspector', async () => {
+  await selectClip(0)
+  const category = () =>
+    page.$eval('[role=tablist][aria-label=Kategorie] [aria-selected=true]', (tab) => tab.textContent)
+  await page.keyboard.press('KeyG')
+  await vi.waitFor(async () => expect(await category()).toBe('Audio'))
+  await page.locator('aside [role=tab]::-p-text(Verlauf)').click()
+  await page.keyboard.down('Control')
+  await page.keyboard.press('KeyR')
+  await page.keyboard.up('Control')
+  await vi.waitFor(async () => expect(await category()).toBe('Geschwindigkeit'))
+})

@@ -26,6 +26,10 @@ export interface EditorLayoutProps {
 function useShortcuts({ editor }: EditorSession) {
   useEffect(() => {
     const { dispatch, playhead } = editor
+    const inspect = (category: string) => () => {
+      editor.setRightPanelTab('inspector')
+      editor.setInspectorRequest({ category, nonce: Date.now() })
+    }
     return installShortcuts({
       getState: editor.getState,
       playhead,
@@ -47,6 +51,8 @@ function useShortcuts({ editor }: EditorSession) {
         saveProjectAs: editor.saveProjectAs,
         ...(DIALOGS.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
         ...(DIALOGS.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
+        openSpeed: inspect('speed'),
+        openAudioGain: inspect('audio'),
         toastError: (text: string) => globalToast.error(text),
       },
     })
