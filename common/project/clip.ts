@@ -49,6 +49,7 @@ export interface ClipProps {
   appliedStylePresetId?: string
   isSpeech?: boolean
   isDuckable?: boolean
+  stabilizationKeyframes?: KeyframeMap
   [key: string]: unknown
 }
 
@@ -118,7 +119,6 @@ export interface TimelineClip {
 
   props?: ClipProps
   keyframes?: KeyframeMap
-  stabilizationKeyframes?: KeyframeMap
   sourceTextKeyframes?: { time: number; value: string }[]
   animation?: ClipAnimation
   effectInstances?: EffectInstance[]

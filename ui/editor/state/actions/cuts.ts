@@ -75,7 +75,7 @@ function freezeFrame(
     duration,
     isFreezeFrame: true,
     freezeSourceTime: sourceRangeOf(frame).in,
-    props: { ...clip.props, ...stillProps(clip, at), volume: 0 },
+    props: { ...clip.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
   }
   for (const key of FREEZE_DROPS) delete still[key]
@@ -98,7 +98,6 @@ const FREEZE_DROPS = [
   'markers',
   'animation',
   'originalDuration',
-  'stabilizationKeyframes',
 ] as const
 
 /** The clip's animated values as they stand at the frozen frame. */

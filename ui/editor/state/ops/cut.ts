@@ -29,8 +29,11 @@ const changeMap = (map: KeyframeMap, change: ListChange): KeyframeMap =>
 export function changeAnimations(clip: TimelineClip, change: ListChange): TimelineClip {
   const next = { ...clip }
   if (clip.keyframes) next.keyframes = changeMap(clip.keyframes, change)
-  if (clip.stabilizationKeyframes)
-    next.stabilizationKeyframes = changeMap(clip.stabilizationKeyframes, change)
+  if (clip.props?.stabilizationKeyframes)
+    next.props = {
+      ...clip.props,
+      stabilizationKeyframes: changeMap(clip.props.stabilizationKeyframes, change),
+    }
   if (clip.sourceTextKeyframes) next.sourceTextKeyframes = change(clip.sourceTextKeyframes)
   if (clip.timeRemap) next.timeRemap = { ...clip.timeRemap, keyframes: change(clip.timeRemap.keyframes) }
   if (clip.effectInstances)

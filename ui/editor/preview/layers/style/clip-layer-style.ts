@@ -27,7 +27,7 @@ export const placementOf = (clip: ActiveClip): Placement =>
 
 function stabilisationOf(clip: ActiveClip): [number, number] {
   const quality = clip.props?.quality as { stabilize?: { enabled?: boolean } } | undefined
-  const lists = clip.stabilizationKeyframes
+  const lists = clip.props?.stabilizationKeyframes
   if (!quality?.stabilize?.enabled || !lists) return [0, 0]
   const time = clipTimeOf(clip)
   return [sampleKeyframesLinear(lists.posX ?? [], time), sampleKeyframesLinear(lists.posY ?? [], time)]

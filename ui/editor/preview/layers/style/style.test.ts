@@ -34,6 +34,17 @@ describe('the layer of a clip', () => {
     expect(styleOf(clip({ props: { autoOrient: true }, keyframes })).transform).toContain('rotate(45deg)')
   })
 
+  test('is held steady while that is switched on', () => {
+    const moved = (enabled: boolean) =>
+      styleOf(
+        clip({
+          props: { quality: { stabilize: { enabled } }, stabilizationKeyframes: { posX: line(0, 8) } },
+        }),
+      ).transform
+    expect(moved(true)).toContain('translate(4px, 0px)')
+    expect(moved(false)).toContain('translate(0px, 0px)')
+  })
+
   test('is led by its parents, the outermost first, as long as they are in the picture', () => {
     const a = clip({ id: 'a', props: { posX: 1, parentId: 'c' } })
     const b = clip({ id: 'b', props: { posX: 2, parentId: 'a' } })
