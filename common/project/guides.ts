@@ -2,7 +2,7 @@ import type { EditorState, SafeArea } from './state'
 
 export type GuideAreas = Record<SafeArea, boolean>
 
-export const GUIDE_AREAS: readonly { key: SafeArea; label: string; hint?: string }[] = [
+export const GUIDE_AREA_OPTIONS: readonly { key: SafeArea; label: string; hint?: string }[] = [
   { key: 'actionSafe', label: 'Action-Safe', hint: '90 %' },
   { key: 'titleSafe', label: 'Title-Safe', hint: '80 %' },
   { key: 'ruleOfThirds', label: 'Drittel-Raster' },
@@ -57,7 +57,7 @@ export function guidePresetIndex(state: GuideState): number {
   return GUIDE_PRESETS.findIndex(
     (preset) =>
       preset.pins === Boolean(state.responsiveDesignMode) &&
-      GUIDE_AREAS.every(({ key }) => preset.areas[key] === Boolean(shown[key])),
+      GUIDE_AREA_OPTIONS.every(({ key }) => preset.areas[key] === Boolean(shown[key])),
   )
 }
 

@@ -83,23 +83,27 @@ export const FONT_CATEGORY_LABELS: Readonly<Record<string, string>> = {
   monospace: 'Monospace',
 }
 
-export interface HslRange {
-  id: string
-  name?: string
-  color?: string
-  /** Degrees; the custom range takes the user's hue. */
-  center: number
-  width: number
-}
+/** The colours that the HSL settings tell apart. */
+export const HSL_COLOR_RANGES = [
+  { id: 'rot', name: 'Rot', color: '#ef4444' },
+  { id: 'orange', name: 'Orange', color: '#f97316' },
+  { id: 'gelb', name: 'Gelb', color: '#eab308' },
+  { id: 'gruen', name: 'Grün', color: '#22c55e' },
+  { id: 'cyan', name: 'Cyan', color: '#06b6d4' },
+  { id: 'blau', name: 'Blau', color: '#3b82f6' },
+  { id: 'violett', name: 'Violett', color: '#8b5cf6' },
+  { id: 'magenta', name: 'Magenta', color: '#ec4899' },
+] as const
 
-export const HSL_RANGES: readonly HslRange[] = [
-  { id: 'rot', name: 'Rot', color: '#ef4444', center: 0, width: 30 },
-  { id: 'orange', name: 'Orange', color: '#f97316', center: 30, width: 15 },
-  { id: 'gelb', name: 'Gelb', color: '#eab308', center: 60, width: 30 },
-  { id: 'gruen', name: 'Grün', color: '#22c55e', center: 120, width: 60 },
-  { id: 'cyan', name: 'Cyan', color: '#06b6d4', center: 180, width: 30 },
-  { id: 'blau', name: 'Blau', color: '#3b82f6', center: 240, width: 30 },
-  { id: 'violett', name: 'Violett', color: '#8b5cf6', center: 285, width: 30 },
-  { id: 'magenta', name: 'Magenta', color: '#ec4899', center: 330, width: 30 },
-  { id: 'custom', center: 0, width: 20 },
-]
+/** Degrees; the custom range has the user's hue as its centre. */
+export const HSL_HUE_RANGES: Readonly<Record<string, { center: number; width: number }>> = {
+  rot: { center: 0, width: 30 },
+  orange: { center: 30, width: 15 },
+  gelb: { center: 60, width: 30 },
+  gruen: { center: 120, width: 60 },
+  cyan: { center: 180, width: 30 },
+  blau: { center: 240, width: 30 },
+  violett: { center: 285, width: 30 },
+  magenta: { center: 330, width: 30 },
+  custom: { center: 0, width: 20 },
+}

@@ -1,6 +1,6 @@
 import {
   effectiveGuideAreas,
-  GUIDE_AREAS,
+  GUIDE_AREA_OPTIONS,
   GUIDE_PRESETS,
   guidePresetIndex,
   nextGuidePreset,
@@ -43,7 +43,7 @@ export function GuideOverlayMenu() {
         menuWidth={220}
         title="Einzelne Overlays wählen"
         entries={[
-          ...GUIDE_AREAS.map(({ key, label, hint }) => ({
+          ...GUIDE_AREA_OPTIONS.map(({ key, label, hint }) => ({
             label,
             hint,
             checked: Boolean(areas[key]),
