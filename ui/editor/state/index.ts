@@ -5,7 +5,6 @@ export { isSameWork } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
 export { freeStart, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
-export * from './ops/preview-zoom'
 export { SEAM_SNAP_S, seamSnap } from './ops/seam'
 export { linkedAudioClipFor } from './ops/sound'
 export {

@@ -1,5 +1,5 @@
 import { clipEnd, type EditorState } from '@/common/project'
-import { PREVIEW_ZOOM_STEPS } from '@/ui/editor/state'
+import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import type { CommandArgs, CommandDefinition } from '../context'
 import {
   commandTime,
@@ -70,8 +70,15 @@ function visibleTimelineWidth(): number {
   return Math.max(320, (window.innerWidth || 1280) - 320)
 }
 
+/** How large a fitted picture stands in the window, in percent. */
+function fittedZoom(): number {
+  const picture = globalThis.document?.querySelector<HTMLElement>('[data-preview-container]')
+  if (!picture?.offsetWidth) return 0
+  return (picture.getBoundingClientRect().width / picture.offsetWidth) * devicePixelRatio * 100
+}
+
 function planZoomIn({ previewZoom }: EditorState) {
-  const now = typeof previewZoom === 'number' ? previewZoom : 0
+  const now = typeof previewZoom === 'number' ? previewZoom : fittedZoom()
   const next = PREVIEW_ZOOM_STEPS.find((zoom) => zoom > now + ZOOM_EPSILON)
   return next ? { type: 'SET_PREVIEW_ZOOM', payload: next } : null
 }

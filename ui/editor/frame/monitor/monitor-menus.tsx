@@ -1,11 +1,6 @@
 import { useState } from 'react'
-import {
-  PREVIEW_ZOOM_STEPS,
-  useDispatch,
-  useEditor,
-  useEditorSelector,
-  useEditorView,
-} from '@/ui/editor/state'
+import { PREVIEW_ZOOM_STEPS } from '@/common/view'
+import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import {
   IconButton,
   MenuDivider,

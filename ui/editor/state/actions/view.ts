@@ -1,31 +1,13 @@
 import type {
   EditorState,
-  Point,
   SafeArea,
   TimelineDisplayMode,
   ToolMode,
   TrimEdge,
   TrimMonitor,
 } from '@/common/project'
-import { normalizePreviewZoom, PAN_ZERO, type PreviewZoom } from '../ops/preview-zoom'
+import { VIEW_HANDLERS } from '@/common/view'
 import { silent, step } from '../reducer/definition'
-
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-const pointOf = (value: Partial<Point> | undefined): Point => ({ x: finite(value?.x), y: finite(value?.y) })
-
-function setPreviewZoom(
-  state: EditorState,
-  payload: PreviewZoom | { zoom: PreviewZoom; pan?: Partial<Point> } | undefined,
-): EditorState {
-  const { zoom, pan } = typeof payload === 'object' ? payload : { zoom: payload, pan: undefined }
-  const previewZoom = normalizePreviewZoom(zoom)
-  if (previewZoom !== 'fit')
-    return { ...state, previewZoom, previewPan: pan ? pointOf(pan) : (state.previewPan ?? PAN_ZERO) }
-  const hasPan = Boolean(state.previewPan?.x || state.previewPan?.y)
-  return (state.previewZoom ?? 'fit') === 'fit' && !hasPan
-    ? state
-    : { ...state, previewZoom, previewPan: PAN_ZERO }
-}
 
 /** Playback follows `seekRequest`; the nonce makes a second request to the same time a new one. */
 function seek(state: EditorState, payload: number | { time: number }): EditorState {
@@ -62,10 +44,8 @@ export const viewActions = {
   ),
   REQUEST_SEEK: silent(seek),
   SET_PLAYHEAD: silent(seek),
-  SET_PREVIEW_ZOOM: silent(setPreviewZoom),
-  SET_PREVIEW_PAN: silent((state, pan: Partial<Point>) =>
-    (state.previewZoom ?? 'fit') === 'fit' ? state : { ...state, previewPan: pointOf(pan) },
-  ),
+  SET_PREVIEW_ZOOM: silent(VIEW_HANDLERS.SET_PREVIEW_ZOOM),
+  SET_PREVIEW_PAN: silent(VIEW_HANDLERS.SET_PREVIEW_PAN),
   TOGGLE_SAFE_AREA: silent((state, area: SafeArea) => ({
     ...state,
     safeAreas: { ...state.safeAreas, [area]: !state.safeAreas[area] },
