@@ -7,6 +7,7 @@ import {
   type ExportTimelinePayload,
   type TimelineClip,
 } from '@/common/project'
+import { pathForFile as pathOnDisk } from '@/ui/shell/bridge'
 
 /** The editor's state, or any record with the same members. */
 export type ExportSource = Partial<EditorState> & { duration?: number }
@@ -62,12 +63,12 @@ export function renderRangeOf(state: ExportSource): ExportRange {
 export interface ExportPayloadOptions {
   range?: ExportRange
   /** Finds the path behind a file that the user picked in this session. */
-  pathForFile?: (file: unknown) => string
+  pathForFile?: (file: File) => string
 }
 
 export function buildExportTimelinePayload(
   state: ExportSource,
-  { range = renderRangeOf(state), pathForFile = () => '' }: ExportPayloadOptions = {},
+  { range = renderRangeOf(state), pathForFile = pathOnDisk }: ExportPayloadOptions = {},
 ): ExportTimelinePayload {
   const tracks = state.tracks ?? []
   if (!tracks.some((track) => track.clips?.length)) {
@@ -124,7 +125,7 @@ export function buildExportTimelinePayload(
   return JSON.parse(JSON.stringify(payload))
 }
 
-function toExportMedia(item: object, pathForFile: (file: unknown) => string): ExportMedia {
+function toExportMedia(item: object, pathForFile: (file: File) => string): ExportMedia {
   const source = item as Record<string, unknown>
   const entry: Record<string, unknown> = {}
   for (const member of MEDIA_MEMBERS) if (source[member] !== undefined) entry[member] = source[member]
@@ -136,7 +137,7 @@ function toExportMedia(item: object, pathForFile: (file: unknown) => string): Ex
   }
   const file = source.file ?? source._file
   if (!url && file) {
-    const path = pathForFile(file)
+    const path = pathForFile(file as File)
     if (path) {
       url = toLocalMediaUrl(path)
       entry.path = path

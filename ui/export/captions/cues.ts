@@ -32,7 +32,7 @@ export const captionCues = (tracks: readonly TimelineTrack[], { startSec, endSec
     .map(({ start, duration, captionData, props, text, title }) => ({
       start: Math.max(start, startSec) - startSec,
       end: Math.min(start + duration, endSec) - startSec,
-      text: captionData?.text || props?.text || text || title || '',
+      text: props?.text || text || captionData?.text || title || '',
     }))
     .filter(({ start, end, text }) => text && end > start)
 
