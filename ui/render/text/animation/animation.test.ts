@@ -124,6 +124,8 @@ describe('animators', () => {
     }
     const halfway = seen(applyTextAnimationPreset('abcdefgh', 'typewriter', 2, 4)!)
     expect(halfway).toBe(4)
+    const early = applyTextAnimationPreset('abcdefgh', 'randomFade', 0.8 * 0.8 * 4, 4)!
+    expect(early.every(({ style }) => style.opacity === 1)).toBe(true)
   })
 })
 

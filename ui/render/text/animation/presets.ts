@@ -120,5 +120,8 @@ export function applyTextAnimationPreset(
   clipDuration: number,
 ): AnimatedTextUnit[] | null {
   const preset = TEXT_ANIMATOR_PRESETS.find(({ id }) => id === presetId)
-  return preset ? applyTextAnimators(text, preset.animators, time, clipDuration) : null
+  if (!preset) return null
+  // Their last keyframe also says which share of the clip they take.
+  const share = preset.offsetKeyframes?.at(-1)?.time ?? 1
+  return applyTextAnimators(text, preset.animators, time, share * clipDuration)
 }

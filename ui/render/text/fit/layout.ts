@@ -1,4 +1,4 @@
-import { codePointLength, fontGeneration, type TextMeasure, textFontString } from './measure'
+import { codePointLength, fitFontString, fontGeneration, type TextMeasure } from './measure'
 import { type FitStyle, type FitToken, tokenizeFitText } from './tokens'
 
 /** Slanted letters lean over their box by this share of the font size. */
@@ -28,7 +28,7 @@ export function layoutFitLines(
   const lines: FitLine[] = []
 
   const widthOf = ({ text, italic, weight, scale }: FitToken) =>
-    measure(text, textFontString(italic, weight, size * scale, style.fontFamily)) +
+    measure(text, fitFontString(italic, weight, size * scale, style.fontFamily)) +
     spacing * codePointLength(text)
   const finish = (tokens: FitToken[], width: number) => {
     const scale = Math.max(1, ...tokens.filter(({ gap }) => !gap).map((token) => token.scale))

@@ -3,7 +3,7 @@ export type TextMeasure = (text: string, font: string) => number
 
 export const codePointLength = (text: string) => [...text].length
 
-export function textFontString(italic: boolean, weight: unknown, size: number, family?: string): string {
+export function fitFontString(italic: boolean, weight: unknown, size: number, family?: string): string {
   return `${italic ? 'italic ' : ''}${weight || 'bold'} ${Math.max(0.01, size)}px ${family || 'Inter, sans-serif'}`
 }
 

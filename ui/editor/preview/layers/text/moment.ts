@@ -28,12 +28,14 @@ export function animationTime(elapsed: number, duration: number, props: ClipProp
 }
 
 function keyedText(clip: ActiveClip, text: string, time: number): string {
-  const list = (clip.sourceTextKeyframes ?? clip.keyframes?.content ?? []) as Pick<
-    Keyframe<unknown>,
-    'time' | 'value'
-  >[]
-  const reached = list.filter((keyframe, i) => i === 0 || keyframe.time <= time).at(-1)
-  return reached?.value ? String(reached.value) : text
+  const { sourceTextKeyframes, keyframes } = clip
+  const list: readonly Pick<Keyframe<unknown>, 'time' | 'value'>[] = sourceTextKeyframes?.length
+    ? sourceTextKeyframes
+    : (keyframes?.content ?? [])
+  const reached = list.findLastIndex((keyframe, i) => i === 0 || keyframe.time <= time)
+  const said = String(list[reached]?.value ?? '')
+  // Only the first one stands for the clip's own text when it is empty; later ones clear the title.
+  return reached > 0 ? said : said || text
 }
 
 /** What a text clip says at a time of its animation. */

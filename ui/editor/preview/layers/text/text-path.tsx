@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
 import { resolveTextOutline } from '@/common/text'
-import { type AnimatedTextUnit, defaultTextMeasure, textFontString } from '@/ui/render/text'
+import { type AnimatedTextUnit, defaultTextMeasure, fitFontString } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import { textShadows } from './shadows'
 
@@ -143,7 +143,7 @@ export function TextOnPath({
       {showsPath && (
         <path d={path.pathData} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
       )}
-      {glyphsOn(path, text, textFontString(isSlanted, weight, fontSize, family)).map(
+      {glyphsOn(path, text, fitFontString(isSlanted, weight, fontSize, family)).map(
         ({ text: character, x, y, angle, index }) => {
           const unit = path.perCharAnimator === false ? undefined : characters?.[index]
           const { strokeColor, strokeWidth = 1 } = unit?.transforms ?? {}

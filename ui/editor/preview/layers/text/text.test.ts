@@ -36,11 +36,13 @@ test('a title says what its keyframes say, else its own text, else its name', ()
   const sourceTextKeyframes = [
     { time: 0, value: '' },
     { time: 2, value: 'zweitens' },
+    { time: 3, value: '' },
   ]
   expect(sayAt(0, {})).toBe('Name')
-  expect([1, 2].map((time) => sayAt(time, { props: { text: 'erstens' }, sourceTextKeyframes }))).toEqual([
+  expect([1, 2, 3].map((time) => sayAt(time, { props: { text: 'erstens' }, sourceTextKeyframes }))).toEqual([
     'erstens',
     'zweitens',
+    '',
   ])
 })
 
