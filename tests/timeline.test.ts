@@ -81,6 +81,17 @@ test('films dropped from the desktop lie one after another, with the project kee
   expect(await savedClips()).toEqual(['Strand@0+4 Hafen@4+2 Wald@6+3'])
 })
 
+test('a clip dragged along the main track lies where it was held last, however many steps that took', async () => {
+  for (const way of [-110, -260]) {
+    await drag('Wald', way, 0)
+    expect(await savedClips()).toEqual([
+      way === -110 ? 'Strand@0+4 Wald@4+3 Hafen@7+2' : 'Wald@0+3 Strand@3+4 Hafen@7+2',
+    ])
+    await shortcut('KeyZ')
+  }
+  expect(await savedClips()).toEqual(['Strand@0+4 Hafen@4+2 Wald@6+3'])
+})
+
 test('a clip catches at its neighbour, and one undo takes back one drag', async () => {
   await page.locator('[title^="Zoom in px"]').click()
   await page.keyboard.type('100')

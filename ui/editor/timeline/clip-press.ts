@@ -38,7 +38,8 @@ function selectAtPress(stage: Stage, event: PointerEvent, clip: TimelineClip): (
   if (plain && selectedClipIds.length > 1 && selectedClipIds.includes(clip.id)) {
     return event.button === 0 ? select : () => {}
   }
-  if (!plain || !selectedClipIds.includes(clip.id)) select()
+  // Also when it is selected already: its linked sound may have come since.
+  select()
   return () => {}
 }
 

@@ -40,7 +40,8 @@ export function clickSelection(
     const to = ids.indexOf(clipId)
     return selectClips(ids.slice(Math.min(from, to), Math.max(from, to) + 1))
   }
-  return findClip(tracks, clipId)?.clip.groupId
+  // Edited on its own, a clip of a group stays the only one that is meant.
+  return findClip(tracks, clipId)?.clip.groupId && state.soloEditClipId !== clipId
     ? { type: 'SELECT_GROUP', payload: { clipId } }
     : { type: 'SELECT_CLIP', payload: clipId }
 }

@@ -1,5 +1,5 @@
 import { isMainTrack, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
-import { freeOffset, withoutFollowers } from './group-move'
+import { freeOffset } from './group-move'
 import {
   type HeldAt,
   type MoveContext,
@@ -14,15 +14,21 @@ import { trackCategory } from './targets'
 
 const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((length, clip) => length + clip.duration, 0)
 
-/** Several clips keep their places to each other. They are only drawn elsewhere until they are let go. */
-export function groupMover(context: MoveContext, group: readonly TimelineClip[]): Mover {
+/**
+ * Several clips keep their places to each other. They are only drawn elsewhere until they are let go. `leads`
+ * are those of them that do not follow another one by themselves.
+ */
+export function groupMover(
+  context: MoveContext,
+  group: readonly TimelineClip[],
+  leads: readonly TimelineClip[],
+): Mover {
   const { drag, operations, tracks } = context
   const { clip, track } = drag
   const ids = new Set(group.map((member) => member.id))
   const firstStart = Math.min(...group.map((member) => member.start))
   const main = tracks().find(isMainTrack)
   const inSequence = main?.clips.filter((member) => ids.has(member.id)) ?? []
-  const { linkedPairs } = drag.editor.getState()
   let offset = 0
   let elsewhere: HeldAt['elsewhere'] = null
   let place: SequencePlace | null = null
@@ -30,7 +36,7 @@ export function groupMover(context: MoveContext, group: readonly TimelineClip[])
   /** The tracks on which they need room; the packed one makes it by itself. */
   const crowded = (target: TimelineTrack | undefined): TimelineTrack[] => {
     if (!elsewhere) return tracks().filter((other) => !isMainTrack(other))
-    return target && !isMainTrack(target) ? [{ ...target, clips: [...target.clips, ...group] }] : []
+    return target && !isMainTrack(target) ? [{ ...target, clips: [...target.clips, ...leads] }] : []
   }
 
   const showPlace = (held: HeldAt, target: TimelineTrack | undefined) => {
@@ -45,7 +51,7 @@ export function groupMover(context: MoveContext, group: readonly TimelineClip[])
 
   const moveElsewhere = () => {
     let trackId = elsewhere?.type === 'track' ? elsewhere.trackId : null
-    for (const member of group) {
+    for (const member of leads) {
       const newStart = member.start + offset
       if (trackId) operations.onMoveToExistingTrack(member.id, track.id, trackId, newStart)
       else if (elsewhere?.type === 'insert') {
@@ -78,7 +84,7 @@ export function groupMover(context: MoveContext, group: readonly TimelineClip[])
       if (place) for (const member of inSequence) moveTo(context, member, place.start, place.beforeClipId)
       if (!offset) return
       // The first to go are those in front, so that none lands on one that still has to move.
-      const others = withoutFollowers(group, linkedPairs)
+      const others = leads
         .filter((member) => !inSequence.includes(member))
         .sort((a, b) => (offset > 0 ? b.start - a.start : a.start - b.start))
       for (const member of others) moveTo(context, member, member.start + offset)

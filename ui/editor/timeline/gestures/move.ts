@@ -1,6 +1,7 @@
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DragPoint } from '../pointer-drag'
 import type { ClipDrag, GestureDefinition } from './drag'
+import { withoutFollowers } from './group-move'
 import { clipMover } from './move-clip'
 import type { MoveOperations } from './move-context'
 import { groupMover } from './move-group'
@@ -53,12 +54,14 @@ export function moveGesture(operations: MoveOperations, surroundings: MoveSurrou
     start(drag) {
       const { clip, track } = drag
       const selected = new Set(drag.editor.getState().selectedClipIds)
-      const group = selected.has(clip.id) && selected.size > 1 ? movable(tracks(), selected) : [clip]
+      const group = selected.has(clip.id) ? movable(tracks(), selected) : [clip]
+      const leads = withoutFollowers(group, drag.editor.getState().linkedPairs)
       const context = { drag, operations, tracks }
-      const mover = group.length > 1 ? groupMover(context, group) : clipMover(context)
+      const isAlone = leads.length === 1
+      const mover = isAlone ? clipMover(context) : groupMover(context, group, leads)
       const pick = verticalTarget(drag, surroundings)
       // Clips of several tracks move sideways only.
-      const isOfOneTrack = group.every((member) => track.clips.includes(member))
+      const isOfOneTrack = isAlone || leads.every((member) => track.clips.includes(member))
       return {
         step(travel, point) {
           const aim = isOfOneTrack ? pick(point) : { elsewhere: null, shiftY: 0 }
