@@ -101,6 +101,7 @@ function TextLayer(layer: LayerProps) {
     transform,
     ...(isAnchored && { position: 'absolute', left: `${point.x}%`, top: `${point.y}%` }),
     ...((scroll || title) && { overflow: 'visible' }),
+    ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
     ...(path && { position: 'relative', width: '100%', height: '100%' }),
   }
   const box = backgroundBoxOf(props)
