@@ -10,6 +10,9 @@ import { useRedraw } from './use-redraw'
 
 /** Longer side of the picture that effects are drawn on while editing; a film gets all pixels. */
 const EDITING_SIZE = 960
+/** While playing it gives way, step by step, until the machine keeps up. */
+const PLAYING_SIZES = [EDITING_SIZE, 720, 540, 400]
+const TOO_SLOW_MS = 25
 /** While playing, effects that draw slowly leave the page room for everything else. */
 const SLOW_MS = 16
 const SLOW_INTERVAL_MS = 50
@@ -45,6 +48,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const small = useRef<OffscreenCanvas | null>(null)
   const last = useRef({ at: 0, took: 0 })
+  const sizeStep = useRef(0)
   const earlier = useEarlierFrames(clip, scene, effects, exportMode ? Number.POSITIVE_INFINITY : EDITING_SIZE)
 
   const draw = () => {
@@ -54,7 +58,8 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const { at, took } = last.current
     if (!exportMode && scene.playing && took > SLOW_MS && started - at < SLOW_INTERVAL_MS) return
     const longest = Math.max(...sizeOfPicture(source))
-    const scale = exportMode ? 1 : Math.min(1, EDITING_SIZE / longest)
+    if (!scene.playing) sizeStep.current = 0
+    const scale = exportMode ? 1 : Math.min(1, PLAYING_SIZES[sizeStep.current]! / longest)
     small.current ??= new OffscreenCanvas(1, 1)
     const picture = shrunk(source, scale, small.current)
     const [width, height] = sizeOfPicture(picture)
@@ -79,6 +84,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     show(drawn.picture, canvas.current)
     canvas.current.dataset.frameReady = 'true'
     last.current = { at: started, took: performance.now() - started }
+    if (last.current.took > TOO_SLOW_MS && sizeStep.current < PLAYING_SIZES.length - 1) sizeStep.current++
   }
   useRedraw(clip.id, clip.layerKey, draw, async () => void (await earlier.load()))
 
