@@ -207,15 +207,18 @@ test('sound begins and ends with its clips, and is as long as the picture', asyn
   expect(Math.abs(lengthOf(request.outputPath, 'a') - lengthOf(request.outputPath, 'v'))).toBeLessThan(0.03)
 })
 
-test('clips whose sound can not be read are told', async () => {
+test('clips whose sound can not be read and effects that nobody draws are told', async () => {
+  const gone = { instanceId: 'e', effectId: 'gone', name: 'gone', enabled: true, params: {}, keyframes: {} }
   const payload = payloadOf([
-    [{ duration: 1 }],
+    [{ duration: 1, effectInstances: [gone] }],
     [{ title: 'Sprecher', mediaId: 'voice', duration: 1, type: 'audio' }],
   ])
   payload.tracks[1]!.type = 'audio'
   const url = toLocalMediaUrl(join(folder, 'gone.wav'))
   payload.media.push({ id: 'voice', name: 'voice', type: 'audio', duration: 5, url })
-  expect(await render(requestOf(payload))).toMatchObject({ success: true, audioSkipped: ['Sprecher'] })
+  expect(await render(requestOf(payload))).toMatchObject({
+    ...{ success: true, audioSkipped: ['Sprecher'], undrawnEffects: ['gone'] },
+  })
   payload.tracks[0]!.muted = true
   expect(await render(requestOf(payload))).toMatchObject({ success: true, audioMissing: true })
 })

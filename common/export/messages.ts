@@ -37,6 +37,8 @@ export interface WysiwygExportSuccess {
   audioMissing: boolean
   /** Names of clips whose sound could not be read. */
   audioSkipped: string[]
+  /** Ids of effects that nobody could draw. */
+  undrawnEffects: string[]
   /** The picture nearly stands still. */
   frozen: boolean
   staleFrames: number

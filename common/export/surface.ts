@@ -17,6 +17,8 @@ export interface ExportSurfaceStats {
   frames: number
   commitMs: number
   settleMs: number
+  /** Ids of effects that nobody could draw. */
+  undrawnEffects: string[]
 }
 
 /** Below its picture the page shows the number of the frame as a colour, painted last. */

@@ -31,6 +31,7 @@ export interface CapturedFilm {
   /** Frames that differ from the one before. */
   moving: number
   stale: number
+  undrawnEffects: string[]
 }
 
 /** Draws all frames of a film, in several windows at once, into one file for each stretch. */
@@ -52,6 +53,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   let plan: FramePlan | undefined
   let beside: Promise<unknown> | undefined
   const film = { totalFrames: 0, windows: 0, moving: 1, stale: 0 }
+  const undrawn = new Set<string>()
   let [captured, crashes] = [0, 0]
   const failures: unknown[] = []
 
@@ -88,7 +90,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
       beside.catch(() => {})
     }
     try {
-      film.stale += await captureWindow(window, {
+      const { stale, undrawnEffects } = await captureWindow(window, {
         plan,
         signal,
         log: (message) => log(`window ${number}: ${message}`),
@@ -99,6 +101,8 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
           onFrame(++captured)
         },
       })
+      film.stale += stale
+      for (const effectId of undrawnEffects) undrawn.add(effectId)
     } catch (error) {
       const { gone } = window.state
       if (!gone || signal.aborted) throw error
@@ -129,7 +133,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
     if (!plan) throw failures[0]
     if (!isDrawn())
       throw failures[0] ?? new Error(`only ${captured} of ${film.totalFrames} frames were drawn`)
-    return { ...film, stretches: plan.stretches }
+    return { ...film, undrawnEffects: [...undrawn], stretches: plan.stretches }
   } finally {
     end.abort()
     await Promise.allSettled(drawing)

@@ -52,8 +52,19 @@ async function captureStretch(target: ExportWindow, stretch: Stretch, options: C
   }
 }
 
-async function logTimes(target: ExportWindow, ms: number, log: CaptureWindowOptions['log']): Promise<number> {
-  const [stale, { frames, commitMs, settleMs }] = await target.within(
+/** What a window's part of a film lacks. */
+export interface WindowFaults {
+  /** Frames that had to be drawn again. */
+  stale: number
+  undrawnEffects: string[]
+}
+
+async function logTimes(
+  target: ExportWindow,
+  ms: number,
+  log: CaptureWindowOptions['log'],
+): Promise<WindowFaults> {
+  const [stale, { frames, commitMs, settleMs, undrawnEffects }] = await target.within(
     'statistics',
     target.window.evaluate<[number, ExportSurfaceStats]>(
       '[globalThis.__exportStaleFrames ?? 0, __exporter.stats()]',
@@ -61,11 +72,14 @@ async function logTimes(target: ExportWindow, ms: number, log: CaptureWindowOpti
   )
   const each = (sum: number) => `${Math.round(sum / Math.max(1, frames))}ms`
   log(`${frames} frames, each ${each(ms)} (commit ${each(commitMs)}, settle ${each(settleMs)})`)
-  return stale
+  return { stale, undrawnEffects }
 }
 
-/** Draws with one window until the film has nothing left to draw; answers how many frames it missed. */
-export async function captureWindow(target: ExportWindow, options: CaptureWindowOptions): Promise<number> {
+/** Draws with one window until the film has nothing left to draw. */
+export async function captureWindow(
+  target: ExportWindow,
+  options: CaptureWindowOptions,
+): Promise<WindowFaults> {
   const { plan, log } = options
   const encoders: Promise<unknown>[] = []
   const finish = () => {
@@ -86,7 +100,10 @@ export async function captureWindow(target: ExportWindow, options: CaptureWindow
     }
     finish()
   }
-  const stale = await logTimes(target, performance.now() - started, log).catch(() => 0)
+  const faults = await logTimes(target, performance.now() - started, log).catch(() => ({
+    stale: 0,
+    undrawnEffects: [],
+  }))
   await Promise.all(encoders)
-  return stale
+  return faults
 }

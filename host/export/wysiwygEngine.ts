@@ -40,6 +40,7 @@ export interface CaptureDone {
   shards: number
   audioMissing: boolean
   audioSkipped: string[]
+  undrawnEffects: string[]
   frozen: boolean
   staleFrames: number
   movingFrames: number | null
@@ -149,6 +150,7 @@ export async function runCapture(job: CaptureJob, sink: CaptureSink, log: Log, o
       framesPerSec: ms > 0 ? Math.round((film.totalFrames / ms) * 10_000) / 10 : null,
       audioMissing: sound?.isMissing ?? false,
       audioSkipped: sound?.skipped ?? [],
+      undrawnEffects: film.undrawnEffects,
       frozen: isFrozen(film.totalFrames, film.moving),
       staleFrames: film.stale,
       movingFrames: film.moving,

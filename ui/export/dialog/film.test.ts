@@ -27,12 +27,20 @@ test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp 
     { audioSkipped: ['Meer', 'Wind'] },
     /^Ton fehlt für 2 Clip\(s\): Meer, Wind\./,
   ],
+  ['effects that it lacks', film, { undrawnEffects: ['sepia', 'gone'] }, /fehlen im Film: Sepia, gone\.$/],
   ['a picture that stands still', film, { frozen: true }, /steht fast still/],
   ['slides that stand still as they should', slides, { frozen: true }, null],
   ['late pictures', film, { staleFrames: 3 }, /für 3 Bild/],
   ['missing files, only of used media', withoutFiles, {}, /gefunden wurde: Strand\.$/],
 ])('a finished film tells of %s', (_, payload, facts, warning) => {
-  const result = { audioMissing: false, audioSkipped: [], frozen: false, staleFrames: 0, ...facts }
+  const result = {
+    audioMissing: false,
+    audioSkipped: [],
+    undrawnEffects: [],
+    frozen: false,
+    staleFrames: 0,
+    ...facts,
+  }
   const warnings = filmWarnings(payload, result as unknown as WysiwygExportSuccess)
   expect(warnings).toEqual(warning ? [expect.stringMatching(warning)] : [])
 })

@@ -1,3 +1,4 @@
+import { getEffectDefinition } from '@/common/effects'
 import type { ExportProgressEvent, WysiwygExportSuccess } from '@/common/export'
 import type { EditorState, ExportTimelinePayload } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -46,7 +47,8 @@ const hasMovingPicture = ({ tracks }: ExportTimelinePayload) =>
 
 /** What the finished film lacks, in the user's words. */
 export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string[] {
-  const { audioMissing, audioSkipped, frozen, staleFrames } = result
+  const { audioMissing, audioSkipped, undrawnEffects, frozen, staleFrames } = result
+  const effects = undrawnEffects.map((id) => getEffectDefinition(id)?.displayName ?? id)
   const missing = missingMedia(payload)
   return [
     missing.length > 0 && `Im Film fehlen Medien, deren Datei nicht gefunden wurde: ${list(missing)}.`,
@@ -54,6 +56,8 @@ export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExpo
       'Dieses Video hat keinen Ton — der Ton konnte nicht gemischt werden (meist ist die Festplatte voll). Platz schaffen und erneut exportieren.',
     audioSkipped.length > 0 &&
       `Ton fehlt für ${audioSkipped.length} Clip(s): ${list(audioSkipped)}. Das Ergebnis ist unvollständig; bitte erneut exportieren.`,
+    effects.length > 0 &&
+      `Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: ${list(effects)}.`,
     frozen &&
       hasMovingPicture(payload) &&
       'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',

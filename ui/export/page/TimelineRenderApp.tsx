@@ -1,11 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import {
-  type ExportSurface,
-  type ExportSurfaceStats,
-  FRAME_MARK_ROWS,
-  frameMarkColour,
-} from '@/common/export'
+import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour } from '@/common/export'
 import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
 import { type PreviewExportApi, PreviewPanel, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
@@ -36,7 +31,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
   }, [])
 
   useLayoutEffect(() => {
-    const stats: ExportSurfaceStats = { frames: 0, commitMs: 0, settleMs: 0 }
+    const stats = { frames: 0, commitMs: 0, settleMs: 0 }
     const draw = async (time: number) => {
       const asked = performance.now()
       flushSync(() => setTime(time))
@@ -50,7 +45,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
     const exporter: ExportSurface = {
       surfaceSelector: '[data-preview-container]',
       meta: () => meta,
-      stats: () => ({ ...stats }),
+      stats: () => ({ ...stats, undrawnEffects: preview.current?.undrawnEffects() ?? [] }),
       ready: () =>
         (warm ??= awaitTimelineFonts(payload.tracks).then(async () => {
           preview.current?.invalidateGraphics()
