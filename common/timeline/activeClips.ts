@@ -97,7 +97,8 @@ function activeOn(scope: Scope, { track, trackIndex }: Place, withUnderlay: bool
     const at = Math.max(clip.start, Math.min(time, endOf(clip)))
     const previous = clips[i - 1]
     const state = transitionStateAt(clip, previous, clips[i + 1], at)
-    if (withUnderlay && state.mixesWithPrevious && previous && endOf(previous) <= time + SAME_INSTANT)
+    const isMixed = withUnderlay && !timeline.soloClipId && state.mixesWithPrevious && previous !== undefined
+    if (isMixed && endOf(previous) <= time + SAME_INSTANT)
       uses.push(underlay(scope, { track, trackIndex }, previous))
     uses.push(activate(scope, { track, trackIndex }, clip, at - clip.start, state, holdsEnd))
   }

@@ -79,6 +79,8 @@ describe('transitions', () => {
     expect(mixed[1]!.transitionProgress).toBe(0.25)
     expect(keys(visibleClipsAt(pair({ disabled: true }, { transitionIn: dissolve }), 5.25))).toEqual(['b'])
     expect(keys(visibleClipsAt(pair({}, { transitionIn: dissolve }), 6))).toEqual(['b'])
+    const alone = { ...pair({}, { transitionIn: dissolve }), soloClipId: 'b' }
+    expect(keys(visibleClipsAt(alone, 5.25))).toEqual(['b'])
   })
 
   test('an older transition needs a neighbour within 0.05 s', () => {

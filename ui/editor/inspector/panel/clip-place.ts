@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ClipType } from '@/common/project'
-import { useEditorView } from '@/ui/editor/state'
+import { type InspectorRequest, useEditorView } from '@/ui/editor/state'
 import {
   ANIMATION_CATEGORIES,
   AUDIO_SUBTABS,
@@ -40,11 +40,16 @@ export interface ChosenPlace {
   tab?: string
 }
 
+/** A request counts once, not again whenever the inspector comes back. */
+let answered: InspectorRequest | null = null
+
 export function useChosenPlace() {
   const [chosen, setChosen] = useState<ChosenPlace>({ category: '' })
   const request = useEditorView((view) => view.inspectorRequest)
   useEffect(() => {
-    if (request?.category)
+    if (!request || request === answered) return
+    answered = request
+    if (request.category)
       setChosen({ category: request.category, tab: request.tab ?? request.animationSubcategory })
   }, [request])
   return { chosen, choose: (category: string, tab?: string) => setChosen({ category, tab }) }
