@@ -132,3 +132,37 @@ test('the keys for speed and gain open their places in the inspector', async () 
   await press('Eigenschaften')
   await vi.waitFor(async () => expect(await category()).not.toBe('Geschwindigkeit'))
 })
+
+const clipWidths = () =>
+  page.$$eval('[data-track-type=video] [data-clip-id]', (clips) =>
+    clips.map((clip) => Math.round(clip.getBoundingClientRect().width)),
+  )
+
+test('the mark on a cut leads to its transitions, and the picture mixes there', async () => {
+  await page.click('button[aria-label="Übergang hinzufügen"]')
+  await page.click('aside button[title="Kreuzblende"]')
+  await page.waitForSelector('button[aria-label="Übergang Kreuzblende bearbeiten"]')
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowDown')
+  for (let frame = 0; frame < 9; frame++) await page.keyboard.press('ArrowRight')
+  // Half-way through its 0.6 s both clips are seen, the new one half through.
+  await vi.waitFor(async () => {
+    const opacities = await page.$$eval('[data-preview-container] [data-clip-id]', (layers) =>
+      layers
+        .filter((layer) => layer.checkVisibility({ visibilityProperty: true }))
+        .map((layer) => Number((layer.firstElementChild as HTMLElement).style.opacity)),
+    )
+    expect(opacities).toEqual([1, expect.closeTo(0.5, 1)])
+  })
+})
+
+test('a clip at double speed is half as long, and back in one step', async () => {
+  const [first, second] = await clipWidths()
+  await selectClip(0)
+  await press('Geschwindigkeit')
+  await page.click('aside button[aria-label="Geschwindigkeits-Vorlage"]')
+  await page.locator('[role^=menuitem]::-p-text(2x)').click()
+  await vi.waitFor(async () => expect(await clipWidths()).toEqual([first! / 2, second]))
+  await undo()
+  await vi.waitFor(async () => expect(await clipWidths()).toEqual([first, second]))
+})
