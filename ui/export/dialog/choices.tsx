@@ -3,6 +3,8 @@ import { cx, FIELD_LABEL_CLASS, SegmentedControl } from '@/ui/shell/kit'
 
 export interface ChoicesProps<Value extends string | number> {
   label: string
+  /** What the group is called where the label says too little. */
+  ariaLabel?: string
   value: Value
   options: readonly { value: Value; label: ReactNode; title?: string }[]
   onChange: (value: Value) => void
@@ -15,6 +17,7 @@ export interface ChoicesProps<Value extends string | number> {
 /** A labelled choice of one setting. */
 export function Choices<Value extends string | number>({
   label,
+  ariaLabel = label,
   grid,
   children,
   ...choice
@@ -24,7 +27,7 @@ export function Choices<Value extends string | number>({
       <h3 className={FIELD_LABEL_CLASS}>{label}</h3>
       <SegmentedControl
         {...choice}
-        ariaLabel={label}
+        ariaLabel={ariaLabel}
         className={cx(grid ? `grid! h-auto! w-full auto-rows-[minmax(32px,auto)] ${grid}` : 'w-full')}
       />
       {children}

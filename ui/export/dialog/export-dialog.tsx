@@ -146,6 +146,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       </label>
       <Choices
         label="Preset"
+        ariaLabel="Export-Preset"
         grid="grid-cols-3"
         value={settings.presetId}
         options={offeredPresets('desktop').map(({ id, label, description }) => ({

@@ -108,7 +108,8 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
     onProgress,
   })
   const { encoder, shards, ms, framesPerSec } = result
-  console.log(`[ExportDialog] ${encoder}, ${shards} window(s), ${ms} ms, ${framesPerSec ?? '?'} frames/s`)
+  const speed = framesPerSec ? `, ${framesPerSec} frames/s` : ''
+  console.log(`[ExportDialog] WYSIWYG export: ${encoder}, ${shards} shard(s), ${ms} ms${speed}`)
 
   const captions = await writeCaptions(order, path, payload)
   const warnings = filmWarnings(payload, result)
