@@ -55,7 +55,6 @@ export interface MediaTabProps {
 
 export function MediaTab({ search, onSearch }: MediaTabProps) {
   const editor = useEditor()
-  const { dispatch } = editor
   const [category, setCategory] = useState('video')
   const [view, setView] = useState<'grid' | 'list'>('grid')
   const [shownCount, setShownCount] = useState(MEDIA_PAGE_SIZE)
@@ -88,13 +87,7 @@ export function MediaTab({ search, onSearch }: MediaTabProps) {
       setSelection((current) => selectMediaItems(current, list.current, item.id, event)),
     [],
   )
-  const activate = useCallback(
-    (item: MediaItem, event: { shiftKey: boolean }) => {
-      if (event.shiftKey) addMediaToTimeline(editor, item.id)
-      else dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: item.id } })
-    },
-    [editor, dispatch],
-  )
+  const activate = useCallback((item: MediaItem) => addMediaToTimeline(editor, item.id), [editor])
   const selected = useRef(selection.ids)
   selected.current = selection.ids
   const openMenu = useCallback((item: MediaItem, event: MouseEvent) => {

@@ -1,4 +1,4 @@
-import { memo, useCallback, useEffect, useRef } from 'react'
+import { memo } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
@@ -7,9 +7,6 @@ import { MediaBadges, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import { formatListDuration } from './texts'
 import { useThumbnail } from './thumbnails'
-
-/** A single click waits this long for a second one. */
-const DOUBLE_CLICK_MS = 220
 
 function Picture({ item }: { item: MediaItem }) {
   if (item.thumbnail)
@@ -45,7 +42,7 @@ export interface MediaCardProps {
   selected: boolean
   usage: number
   onSelect: (item: MediaItem, event: React.MouseEvent) => void
-  onActivate: (item: MediaItem, event: { shiftKey: boolean }) => void
+  onActivate: (item: MediaItem) => void
   onContextMenu: (item: MediaItem, event: React.MouseEvent) => void
 }
 
@@ -54,16 +51,9 @@ export const MediaCard = memo(function MediaCard({
   selected,
   usage,
   onSelect,
-  onActivate,
   onContextMenu,
 }: MediaCardProps) {
   const editor = useEditor()
-  const pending = useRef<ReturnType<typeof setTimeout> | null>(null)
-  const cancel = useCallback(() => {
-    if (pending.current) clearTimeout(pending.current)
-    pending.current = null
-  }, [])
-  useEffect(() => cancel, [cancel])
   useThumbnail(item)
 
   const click = (event: React.MouseEvent) => {
@@ -71,9 +61,8 @@ export const MediaCard = memo(function MediaCard({
       onSelect(item, event)
       return
     }
-    if (event.detail > 1) return
-    cancel()
-    pending.current = setTimeout(() => addMediaToTimeline(editor, item.id), DOUBLE_CLICK_MS)
+    // A double click means one clip.
+    if (event.detail <= 1) addMediaToTimeline(editor, item.id)
   }
 
   return (
@@ -84,14 +73,10 @@ export const MediaCard = memo(function MediaCard({
       <button
         type="button"
         draggable
-        title={`${item.name} — Klick: zur Timeline, Doppelklick: Quelle`}
+        title={`${item.name} — Klick: zur Timeline`}
         aria-label={`${item.name} zur Timeline hinzufügen`}
         onDragStart={(event) => startMediaDrag(event, item)}
         onClick={click}
-        onDoubleClick={(event) => {
-          cancel()
-          onActivate(item, event)
-        }}
         onContextMenu={(event) => onContextMenu(item, event)}
         className={cx(
           'block w-full rounded-lg text-left outline-offset-2 transition-colors',

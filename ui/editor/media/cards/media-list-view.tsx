@@ -15,7 +15,7 @@ export interface MediaListViewProps {
   selectedIds: readonly string[]
   usageCounts: ReadonlyMap<string, number>
   onSelect: (item: MediaItem, event: MouseEvent) => void
-  onActivate: (item: MediaItem, event: { shiftKey: boolean }) => void
+  onActivate: (item: MediaItem) => void
   onContextMenu: (item: MediaItem, event: MouseEvent) => void
 }
 
@@ -49,10 +49,10 @@ export function MediaListView({
             aria-pressed={selected.has(item.id)}
             onDragStart={(event) => startMediaDrag(event, item)}
             onClick={(event) => onSelect(item, event)}
-            onDoubleClick={(event) => onActivate(item, event)}
+            onDoubleClick={() => onActivate(item)}
             onContextMenu={(event) => onContextMenu(item, event)}
             onKeyDown={(event) => {
-              if (event.key === 'Enter') onActivate(item, event)
+              if (event.key === 'Enter') onActivate(item)
             }}
             className={cx(
               COLUMNS,
