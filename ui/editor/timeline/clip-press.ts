@@ -101,3 +101,13 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   }
   return true
 }
+
+/** A press on something thin that lies over a cut; the edges of the clips there stay within reach. */
+export function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
+  const clip = document
+    .elementsFromPoint(event.clientX, event.clientY)
+    .map((element) => element.closest('[data-clip-id]'))
+    .find((element) => element && stage.area?.contains(element))
+  if (!clip || zoneAt(clip.getBoundingClientRect(), event.clientX) === 'body') return false
+  return pressClip(stage, event, clip)
+}

@@ -1,6 +1,6 @@
-import { type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
-import { pressClip, zoneAt } from '../clip-press'
+import { pressEdgeUnder } from '../clip-press'
 import { HEADER_WIDTH } from '../geometry'
 import { dragPlayhead } from '../playhead-scrub'
 import { type Stage, useStage } from '../stage'
@@ -19,16 +19,6 @@ function followPlayhead(stage: Stage, before: number, time: number) {
   const x = place(time)
   if (isVisible(x) || (playing && !isVisible(place(before)))) return
   area.scrollLeft += x - width * (playing ? 0.05 : 0.5)
-}
-
-/** The line lies over the cut at which it stands; the edges of the clips there stay within reach. */
-function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
-  const clip = document
-    .elementsFromPoint(event.clientX, event.clientY)
-    .map((element) => element.closest('[data-clip-id]'))
-    .find((element) => element && stage.area?.contains(element))
-  if (!clip || zoneAt(clip.getBoundingClientRect(), event.clientX) === 'body') return false
-  return pressClip(stage, event.nativeEvent, clip)
 }
 
 /** The line over the rows. The clock moves it directly; no time renders anything here. */
@@ -64,9 +54,9 @@ export function PlayheadLine() {
       ref={line}
       onPointerDown={(event) => {
         event.stopPropagation()
-        if (!pressEdgeUnder(stage, event)) dragPlayhead(stage, event)
+        if (!pressEdgeUnder(stage, event.nativeEvent)) dragPlayhead(stage, event)
       }}
-      className="absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
+      className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
     >
       <div className="mx-auto h-full w-0.5 bg-playhead" />
     </div>

@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { findCutPoints, type TimelineClip, type TimelineTrack, transitionAtCut } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
+import { pressEdgeUnder } from '../clip-press'
 import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
 import { throughEdits } from './through-edits'
@@ -41,7 +42,8 @@ interface ThroughEditProps {
 }
 
 function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
-  const { editor } = useStage()
+  const stage = useStage()
+  const { editor } = stage
   const heal = () =>
     editor.dispatch({
       type: 'HEAL_THROUGH_EDIT',
@@ -51,7 +53,10 @@ function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: "Clips verbinden" in the menus does the same by keys
     <span
       title="Durchgehender Schnitt — Doppelklick zum Verbinden"
-      onPointerDown={(event) => event.stopPropagation()}
+      onPointerDown={(event) => {
+        event.stopPropagation()
+        if (event.button === 0) pressEdgeUnder(stage, event.nativeEvent)
+      }}
       onDoubleClick={(event) => {
         event.stopPropagation()
         heal()
