@@ -269,3 +269,17 @@ test('an animated image moves with the timeline, not by itself', async () => {
   expect(greys[1]! - greys[0]!).toBeGreaterThan(80)
   expect(greys[2]).toBe(greys[0])
 })
+
+test('an emoji is whole in the first frame that shows it', async () => {
+  const clip = { id: 'c', type: 'sticker' as const, start: 1, duration: 1, props: { emoji: '🦉' } }
+  const isWhole = await app.page.evaluate(
+    async (state) => {
+      preview.show(state, true)
+      preview.seek(1)
+      await preview.api.settle({ untilShown: false })
+      return document.querySelector('img')!.naturalWidth > 0
+    },
+    { fps: 30, tracks: [{ id: 't', name: 't', type: 'video' as const, clips: [clip] }] },
+  )
+  expect(isWhole).toBe(true)
+})

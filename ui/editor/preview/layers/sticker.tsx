@@ -1,17 +1,25 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
 import { AnimatedPicture } from './animated-picture'
 import { clipTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
+import { useLatePicture } from './use-late-picture'
 
 const PICTURE = 'h-full w-full object-contain'
 
 /** A missing picture shows as text instead. */
-function Emoji({ emoji }: { emoji: string }) {
+function Emoji({ clipId, emoji }: { clipId: string; emoji: string }) {
   const [failed, setFailed] = useState('')
+  const image = useRef<HTMLImageElement>(null)
+  useLatePicture(clipId, async () => {
+    await image.current?.decode().catch(() => flushSync(() => setFailed(emoji)))
+    return undefined
+  })
   if (failed === emoji) return <span>{emoji}</span>
   return (
     <img
+      ref={image}
       src={emojiSvgUrl(emoji)}
       alt={emoji}
       draggable={false}
@@ -40,7 +48,7 @@ function StickerLayer({ clip, style }: LayerProps) {
       {address ? (
         <AnimatedPicture clipId={clip.id} address={address} alt={name} time={time} className={PICTURE} />
       ) : (
-        <Emoji emoji={String(props.emoji ?? props.text ?? '⭐')} />
+        <Emoji clipId={clip.id} emoji={String(props.emoji ?? props.text ?? '⭐')} />
       )}
     </div>
   )

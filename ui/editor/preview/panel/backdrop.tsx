@@ -1,4 +1,26 @@
+import { useRef } from 'react'
 import type { BackgroundLayer, CanvasSettings } from '@/common/project'
+import { useLatePicture } from '../layers/use-late-picture'
+
+function BackgroundImage({ address, blur }: { address: string; blur: number }) {
+  const image = useRef<HTMLImageElement>(null)
+  useLatePicture('background', async () => {
+    await image.current?.decode().catch(() => {
+      throw new Error('Das Hintergrundbild konnte nicht geladen werden')
+    })
+    return undefined
+  })
+  return (
+    <img
+      ref={image}
+      src={address}
+      alt=""
+      draggable={false}
+      className="absolute inset-0 h-full w-full object-cover"
+      style={blur > 0 ? { filter: `blur(${blur}px)`, transform: 'scale(1.1)' } : undefined}
+    />
+  )
+}
 
 /** What lies behind the clips: checkerboard, picture and colour layers. `unit` is one pixel of the screen. */
 export function Backdrop({
@@ -12,7 +34,6 @@ export function Backdrop({
   showsGrid: boolean
   unit: number
 }) {
-  const blur = canvas.backgroundBlur ?? 0
   return (
     <>
       {showsGrid && (
@@ -26,13 +47,7 @@ export function Backdrop({
         />
       )}
       {canvas.backgroundImage && (
-        <div
-          className="absolute inset-0 bg-center bg-cover"
-          style={{
-            backgroundImage: `url(${JSON.stringify(canvas.backgroundImage)})`,
-            ...(blur > 0 && { filter: `blur(${blur}px)`, transform: 'scale(1.1)' }),
-          }}
-        />
+        <BackgroundImage address={canvas.backgroundImage} blur={canvas.backgroundBlur ?? 0} />
       )}
       {layers
         .filter(({ visible }) => visible !== false)
