@@ -116,7 +116,14 @@ async function register(
   if (api && folder && source.path) {
     const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
     const answer = await api.assetAPI.import(folder, source.path, 'copy', facts)
-    if (answer.success) return itemOfAsset(answer.uuid, answer.metadata, folder, source)
+    if (answer.success) {
+      const { codec, audio_codec } = answer.metadata
+      if (type !== 'image' && !codec && !audio_codec)
+        globalToast.warning(
+          `${source.name} lässt sich nicht lesen: Die Datei ist beschädigt oder wird noch geschrieben.`,
+        )
+      return itemOfAsset(answer.uuid, answer.metadata, folder, source)
+    }
     console.warn('[MediaInputPanel] Asset import failed, using the file in place:', answer.error)
     globalToast.warning(`${source.name} konnte nicht ins Projekt kopiert werden: ${answer.error}`)
   }
