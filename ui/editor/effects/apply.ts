@@ -1,9 +1,24 @@
 import type { EffectDefinition } from '@/common/effects'
-import type { EditorAction } from '@/common/project'
-import { createEffectInstance } from './instances'
+import type { EditorAction, EditorState, TimelineClip } from '@/common/project'
+import { clipById, createEffectInstance } from './instances'
 
 /** The name under which a dragged effect travels. */
 export const EFFECT_DRAG_KEY = 'effectId'
+
+export const NO_EFFECT_PICTURE = 'Effekte wirken auf Videos und Bilder.'
+
+/** Texts, solids and sound have no picture of their own for an effect to work on. */
+export const takesEffects = ({ type }: Pick<TimelineClip, 'type'>): boolean =>
+  type === 'video' || type === 'image'
+
+export const clipsTakingEffects = (
+  state: Pick<EditorState, 'tracks'>,
+  clipIds: readonly string[],
+): string[] =>
+  clipIds.filter((id) => {
+    const clip = clipById(state, id)
+    return clip && takesEffects(clip)
+  })
 
 /** Puts an effect on clips as one step of the work, each with an instance of its own. */
 export function applyEffectToClips(

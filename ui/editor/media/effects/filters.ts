@@ -1,6 +1,11 @@
 import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects } from '@/common/effects'
 import type { EditorState } from '@/common/project'
-import { applyEffectToClips, selectedClipIds } from '@/ui/editor/effects'
+import {
+  applyEffectToClips,
+  clipsTakingEffects,
+  NO_EFFECT_PICTURE,
+  selectedClipIds,
+} from '@/ui/editor/effects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { effectSide } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
@@ -46,9 +51,10 @@ export function applyEffectToSelection(
   effect: EffectDefinition,
   params?: Record<string, unknown>,
 ) {
-  const clipIds = selectedClipIds(getState())
+  const selected = selectedClipIds(getState())
+  const clipIds = clipsTakingEffects(getState(), selected)
   if (clipIds.length === 0) {
-    globalToast.info('Wähle zuerst einen Clip in der Timeline aus.')
+    globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')
     return
   }
   applyEffectToClips(dispatch, clipIds, effect, params)

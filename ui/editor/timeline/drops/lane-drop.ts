@@ -1,4 +1,4 @@
-import { applyEffectToClips, EFFECT_DRAG_KEY } from '@/ui/editor/effects'
+import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, takesEffects } from '@/ui/editor/effects'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { inOneStep } from '../transaction'
@@ -60,8 +60,9 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
     .tracks()
     .find(({ id }) => id === trackId)
     ?.clips.find(({ start, duration }) => time >= start && time < start + duration)
-  if (clip) applyEffectToClips(stage.editor.dispatch, [clip.id], effectId)
-  else globalToast.info('Zieh den Effekt auf einen Clip.')
+  if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
+  else if (!takesEffects(clip)) globalToast.info(NO_EFFECT_PICTURE)
+  else applyEffectToClips(stage.editor.dispatch, [clip.id], effectId)
   return true
 }
 
