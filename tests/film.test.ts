@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
@@ -191,4 +191,6 @@ test('nothing complained on the way, and nothing stays behind', async () => {
   expect(complaints).toEqual([])
   await app.stop()
   expect(readdirSync(scratch)).toEqual([])
+  const inMemory = existsSync('/dev/shm') ? readdirSync('/dev/shm') : []
+  expect(inMemory.filter((name) => name.includes(`-${app.host.pid}-`))).toEqual([])
 })
