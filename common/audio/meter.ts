@@ -69,6 +69,11 @@ const INTERPOLATORS = [0.25, 0.5, 0.75].map((phase) =>
   }),
 )
 
+/** No value between samples is larger than the largest of them by more than this. */
+const MOST_OVERSHOOT = Math.max(
+  ...INTERPOLATORS.map((taps) => taps.reduce((sum, tap) => sum + Math.abs(tap), 0)),
+)
+
 type Samples = ArrayLike<number>
 
 /** Measures loudness and true peak of a stream, chunk by chunk. */
@@ -85,6 +90,8 @@ export class LoudnessMeter {
   private rings: Float64Array[] = []
   private ringAt = 0
   private peak = 0
+  /** Per channel: for how many samples more a new peak is possible. */
+  private isNear: number[] = []
   private count = 0
   /** Powers of the last 3 s in steps of 100 ms. */
   recent: number[] = []
@@ -106,6 +113,7 @@ export class LoudnessMeter {
     this.sums = new Float64Array(this.channelCount)
     this.rings = Array.from({ length: this.channelCount }, () => new Float64Array(TAPS))
     this.ringAt = 0
+    this.isNear = Array(this.channelCount).fill(0)
     this.peak = 0
     this.count = 0
     this.recent = []
@@ -147,7 +155,12 @@ export class LoudnessMeter {
   private trackPeak(channel: number, sample: number) {
     const ring = this.rings[channel]!
     ring[this.ringAt] = sample
-    this.peak = Math.max(this.peak, Math.abs(sample))
+    const size = Math.abs(sample)
+    // Most samples are far below the peak, and looking between them is the dearest part by far.
+    if (size * MOST_OVERSHOOT > this.peak) this.isNear[channel] = TAPS
+    else if (this.isNear[channel]! > 0) this.isNear[channel]!--
+    if (!this.isNear[channel]) return
+    this.peak = Math.max(this.peak, size)
     for (const taps of INTERPOLATORS) {
       let value = 0
       for (let k = 0, at = this.ringAt + 1; k < TAPS; k++, at++) value += taps[k]! * ring[at % TAPS]!
