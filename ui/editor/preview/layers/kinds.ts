@@ -1,5 +1,6 @@
 import { MEDIA_LAYERS } from './media-layers'
 import { precompLayer } from './precomp'
+import { shapeLayer } from './shape'
 import { stickerLayer } from './sticker'
 import { textLayer } from './text/text-layer'
 import type { LayerKind } from './types'
@@ -8,6 +9,7 @@ import type { LayerKind } from './types'
 export const LAYER_KINDS: readonly LayerKind[] = [
   MEDIA_LAYERS.video,
   stickerLayer,
+  shapeLayer,
   textLayer,
   MEDIA_LAYERS.freeze,
   MEDIA_LAYERS.animation,

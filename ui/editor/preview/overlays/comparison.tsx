@@ -89,17 +89,22 @@ export const GradedSide = ({ mode, split, children }: Partial<Comparison> & { ch
     <div className="contents">{children}</div>
   )
 
-const Label = ({ unit, style, children }: { unit: number; style: CSSProperties; children: string }) => (
+const Label = ({ className, children }: { className: string; children: string }) => (
   <span
-    className="absolute select-none rounded bg-scrim font-mono text-text/80"
-    style={{ fontSize: 10 * unit, padding: `${2 * unit}px ${5 * unit}px`, ...style }}
+    className={`absolute top-11 select-none rounded bg-scrim px-1.5 py-0.5 font-mono text-[10px] text-text/80 ${className}`}
   >
     {children}
   </span>
 )
 
-/** Names the sides of a comparison; the line between them can be dragged. */
-export function ComparisonMarks({ mode, split, unit }: Comparison & { unit: number }) {
+export interface ComparisonMarksProps extends Comparison {
+  /** Of the canvas on the screen. */
+  size: { width: number; height: number }
+  pan: { x: number; y: number }
+}
+
+/** Names the sides of a comparison; the line between them can be dragged, also where it lies on a clip. */
+export function ComparisonMarks({ mode, split, size, pan }: ComparisonMarksProps) {
   const dispatch = useDispatch()
   const area = useRef<HTMLDivElement>(null)
   const drag = (event: PointerEvent<HTMLElement>) => {
@@ -107,47 +112,38 @@ export function ComparisonMarks({ mode, split, unit }: Comparison & { unit: numb
     const { left, width } = area.current!.getBoundingClientRect()
     dispatch({ type: 'SET_COMPARISON_SPLIT', payload: (event.clientX - left) / width })
   }
-  // Below the monitor's own title bar.
-  const top = 44 * unit
   return (
-    <div ref={area} className="pointer-events-none absolute inset-0 z-[99995]">
+    <div
+      ref={area}
+      className="pointer-events-none absolute top-1/2 left-1/2 z-10"
+      style={{ ...size, transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px)` }}
+    >
       {mode === 'overlay' ? (
-        <Label unit={unit} style={{ top, left: '50%', transform: 'translateX(-50%)' }}>
-          Overlay: Original + Graded
-        </Label>
+        <Label className="left-1/2 -translate-x-1/2">Overlay: Original + Graded</Label>
       ) : (
         <>
-          <Label unit={unit} style={{ top, left: 8 * unit }}>
-            Original
-          </Label>
-          <Label unit={unit} style={{ top, right: 8 * unit }}>
-            Graded
-          </Label>
+          <Label className="left-2">Original</Label>
+          <Label className="right-2">Graded</Label>
         </>
       )}
       {mode === 'sideBySide' && (
-        <span
-          className="absolute inset-y-0 left-1/2 -translate-x-1/2 bg-text/40"
-          style={{ width: 2 * unit }}
-        />
+        <span className="absolute inset-y-0 left-1/2 w-0.5 -translate-x-1/2 bg-text/40" />
       )}
       {mode === 'split' && (
         <div
           data-testid="comparison-divider"
           onPointerDown={(event) => {
             event.preventDefault()
+            event.stopPropagation()
             event.currentTarget.setPointerCapture(event.pointerId)
           }}
           onPointerMove={drag}
-          className="pointer-events-auto absolute inset-y-0 flex -translate-x-1/2 cursor-col-resize touch-none items-center justify-center"
-          style={{ left: percent(split), width: 16 * unit }}
+          className="pointer-events-auto absolute inset-y-0 flex w-4 -translate-x-1/2 cursor-col-resize touch-none items-center justify-center"
+          style={{ left: percent(split) }}
         >
-          <span className="absolute inset-y-0 bg-text/90" style={{ width: 2 * unit }} />
-          <span
-            className="relative flex shrink-0 items-center justify-center rounded-full bg-text text-surface shadow-thumb"
-            style={{ width: 24 * unit, height: 24 * unit }}
-          >
-            <Icon name="swap_horiz" size={14 * unit} />
+          <span className="absolute inset-y-0 w-0.5 bg-text/90" />
+          <span className="relative flex size-6 shrink-0 items-center justify-center rounded-full bg-text text-surface shadow-thumb">
+            <Icon name="swap_horiz" size={14} />
           </span>
         </div>
       )}

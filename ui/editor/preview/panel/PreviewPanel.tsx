@@ -150,7 +150,6 @@ export function PreviewPanel(props: PreviewPanelProps) {
               </PreviewErrorBoundary>
             )}
             {!exportMode && <Guides width={width} height={height} unit={unit} />}
-            {compared && <ComparisonMarks mode={compared} split={state.comparisonSplit} unit={unit} />}
             {!exportMode && <HslPickerSurface scale={scale} />}
             {!exportMode && (
               <TextToolOverlay
@@ -172,6 +171,14 @@ export function PreviewPanel(props: PreviewPanelProps) {
               canvas={scene}
               time={time}
               scale={scale}
+              pan={pan}
+            />
+          )}
+          {compared && (
+            <ComparisonMarks
+              mode={compared}
+              split={state.comparisonSplit}
+              size={{ width: width * scale, height: height * scale }}
               pan={pan}
             />
           )}

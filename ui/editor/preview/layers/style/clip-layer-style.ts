@@ -65,7 +65,7 @@ export function clipLayerStyle(clip: ActiveClip, scene: Scene, offsets?: Partial
   const scale = (place.scale / 100) * animation.scale * accent.scale
   const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)
   const steps = [
-    ...(clip.type === 'shape' ? [] : parentTransforms(clip, scene.clips)),
+    ...parentTransforms(clip, scene.clips),
     ownTransform(
       clip,
       place.posX + animation.translateX + accent.x + steadyX,
