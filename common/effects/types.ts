@@ -68,8 +68,10 @@ export interface TextParameter extends ParameterBase {
 
 export interface CurveParameter extends ParameterBase {
   type: 'curve'
-  /** Evenly spread values, or points of a tone curve. */
+  /** Evenly spread values, points of a tone curve, or the three numbers of a colour. */
   default: readonly number[] | readonly EffectPoint[]
+  /** What three numbers mean: red, green and blue unless it says otherwise. */
+  parts?: 'hsl'
 }
 
 export interface PointParameter extends ParameterBase {

@@ -162,9 +162,10 @@ export const basicColorEffects: EffectDefinition[] = [
     tags: ['hsl', 'selective', 'selektiv', 'farbbereich'],
     renderFn: '',
     parameters: [
-      ...HUES.map(([name, label]) =>
-        curve(name, label, [0, 0, 0], 'Farbton in Grad, Sättigung und Luminanz in Prozent'),
-      ),
+      ...HUES.map(([name, label]) => ({
+        ...curve(name, label, [0, 0, 0], 'Farbton in Grad, Sättigung und Luminanz in Prozent'),
+        parts: 'hsl' as const,
+      })),
       slider('customHueCenter', 'Mitte des eigenen Farbtons', 0, [0, 1, 0.001], 'Stelle im Farbkreis'),
     ],
   }),

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
@@ -28,24 +28,32 @@ export function EffectsStackSection() {
     const instanceIds = movedIds(effects, index, delta)
     if (instanceIds) dispatch({ type: 'REORDER_EFFECTS', payload: { clipId, instanceIds } })
   }
+  const cards = useRef<HTMLDivElement>(null)
+  const known = useRef(effects.length)
+  useEffect(() => {
+    if (effects.length > known.current) cards.current?.lastElementChild?.scrollIntoView({ block: 'nearest' })
+    known.current = effects.length
+  }, [effects.length])
   return (
     <FixedSection title="Effekte" icon="auto_fix_high" badge={effects.length || undefined}>
       <EffectPresetBar clip={clip} effects={effects} />
       <hr className="border-line" />
-      {effects.map((effect, index) => {
-        const { instanceId } = effect
-        return (
-          <EffectCard
-            key={instanceId}
-            effect={effect}
-            index={index}
-            count={effects.length}
-            onToggle={() => dispatch({ type: 'TOGGLE_EFFECT', payload: { clipId, instanceId } })}
-            onMove={(delta) => move(index, delta)}
-            onRemove={() => dispatch({ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId, instanceId } })}
-          />
-        )
-      })}
+      <div ref={cards} className="flex flex-col gap-2">
+        {effects.map((effect, index) => {
+          const { instanceId } = effect
+          return (
+            <EffectCard
+              key={instanceId}
+              effect={effect}
+              index={index}
+              count={effects.length}
+              onToggle={() => dispatch({ type: 'TOGGLE_EFFECT', payload: { clipId, instanceId } })}
+              onMove={(delta) => move(index, delta)}
+              onRemove={() => dispatch({ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId, instanceId } })}
+            />
+          )
+        })}
+      </div>
       {effects.length === 0 ? (
         <EmptyState icon="auto_fix_high" message="Keine Effekte auf diesem Clip">
           <p className="mt-1 text-xs">

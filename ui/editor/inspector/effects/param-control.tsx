@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { EffectParameter, EffectPoint } from '@/common/effects'
+import type { CurveParameter, EffectParameter, EffectPoint } from '@/common/effects'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
 import { InlineNumberField, LabeledRow, SelectField, Slider, Toggle } from '@/ui/shell/kit'
 import { LayerControl } from './layer-control'
@@ -130,7 +130,7 @@ const TRIPLES: Readonly<Record<string, readonly string[]>> = { hsl: ['F', 'S', '
 function TripleControl({ parameter, label, value, onChange, disabled }: ControlProps) {
   const initial = parameter.default as readonly number[]
   const values = initial.map((fallback, index) => numberOr((value as number[] | null)?.[index], fallback))
-  const isHsl = parameter.description.includes('Farbton')
+  const isHsl = (parameter as CurveParameter).parts === 'hsl'
   return (
     <LabeledRow label={<span title={parameter.description}>{label}</span>}>
       {TRIPLES[isHsl ? 'hsl' : 'rgb']!.map((part, index) => (
