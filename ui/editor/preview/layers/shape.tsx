@@ -74,6 +74,18 @@ function Outline({ shape }: { shape: Geometry }) {
   }
 }
 
+/** Size of the box around the middle that holds the outline. */
+function sizeOf({ shapeType, startPoint, endPoint, ...shape }: Geometry): [number, number] {
+  const { width = 100, height = 100, radiusX = width / 2, radiusY = height / 2, outerRadius = 60 } = shape
+  if (shapeType === 'ellipse') return [2 * radiusX, 2 * radiusY]
+  if (shapeType === 'polygon' || shapeType === 'star') return [2 * outerRadius, 2 * outerRadius]
+  if (shapeType !== 'line') return [width, height]
+  // Without any height a browser draws nothing.
+  const farthest = (axis: 'x' | 'y', fallback: number) =>
+    Math.max(1, ...[startPoint, endPoint].map((point) => 2 * Math.abs(point?.[axis] ?? fallback)))
+  return [farthest('x', 200), farthest('y', 0)]
+}
+
 function ShapeLayer({ clip, style }: LayerProps) {
   const { props = {} } = clip
   const stored = (props.shape ?? {}) as Geometry
@@ -84,30 +96,26 @@ function ShapeLayer({ clip, style }: LayerProps) {
     width: clipPropertyAt(clip, 'shape.width', stored.width ?? 100),
     height: clipPropertyAt(clip, 'shape.height', stored.height ?? 100),
   }
-  const side = 2 * Math.max(shape.width, shape.height, 500)
+  const [width, height] = sizeOf(shape)
   return (
-    <svg
-      aria-label={clip.title}
-      className="shrink-0 overflow-visible"
-      width={side}
-      height={side}
-      viewBox={`${-side / 2} ${-side / 2} ${side} ${side}`}
-      style={style}
-    >
-      <g
-        fill={fill.type === 'solid' ? (fill.color ?? '#ffffff') : 'none'}
-        fillOpacity={(fill.opacity ?? 100) / 100}
-        {...(stroke && {
-          stroke: stroke.color ?? '#ffffff',
-          strokeWidth: stroke.width ?? 2,
-          strokeOpacity: (stroke.opacity ?? 100) / 100,
-          strokeLinecap: stroke.lineCap ?? 'round',
-          strokeLinejoin: stroke.lineJoin ?? 'round',
-        })}
-      >
-        <Outline shape={shape} />
-      </g>
-    </svg>
+    <div className="shrink-0" style={{ ...style, width, height }}>
+      <svg role="img" aria-label={clip.title} className="h-full w-full overflow-visible">
+        <g
+          transform={`translate(${width / 2} ${height / 2})`}
+          fill={fill.type === 'solid' ? (fill.color ?? '#ffffff') : 'none'}
+          fillOpacity={(fill.opacity ?? 100) / 100}
+          {...(stroke && {
+            stroke: stroke.color ?? '#ffffff',
+            strokeWidth: stroke.width ?? 2,
+            strokeOpacity: (stroke.opacity ?? 100) / 100,
+            strokeLinecap: stroke.lineCap ?? 'round',
+            strokeLinejoin: stroke.lineJoin ?? 'round',
+          })}
+        >
+          <Outline shape={shape} />
+        </g>
+      </svg>
+    </div>
   )
 }
 

@@ -81,6 +81,7 @@ const SHAPE_ICONS: Record<string, string> = {
   star: 'star',
   polygon: 'hexagon',
   line: 'pen_size_1',
+  path: 'bezierCurve',
 }
 
 function ShapeContent({ clip }: ContentProps) {
