@@ -6,6 +6,7 @@ import { cx } from '@/ui/shell/kit'
 import { carries, carriesFiles } from '../drops/carries'
 import { dropOnLane, PANCAKE_TYPE } from '../drops/lane-drop'
 import { landingOfMedium } from '../drops/place-media'
+import { HEADER_WIDTH } from '../geometry'
 import { type Landing, tooltipAt } from '../gestures/drag'
 import { useStage } from '../stage'
 
@@ -19,18 +20,22 @@ export function useLaneDrop(track: TimelineTrack) {
   const [indicatorX, setIndicatorX] = useState<number | null>(null)
   const takesDrops = !track.locked && !track.isMainAudioTrack
 
-  const isForLane = ({ dataTransfer }: DragEvent) =>
+  const isForLane = ({ dataTransfer, target }: DragEvent) =>
     takesDrops &&
+    (stage.draggedMediaId || !(target as Element).closest('[data-header]')) &&
     !carries(dataTransfer, REORDER_TYPE) &&
     !carriesFiles(dataTransfer) &&
     !(stage.secondary && carries(dataTransfer, PANCAKE_TYPE))
+  /** Media dropped a little too far to the left, on the header, go to where the visible lane begins. */
+  const timeAt = ({ clientX }: DragEvent) =>
+    Math.max(stage.timeAt(clientX), (stage.area?.scrollLeft ?? 0) / stage.editor.zoom.pxPerSec)
   const clear = (lane: HTMLElement) => {
     delete lane.dataset.target
     setIndicatorX(null)
     showLanding(null)
   }
   const showLanding = (landing: Landing | null, held?: DragEvent) => {
-    const isElsewhere = landing && held && Math.abs(landing.start - stage.timeAt(held.clientX)) > SNAPS_WITHIN
+    const isElsewhere = landing && held && Math.abs(landing.start - timeAt(held)) > SNAPS_WITHIN
     const tooltip = landing &&
       held && {
         ...tooltipAt(held),
@@ -48,12 +53,11 @@ export function useLaneDrop(track: TimelineTrack) {
       event.dataTransfer.dropEffect = 'copy'
       event.currentTarget.dataset.target = ''
       if (!stage.secondary && carries(event.dataTransfer, PANCAKE_TYPE)) {
-        setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left)
+        setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left - HEADER_WIDTH)
       }
       const { draggedMediaId, editor } = stage
       if (draggedMediaId) {
-        const time = stage.timeAt(event.clientX)
-        showLanding(landingOfMedium(editor.getState(), draggedMediaId, track.id, time), event)
+        showLanding(landingOfMedium(editor.getState(), draggedMediaId, track.id, timeAt(event)), event)
       }
     },
     onDragLeave(event: DragEvent<HTMLElement>) {
@@ -64,7 +68,7 @@ export function useLaneDrop(track: TimelineTrack) {
       if (!isForLane(event)) return
       event.preventDefault()
       event.stopPropagation()
-      dropOnLane(stage, event.dataTransfer, track.id, stage.timeAt(event.clientX))
+      dropOnLane(stage, event.dataTransfer, track.id, timeAt(event))
     },
   }
   return { handlers, indicatorX }

@@ -60,7 +60,7 @@ function Row(props: TrackRowProps) {
   const { handlers, indicatorX } = useLaneDrop(track)
   return (
     <div className="timeline-row relative">
-      <div className="flex">
+      <div className="flex" {...handlers}>
         {props.secondary ? (
           <SourceHeader track={track} />
         ) : (
@@ -78,7 +78,6 @@ function Row(props: TrackRowProps) {
           data-locked={track.locked || undefined}
           role="group"
           aria-label={track.name}
-          {...handlers}
           className={cx(
             'track-drop-target relative h-14 flex-1 border-b border-line',
             track.hidden && 'opacity-40',
