@@ -27,7 +27,12 @@ export const isJobRunner = () => process.env.ZQ_JOB_RUNNER === '1'
 /** The job runner keeps pages of its own: a rebuild in the middle of a run must not break it. */
 export const pagesDir = () => (isJobRunner() && process.env.ZQ_JOB_RUNNER_PAGES) || join(BUILD_DIR, 'pages')
 
-export const isHeadless = () =>
-  process.env.ZRQ_HEADLESS === '1' ||
-  isJobRunner() ||
-  (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+const isWithoutDisplay = () =>
+  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+
+export function isHeadless(): boolean {
+  if (process.env.ZRQ_HEADLESS === '1' || isJobRunner()) return true
+  if (isWithoutDisplay())
+    console.warn('[Main] There is no display: the application runs without a visible window.')
+  return isWithoutDisplay()
+}

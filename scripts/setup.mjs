@@ -86,9 +86,11 @@ async function installPrograms(missing) {
   const needsRights = !manager.withoutRights && process.getuid?.() !== 0
   const asTyped = commands.map((command) => (needsRights ? ['sudo', ...command] : command))
   if (needsRights) {
-    const typed = asTyped.map((command) => command.join(' ')).join(' && ')
+    const asLine = (list) => list.map((command) => command.join(' ')).join(' && ')
+    const typed = asLine(asTyped)
     if (!process.stdin.isTTY || !isInstalled('sudo')) {
-      console.error(`${missing.join(', ')} missing. Install with:\n\n  ${typed}\n`)
+      const told = isInstalled('sudo') ? typed : `su - -c '${asLine(commands)}'`
+      console.error(`${missing.join(', ')} missing. Install with:\n\n  ${told}\n`)
       process.exit(1)
     }
     const terminal = createInterface({ input: process.stdin, output: process.stdout })
