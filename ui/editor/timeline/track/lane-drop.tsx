@@ -45,21 +45,25 @@ export function useLaneDrop(track: TimelineTrack) {
     stage.dragView.set((view) => ({ ...view, landing, tooltip: tooltip || null }))
   }
 
+  const hold = (event: DragEvent<HTMLElement>) => {
+    if (!isForLane(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    event.dataTransfer.dropEffect = 'copy'
+    event.currentTarget.dataset.target = ''
+    if (!stage.secondary && carries(event.dataTransfer, PANCAKE_TYPE)) {
+      setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left - HEADER_WIDTH)
+    }
+    const { draggedMediaId, editor } = stage
+    if (draggedMediaId) {
+      showLanding(landingOfMedium(editor.getState(), draggedMediaId, track.id, timeAt(event)), event)
+    }
+  }
+
   const handlers = {
-    onDragOver(event: DragEvent<HTMLElement>) {
-      if (!isForLane(event)) return
-      event.preventDefault()
-      event.stopPropagation()
-      event.dataTransfer.dropEffect = 'copy'
-      event.currentTarget.dataset.target = ''
-      if (!stage.secondary && carries(event.dataTransfer, PANCAKE_TYPE)) {
-        setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left - HEADER_WIDTH)
-      }
-      const { draggedMediaId, editor } = stage
-      if (draggedMediaId) {
-        showLanding(landingOfMedium(editor.getState(), draggedMediaId, track.id, timeAt(event)), event)
-      }
-    },
+    // Without an answer to this one, a quick drop right behind a clip's edge would be refused.
+    onDragEnter: hold,
+    onDragOver: hold,
     onDragLeave(event: DragEvent<HTMLElement>) {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) clear(event.currentTarget)
     },

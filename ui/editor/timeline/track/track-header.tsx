@@ -182,7 +182,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
               aria-label="Spurfarbe"
               value={track.labelColor || look.label}
               onChange={(event) => update({ labelColor: event.target.value })}
-              className="absolute inset-0 cursor-pointer opacity-0"
+              className="absolute inset-0 size-full cursor-pointer opacity-0"
             />
           </label>
           <span className="flex-1" />
