@@ -57,7 +57,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const { visible, sounding } = useActiveClips(timeline, time)
   const syncRef = useRef((_: string) => {})
   const scope: PreviewScope = usePreviewScopeValue(exportMode, state.proxyMode, (key) => syncRef.current(key))
-  const bridged = useBridgedCuts(timeline, { visible, time, playing, rate: playbackRate }, scope.elements)
+  const bridged = useBridgedCuts(
+    timeline,
+    { visible, time, playing, rate: playbackRate, exportMode },
+    scope.elements,
+  )
   // Guide layers help with editing; they are not part of the film.
   const entries = exportMode
     ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip }))

@@ -12,12 +12,14 @@ interface Moment {
   time: number
   playing: boolean
   rate: number
+  /** A film waits for its pictures instead. */
+  exportMode: boolean
 }
 
 /** The layers of a moment, with what it takes so that cuts don't flash: the next pictures, and the last one. */
 export function useBridgedCuts(
   timeline: Timeline,
-  { visible, time, playing, rate }: Moment,
+  { visible, time, playing, rate, exportMode }: Moment,
   elements: PreviewElements,
 ) {
   const standby = useRef<Standby | null>(null)
@@ -27,12 +29,14 @@ export function useBridgedCuts(
     const video = elements.videoElements.get(layerKey)
     return Boolean(video && !video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA)
   }
-  standby.current = standbyAfter(standby.current, {
-    visible,
-    previous: previous.current,
-    isReady,
-    now: performance.now(),
-  })
+  standby.current = exportMode
+    ? null
+    : standbyAfter(standby.current, {
+        visible,
+        previous: previous.current,
+        isReady,
+        now: performance.now(),
+      })
   previous.current = visible
 
   // Without a running clock nothing else would take the old picture away.
