@@ -14,7 +14,8 @@ function playheadSeeker(stage: Stage) {
   return ({ clientX }: DragPoint) => {
     const tracks = stage.tracks()
     const end = timelineEnd(tracks) || Number.POSITIVE_INFINITY
-    const time = Math.min(end, Math.max(0, stage.timeAt(clientX)))
+    const { fps } = editor.playhead
+    const time = Math.min(end, Math.max(0, Math.round(stage.timeAt(clientX) * fps) / fps))
     const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
     const catches = editor.getState().snapping && stage.timeAt(clientX) > 0
     const snap = catches ? hold.snap(time, points, editor.zoom.pxPerSec) : null

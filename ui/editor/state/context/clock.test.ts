@@ -53,6 +53,14 @@ test('loops over the region in both directions', () => {
   expect(clock.playing).toBe(true)
 })
 
+test('rests at the beginning of the picture that it shows', () => {
+  const { clock, frameAt } = drivenClock({ fps: 25 })
+  clock.play()
+  frameAt(1.07)
+  clock.pause()
+  expect(clock.currentTime).toBe(1.04)
+})
+
 test('marks without loop playback do not stop the picture behind them', () => {
   const { clock, frameAt } = drivenClock()
   clock.setLoop({ enabled: false, start: 2, end: 5 })

@@ -139,8 +139,7 @@ export class PlayheadClock {
 
   pause = () => {
     this.playRangeEnd = null
-    this.setRate(1)
-    this.setPlaying(false)
+    this.shuttleStop()
   }
 
   stop = () => {
@@ -173,6 +172,8 @@ export class PlayheadClock {
   shuttleReverse = () => this.shuttle(this.rate >= 0 ? -1 : Math.max(-MAX_RATE, this.rate * 2))
   shuttleStop = () => {
     this.setRate(1)
+    // Rests where the picture it shows begins, so that a cut made there lies between two pictures.
+    if (this.isPlaying) this.position = Math.floor(this.position * this.frameRate + 1e-3) / this.frameRate
     this.setPlaying(false)
   }
 
