@@ -4,7 +4,7 @@ import { duckingAt, type SpeechSpan } from './ducking'
 import { trackGain } from './trackMix'
 
 /** What a clip's track does to its sound. */
-export interface TrackLevel {
+interface TrackLevel {
   /** Linear gain of the track's level and fader. */
   gain: number
   /** Volume automation in percent over timeline seconds. */
@@ -113,7 +113,7 @@ export function clipPanAt(clip: SoundClip, time: number): number {
   return clamp(number(percent, 0) / 100, -1, 1)
 }
 
-export interface GainPoint {
+interface GainPoint {
   /** Seconds after the clip's start. */
   time: number
   gain: number

@@ -205,7 +205,7 @@ export class LoudnessMeter {
   }
 }
 
-export interface Loudness {
+interface Loudness {
   integrated: number
   /** Null when it was not measured. */
   truePeakDb: number | null

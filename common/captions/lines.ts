@@ -23,7 +23,7 @@ export const CAPTION_DEFAULTS = Object.freeze({
   wordsPerLine: DEFAULT_WORDS_PER_LINE,
 })
 
-export interface CaptionStyle {
+interface CaptionStyle {
   fontSize?: number
   color?: string
   position?: string
@@ -36,7 +36,7 @@ export interface CaptionStyle {
 }
 
 /** A spoken line; word times in milliseconds from its start. */
-export interface LineResult {
+interface LineResult {
   lineId: string
   text?: string
   speaker?: string

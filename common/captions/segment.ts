@@ -19,7 +19,7 @@ export interface CaptionCue {
   wordTimes: number[]
 }
 
-export interface SegmentOptions {
+interface SegmentOptions {
   caseMap?: CaseMap | null
   maxChars?: number
   keepPunctuation?: boolean

@@ -14,7 +14,7 @@ export function captionTime(milliseconds: number, separator = ','): string {
   return `${clock.map((part) => padded(part)).join(':')}${separator}${padded(milliseconds % 1000, 3)}`
 }
 
-export const nearestMilliseconds = (seconds: number) => Math.round(seconds * 1000)
+const nearestMilliseconds = (seconds: number) => Math.round(seconds * 1000)
 
 /** Entries in the order given, with an empty line between them. */
 export const srtText = (cues: readonly Cue[], toMilliseconds = nearestMilliseconds) =>

@@ -169,7 +169,7 @@ function mergeThreads(
   return threads
 }
 
-export interface PatchOptions {
+interface PatchOptions {
   episode?: number | null
   now?: string
 }

@@ -16,7 +16,7 @@ export const DETAILS_KIND_LABELS = { series: 'Serie', style: 'Schnittstil' } as 
 
 export type CharacterState = (typeof CHARACTER_STATES)[number]
 export type ThingState = (typeof THING_STATES)[number]
-export type DetailsKind = keyof typeof DETAILS_KIND_LABELS
+type DetailsKind = keyof typeof DETAILS_KIND_LABELS
 
 const normalizeStatus = <State extends string>(value: unknown, states: readonly State[]) => {
   const status = asRecord(value)

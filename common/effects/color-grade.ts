@@ -8,7 +8,7 @@ export interface ColorPixelOps {
   curves?: { rgb: string | null; r: string | null; g: string | null; b: string | null } | null
 }
 
-export interface ColorGradePart {
+interface ColorGradePart {
   kind: 'css' | 'svg'
   value: string
 }
@@ -21,7 +21,7 @@ export interface SimpleColorGrade {
   parts: ColorGradePart[]
 }
 
-export interface PixelImage {
+interface PixelImage {
   data: Uint8ClampedArray | Uint8Array
 }
 

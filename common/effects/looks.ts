@@ -33,7 +33,7 @@ export const LUT_LOOK_ALIASES: Record<string, string> = {
   punchy: 'vibrant',
 }
 
-export interface LutLook {
+interface LutLook {
   name: string
   intensity: number
 }

@@ -3,17 +3,17 @@ export interface CurvePoint {
   y: number
 }
 
-export interface ToneCurve {
+interface ToneCurve {
   points: CurvePoint[]
 }
 
-export interface SimpleColorHsl {
+interface SimpleColorHsl {
   active: string
   values: Record<string, { hue: number; sat: number; lum: number }>
   customHue: number
 }
 
-export interface SimpleColorLut {
+interface SimpleColorLut {
   name?: string
   filename?: string
   /** Percent. */
@@ -50,7 +50,7 @@ export interface SimpleColor {
   curves?: { rgb?: ToneCurve; rot?: ToneCurve; gruen?: ToneCurve; blau?: ToneCurve }
 }
 
-export const HSL_RANGE_IDS = [
+const HSL_RANGE_IDS = [
   'rot',
   'orange',
   'gelb',

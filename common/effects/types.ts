@@ -1,4 +1,4 @@
-export type EffectCategoryId =
+type EffectCategoryId =
   | 'basic'
   | 'color'
   | 'stylize'

@@ -1,7 +1,7 @@
 import { applyEasing, bezierPointsOf, cubicBezierAt } from '@/common/easing'
 import type { BezierHandles, EasingName, Keyframe, Point, Rgba } from '@/common/project'
 
-export type EasingFunction = (progress: number) => number
+type EasingFunction = (progress: number) => number
 
 const SAME_TIME = 0.001
 const DEFAULT_CURVE: BezierHandles = { outX: 0.42, outY: 0, inX: 0.58, inY: 1 }

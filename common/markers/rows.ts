@@ -73,7 +73,7 @@ export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>
   return [...sequence, ...inClips].sort((a, b) => a.in - b.in || a.key.localeCompare(b.key))
 }
 
-export interface MarkerFilter {
+interface MarkerFilter {
   category?: string
   color?: string
   query?: string

@@ -1,7 +1,7 @@
 import { extensionOf } from './types'
 
 /** What decides whether a video plays smoothly by itself; records of the asset index and media items have it. */
-export interface ProxyFacts {
+interface ProxyFacts {
   type?: string | null
   width?: number | null
   height?: number | null
@@ -37,7 +37,7 @@ export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
 }
 
 /** Whether pages can show the file itself. HEVC, ProRes and old formats they can't. */
-export function canPlay({ codec, filename }: ProxyFacts): boolean {
+function canPlay({ codec, filename }: ProxyFacts): boolean {
   const name = codec?.toLowerCase()
   const isDecoded = !name || PLAYED_CODECS.test(name) || name.includes('av1')
   return isDecoded && !UNPLAYED_CONTAINERS.has(extensionOf(filename ?? ''))

@@ -1,7 +1,7 @@
 /** What an entry needs to be of use; without it the entry is greyed out or, for "dialog", left out. */
 export type MenuNeed = 'editor' | 'export' | 'shortcuts'
 
-export interface AppMenuItem {
+interface AppMenuItem {
   id: string
   label: string
   /** In the words of the menu; Cmd takes the place of Ctrl on macOS. */

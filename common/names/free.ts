@@ -1,4 +1,4 @@
-export interface FreeNameOptions {
+interface FreeNameOptions {
   /** First and last number tried behind a taken name. */
   from?: number
   to?: number

@@ -1,3 +1,3 @@
-export { type FreeNameOptions, findFreeName, firstFreeName } from './free'
-export { DELETED_NAME, DELETED_SUFFIX, type NameCheck, validateProjectName } from './rules'
+export { findFreeName, firstFreeName } from './free'
+export { DELETED_NAME, DELETED_SUFFIX, validateProjectName } from './rules'
 export { sanitizeName } from './sanitize'

@@ -1,4 +1,4 @@
-export type NameCheck = { valid: true } | { valid: false; error: string }
+type NameCheck = { valid: true } | { valid: false; error: string }
 
 /** A deleted project whose folder could not be removed carries this and the time in its name. */
 export const DELETED_SUFFIX = '.__pending_delete_'

@@ -46,7 +46,7 @@ export const defaultCanvasSettings = () => ({
   backgroundBlur: 0,
 })
 
-export const DEFAULT_ZOOM = 50
+const DEFAULT_ZOOM = 50
 
 /** The lists that outlive a session in the page's own storage. */
 export type StoredEffectLists = Pick<SessionState, 'effectFavorites' | 'effectRecent' | 'effectPresets'>

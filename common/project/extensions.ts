@@ -19,7 +19,7 @@ export const EXTENSION_DEFAULTS = {
   transcripts: () => ({}),
 } satisfies Defaults
 
-export type ExtensionField = keyof typeof EXTENSION_DEFAULTS
+type ExtensionField = keyof typeof EXTENSION_DEFAULTS
 
 export const EXTENSION_PERSISTED_FIELDS = Object.keys(EXTENSION_DEFAULTS) as ExtensionField[]
 

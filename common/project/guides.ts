@@ -1,6 +1,6 @@
 import type { EditorState, SafeArea } from './state'
 
-export type GuideAreas = Record<SafeArea, boolean>
+type GuideAreas = Record<SafeArea, boolean>
 
 export const GUIDE_AREA_OPTIONS: readonly { key: SafeArea; label: string; hint?: string }[] = [
   { key: 'actionSafe', label: 'Action-Safe', hint: '90 %' },

@@ -10,7 +10,7 @@ export interface MaskVertex extends Point {
   feather?: number
 }
 
-export interface MaskPathKeyframe {
+interface MaskPathKeyframe {
   time: number
   vertices: MaskVertex[]
 }

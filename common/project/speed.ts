@@ -10,7 +10,7 @@ export interface SpeedCurve {
   easing?: 'smooth' | 'linear'
 }
 
-export type SpeedEffectType =
+type SpeedEffectType =
   | 'speed-ramp'
   | 'montage'
   | 'hero'

@@ -49,7 +49,7 @@ export interface SeekRequest {
   nonce: number
 }
 
-export interface ReviewComment {
+interface ReviewComment {
   id: string
   time?: number
   text?: string
@@ -57,7 +57,7 @@ export interface ReviewComment {
 }
 
 /** What the project holds; saved with it. */
-export interface ProjectContentState {
+interface ProjectContentState {
   projectName: string
   fps: number
   media: MediaItem[]
@@ -112,7 +112,7 @@ export interface ExportQueueEntry {
   source?: string
 }
 
-export interface SelectionState {
+interface SelectionState {
   selectedClipId: string | null
   selectedClipIds: string[]
   soloEditClipId: string | null
@@ -129,7 +129,7 @@ export interface SelectionState {
   selectDuplicatesEnabled: boolean
 }
 
-export interface EditingState {
+interface EditingState {
   toolMode: ToolMode
   textEditingClipId: string | null
   cropEditingClipId: string | null
@@ -158,7 +158,7 @@ export interface EditingState {
   colorClipboard?: unknown
 }
 
-export interface SoundState {
+interface SoundState {
   audioScrubEnabled: boolean
   outputChannelLayout: string
   audioOutputRouting: Record<string, unknown>
@@ -167,7 +167,7 @@ export interface SoundState {
   audioOutputDeviceId?: string | null
 }
 
-export interface ViewState {
+interface ViewState {
   /** Follow the size in `canvasSettings`. */
   canvasWidth: number
   canvasHeight: number
@@ -212,7 +212,7 @@ export interface ViewState {
   activeBinId: string | null
 }
 
-export interface RangeState {
+interface RangeState {
   workAreaIn: number
   workAreaOut: number | null
   workAreaEnabled: boolean
@@ -223,7 +223,7 @@ export interface RangeState {
   renderPreviewSegments: { start: number; end: number; status: string }[]
 }
 
-export interface TrackingState {
+interface TrackingState {
   trackingPoints: unknown[]
   trackingResults: unknown[]
   isTracking: boolean
@@ -233,7 +233,7 @@ export interface TrackingState {
   planarTrackingActive?: boolean
 }
 
-export interface ColourState {
+interface ColourState {
   hdrPreviewMode: string
   hdrToneMapOperator: string
   hdrExposure: number
@@ -257,7 +257,7 @@ export interface ColourState {
   }
 }
 
-export interface CaptionAndReviewState {
+interface CaptionAndReviewState {
   primaryCaptionLanguage: string
   activeCaptionLanguage: string
   comparisonMode: string | null

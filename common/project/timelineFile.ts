@@ -37,7 +37,7 @@ export interface TimelineFile {
 }
 
 /** Older files have no size here: then it follows from the aspect ratio. */
-export interface SavedCanvas {
+interface SavedCanvas {
   aspectRatio: string
   backgroundColor: string
   backgroundImage: string | null

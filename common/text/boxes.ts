@@ -1,7 +1,7 @@
 /** Properties of a style sheet, in the spelling of scripts. */
 export type CssStyle = Readonly<Record<string, string | number>>
 
-export interface TextBoxStyle {
+interface TextBoxStyle {
   id: string
   name: string
   nameEn: string

@@ -1,6 +1,6 @@
 import type { CssStyle } from './boxes'
 
-export interface TextEffectPreset {
+interface TextEffectPreset {
   /** Stored in projects, so it stays. */
   id: string
   name: string

@@ -1,4 +1,4 @@
-export interface TextFont {
+interface TextFont {
   id: string
   name: string
   /** The name and what stands in for it. */

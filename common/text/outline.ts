@@ -2,7 +2,7 @@ import type { ClipProps } from '@/common/project'
 import { findTextEffectPreset } from './effects'
 
 /** What is painted first; the other lies over it. */
-export type PaintOrder = 'stroke fill' | 'fill stroke'
+type PaintOrder = 'stroke fill' | 'fill stroke'
 
 export interface TextOutline {
   /** Pixels. */

@@ -1,4 +1,4 @@
-export type TimeFormat = 'nonDropFrame' | 'dropFrame' | 'frames' | 'seconds'
+type TimeFormat = 'nonDropFrame' | 'dropFrame' | 'frames' | 'seconds'
 
 /** Of a frame: covers the rounding of times that were computed from frame numbers. */
 const FRAME_TOLERANCE = 1e-4

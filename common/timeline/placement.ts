@@ -9,7 +9,7 @@ export interface Placement {
   start: number
 }
 
-export interface PlacementState {
+interface PlacementState {
   tracks: readonly TimelineTrack[]
   lastEditedTrackByType?: { video: string | null; audio: string | null }
 }

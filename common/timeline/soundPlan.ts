@@ -15,7 +15,7 @@ import { sourceEnd, timeRemapAt } from './sourceTime'
 import type { Timeline } from './types'
 
 /** Slower than this, or backwards, nothing is heard: the picture stands or goes back frame by frame. */
-export const SLOWEST_HEARD = 0.0625
+const SLOWEST_HEARD = 0.0625
 
 /** A stretch of the timeline in which a clip plays at one speed. Times in seconds. */
 export interface SoundPiece {
@@ -173,7 +173,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
 const isHeard = (clip: TimelineClip, media?: PlannedMedia) =>
   clip.isToneGenerator ? !clip.disabled && !clip.audio?.muted : clipCarriesAudio(clip, media)
 
-export function heardTracks(tracks: readonly TimelineTrack[], controls?: TrackControls | null) {
+function heardTracks(tracks: readonly TimelineTrack[], controls?: TrackControls | null) {
   const someSolo = anyTrackSolo(tracks, controls)
   return tracks.filter(
     (track) =>

@@ -6,7 +6,7 @@ const FRAME_TOLERANCE = 1e-3
 const UNKNOWN_RATE_NUDGE = 0.004
 
 /** Files say 29.97 where they mean 30000/1001; over an hour that is three frames. */
-export function exactFrameRate(fps: number): number {
+function exactFrameRate(fps: number): number {
   const whole = Math.ceil(fps)
   return Math.abs((whole * 1000) / 1001 - fps) < 0.005 ? (whole * 1000) / 1001 : fps
 }

@@ -21,7 +21,7 @@ export function normalizePreviewZoom(value: unknown): Zoom {
 const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 const normalizePan = (pan: Partial<Pan> | null | undefined): Pan => ({ x: finite(pan?.x), y: finite(pan?.y) })
 
-export type PreviewZoomPayload = Zoom | { zoom?: Zoom; pan?: Partial<Pan> } | null | undefined
+type PreviewZoomPayload = Zoom | { zoom?: Zoom; pan?: Partial<Pan> } | null | undefined
 
 export function setPreviewZoom(state: EditorState, payload: PreviewZoomPayload): EditorState {
   const wanted = typeof payload === 'object' && payload !== null ? payload : { zoom: payload ?? 'fit' }

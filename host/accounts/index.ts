@@ -10,7 +10,7 @@ const FILE = 'accounts.json'
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 
 /** Keeps the accounts of this machine in a file that only its user can read. */
-export function accountStorage(userData: string): AccountStorage {
+function accountStorage(userData: string): AccountStorage {
   const path = join(userData, FILE)
   const readList = async (file: string) => (await readJsonFile<{ accounts: Account[] }>(file)).accounts
   return {

@@ -2,7 +2,7 @@ import { hostname } from 'node:os'
 import type { Shell } from '@/platform/shell'
 import { graphicsMode, thisMachine } from './graphicsMode'
 
-export interface GraphicsRecord {
+interface GraphicsRecord {
   vendorId?: number
   deviceId?: number
   active: boolean

@@ -4,7 +4,6 @@ import type { inner, members } from './members'
 export type * from './contract/media'
 export type * from './contract/projects'
 export type * from './contract/records'
-export type { Unsubscribe } from './kinds'
 export { BUILD_ID, members } from './members'
 
 /** The one door between the pages and the host. */

@@ -4,10 +4,10 @@
  */
 
 // biome-ignore lint/suspicious/noExplicitAny: every signature must fit
-export type Signature = (...args: any[]) => any
+type Signature = (...args: any[]) => any
 
 /** Carries a type through a call; there is no value behind it. */
-export interface Typed<T> {
+interface Typed<T> {
   readonly type?: T
 }
 
@@ -37,24 +37,24 @@ export interface SendMember<Message extends string, Call extends Signature> exte
   message: Message
 }
 
-export interface NoticeMember<Message extends string, Payload> extends Typed<Payload> {
+interface NoticeMember<Message extends string, Payload> extends Typed<Payload> {
   kind: 'notice'
   message: Message
 }
 
-export interface KeyedNoticeMember<Message extends string, Payload> extends Typed<Payload> {
+interface KeyedNoticeMember<Message extends string, Payload> extends Typed<Payload> {
   kind: 'keyedNotice'
   message: Message
 }
 
-export interface PageNoticeMember<Message extends string, Payload> extends Typed<Payload> {
+interface PageNoticeMember<Message extends string, Payload> extends Typed<Payload> {
   kind: 'pageNotice'
   message: Message
   /** Stays subscribed while the page unloads. */
   keep?: boolean
 }
 
-export interface LocalMember<Name extends string, Value> extends Typed<Value> {
+interface LocalMember<Name extends string, Value> extends Typed<Value> {
   kind: 'local'
   name: Name
 }
@@ -126,7 +126,7 @@ export interface MemberTable {
   [name: string]: Member | MemberTable
 }
 
-export type Unsubscribe = () => void
+type Unsubscribe = () => void
 
 type Callback<Payload> = [Payload] extends [undefined] ? () => void : (payload: Payload) => void
 

@@ -4,7 +4,7 @@
  * never become text.
  */
 
-export type WireValue = unknown
+type WireValue = unknown
 
 interface BytesReference {
   $bytes: number

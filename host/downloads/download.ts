@@ -9,7 +9,7 @@ export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
 export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
 export const DOWNLOAD_IDLE_MS = 30_000
 
-export interface Limits {
+interface Limits {
   maxBytes?: number
   idleMs?: number
 }

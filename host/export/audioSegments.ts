@@ -19,7 +19,7 @@ interface Cut {
   length: number
 }
 
-export interface SegmentOptions {
+interface SegmentOptions {
   tmpDir: string
   ffmpeg: string
   log?: (message: string) => void

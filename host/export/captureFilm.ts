@@ -9,7 +9,7 @@ import { type ExportWindow, type MountOptions, mountExportWindow } from './wysiw
 /** Pages that die are replaced; a film that kills one after the other is not worth going on with. */
 const MOST_CRASHES = 2
 
-export interface FilmOptions extends Omit<MountOptions, 'signal'> {
+interface FilmOptions extends Omit<MountOptions, 'signal'> {
   shell: Shell
   /** Windows to draw in. */
   windows: number
@@ -23,7 +23,7 @@ export interface FilmOptions extends Omit<MountOptions, 'signal'> {
   signal: AbortSignal
 }
 
-export interface CapturedFilm {
+interface CapturedFilm {
   /** In the order of the film. */
   stretches: readonly Stretch[]
   totalFrames: number

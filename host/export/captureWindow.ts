@@ -7,7 +7,7 @@ import type { ExportWindow } from './wysiwygWindow'
 /** An encoder may have many pictures in hand when its input ends. */
 const ENCODE_TIMEOUT_MS = 180_000
 
-export interface CaptureWindowOptions {
+interface CaptureWindowOptions {
   plan: FramePlan
   /** FFmpeg's arguments for the file of a stretch. */
   argsFor(stretch: Stretch): string[]
@@ -53,7 +53,7 @@ async function captureStretch(target: ExportWindow, stretch: Stretch, options: C
 }
 
 /** What a window's part of a film lacks. */
-export interface WindowFaults {
+interface WindowFaults {
   /** Frames that had to be drawn again. */
   stale: number
   undrawnEffects: string[]

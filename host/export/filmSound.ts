@@ -84,7 +84,7 @@ export interface FilmSound {
   skipped: string[]
 }
 
-export interface FilmSoundOptions {
+interface FilmSoundOptions {
   shell: Shell
   folder: string
   /** Of the picture. */

@@ -12,7 +12,7 @@ export const DEFAULT_CACHE_CAP_BYTES = 20 * GIB
 
 type Log = (message: string) => void
 
-export interface IntraOptions {
+interface IntraOptions {
   cacheDir: string
   ffmpeg: string
   log?: Log
@@ -62,7 +62,7 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
   }
 }
 
-export interface IntraEncode {
+interface IntraEncode {
   src: string
   dst: string
   threads?: number
@@ -181,7 +181,7 @@ function drawnMediaIds({ tracks, editorState }: ExportTimelinePayload): Set<stri
   return new Set(clips.filter(({ type }) => type !== 'audio').map(({ mediaId }) => mediaId))
 }
 
-export interface PrepareOptions extends IntraOptions {
+interface PrepareOptions extends IntraOptions {
   onProgress?(done: number, total: number, name: string): void
   capBytes?: number
 }

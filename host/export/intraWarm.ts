@@ -10,7 +10,7 @@ const WARM_THREADS = 4
 
 export const intraCacheDir = () => join(systemFolder('userData'), 'export-intra-cache')
 
-export interface WarmerOptions {
+interface WarmerOptions {
   cacheDir: string
   ffmpeg: string
   log?: (message: string) => void

@@ -42,7 +42,7 @@ export interface EncoderChoice {
   shardCap?: number
 }
 
-export interface EncoderQuestion extends ExportEncoderWish {
+interface EncoderQuestion extends ExportEncoderWish {
   shards?: number
   detectHw?: () => Promise<string>
   codecOptions?: (codec: string, preset?: string, crf?: number) => string[]
@@ -124,7 +124,7 @@ export function buildFfmpegArgs(encode: ShardEncode): string[] {
   ]
 }
 
-export interface Join {
+interface Join {
   listPath: string
   dst: string
   /** Already encoded, and as long as the picture. */

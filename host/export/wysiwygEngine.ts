@@ -58,7 +58,7 @@ export interface CaptureSink {
   end(event: CaptureDone): void
 }
 
-export interface CaptureOptions {
+interface CaptureOptions {
   shell: Shell
   signal?: AbortSignal
 }

@@ -7,7 +7,6 @@ export {
   lastHeartbeat,
   notifyKey,
   notifyPages,
-  runHandler,
   type Sender,
   stampAction,
 } from './registry'

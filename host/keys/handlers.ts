@@ -8,7 +8,7 @@ import { SERVICE_KEY_MAP } from './services'
 import { settingFor } from './settings'
 import { createUserKeyStore } from './userKeys'
 
-export interface ApiProxyOptions {
+interface ApiProxyOptions {
   userData?: string
   secrets?: SecretStore
 }

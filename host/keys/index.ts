@@ -1,2 +1,2 @@
-export { type ApiProxyOptions, registerApiProxyHandlers } from './handlers'
+export { registerApiProxyHandlers } from './handlers'
 export { viaPc } from './lookup'

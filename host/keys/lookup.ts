@@ -15,7 +15,7 @@ export function resolveKey(service: string | undefined, userKeys: UserKeys): str
   )
 }
 
-export interface Addressed {
+interface Addressed {
   url: string
   headers: Record<string, string>
 }

@@ -18,7 +18,7 @@ export interface ProxyParams {
   rawBody?: unknown
 }
 
-export interface ProxyAnswer {
+interface ProxyAnswer {
   status: number
   headers: Record<string, string>
   body: unknown
@@ -28,7 +28,7 @@ export interface ProxyAnswer {
   errorCode?: string | null
 }
 
-export interface StreamEvents {
+interface StreamEvents {
   onText(text: string): void
   onEnd(): void
   onError(message: string): void

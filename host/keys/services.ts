@@ -1,11 +1,11 @@
 /** How a service wants its key. */
-export type KeyInjection =
+type KeyInjection =
   | { injection: 'bearer' }
   | { injection: 'header'; header: string; prefix?: string }
   | { injection: 'query'; param: string }
   | { injection: 'none' }
 
-export type ServiceEntry = KeyInjection & {
+type ServiceEntry = KeyInjection & {
   /** The environment variable that may hold the key. */
   env?: string
   /** The user's key for that service serves this one too. */

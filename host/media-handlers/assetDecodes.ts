@@ -3,12 +3,12 @@ import { cacheManager, createSerialQueue } from '@/host/media'
 import { assetRegistry } from '@/host/projects'
 import { createKeyedQueue, failed, messageOf, pathExists } from '@/host/utils'
 
-export type WaveformAnswer = Awaited<ReturnType<typeof cacheManager.generateWaveform>>
+type WaveformAnswer = Awaited<ReturnType<typeof cacheManager.generateWaveform>>
 
 const decodes = createKeyedQueue()
 
 /** One decoder for an asset at a time: a waveform and a filmstrip of one 4K clip would double the memory. */
-export function withAssetLock<T>(assetUuid: string | null | undefined, job: () => Promise<T>): Promise<T> {
+function withAssetLock<T>(assetUuid: string | null | undefined, job: () => Promise<T>): Promise<T> {
   return assetUuid ? decodes.enqueue(assetUuid, job) : Promise.resolve().then(job)
 }
 

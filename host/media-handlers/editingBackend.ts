@@ -13,7 +13,7 @@ interface Facts {
   embedded_running?: boolean
 }
 
-export type BackendHealth =
+type BackendHealth =
   | (Facts & { ok: true; code: null; reason: null })
   | (Facts & { ok: false; code: 'unconfigured' | 'http' | 'unreachable'; reason: string })
 

@@ -1,5 +1,3 @@
-export { connectEmbeddedBackend } from './editingBackend'
-
 import { registerCacheHandlers } from './cache'
 import { registerConversionHandlers } from './conversions'
 import { registerEditingBackendHandler } from './editingBackend'

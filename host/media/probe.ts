@@ -31,7 +31,7 @@ const number = (text: unknown) => {
 }
 
 /** Reads 30000/1001 or 29.97; 0 when it says nothing. */
-export function parseRate(text: string | undefined): number {
+function parseRate(text: string | undefined): number {
   const [over, under] = (text ?? '').split('/')
   const rate = under === undefined ? number(over) : Number.parseInt(over!, 10) / Number.parseInt(under, 10)
   return Number.isFinite(rate) ? rate : 0

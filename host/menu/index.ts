@@ -1,8 +1,6 @@
 import { handle } from '@/host/handlers'
 import { MENU_ACTIONS, type MenuSurroundings } from './actions'
 
-export type { MenuSurroundings } from './actions'
-
 /** The pages draw the menu; what an entry does is decided here. */
 export function registerMenuHandlers(app: MenuSurroundings) {
   handle('menu:choose', async (_, id) => {

@@ -1,6 +1,6 @@
 import path from 'node:path'
 
-export type AssetDest = { target: string; error?: undefined } | { error: string; outside?: string }
+type AssetDest = { target: string; error?: undefined } | { error: string; outside?: string }
 
 /** Where a download may be written: anywhere below the `assets` folder of a project. */
 export function resolveAssetDest(

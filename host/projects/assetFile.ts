@@ -21,13 +21,13 @@ export async function calculateChecksum(path: string): Promise<string> {
 }
 
 /** A source below the project's assets folder needs no second copy: its path there, or null. */
-export function pathInsideAssets(projectPath: string, source: string): string | null {
+function pathInsideAssets(projectPath: string, source: string): string | null {
   const path = relative(join(projectPath, 'assets'), source)
   const isInside = path !== '' && path !== '..' && !path.startsWith(`..${sep}`) && path !== source
   return isInside ? `assets/${path.replaceAll('\\', '/')}` : null
 }
 
-export interface PlacedFile {
+interface PlacedFile {
   /** Relative to the project folder; null when the file stays where it is. */
   localPath: string | null
   /** Ends a move once the record is written. */

@@ -7,7 +7,7 @@ import { failed, pathExists } from '@/host/utils'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath } from './layout'
 import { changeManifest, readManifest } from './manifestFile'
 
-export type CopyAnswer =
+type CopyAnswer =
   { success: true; projectPath: string; projectId: string } | { success: false; error: string }
 
 /** What belongs to the original alone. */

@@ -8,7 +8,7 @@ import { checkLock, isOwnLock, type LockStatus, releaseLock } from './lock'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
 
-export type DeleteAnswer =
+type DeleteAnswer =
   | { success: true; renamed?: true; marked?: true }
   | { success: false; error: string; locked?: true; lockInfo?: LockStatus }
 

@@ -8,8 +8,7 @@ import { failed, messageOf } from '@/host/utils'
 import { calculateChecksum, determineAssetType, placeFile } from './assetFile'
 import { changeIndex } from './assetIndex'
 
-export type ImportAnswer =
-  { success: true; uuid: string; metadata: AssetRecord } | { success: false; error: string }
+type ImportAnswer = { success: true; uuid: string; metadata: AssetRecord } | { success: false; error: string }
 
 const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
 

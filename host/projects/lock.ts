@@ -7,8 +7,7 @@ import { LOCK } from './layout'
 import { processStart } from './processStart'
 
 export type LockStatus = { exists: false; stale?: true } | ({ exists: true } & ProjectLock)
-export type LockAnswer =
-  { success: true; locked: false } | { success: false; locked: true; lockInfo: ProjectLock }
+type LockAnswer = { success: true; locked: false } | { success: false; locked: true; lockInfo: ProjectLock }
 
 const STALE_MS = 3_600_000
 const RENEW_MS = 300_000

@@ -11,7 +11,7 @@ import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from './lock'
 import { readManifest } from './manifestFile'
 
-export type OpenAnswer =
+type OpenAnswer =
   | {
       success: true
       projectPath: string

@@ -13,5 +13,5 @@ export function registerSystemHandlers(app: AppWindows) {
   registerInfoHandlers(app)
 }
 
-export { frameCacheDir, initCacheDir } from './frameCache'
+export { initCacheDir } from './frameCache'
 export { APP_VERSION } from './info'

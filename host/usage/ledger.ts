@@ -17,7 +17,7 @@ type Feature = keyof typeof FEATURES
 const FEATURE_IDS = Object.keys(FEATURES) as Feature[]
 const isFeature = (id: string): id is Feature => Object.hasOwn(FEATURES, id)
 
-export type TrafficDelta = Partial<Record<Quantity, number>>
+type TrafficDelta = Partial<Record<Quantity, number>>
 
 interface UsageLedger {
   version: number
@@ -93,13 +93,13 @@ function cleanDelta(delta: Record<string, unknown> = {}): TrafficDelta {
   return Object.fromEntries(amounts.filter(([, amount]) => Number.isFinite(amount) && amount !== 0))
 }
 
-export interface LedgerOptions {
+interface LedgerOptions {
   filePath: string
   now?: () => number
   onChange?: (summary: UsageSummary) => void
 }
 
-export type UsageCheck = { ok: true } | { ok: false; feature: string; message: string }
+type UsageCheck = { ok: true } | { ok: false; feature: string; message: string }
 
 /** Counts what the cloud sync uses and refuses what would break its monthly budget. */
 export function createUsageLedger({ filePath, now = Date.now, onChange = () => {} }: LedgerOptions) {

@@ -1,2 +1,2 @@
 export type { Account, AccountStorage } from './records'
-export { ACCOUNT_PATHS, type AccountService, createAccountService } from './service'
+export { ACCOUNT_PATHS, createAccountService } from './service'

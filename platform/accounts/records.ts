@@ -4,7 +4,7 @@ export interface Hashed {
 }
 
 /** A code that proves an address; only its hash is kept. */
-export interface IssuedCode extends Hashed {
+interface IssuedCode extends Hashed {
   expiresAt: number
   triesLeft: number
   usedAt?: number

@@ -33,7 +33,7 @@ async function readBody(request: IncomingMessage): Promise<string> {
   return body
 }
 
-export interface AccountServiceOptions {
+interface AccountServiceOptions {
   storage: AccountStorage
   now?: () => number
 }

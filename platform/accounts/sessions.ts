@@ -3,7 +3,7 @@ import { type Account, ProtocolError } from './records'
 
 const TOKEN_SECONDS = 3600
 
-export interface Tokens {
+interface Tokens {
   idToken: string
   refreshToken: string
   expiresIn: string

@@ -10,7 +10,7 @@ import type { ShellOptions } from './types'
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 const ENDS_WITHIN = 3000
 
-export function findChromium(): string | null {
+function findChromium(): string | null {
   if (process.env.ZRQ_CHROMIUM) return process.env.ZRQ_CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
   for (const name of NAMES) {
@@ -94,5 +94,3 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
     },
   }
 }
-
-export type Chromium = Awaited<ReturnType<typeof launchChromium>>

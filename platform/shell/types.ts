@@ -10,14 +10,14 @@ export type RouteHandler = (
   url: URL,
 ) => void | Promise<void>
 
-export interface SchemeRequest {
+interface SchemeRequest {
   /** The address as the page wrote it. */
   address: string
   method: string
   range: string | null
 }
 
-export interface SchemeAnswer {
+interface SchemeAnswer {
   status: number
   headers: Record<string, string>
   body?: Readable
@@ -115,7 +115,7 @@ export interface ShellWindow {
   ): () => void
 }
 
-export interface Graphics {
+interface Graphics {
   devices: { vendorId: number; deviceId: number }[]
   features: Record<string, string>
 }

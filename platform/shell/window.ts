@@ -8,7 +8,7 @@ const ASKED_EVERY = 5000
 const ANSWERS_WITHIN = 10_000
 
 /** What windows need of the shell around them. */
-export interface WindowSurroundings {
+interface WindowSurroundings {
   browser: Session
   windowScript: string
   openExternal(address: string): void

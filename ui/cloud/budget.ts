@@ -1,7 +1,7 @@
 import type { DesktopApi } from '@/host/bridge'
 import { globalToast } from '@/ui/shell/toast'
 
-export type CloudUse = Parameters<DesktopApi['usage']['recordFirebase']>[0]
+type CloudUse = Parameters<DesktopApi['usage']['recordFirebase']>[0]
 
 let hasWarned = false
 const usage = () => globalThis.desktopApi?.usage

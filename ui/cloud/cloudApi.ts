@@ -24,7 +24,7 @@ import { messageOf } from '@/common/basics'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudStores, cloudStores } from './stores'
 
-export type CloudAnswer<Data = undefined> =
+type CloudAnswer<Data = undefined> =
   { success: true; data: Data } | { success: false; error: string; code?: 'LIMIT_REACHED' }
 
 export interface CloudAsset {
@@ -62,7 +62,7 @@ interface CloudProjectDoc extends Omit<CloudProjectSummary, 'projectId' | 'updat
   updatedAt: Timestamp | null
 }
 
-export interface SyncRequest {
+interface SyncRequest {
   projectId: string
   projectName: string
   timelineJson: Record<string, unknown>
@@ -202,7 +202,7 @@ const measureCloudStorage = () =>
     return { success: true, data: { bytes } }
   })
 
-export interface UploadedAsset {
+interface UploadedAsset {
   uploadUrl: string
   remoteKey: string
   expiresAt: number

@@ -7,11 +7,11 @@ import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudApi, cloudFileUrl } from './cloudApi'
 import { rememberUploaded } from './uploaded'
 
-export type OpenAnswer =
+type OpenAnswer =
   { success: true; projectPath: string; missing: string[] } | { success: false; error: string }
 
 /** Replaces whole texts wherever they stand: ids, paths and addresses of media. */
-export function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {
+function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {
   if (typeof value === 'string') return (replacements.get(value) ?? value) as Value
   if (Array.isArray(value)) return value.map((entry) => replaceTexts(entry, replacements)) as Value
   if (typeof value !== 'object' || value === null) return value

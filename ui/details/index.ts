@@ -10,7 +10,7 @@ import {
 import type { DesktopApi } from '@/host/bridge'
 
 /** A Project Folder as the home page lists it. */
-export interface DetailsFolder {
+interface DetailsFolder {
   path: string
   name?: string
   kind?: string

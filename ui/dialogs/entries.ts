@@ -2,7 +2,7 @@ import type { FileFilter, FolderEntry } from '@/common/dialogs'
 
 export type SortKey = 'name' | 'size' | 'modifiedAt'
 
-export interface ListView {
+interface ListView {
   filter?: FileFilter
   search: string
   sortBy: SortKey

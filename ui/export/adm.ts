@@ -10,7 +10,7 @@ export interface AdmObject {
   gain: number
 }
 
-export interface AdmMix {
+interface AdmMix {
   bed: { layout: string }
   objects: readonly AdmObject[]
 }

@@ -12,7 +12,7 @@ import { pathForFile as pathOnDisk } from '@/ui/shell/bridge'
 /** The editor's state, or any record with the same members. */
 export type ExportSource = Partial<EditorState> & { duration?: number }
 
-export interface ExportRange {
+interface ExportRange {
   startSec: number
   endSec: number
 }
@@ -60,7 +60,7 @@ export function renderRangeOf(state: ExportSource): ExportRange {
   return { startSec: positive(from), endSec: positive(to) ? Math.min(end, positive(to)) : end }
 }
 
-export interface ExportPayloadOptions {
+interface ExportPayloadOptions {
   range?: ExportRange
   /** Finds the path behind a file that the user picked in this session. */
   pathForFile?: (file: File) => string

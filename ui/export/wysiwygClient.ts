@@ -22,7 +22,7 @@ const api = () => globalThis.desktopApi?.exportAPI
 /** Whether this page can render films as the preview shows them. */
 export const hasWysiwygEngine = (): boolean => typeof api()?.wysiwyg === 'function'
 
-export interface WysiwygExportOptions
+interface WysiwygExportOptions
   extends Pick<
     WysiwygExportRequest,
     'payload' | 'outputPath' | 'encoder' | 'scaleTo' | 'shards' | 'frameTimeoutMs'

@@ -21,7 +21,7 @@ import { shownEntries } from './view'
 
 const MINI = 'zq_sidebar_mini'
 
-export interface DashboardProps {
+interface DashboardProps {
   initialSidebarItem: string
   visible: boolean
   onOpenProject: (path: string) => void

@@ -6,7 +6,7 @@ import { ProjectGrid, type ProjectHandlers, ProjectsHeader, type ViewMode } from
 import { FolderBar, FolderList } from './folders'
 import { MultiSelectTip } from './MultiSelectTip'
 
-export interface ProjectSectionProps {
+interface ProjectSectionProps {
   kind: 'video' | 'graphic'
   entries: readonly HomeProjectEntry[]
   isSearching: boolean

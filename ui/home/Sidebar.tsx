@@ -7,7 +7,7 @@ import { SettingsDialog } from './settings'
 const GAP = 4
 const ROW = { wide: 44, mini: 64 }
 
-export interface HomeSidebarProps {
+interface HomeSidebarProps {
   activeItem: string
   onActiveItemChange: (id: string) => void
   mini?: boolean

@@ -1,6 +1,6 @@
 import { Button, Icon, IconButton, SearchField } from '@/ui/shell/kit'
 
-export interface TopBarProps {
+interface TopBarProps {
   mini: boolean
   onToggleMini: () => void
   search: string

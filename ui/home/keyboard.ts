@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { isModalOpen } from '@/ui/shell/kit'
 
-export interface HomeKeys {
+interface HomeKeys {
   clear: () => void
   create: () => void
   /** The selected projects, and all that are on screen. */

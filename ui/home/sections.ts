@@ -1,13 +1,13 @@
 import type { ComponentType } from 'react'
 
 /** What a section with a screen of its own gets. */
-export interface HomeSectionProps {
+interface HomeSectionProps {
   active: boolean
   visible: boolean
   onOpenProject: (path: string) => void
 }
 
-export interface HomeSection {
+interface HomeSection {
   id: string
   label: string
   icon: string

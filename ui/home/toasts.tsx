@@ -2,7 +2,7 @@ import { useMemo, useRef, useState } from 'react'
 import { generateId } from '@/common/basics'
 import { Button, copyToClipboard, cx, Icon, IconButton } from '@/ui/shell/kit'
 
-export type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
+type HomeToastType = 'success' | 'error' | 'warning' | 'undo' | 'info'
 
 interface HomeToast {
   id: string

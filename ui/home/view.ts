@@ -1,6 +1,6 @@
 import type { HomeProjectEntry } from '@/ui/projects'
 
-export interface ShownBy {
+interface ShownBy {
   kind?: 'video' | 'graphic'
   /** Only what lies in this folder; without one, only what lies in none. */
   folderId?: string | null

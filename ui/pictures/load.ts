@@ -1,5 +1,5 @@
 /** Frees the decoder of a video element that is no longer shown. */
-export function releaseVideo(video: HTMLVideoElement) {
+function releaseVideo(video: HTMLVideoElement) {
   video.pause()
   video.removeAttribute('src')
   video.load()
@@ -9,7 +9,7 @@ function once(target: EventTarget, event: string, signal: AbortSignal): Promise<
   return new Promise((resolve) => target.addEventListener(event, () => resolve(), { once: true, signal }))
 }
 
-export interface VideoFrameOptions {
+interface VideoFrameOptions {
   /** Seconds; a function gets the video's length. */
   at?: number | ((duration: number) => number)
   timeoutMs?: number

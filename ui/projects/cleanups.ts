@@ -17,7 +17,7 @@ export function migrateTombstones(): void {
 
 const PATH_AS_ID = /^[a-z]:[\\/]|\\|^\/(?:Users|home|Volumes|mnt|var|opt)\//i
 
-export interface PurgeSummary {
+interface PurgeSummary {
   skipped: boolean
   reason?: string
   droppedLocal?: number

@@ -2,7 +2,7 @@ import type { HomeProjectEntry } from './entries'
 import type { ProjectRenamed } from './names/rename'
 
 /** What else hangs on a project, such as its chats and runs, and has to follow what happens to it. */
-export interface ProjectCompanion {
+interface ProjectCompanion {
   onListed?(entries: readonly HomeProjectEntry[]): void
   onCreated?(entry: HomeProjectEntry): void
   onRenamed?(renamed: ProjectRenamed): void

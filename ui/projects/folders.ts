@@ -36,7 +36,7 @@ async function act<Answer extends { success: boolean; error?: string }>(
   return answer
 }
 
-export const folderActions = {
+const folderActions = {
   reload,
   create: (name: string, options?: { kind?: 'series' | 'style' }) =>
     act(api()?.folders.create(name, options)),

@@ -1,7 +1,6 @@
-export { type ProjectCompanion, registerProjectCompanion } from './companions'
-export { type Deletion, deleteProjects } from './deletion'
+export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
-export { type FolderAnswer, useProjectFolders } from './folders'
+export { useProjectFolders } from './folders'
 export { changeProjects, onProjectsLoaded } from './list'
 export {
   cleanTitle,
@@ -10,15 +9,9 @@ export {
   provisionalProjectName,
   uniqueProjectName,
 } from './names/names'
-export {
-  PROJECT_RENAMED_EVENT,
-  type ProjectRenamed,
-  type RenameAnswer,
-  type RenameRequest,
-  renameProject,
-} from './names/rename'
+export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
-export { onRemoval, type Removal } from './removal'
+export { onRemoval } from './removal'
 export {
   deletedDuzProjectIds,
   isTombstoned,
@@ -27,4 +20,4 @@ export {
   visibleEntries,
 } from './tombstones'
 export { useProjects } from './useProjects'
-export { type AutoSaveVersion, addAutoSaveVersion, autoSaveVersions } from './versions'
+export { type AutoSaveVersion, addAutoSaveVersion } from './versions'

@@ -9,7 +9,7 @@ import { writeLocal } from './localSets'
 import { finishEarlierRemovals } from './removal'
 import { visibleEntries } from './tombstones'
 
-export interface ProjectList {
+interface ProjectList {
   projects: HomeProjectEntry[]
   loaded: boolean
 }
@@ -83,7 +83,7 @@ async function addCovers(entries: readonly HomeProjectEntry[]) {
 }
 
 /** Runs after every load, with the list that is shown. */
-export type AfterLoad = (entries: readonly HomeProjectEntry[]) => void | Promise<void>
+type AfterLoad = (entries: readonly HomeProjectEntry[]) => void | Promise<void>
 const afterLoads: AfterLoad[] = []
 export const onProjectsLoaded = (run: AfterLoad): void => void afterLoads.push(run)
 

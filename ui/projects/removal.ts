@@ -5,7 +5,7 @@ import { forgetProjectLocalKeys } from './localKeys'
 import { writeLocal } from './localSets'
 
 /** What is still to be removed of a deleted project; kept until that is done, over a restart too. */
-export type Removal = Pick<HomeProjectEntry, 'id' | 'name' | 'path'>
+type Removal = Pick<HomeProjectEntry, 'id' | 'name' | 'path'>
 
 const PENDING = 'zq_pending_removals_v1'
 
@@ -32,7 +32,7 @@ export function dropRemovals(ids: readonly string[]): void {
 }
 
 /** Removes what a project has outside of this disk. */
-export type RemoveElsewhere = (removal: Removal) => Promise<void>
+type RemoveElsewhere = (removal: Removal) => Promise<void>
 
 const elsewhere: RemoveElsewhere[] = []
 export const onRemoval = (remove: RemoveElsewhere): void => void elsewhere.push(remove)

@@ -1,5 +1,3 @@
-export type { FileFilter, OpenFileOptions, SaveFileOptions } from '@/common/dialogs'
-
 /** Records of engines and services whose inner form belongs to whoever answers. */
 export type OpenRecord = Record<string, unknown>
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/utils'
 
-export type CacheKind = 'thumbnails' | 'waveforms' | 'render'
+type CacheKind = 'thumbnails' | 'waveforms' | 'render'
 
 const FOLDERS: { kind: CacheKind | null; folder: string; name: string }[] = [
   { kind: 'thumbnails', folder: 'thumbnails', name: 'thumbnails' },

@@ -12,7 +12,7 @@ const MAX_SOURCE_BYTES = 2 * 1024 * 1024 * 1024
 const FRAME_LIMIT_MS = 10_000
 const MAX_FAILURES_IN_A_ROW = 2
 
-export interface FilmstripFrame {
+interface FilmstripFrame {
   index: number
   /** Seconds in the source. */
   time: number
@@ -59,7 +59,7 @@ export function generateFilmstrip(
 }
 
 /** A frame for every two seconds, within limits, spread evenly from the start. */
-export function frameTimes(duration: number, count?: number): number[] {
+function frameTimes(duration: number, count?: number): number[] {
   const frames = count || Math.min(20, Math.max(3, Math.ceil(duration / 2)))
   return Array.from({ length: frames }, (_, i) =>
     Math.max(0, Math.min((i * duration) / frames, duration - 0.1)),

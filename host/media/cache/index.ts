@@ -14,6 +14,5 @@ export const cacheManager = {
   cleanupOldCache,
 }
 
-export type { CacheKind } from './clear'
-export type { FilmstripFrame, FilmstripResult } from './filmstrips'
+export type { FilmstripResult } from './filmstrips'
 export type { Waveform, WaveformPeaksFile } from './waveforms'

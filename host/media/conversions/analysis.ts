@@ -4,7 +4,7 @@ import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
 import { NOT_INITIALIZED, programs } from '../run/programs'
 
-export interface AnalysisOptions {
+interface AnalysisOptions {
   targetBytes?: number
   /** Seconds to write. */
   durationS?: number

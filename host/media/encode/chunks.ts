@@ -7,7 +7,7 @@ import { inTempFolder, tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
 import { concatList, readList } from './join'
 
-export interface ChunkSound {
+interface ChunkSound {
   audioPath?: string | null
   /** The stretch of that file which belongs to the chunks. */
   startS?: number

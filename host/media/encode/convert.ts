@@ -5,7 +5,7 @@ import { writeWhole } from '../run/makeFile'
 import { SAMPLE_RATE, SILENCE, stereoSound, streamsOf } from '../sound/channels'
 import { buildCodecOutputOptions } from './codecOptions'
 
-export interface ConvertOptions {
+interface ConvertOptions {
   codec?: string
   preset?: string
   crf?: number
@@ -21,7 +21,7 @@ export interface ConvertOptions {
   duration?: number
 }
 
-export interface PlainOptions extends ConvertOptions {
+interface PlainOptions extends ConvertOptions {
   /** WxH, to which the picture is stretched after its filters. */
   resolution?: string
   videoFilters?: string[]
@@ -29,7 +29,7 @@ export interface PlainOptions extends ConvertOptions {
   outputFormat?: string
 }
 
-export interface GraphOptions extends ConvertOptions {
+interface GraphOptions extends ConvertOptions {
   complexFilter: string
   mapLabel?: string
 }

@@ -7,7 +7,7 @@ import { stereoSound, streamsOf } from '../sound/channels'
 import { type OnProgress, reporting } from './convert'
 
 /** A clip of an audio track. Without in point and length its file plays whole. */
-export interface MixedClip {
+interface MixedClip {
   path: string
   /** Timeline seconds. */
   start?: number

@@ -7,7 +7,7 @@ import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
 import { cutBottom } from './crop'
 
-export interface PieceOptions {
+interface PieceOptions {
   startS?: number
   endS?: number
   /** Share of the height. */

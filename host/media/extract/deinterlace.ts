@@ -7,7 +7,7 @@ import { tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
 import { GOOD_H264 } from './clip'
 
-export interface FieldCounts {
+interface FieldCounts {
   tff: number
   bff: number
   progressive: number

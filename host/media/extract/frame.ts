@@ -8,7 +8,7 @@ import { tempPath } from '../run/temp'
 import { createSerialQueue } from '../serialQueue'
 import { cutBottom } from './crop'
 
-export interface FrameOptions {
+interface FrameOptions {
   width?: number
   height?: number
   position?: 'first' | 'last'

@@ -69,7 +69,7 @@ export function extractTimelineAudio(
 }
 
 /** Removes what dead renders left behind. Readers take their file within seconds. */
-export async function sweepStaleTimelineAudio(folder: string): Promise<void> {
+async function sweepStaleTimelineAudio(folder: string): Promise<void> {
   try {
     const names = (await readdir(folder)).filter(
       (name) => name.startsWith(`zq-${KIND}-`) && name.endsWith('.wav'),

@@ -14,7 +14,7 @@ interface Range {
   endS?: number
 }
 
-export interface VoiceOptions {
+interface VoiceOptions {
   startS?: number
   endS?: number
   /** Stretches that are joined with short pauses. */

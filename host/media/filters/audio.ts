@@ -84,7 +84,7 @@ export function buildAudioFilters(audio?: ClipAudio | null, clipDuration = 0): s
   return [...filters, ...EFFECTS.flatMap((build) => build(effects))]
 }
 
-export interface PreProcessing {
+interface PreProcessing {
   requiresPreProcessing: boolean
   preProcessingType: 'voice_isolation' | 'translation' | null
   settings?: object

@@ -1,7 +1,7 @@
 import type { BackgroundSettings } from '@/common/project'
 import { clamp, share } from './numbers'
 
-export interface BackgroundFilters {
+interface BackgroundFilters {
   filters: string[]
   /** A second video tells which parts stay: white keeps, black removes. */
   requiresMaskVideo: boolean

@@ -5,7 +5,7 @@ import type { StabilizationPair } from './quality'
 /** Beyond this a smear reads as mush instead of movement. */
 const MAX_AVGBLUR_RADIUS = 16
 
-export interface FineTuningFilters {
+interface FineTuningFilters {
   filters: string[]
   /** Measured in canvas pixels, so they come after the clip was fitted onto the canvas. */
   postConformFilters: string[]

@@ -1,6 +1,6 @@
 import type { MaskSettings } from '@/common/project'
 
-export interface MaskFilters {
+interface MaskFilters {
   filters: string[]
   /** The mask needs a transparent picture, which this road doesn't make. */
   requiresComplexOverlay: boolean

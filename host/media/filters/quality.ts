@@ -7,7 +7,7 @@ export interface StabilizationPair {
   transform: string
 }
 
-export interface QualityFilters {
+interface QualityFilters {
   filters: string[]
   vidstab: StabilizationPair | null
 }

@@ -1,12 +1,12 @@
 import type { SpeedSettings } from '@/common/project'
 
-export interface SpeedFilters {
+interface SpeedFilters {
   videoFilters: string[]
   audioFilters: string[]
 }
 
 /** One filter takes factors from 0.5 to 2; others need several in a row. */
-export function buildAtempoChain(factor: number): string {
+function buildAtempoChain(factor: number): string {
   const steps: string[] = []
   let rest = factor
   for (; rest > 2; rest /= 2) steps.push('atempo=2.0')

@@ -1,9 +1,9 @@
 import type { ClipProps } from '@/common/project'
 import { clamp } from './numbers'
 
-export type ClipFit = 'cover' | 'contain'
+type ClipFit = 'cover' | 'contain'
 
-export interface TransformFilters {
+interface TransformFilters {
   filters: string[]
   complexFilter: string | null
   mapLabel: string | null

@@ -8,7 +8,7 @@ const SOUND_RATE = 2000
 const WIDTH = 64
 const HEIGHT = 36
 
-export interface AudioOffsetOptions {
+interface AudioOffsetOptions {
   refStartS?: number
   /** Where the stretch is expected in the piece. */
   pieceStartS?: number
@@ -17,7 +17,7 @@ export interface AudioOffsetOptions {
   searchS?: number
 }
 
-export interface PictureOffsetOptions {
+interface PictureOffsetOptions {
   refStartS?: number
   /** Where the sound put the stretch in the piece. */
   expectS?: number

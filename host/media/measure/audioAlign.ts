@@ -1,6 +1,6 @@
 import { fft } from './fft'
 
-export interface Lag {
+interface Lag {
   /** Samples. */
   lag: number
   /** Likeness, -1 to 1. */

@@ -5,7 +5,7 @@ export interface Line {
   score: number
 }
 
-export interface Span {
+interface Span {
   from: number
   to: number
 }

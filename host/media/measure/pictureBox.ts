@@ -12,7 +12,7 @@ const MIN_OWN_JUMPS = 3
 const OWN_SHARE = 0.6
 const MIN_PICTURE_S = 0.8
 
-export interface BoxMeasurement {
+interface BoxMeasurement {
   rect: Rect
   frame: { w: number; h: number }
   frames: number

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { AssetIndex, AssetRecord } from '@/common/project'
 
 /** What the media toolkit needs of the asset index. The project storage owns it and hands it over. */
-export interface AssetStore {
+interface AssetStore {
   loadIndex(projectPath: string): Promise<AssetIndex>
   updateAsset(projectPath: string, assetUuid: string, updates: Partial<AssetRecord>): Promise<unknown>
 }

@@ -74,7 +74,7 @@ export async function chooseEncoder(program: string): Promise<string> {
   return SOFTWARE_ENCODER
 }
 
-export async function chooseDecoder(program: string): Promise<HwDecoder | null> {
+async function chooseDecoder(program: string): Promise<HwDecoder | null> {
   for (const decoder of HW_DECODERS) {
     if (await smokeTestDecoder(program, decoder)) {
       console.log(`[ProxyGenerator] Using video decoder: ${decoder.name} (hardware, smoke-tested)`)

@@ -2,7 +2,7 @@ import { ProxyGenerator } from './generator'
 
 export const proxyGenerator = new ProxyGenerator()
 
-export { type AssetStore, assetSourcePath, connectAssetIndex, usedMediaIds } from './assetStore'
+export { assetSourcePath, connectAssetIndex, usedMediaIds } from './assetStore'
 export { isCompleteCopy } from './encode'
 export type { ProxyGenerator, ProxyJob, ProxyProgressEvent } from './generator'
 export { detectHwDecoder, detectHwEncoder, SOFTWARE_ENCODER, smokeTestEncoder } from './hardware'

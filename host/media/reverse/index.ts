@@ -1,7 +1,7 @@
 import { cancelJob, type ReverseOptions, reverseClip } from './service'
 
 /** The part of the host's request handling that this service registers itself with. */
-export interface ReverseClipHost {
+interface ReverseClipHost {
   // biome-ignore lint/suspicious/noExplicitAny: what pages send is checked by whoever reads it
   handle(message: string, handler: (sender: unknown, ...args: any[]) => unknown): void
   /** Tells the main window. */
@@ -27,5 +27,5 @@ export function setupReverseClipHandlers({ handle, notify }: ReverseClipHost) {
   handle('reverseClip:cancel', (_, jobId: string) => ({ success: cancelJob(jobId) }))
 }
 
-export type { ReverseClipResult, ReverseOptions } from './service'
+export type { ReverseClipResult } from './service'
 export { cancelJob, reverseClip }

@@ -11,7 +11,7 @@ export interface JobProgress {
   percent?: number
 }
 
-export interface JobOptions extends RunOptions {
+interface JobOptions extends RunOptions {
   /** Seconds that the job will write; else the length of its first input counts. */
   durationS?: number
   onProgress?: (progress: JobProgress) => void
@@ -46,13 +46,13 @@ function check(result: Awaited<ReturnType<typeof runFfmpeg>>) {
 }
 
 /** Seconds of 01:02:03.45; 0 when it is no time. */
-export function secondsOf(mark: string | undefined): number {
+function secondsOf(mark: string | undefined): number {
   const [, h, m, s] = /^(\d+):(\d\d):(\d\d(?:\.\d+)?)$/.exec(mark ?? '') ?? []
   return h === undefined ? 0 : Number(h) * 3600 + Number(m) * 60 + Number(s)
 }
 
 /** Collects FFmpeg's `key=value` lines into one record for each report. */
-export function createProgressReader(report: (progress: JobProgress) => void) {
+function createProgressReader(report: (progress: JobProgress) => void) {
   let rest = ''
   let values: Record<string, string> = {}
   return (chunk: Buffer) => {

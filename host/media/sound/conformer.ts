@@ -8,7 +8,7 @@ import { NOT_INITIALIZED, programs } from '../run/programs'
 import { createSerialQueue } from '../serialQueue'
 import { SAMPLE_RATE, stereoSound, streamsOf } from './channels'
 
-export interface ConformVerdict {
+interface ConformVerdict {
   needsConform: boolean
   reason: string | null
 }
@@ -16,7 +16,7 @@ export interface ConformVerdict {
 const EDITABLE = new Set(['pcm_s24le', 'pcm_s16le'])
 
 /** Whether sound has to be converted before it can be edited smoothly; `word` puts a reason into text. */
-export function judgeSound(
+function judgeSound(
   facts: VideoMetadata,
   word: { rate(rate: number): string; codec(codec: string): string },
 ): ConformVerdict {

@@ -5,7 +5,7 @@ import { failed } from '@/host/utils'
 import { clamp } from '../filters/numbers'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
 
-export interface LoudnessOptions {
+interface LoudnessOptions {
   targetLufs?: number
   /** dBTP */
   truePeak?: number

@@ -1,5 +1,5 @@
 /** What the host puts before this script when it installs it in a window. */
-export interface WindowFacts {
+interface WindowFacts {
   id: string
   origin: string
 }

@@ -5,7 +5,7 @@ const BROWSER_KEYS = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12', 'Brows
 const MOVING_KEYS = new Set(['Backspace', 'Delete', 'Home', 'End', 'Insert', 'Enter', 'Tab'])
 
 /** Whether the browser around the page would do something of its own: print, reload, close the window … */
-export function isBrowserKey(event: KeyboardEvent): boolean {
+function isBrowserKey(event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey, shiftKey } = event
   if (BROWSER_KEYS.has(key) || (key === 'Escape' && shiftKey)) return true
   if (event.getModifierState('AltGraph')) return false

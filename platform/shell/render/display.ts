@@ -16,7 +16,7 @@ export interface Framebuffer {
   rowBytes: number
 }
 
-export interface VirtualDisplay {
+interface VirtualDisplay {
   /** What programs that draw on it must find in their environment. */
   env: { DISPLAY: string; XAUTHORITY: string }
   framebuffer: Framebuffer

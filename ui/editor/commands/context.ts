@@ -17,7 +17,7 @@ export interface CommandClock {
 }
 
 /** What of the window a command may need; each caller offers what it has. */
-export interface CommandUi {
+interface CommandUi {
   undo?(): void
   redo?(): void
   zoom?: {

@@ -1,7 +1,7 @@
 import type { EditorState } from '@/common/project'
 import type { CommandArgs, CommandContext } from './context'
 
-export interface FrameExporter {
+interface FrameExporter {
   exportCurrentFrame(state: EditorState, time: number): Promise<unknown>
 }
 

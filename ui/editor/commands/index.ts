@@ -1,14 +1,13 @@
 export { BUILT_IN_COMMANDS, getCommandLabel, registerBuiltInCommands } from './catalogue'
 export { KEYFRAME_PROPERTIES } from './catalogue/timeline'
-export type { CommandArgs, CommandClock, CommandContext, CommandDefinition, CommandUi } from './context'
-export { type FrameExporter, runExportFrame, setFrameExporter } from './frame-export'
+export type { CommandArgs, CommandContext, CommandDefinition } from './context'
+export { runExportFrame, setFrameExporter } from './frame-export'
 export {
   multicamAngleCommand,
   pancakeInsertSource,
   planDeleteSelection,
   planMatchFrame,
   planNudgeClips,
-  startPlayback,
 } from './plans'
 export * from './registry'
 export {

@@ -17,7 +17,7 @@ export const COMMAND_EDGE_EPSILON = 0.01
 const ROUNDING = 0.000001
 const STEP_EPSILON = 0.0001
 
-export interface ClipAndTrack {
+interface ClipAndTrack {
   clip: TimelineClip
   track: TimelineTrack
 }
@@ -46,7 +46,7 @@ export function findClipAndTrack(
 export const selectionOf = (state: EditorState): string[] =>
   state.selectedClipIds.length ? state.selectedClipIds : state.selectedClipId ? [state.selectedClipId] : []
 
-export const isInside = ({ start, duration }: TimelineClip, time: number, inclusive = false) =>
+const isInside = ({ start, duration }: TimelineClip, time: number, inclusive = false) =>
   inclusive
     ? time >= start - ROUNDING && time <= start + duration + ROUNDING
     : time > start + COMMAND_EDGE_EPSILON && time < start + duration - COMMAND_EDGE_EPSILON
@@ -58,7 +58,7 @@ const patchedTracks = ({ trackTargets }: EditorState) =>
   [trackTargets?.video, trackTargets?.audio].filter((id) => id != null)
 
 /** The tracks that editing means: the patched ones, or all that are not locked. */
-export function targetTracks(state: EditorState): TimelineTrack[] {
+function targetTracks(state: EditorState): TimelineTrack[] {
   const open = state.tracks.filter((track) => !track.locked)
   const patched = patchedTracks(state)
   const meant = open.filter((track) => patched.includes(track.id))

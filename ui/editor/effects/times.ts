@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 
-export const FRAME_TOLERANCE = 0.001
+const FRAME_TOLERANCE = 0.001
 const DEFAULT_FPS = 30
 
 type Timed = { time: number }

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { ColorSwatchRow } from './color-swatch-row'
 import { HsvColorPicker } from './pickers/hsv-color-picker'
 
-export interface ColorRowProps {
+interface ColorRowProps {
   label: string
   color: string
   onChange: (hex: string) => void

@@ -5,7 +5,7 @@ import { parseHexColor, showHexColor } from './hex-color'
 const CHECKERBOARD =
   'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-muted) 0 50%) 0 0 / 12px 12px'
 
-export interface HexFieldProps {
+interface HexFieldProps {
   color: string | null | undefined
   onChange: (hex: string) => void
   label?: string
@@ -35,7 +35,7 @@ export function HexField({ color, onChange, label = 'Farbwert', className = '' }
   )
 }
 
-export interface ColorSwatchRowProps {
+interface ColorSwatchRowProps {
   label: string
   color: string
   onColorChange: (hex: string) => void

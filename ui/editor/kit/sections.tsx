@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Icon, IconButton } from '@/ui/shell/kit'
 
-export interface SectionHeaderProps {
+interface SectionHeaderProps {
   title: ReactNode
   icon?: string
   badge?: ReactNode

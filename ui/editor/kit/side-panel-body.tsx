@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { DialogFooter, SearchField, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
 
-export interface SidePanelBodyProps {
+interface SidePanelBodyProps {
   tabs?: readonly TabEntry[]
   activeKey?: string
   onChange?: (key: string) => void

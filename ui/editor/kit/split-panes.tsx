@@ -1,7 +1,7 @@
 import { Children, Fragment, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
 import { resizeSplitPair, SPLIT_HANDLE_PX, SPLIT_KEY_STEP_PX, type SplitSizes } from './split-sizes'
 
-export interface SplitPanesProps {
+interface SplitPanesProps {
   direction?: 'row' | 'column'
   sizes: SplitSizes
   onResize: (sizes: SplitSizes) => void

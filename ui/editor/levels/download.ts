@@ -1,5 +1,5 @@
 /** Larger files are not worth the memory for a level meter. */
-export const MAX_BYTES = 150 * 1024 * 1024
+const MAX_BYTES = 150 * 1024 * 1024
 const SECOND_WAY_TIMEOUT_MS = 15_000
 
 export class TooLargeError extends Error {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 
-export interface SentinelOptions {
+interface SentinelOptions {
   onLoadMore: () => void
   hasMore: boolean
   loading?: boolean

@@ -7,17 +7,7 @@ export { freeStart, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { SEAM_SNAP_S, seamSnap } from './ops/seam'
 export { linkedAudioClipFor } from './ops/sound'
-export {
-  resolveSourceEdit,
-  type SourceEdit,
-  type SourceEditOptions,
-} from './ops/source-edit'
+export { resolveSourceEdit } from './ops/source-edit'
 export { keepEffectLists } from './reducer/effect-lists'
 export { editorInitialState, editorReducer, syncedReducer } from './reducer/reducer'
-export {
-  type ActionPayload,
-  type ActionType,
-  action,
-  editorActions,
-  type TypedAction,
-} from './reducer/table'
+export { action, editorActions } from './reducer/table'

@@ -17,7 +17,7 @@ export const INSPECTOR_CATEGORIES: readonly InspectorTab[] = [
 
 /** Text clips have tabs of their own, shape clips an inspector of their own. */
 export const TEXT_SUBCATEGORIES = '__text_subcategories__'
-export const SHAPE_INSPECTOR = '__shape_inspector__'
+const SHAPE_INSPECTOR = '__shape_inspector__'
 
 export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Partial<Record<ClipType, readonly string[]>>> = {
   video: ['video', 'audio', 'speed', 'animation'],

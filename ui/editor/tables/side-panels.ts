@@ -1,4 +1,4 @@
-export interface SidePanel {
+interface SidePanel {
   key: string
   menuLabel: string
   label: string

@@ -1,4 +1,4 @@
-export interface TextAnimatorDefaults {
+interface TextAnimatorDefaults {
   property: string
   rangeType: 'character' | 'word'
   offset: number

@@ -5,7 +5,7 @@ export interface DragPoint {
   clientY: number
 }
 
-export interface PointerDrag {
+interface PointerDrag {
   /** Called at most once per animation frame, with the latest position. */
   move(point: DragPoint): void
   end?(): void

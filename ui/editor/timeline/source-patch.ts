@@ -1,7 +1,7 @@
 import type { EditorAction, EditorState, TimelineTrack } from '@/common/project'
 
 /** Where the source monitor's insert and overwrite put a clip: a kind of track and one of its numbered slots. */
-export interface SourcePatch {
+interface SourcePatch {
   kind: 'video' | 'audio'
   /** "V1", "A2" … as they stand in the track headers. */
   label: string

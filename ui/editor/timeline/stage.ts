@@ -24,7 +24,7 @@ export type Overlay =
   | { kind: 'replaceSource'; clipId: string }
   | { kind: 'notes'; clipId: string }
 
-export interface StageOptions {
+interface StageOptions {
   compositionId?: string
   /** A source view whose clips are dragged into the main timeline. */
   secondary?: boolean

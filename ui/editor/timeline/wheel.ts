@@ -1,6 +1,6 @@
-export type WheelKind = 'zoom' | 'horizontal' | 'vertical' | 'none'
+type WheelKind = 'zoom' | 'horizontal' | 'vertical' | 'none'
 
-export interface WheelResult {
+interface WheelResult {
   kind: WheelKind
   delta: number
 }

@@ -2,7 +2,7 @@ import type { Cue } from '@/common/captions'
 import type { TimelineTrack } from '@/common/project'
 
 /** How a caption appears; absent means popup. */
-export type CueStyle = 'popup' | 'rollup' | 'painton'
+type CueStyle = 'popup' | 'rollup' | 'painton'
 
 export interface CaptionCue {
   id: string

@@ -18,7 +18,7 @@ export const CEA708_CODES = {
 const COLUMNS = 42
 const ROWS = 15
 
-export interface Cea708Window {
+interface Cea708Window {
   visible?: boolean
   priority?: number
   anchorPoint?: number

@@ -39,7 +39,7 @@ const PREAMBLES: readonly BytePair[] = [
 /** Opens a row with white text at its left edge. */
 export const cea608PreambleCode = (row: number): BytePair => PREAMBLES[row - 1] ?? PREAMBLES[14]!
 
-export interface Cea608Event {
+interface Cea608Event {
   time: number
   bytes: BytePair
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { cx, FIELD_LABEL_CLASS, SegmentedControl } from '@/ui/shell/kit'
 
-export interface ChoicesProps<Value extends string | number> {
+interface ChoicesProps<Value extends string | number> {
   label: string
   /** What the group is called where the label says too little. */
   ariaLabel?: string

@@ -2,7 +2,7 @@ import { FIELD_LABEL_CLASS, InlineNumberField, LabeledRow, SegmentedControl, Sli
 import { findFormat, formatControls, groupFormats } from '../presets'
 import type { ExportSettings } from './settings'
 
-export interface FormatPickerProps {
+interface FormatPickerProps {
   settings: ExportSettings
   onChange: (change: Partial<Pick<ExportSettings, 'format' | 'quality'>>) => void
   disabled: boolean

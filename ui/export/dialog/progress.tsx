@@ -1,6 +1,6 @@
 import { Button, DialogFooter, Icon, ProgressBar, Spinner } from '@/ui/shell/kit'
 
-export interface ExportFooterProps {
+interface ExportFooterProps {
   error: string | null
   /** How far the film is, while it is made. */
   progress: { percent: number; status: string } | null

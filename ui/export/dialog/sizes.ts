@@ -3,7 +3,7 @@ export interface Size {
   height: number
 }
 
-export interface ExportResolution {
+interface ExportResolution {
   id: string
   label: string
   /** Pixels of the film's short edge. */

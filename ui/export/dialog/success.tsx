@@ -10,7 +10,7 @@ const TIPS: Record<string, string> = {
   mov: 'MOV ist ideal für die Weiterbearbeitung in professionellen Schnittprogrammen wie Final Cut Pro.',
 }
 
-export interface SuccessViewProps {
+interface SuccessViewProps {
   film: ExportedFilm
   settings: ExportSettings
   size: Size

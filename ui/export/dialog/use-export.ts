@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { type ExportedFilm, exportFailure, exportFilm, type FilmOrder } from './film'
 
-export type ExportPhase =
+type ExportPhase =
   | { kind: 'form'; error: string | null }
   | { kind: 'busy'; percent: number; status: string }
   | { kind: 'done'; film: ExportedFilm }

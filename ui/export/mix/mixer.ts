@@ -27,7 +27,7 @@ export interface MixOptions {
   loudnessTarget?: Pick<LoudnessTarget, 'targetLUFS' | 'truePeakLimit'> | null
 }
 
-export const MIX_RATE = 48_000
+const MIX_RATE = 48_000
 /** Seconds that are mixed at once: an hour would not fit into memory. */
 const STRETCH = 20
 /** Echoes that ring longer are cut at the seams, where nobody hears them any more. */

@@ -3,7 +3,7 @@ import { buildEffectChain, type ClipAudioEffects, type Stereo } from '@/ui/rende
 import { follow } from './curves'
 
 /** A clip's sound for one stretch of the mix. */
-export interface StretchPart {
+interface StretchPart {
   sound: PlannedSound
   effects?: ClipAudioEffects
   samples: Stereo
@@ -11,7 +11,7 @@ export interface StretchPart {
   first: number
 }
 
-export interface StretchPlace {
+interface StretchPlace {
   /** Frames of the timeline: where the rendering begins, where it is first kept, and where it ends. */
   origin: number
   from: number

@@ -8,7 +8,7 @@ const FORMAT_GROUPS = [
   { id: 'interchange', label: 'Austausch' },
 ] as const
 
-export interface ExportFormat {
+interface ExportFormat {
   id: string
   label: string
   extension: string

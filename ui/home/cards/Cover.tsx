@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { type HomeProjectEntry, hasPicture } from '@/ui/projects'
 import { cx, Icon } from '@/ui/shell/kit'
 
-export interface CoverProps {
+interface CoverProps {
   entry: HomeProjectEntry
   /** Shows an upright picture whole, over a blurred copy. */
   fitsUpright?: boolean

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 const LONGEST = 30
 
-export interface NameFieldProps {
+interface NameFieldProps {
   name: string
   onRename: (name: string) => void
   onClose: () => void

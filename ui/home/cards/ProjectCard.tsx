@@ -6,7 +6,7 @@ import { CardMoreMenu } from './CardMoreMenu'
 import { Cover } from './Cover'
 import { NameField } from './NameField'
 
-export interface ProjectCardProps {
+interface ProjectCardProps {
   entry: HomeProjectEntry
   selected: boolean
   viewMode: 'grid' | 'list'

@@ -5,7 +5,7 @@ import { ProjectCard } from './ProjectCard'
 
 export type ViewMode = 'grid' | 'list'
 
-export interface ProjectGridProps {
+interface ProjectGridProps {
   projects: readonly HomeProjectEntry[]
   selectedProjectIds: readonly string[]
   viewMode?: ViewMode

@@ -7,7 +7,7 @@ const VIEW_MODES: { id: ViewMode; icon: string; label: string; title: string }[]
   { id: 'grid', icon: 'grid_view', label: 'Grid-Ansicht', title: 'Raster' },
 ]
 
-export interface ProjectsHeaderProps {
+interface ProjectsHeaderProps {
   title?: string
   projectCount?: number
   viewMode: ViewMode

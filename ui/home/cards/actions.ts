@@ -19,7 +19,7 @@ export interface CardAction {
   onClick: () => void
 }
 
-export interface CardControls {
+interface CardControls {
   startRenaming: () => void
   pickPicture: () => void
 }

@@ -21,7 +21,7 @@ const Box = ({ title, children }: { title: string; children: ReactNode }) => (
   </section>
 )
 
-export interface DetailsFormProps {
+interface DetailsFormProps {
   details: ProjectDetails
   onChange: (details: ProjectDetails) => void
 }

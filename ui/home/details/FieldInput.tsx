@@ -2,7 +2,7 @@ import { useId, useState } from 'react'
 import { cx, inputClass } from '@/ui/shell/kit'
 import { type DetailsField, linesOf } from './fields'
 
-export interface FieldInputProps {
+interface FieldInputProps {
   field: Pick<DetailsField, 'label' | 'kind'>
   value: unknown
   onChange: (value: string | string[]) => void

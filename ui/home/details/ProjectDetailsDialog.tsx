@@ -7,7 +7,7 @@ import { Button, ErrorBanner, Modal } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { DetailsForm } from './DetailsForm'
 
-export interface ProjectDetailsDialogProps {
+interface ProjectDetailsDialogProps {
   folder: ListedProjectFolder
   onClose: () => void
 }

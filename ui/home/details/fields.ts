@@ -7,7 +7,7 @@ import {
   THING_STATES,
 } from '@/common/details'
 
-export type FieldKind = 'line' | 'text' | 'list'
+type FieldKind = 'line' | 'text' | 'list'
 
 /** A path into the record: "world.language.name". */
 export interface DetailsField {

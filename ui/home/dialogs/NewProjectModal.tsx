@@ -18,7 +18,7 @@ const FRAME_RATES = [24, 25, 30, 60]
 
 export type NewProject = Partial<HomeProjectEntry> & { projectPath: string }
 
-export interface NewProjectModalProps {
+interface NewProjectModalProps {
   onClose: () => void
   onCreate: (project: NewProject) => void | Promise<void>
   projectType?: 'video' | 'graphic'

@@ -4,7 +4,7 @@ import { Button, ErrorBanner, Icon, IconButton } from '@/ui/shell/kit'
 import { InlineNameForm } from './InlineNameForm'
 import { kindLabel } from './kinds'
 
-export interface FolderBarProps {
+interface FolderBarProps {
   folder: ListedProjectFolder
   onBack: () => void
   onOpenDetails: () => void

@@ -7,7 +7,7 @@ import { TrashDialog } from './TrashDialog'
 
 type Kind = 'series' | 'style'
 
-export interface FolderListProps {
+interface FolderListProps {
   folders: readonly ListedProjectFolder[]
   onOpen: (folder: ListedProjectFolder) => void
   onCreate: (name: string, options: { kind: Kind }) => Promise<{ success: boolean }>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Button, inputClass } from '@/ui/shell/kit'
 import { cleanFolderName } from './kinds'
 
-export interface InlineNameFormProps {
+interface InlineNameFormProps {
   initial?: string
   placeholder?: string
   onSubmit: (name: string) => void

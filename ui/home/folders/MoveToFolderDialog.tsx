@@ -4,7 +4,7 @@ import type { HomeProjectEntry } from '@/ui/projects'
 import { Button, cx, DialogFooter, ErrorBanner, Icon, Modal } from '@/ui/shell/kit'
 import { kindLabel } from './kinds'
 
-export interface MoveToFolderDialogProps {
+interface MoveToFolderDialogProps {
   project: HomeProjectEntry
   folders: readonly ListedProjectFolder[]
   onMove: (

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Icon, IconButton, inputClass } from '@/ui/shell/kit'
 
-export interface KeyFieldProps {
+interface KeyFieldProps {
   label: string
   description?: string
   placeholder?: string

@@ -8,7 +8,7 @@ import { StockMediaSection } from './StockMediaSection'
 import { hasStoreRows } from './storeRows'
 import { UsageLimitsSection } from './UsageLimitsSection'
 
-export interface SettingsCategory {
+interface SettingsCategory {
   id: string
   name: string
   icon: string

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { InlineNumberField, SelectField, Slider, Toggle } from '@/ui/shell/kit'
 
-export interface SettingRowProps {
+interface SettingRowProps {
   label: string
   description?: string
   children?: ReactNode
@@ -50,7 +50,7 @@ export const SelectSettingRow = ({
   </SettingRow>
 )
 
-export interface SliderSettingRowProps extends ValueRowProps<number> {
+interface SliderSettingRowProps extends ValueRowProps<number> {
   min: number
   max: number
   step?: number

@@ -48,8 +48,8 @@ const STORE_ROWS: Rows = {
   },
 }
 
-export type AnyRow = Row<boolean> | Row<number>
-export interface StoreRow {
+type AnyRow = Row<boolean> | Row<number>
+interface StoreRow {
   path: string
   row: AnyRow
 }

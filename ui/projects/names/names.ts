@@ -49,7 +49,7 @@ export function cleanTitle(text: string | null | undefined): string {
     .trim()
 }
 
-export interface FirstNameOptions {
+interface FirstNameOptions {
   title?: string | null
   prompt?: string | null
   existing?: readonly string[]

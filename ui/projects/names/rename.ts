@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-export interface RenameRequest {
+interface RenameRequest {
   projectPath?: string | null
   name: string
   projectId?: string | null

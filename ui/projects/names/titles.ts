@@ -64,7 +64,7 @@ export async function askProjectTitle({ prompt, fileNames = [] }: TitleRequest):
   return ''
 }
 
-export interface RetitleRequest extends TitleRequest {
+interface RetitleRequest extends TitleRequest {
   projectPath: string
   projectId?: string | null
   currentName?: string | null

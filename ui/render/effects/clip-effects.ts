@@ -10,7 +10,7 @@ import type { EffectFrame, Pixels } from './types'
 export type ClipPicture =
   HTMLVideoElement | HTMLImageElement | HTMLCanvasElement | OffscreenCanvas | ImageBitmap | VideoFrame
 
-export interface DrawnEffects {
+interface DrawnEffects {
   /** To be drawn at once: the next call draws over it. The source itself when there was nothing to do. */
   picture: ClipPicture
   /** Ids of effects that could not be drawn. */

@@ -38,7 +38,7 @@ export interface EffectFrame {
 }
 
 /** The clip's own depth settings; they win over an effect's parameters of the same names. */
-export interface DepthMapProps {
+interface DepthMapProps {
   focalDistance?: number
   aperture?: number
   maxBlur?: number

@@ -92,7 +92,7 @@ const audioReactive: Formula = ({ params, value, context }, number) => {
 }
 
 /** Every named motion. Each answers what it adds to the property. */
-export const FORMULAS: Readonly<Record<string, Formula>> = {
+const FORMULAS: Readonly<Record<string, Formula>> = {
   wiggle,
   bounce,
   elastic: ({ time }, number) =>

@@ -8,5 +8,4 @@ export {
   onExpressionsReady,
   runCustomCode,
 } from './engine'
-export { FORMULAS } from './formulas'
 export type * from './types'

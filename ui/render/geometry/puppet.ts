@@ -3,13 +3,13 @@ import type { Point } from '@/common/project'
 const DEFAULT_STIFFNESS = 50
 const DEFAULT_EXTENT = 80
 
-export interface PinConstraint {
+interface PinConstraint {
   targetX: number
   targetY: number
   weight: number
 }
 
-export interface StarchInfluence {
+interface StarchInfluence {
   influence: number
   stiffness: number
 }

@@ -1,6 +1,6 @@
 import type { Point } from '@/common/project'
 
-export interface WarpMesh {
+interface WarpMesh {
   vertices: Point[]
   triangles: [number, number, number][]
   /** Places on the picture from 0 to 1, one for each vertex. */

@@ -1,7 +1,7 @@
 import type { GLRenderer } from './renderer'
 
-export type ColorSpace = 'srgb' | 'rec709' | 'rec2020' | 'dci-p3' | 'acescg' | 'linear'
-export type ToneMap = 'none' | 'aces-filmic' | 'reinhard'
+type ColorSpace = 'srgb' | 'rec709' | 'rec2020' | 'dci-p3' | 'acescg' | 'linear'
+type ToneMap = 'none' | 'aces-filmic' | 'reinhard'
 
 type Gamut = 'narrow' | 'wide' | 'aces'
 

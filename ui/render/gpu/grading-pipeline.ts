@@ -4,7 +4,7 @@ type Numbers<Name extends string> = Partial<Record<Name, number>>
 type Curves = Partial<Record<'rgb' | 'rot' | 'gruen' | 'blau', { points?: unknown } | null>>
 
 /** A colour grade; what is missing is neutral. */
-export interface GradingRecord {
+interface GradingRecord {
   adjust?: Numbers<
     | 'temperature'
     | 'tint'

@@ -32,7 +32,7 @@ export const glEffectDefinitions: readonly GlEffectDefinition[] = [
   ...matteShaders,
 ]
 
-export function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {
+function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {
   const byId = new Map<string, GlEffectDefinition>()
   for (const definition of definitions) {
     if (byId.has(definition.id)) throw new Error(`The GPU effect "${definition.id}" is registered twice`)

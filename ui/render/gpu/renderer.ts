@@ -16,7 +16,7 @@ import { uniformValue } from './uniform-values'
 type Canvas = HTMLCanvasElement | OffscreenCanvas
 
 /** What a renderer reads of an instance. */
-export type GlInstance = Pick<EffectInstance, 'effectId'> &
+type GlInstance = Pick<EffectInstance, 'effectId'> &
   Partial<Pick<EffectInstance, 'enabled' | 'order' | 'params' | 'keyframes' | 'maskIds'>>
 
 const MASKED_SHADER = `#version 300 es

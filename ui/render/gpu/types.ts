@@ -5,7 +5,7 @@ export type TexturePixels = { width: number; height: number; data: Uint8ClampedA
 /** A picture for a shader. */
 export type TextureSource = TexImageSource | TexturePixels
 
-export type GlUniformType = 'float' | 'int' | 'vec2' | 'vec3' | 'float[]'
+type GlUniformType = 'float' | 'int' | 'vec2' | 'vec3' | 'float[]'
 
 /** Feeds a parameter to a shader; entries that the shader doesn't declare are skipped. */
 export interface GlEffectUniform {
@@ -33,7 +33,7 @@ export interface GlEffectInputs {
  * A picture beside the clip's own. The shader reads it from the sampler `name`, which is transparent black when
  * there is none; for `u_map`, the integer `u_hasMap` says whether there is one.
  */
-export interface GlEffectTexture {
+interface GlEffectTexture {
   name: string
   make(params: EffectParams, inputs: GlEffectInputs): TextureSource | null | undefined
 }

@@ -1,3 +1,3 @@
 export type { Particle } from './particles'
 export type { ParticleEmitter } from './settings'
-export { type ParticleCamera, ParticleSystem } from './system'
+export { ParticleSystem } from './system'

@@ -1,7 +1,7 @@
 import { type Particle, particlesAt } from './particles'
 import { completeEmitter, type ParticleEmitter } from './settings'
 
-export interface ParticleCamera {
+interface ParticleCamera {
   focalLength?: number
   centerX?: number
   centerY?: number

@@ -88,7 +88,7 @@ export function lightOverlaySpec(clip: TransitionClip): LightOverlaySpec | null 
   }
 }
 
-export interface LightLayer {
+interface LightLayer {
   key: string
   style: CSSProperties
 }

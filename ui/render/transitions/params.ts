@@ -4,7 +4,7 @@ import { transitionKind } from '@/common/timeline'
 export const TRANSITION_DIRECTIONS = ['left', 'right', 'up', 'down'] as const
 export type TransitionDirection = (typeof TRANSITION_DIRECTIONS)[number]
 
-export interface TransitionFlicker {
+interface TransitionFlicker {
   color: string
   count: number
 }

@@ -8,7 +8,7 @@ import {
 } from 'firebase/auth'
 import { cloudProject } from './cloudProject'
 
-export type AccountHome = 'cloud' | 'local' | 'none'
+type AccountHome = 'cloud' | 'local' | 'none'
 
 /** Who keeps the accounts: the cloud project, else the host, which a plain browser doesn't have. */
 export const accountHome: AccountHome = cloudProject ? 'cloud' : globalThis.desktopApi ? 'local' : 'none'

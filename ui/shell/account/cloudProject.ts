@@ -1,7 +1,7 @@
 import { getConfig } from '@/ui/shell/proxy'
 
 /** The cloud project that keeps accounts and synced projects. */
-export interface CloudProject {
+interface CloudProject {
   apiKey: string
   authDomain?: string
   projectId?: string

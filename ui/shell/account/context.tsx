@@ -95,7 +95,7 @@ function createActions({ setUser: set, setLoading, setError }: SetState) {
   }
 }
 
-export interface AuthContextValue extends ReturnType<typeof createActions> {
+interface AuthContextValue extends ReturnType<typeof createActions> {
   user: AuthUser | null
   /** Until the first sign-in state is known. */
   loading: boolean

@@ -1,7 +1,7 @@
 import { accountHome } from './cloud'
 import { authError } from './errors'
 
-export type CodePurpose = 'VERIFY_EMAIL' | 'PASSWORD_RESET'
+type CodePurpose = 'VERIFY_EMAIL' | 'PASSWORD_RESET'
 
 /** Codes that no mail server could deliver; the screens show them. They live in this page only. */
 const shown = new Map<string, string>()

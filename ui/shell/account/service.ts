@@ -26,7 +26,7 @@ import { googleCredential } from './google'
 import { actionCode, forgetShownCode, requestLocalCode } from './localCodes'
 import { type AuthUser, toAuthUser } from './user'
 
-export interface SignedIn {
+interface SignedIn {
   success: true
   user: AuthUser
   tokens: { accessToken: string }

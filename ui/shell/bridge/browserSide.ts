@@ -1,4 +1,4 @@
-import type { FileFilter, OpenFileOptions } from '@/host/bridge'
+import type { FileFilter, OpenFileOptions } from '@/common/dialogs'
 
 const FRAME_KEY = 'frame_'
 const frameKey = (clipId: string, frame: number) => `${FRAME_KEY}${clipId}_${frame}`
@@ -16,7 +16,7 @@ function offerDownload(name: string, text: string) {
   setTimeout(() => URL.revokeObjectURL(address), 10_000)
 }
 
-export function acceptedTypes(filters?: FileFilter[]): string {
+function acceptedTypes(filters?: FileFilter[]): string {
   const extensions = filters?.flatMap((filter) => filter.extensions) ?? []
   return extensions.length > 0 ? extensions.map((extension) => `.${extension}`).join(',') : '*'
 }

@@ -2,8 +2,8 @@ import { FONT_RUNS, TWO_WEIGHTS } from './catalogueData'
 import type { FontCategoryId } from './categories'
 import { BUNDLED_FONT_WEIGHTS } from './shipped'
 
-export type GenericFamily = 'sans-serif' | 'serif' | 'cursive' | 'monospace'
-export type FontUse = 'heading' | 'subtitle' | 'body' | 'accent' | 'code'
+type GenericFamily = 'sans-serif' | 'serif' | 'cursive' | 'monospace'
+type FontUse = 'heading' | 'subtitle' | 'body' | 'accent' | 'code'
 
 export interface FontLibraryEntry {
   name: string

@@ -1,6 +1,6 @@
 import table from './shipped-fonts.json'
 
-export interface ShippedWeights {
+interface ShippedWeights {
   normal: readonly number[]
   italic: readonly number[]
 }

@@ -12,7 +12,7 @@ import { Icon } from './icons/Icon'
 
 type NativeButton = ButtonHTMLAttributes<HTMLButtonElement> & { ref?: Ref<HTMLButtonElement> }
 
-export interface ButtonProps extends NativeButton {
+interface ButtonProps extends NativeButton {
   variant?: ButtonVariant
   size?: ButtonSize
   loading?: boolean
@@ -95,7 +95,7 @@ export function IconButton({
   )
 }
 
-export interface MenuRowProps extends NativeButton {
+interface MenuRowProps extends NativeButton {
   icon?: string
   active?: boolean
   danger?: boolean

@@ -33,7 +33,7 @@ export const GRID4_CLASS = 'grid grid-cols-4 gap-2'
 
 const INPUT_HEIGHTS = { xs: 'h-8 px-2.5', sm: 'h-9 px-3', md: 'h-11 px-3.5' } as const
 
-export interface InputClassOptions {
+interface InputClassOptions {
   size?: keyof typeof INPUT_HEIGHTS
   errored?: boolean
   fullWidth?: boolean

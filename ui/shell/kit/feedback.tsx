@@ -4,7 +4,7 @@ import { cx } from './classes'
 import { copyToClipboard } from './clipboard'
 import { Icon } from './icons/Icon'
 
-export interface ErrorBannerProps {
+interface ErrorBannerProps {
   error?: string | null
   onDismiss?: () => void
   className?: string
@@ -41,14 +41,14 @@ export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
   )
 }
 
-export interface SpinnerProps {
+interface SpinnerProps {
   size?: number
   tone?: 'accent' | 'current'
   inline?: boolean
   className?: string
 }
 
-export function spinnerBorder(size: number): number {
+function spinnerBorder(size: number): number {
   if (size <= 10) return 1
   if (size >= 48) return 4
   return size >= 40 ? 3 : 2
@@ -69,7 +69,7 @@ export function Spinner({ size = 24, tone = 'accent', inline = false, className 
   )
 }
 
-export interface EmptyStateProps {
+interface EmptyStateProps {
   icon?: string
   message?: ReactNode
   className?: string
@@ -90,7 +90,7 @@ export function Divider({ className }: { className?: string }) {
   return <div className={cx('mx-1 mb-2 h-px bg-text/10', className)} />
 }
 
-export interface ProgressBarProps {
+interface ProgressBarProps {
   /** 0 to 1; without it the bar shows that work goes on. */
   value?: number | null
   label?: string

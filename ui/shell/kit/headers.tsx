@@ -3,7 +3,7 @@ import { IconButton } from './buttons'
 import { cx } from './classes'
 import { Icon } from './icons/Icon'
 
-export interface PanelHeaderProps {
+interface PanelHeaderProps {
   title?: ReactNode
   subtitle?: ReactNode
   /** A glyph name of the icon font. */
@@ -64,7 +64,7 @@ export function PanelHeader({
   )
 }
 
-export interface PaneTitleBarProps {
+interface PaneTitleBarProps {
   title?: ReactNode
   icon?: string
   subtitle?: ReactNode

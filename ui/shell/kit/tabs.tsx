@@ -2,7 +2,7 @@ import type { KeyboardEvent, ReactNode } from 'react'
 import { cx } from './classes'
 import { drawIcon, type IconLike } from './form/Dropdown'
 
-export interface CategoryTabsProps {
+interface CategoryTabsProps {
   categories?: readonly { id: string; label: ReactNode }[]
   activeId?: string
   onSelect: (id: string) => void
@@ -68,7 +68,7 @@ function selectByArrow(
   event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus()
 }
 
-export interface UnderlineTabsProps {
+interface UnderlineTabsProps {
   tabs?: readonly TabEntry[]
   activeKey?: string
   onChange: (key: string) => void
@@ -121,7 +121,7 @@ export function UnderlineTabs(props: UnderlineTabsProps) {
   )
 }
 
-export interface ChipTabsProps {
+interface ChipTabsProps {
   tabs?: readonly TabEntry[]
   activeKey?: string
   onChange: (key: string) => void

@@ -6,7 +6,7 @@ type Block =
   | { kind: 'list'; items: string[] }
 
 /** The few forms that our own texts and the models' answers use. */
-export function parseMarkdown(markdown: string): Block[] {
+function parseMarkdown(markdown: string): Block[] {
   const blocks: Block[] = []
   for (const line of markdown.split('\n')) {
     const last = blocks.at(-1)

@@ -21,4 +21,4 @@ export {
   stockServiceKey,
 } from './stockKeys'
 export { takeOverBrowserKeys } from './takeOver'
-export type { ApiAnswer, ApiProxyRequest, FormDataField, StreamAnswer, StreamRequest } from './types'
+export type { ApiProxyRequest, FormDataField, StreamRequest } from './types'

@@ -1,2 +1,2 @@
 export { globalToast } from './globalToast'
-export { injectToastStyles, showToast, type ToastKind } from './showToast'
+export { injectToastStyles, showToast } from './showToast'

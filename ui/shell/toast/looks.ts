@@ -1,6 +1,6 @@
 export type ToastKind = 'error' | 'warning' | 'success' | 'info'
 
-export interface ToastLook {
+interface ToastLook {
   /** Lies over the surface colour. */
   tint: string
   edge: string

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { PanelHeader, type TabEntry, UnderlineTabs } from '@/ui/shell/kit'
 
-export interface MediaDockProps {
+interface MediaDockProps {
   title?: string
   icon?: string
   width?: number
@@ -34,7 +34,7 @@ export function MediaDock({
   )
 }
 
-export interface SideDockProps {
+interface SideDockProps {
   tabs: readonly TabEntry[]
   activeTab: string
   onChangeTab: (key: string) => void

@@ -83,7 +83,7 @@ function ResizeHandle({ axis, label, hint, target, direction = 1, min, max, onRe
   )
 }
 
-export interface WidthResizerProps {
+interface WidthResizerProps {
   /** Which sidebar it belongs to: the left one stands before it, the right one behind it. */
   side?: 'left' | 'right'
   onResize: (width: number) => void
@@ -113,7 +113,7 @@ export function WidthResizer({
   )
 }
 
-export interface TierResizerProps {
+interface TierResizerProps {
   onResize: (height: number) => void
   min?: number
   /** Of the height of the column that holds it. */

@@ -15,8 +15,8 @@ import { subscribeMenuBridge } from './menu-bridge'
 const MENU_KEY_DEDUP_MS = 400
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
 
-export type CommandSource = 'key' | 'menu'
-export type RunShortcutCommand = (id: string, source: CommandSource, options?: { kHeld?: boolean }) => boolean
+type CommandSource = 'key' | 'menu'
+type RunShortcutCommand = (id: string, source: CommandSource, options?: { kHeld?: boolean }) => boolean
 
 let activeRunner: RunShortcutCommand | null = null
 

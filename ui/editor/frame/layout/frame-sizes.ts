@@ -2,7 +2,7 @@ import type { LayoutRecord } from '@/ui/editor/state'
 
 export const LEFT_WIDTH = { min: 360, max: 960, unset: 720 }
 export const RIGHT_WIDTH = { min: 280, max: 720, unset: 280 }
-export const UPPER_TIER = { min: 200, unset: 360 }
+const UPPER_TIER = { min: 200, unset: 360 }
 
 /** The sizes of the window's frame; a side panel may ask for more than was stored. */
 export function frameSizes(layout: LayoutRecord, rightPanelMinWidth: number = RIGHT_WIDTH.min) {

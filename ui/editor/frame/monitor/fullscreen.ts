@@ -11,13 +11,13 @@ function leaveOnEscape(event: KeyboardEvent) {
   exitPreviewFullscreen()
 }
 
-export function enterPreviewFullscreen() {
+function enterPreviewFullscreen() {
   if (active.get()) return
   addEventListener('keydown', leaveOnEscape, true)
   active.set(true)
 }
 
-export function exitPreviewFullscreen() {
+function exitPreviewFullscreen() {
   if (!active.get()) return
   removeEventListener('keydown', leaveOnEscape, true)
   active.set(false)
@@ -25,8 +25,7 @@ export function exitPreviewFullscreen() {
 
 export const isPreviewFullscreen = () => active.get()
 
-export const togglePreviewFullscreen = () =>
-  active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen()
+const togglePreviewFullscreen = () => (active.get() ? exitPreviewFullscreen() : enterPreviewFullscreen())
 
 export const usePreviewFullscreen = () => ({
   active: useStoreSelector(active, (isActive) => isActive),

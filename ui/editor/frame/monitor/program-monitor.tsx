@@ -104,7 +104,7 @@ export function FullscreenButton() {
   )
 }
 
-export interface ProgramMonitorProps {
+interface ProgramMonitorProps {
   projectName?: string | null
   children: ReactNode
 }

@@ -5,7 +5,7 @@ const CLOUD_PREFIX = 'cloud:'
 const PENDING_CLOUD_LOAD = 'zq_pending_cloud_load'
 const SNAPSHOTS_OFFERED = 10
 
-export type OpenedProject =
+type OpenedProject =
   | { kind: 'refused'; message: string }
   | { kind: 'opened'; path: string; manifest: ProjectManifest; timeline: TimelineFile }
   | {

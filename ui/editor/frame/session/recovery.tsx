@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Button, Icon, MenuRow } from '@/ui/shell/kit'
 import type { TimelineVersion } from '../project/open-project'
 
-export interface RecoveryProps {
+interface RecoveryProps {
   error: string
   versions: readonly TimelineVersion[]
   onChoose: (id: string) => Promise<void>

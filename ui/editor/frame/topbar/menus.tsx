@@ -167,7 +167,7 @@ const PUBLISH_ITEMS: readonly DialogItem[] = [
   { label: 'Ingest-Einstellungen', icon: 'settings', dialog: 'IngestSettings' },
 ]
 
-export interface MainMenuProps {
+interface MainMenuProps {
   onBackToDashboard: () => void
   onExport?: () => void
 }

@@ -30,14 +30,14 @@ export const SOLID_LAYER_SIZES = [
   { label: 'Quadrat 1:1', width: 1080, height: 1080 },
 ]
 
-export interface SolidLayer {
+interface SolidLayer {
   name: string
   color: string
   width: number
   height: number
 }
 
-export interface SolidLayerDialogProps {
+interface SolidLayerDialogProps {
   onConfirm: (layer: SolidLayer) => void
   onCancel: () => void
   existingLayers?: readonly BackgroundLayer[]

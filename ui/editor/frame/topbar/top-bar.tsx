@@ -105,7 +105,7 @@ const Group = ({ children, className = '' }: { children: ReactNode; className?: 
   <div className={`flex items-center gap-0.5 ${className}`}>{children}</div>
 )
 
-export interface EditorTopBarProps {
+interface EditorTopBarProps {
   onBackToDashboard: () => void
   onExport?: () => void
 }

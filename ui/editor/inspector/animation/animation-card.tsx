@@ -49,7 +49,7 @@ function styleAt({ id, defaultDurationMs }: CatalogPreset, progress: number): CS
   })
 }
 
-export interface CardFrameProps {
+interface CardFrameProps {
   label: string
   isSelected: boolean
   disabled?: boolean
@@ -89,7 +89,7 @@ export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, child
   </button>
 )
 
-export interface AnimationCardProps {
+interface AnimationCardProps {
   preset: CatalogPreset
   isSelected: boolean
   disabled?: boolean

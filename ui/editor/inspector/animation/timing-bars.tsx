@@ -49,7 +49,7 @@ const SecondsField = ({ label, color, ms, min = 100, max, onChange }: FieldProps
 
 const totalOf = (clipDuration?: number) => (clipDuration || 5) * 1000
 
-export interface AnimationTimelineSliderProps {
+interface AnimationTimelineSliderProps {
   /** Seconds. */
   clipDuration?: number
   currentAnimation?: ClipAnimation
@@ -128,7 +128,7 @@ export function AnimationTimelineSlider(props: AnimationTimelineSliderProps) {
   )
 }
 
-export interface LoopTimelineSliderProps {
+interface LoopTimelineSliderProps {
   clipDuration?: number
   loopAnimation: ClipLoopAnimation
   onUpdateAnimation: (slot: 'loop', record: ClipLoopAnimation) => void

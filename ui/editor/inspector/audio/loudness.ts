@@ -9,7 +9,7 @@ export const DEFAULT_LOUDNESS_TARGET: LoudnessTarget = {
   truePeakLimit: -1,
 }
 
-export interface MeasuredClip {
+interface MeasuredClip {
   /** LUFS. */
   integrated: number
   truePeakDb: number

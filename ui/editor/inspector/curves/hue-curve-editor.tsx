@@ -10,7 +10,7 @@ import {
 } from '@/common/effects'
 import { IconButton, SelectField } from '@/ui/shell/kit'
 
-export type HueCurveKind = keyof HueCurves
+type HueCurveKind = keyof HueCurves
 
 const KINDS: readonly { id: HueCurveKind; title: string; isOverLuma?: boolean }[] = [
   { id: 'hueVsSat', title: 'Farbton vs. Sättigung' },
@@ -25,7 +25,7 @@ const HUES = Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(
 
 const yOf = (value: number) => VIEW.height / 2 - VIEW.reach * value
 
-export interface HueCurveEditorProps {
+interface HueCurveEditorProps {
   curves: HueCurves
   onChange: (kind: HueCurveKind, values: number[]) => void
   disabled?: boolean

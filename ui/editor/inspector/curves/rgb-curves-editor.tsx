@@ -18,7 +18,7 @@ export interface CurveChannel {
   color: string
 }
 
-export interface RgbCurvesEditorProps {
+interface RgbCurvesEditorProps {
   channels: readonly CurveChannel[]
   getPoints: (channel: string) => readonly EffectPoint[] | undefined
   onCurveChange: (channel: string, points: EffectPoint[]) => void

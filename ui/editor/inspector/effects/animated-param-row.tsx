@@ -4,7 +4,7 @@ import { keyframeNear, nextKeyframe, previousKeyframe } from '@/ui/editor/effect
 import { DialogActions, IconButton, Modal } from '@/ui/shell/kit'
 import { KeyframeGlyph, KeyframeStrip } from './keyframe-strip'
 
-export interface AnimatedParamRowProps {
+interface AnimatedParamRowProps {
   label: string
   keyframes: readonly Keyframe<unknown>[]
   time: number

@@ -3,7 +3,7 @@ import type { EffectPoint, HueCurves } from '@/common/effects'
 import { HueCurveEditor } from '../curves/hue-curve-editor'
 import { type CurveChannel, RgbCurvesEditor } from '../curves/rgb-curves-editor'
 
-export interface CurveEditorProps {
+interface CurveEditorProps {
   params: Record<string, unknown>
   setParam: (name: string, value: unknown) => void
 }

@@ -6,7 +6,7 @@ import { CURVE_EDITORS } from './curve-editors'
 import { HIDDEN_PARAM_TYPES } from './param-control'
 import { EffectParamRow, useSetEffectParam } from './param-row'
 
-export interface EffectCardProps {
+interface EffectCardProps {
   effect: EffectInstance
   index: number
   count: number

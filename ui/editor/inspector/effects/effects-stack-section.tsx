@@ -8,11 +8,11 @@ import { EffectCard } from './effect-card'
 import { EffectPresetBar } from './preset-bar'
 
 /** In the order of drawing. */
-export const inStackOrder = (effects: readonly EffectInstance[] | undefined): EffectInstance[] =>
+const inStackOrder = (effects: readonly EffectInstance[] | undefined): EffectInstance[] =>
   (effects ?? []).toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
 
 /** The ids with one entry moved by a place; null when it would leave the list. */
-export function movedIds(effects: readonly EffectInstance[], index: number, delta: number): string[] | null {
+function movedIds(effects: readonly EffectInstance[], index: number, delta: number): string[] | null {
   const target = index + delta
   if (target < 0 || target >= effects.length) return null
   const ids = effects.map(({ instanceId }) => instanceId)

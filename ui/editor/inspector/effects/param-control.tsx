@@ -175,7 +175,7 @@ export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidde
 
 export const labelOf = ({ displayName, name }: EffectParameter) => displayName || name
 
-export interface EffectParamControlProps {
+interface EffectParamControlProps {
   parameter: EffectParameter
   value: unknown
   onChange: (value: unknown) => void

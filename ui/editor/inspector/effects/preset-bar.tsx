@@ -3,7 +3,7 @@ import type { EffectInstance, TimelineClip } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, Icon, IconButton, inputClass, SelectField } from '@/ui/shell/kit'
 
-export interface EffectPresetBarProps {
+interface EffectPresetBarProps {
   clip: TimelineClip
   effects: readonly EffectInstance[]
 }

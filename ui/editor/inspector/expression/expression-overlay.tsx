@@ -8,7 +8,7 @@ const ExpressionEditor = lazy(async () => ({
   default: (await import('./expression-editor')).ExpressionEditor,
 }))
 
-export interface ExpressionOverlayProps {
+interface ExpressionOverlayProps {
   property: string
   expression: ClipExpression | null
   onClose: () => void

@@ -7,7 +7,7 @@ import { dispatchAsOneStep } from './gesture'
 import { planKeyframeToggle, planPropertyEdit } from './property-edit'
 
 /** The services of the inspector for one clip. */
-export interface ClipServices {
+interface ClipServices {
   clip: TimelineClip
   editClipProperty(property: string, value: unknown): void
   toggleKeyframeAtPlayhead(property: string, time: number, value: unknown): void

@@ -35,7 +35,7 @@ const subtabsOf = (type: ClipType, category: string) =>
   (SUBTABS[category] ?? []).filter(({ id }) => sectionsAt(type, category, id).length > 0)
 
 /** What the inspector was last asked to show; it outlives the selection of another clip. */
-export interface ChosenPlace {
+interface ChosenPlace {
   category: string
   tab?: string
 }

@@ -1,7 +1,7 @@
 import { PropertySlider } from '@/ui/editor/kit'
 import { useClip, useClipTime, valueAtPlayhead } from './clip-context'
 
-export interface ClipPropertyRowProps {
+interface ClipPropertyRowProps {
   property: string
   label: string
   min: number

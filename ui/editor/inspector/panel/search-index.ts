@@ -1,7 +1,7 @@
 import { TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
 
 /** Words that lead from the search field to a place of the inspector. */
-export interface SearchIndexEntry {
+interface SearchIndexEntry {
   category: string
   sub?: string
   keywords: readonly string[]

@@ -48,7 +48,7 @@ const ofTexts = (tab: string, sections: Record<string, ComponentType>): Inspecto
   Object.entries(sections).map(([id, Section]) => ({ id, category: TEXT_SUBCATEGORIES, tab, Section }))
 
 /** What the inspector shows, and where. Tabs without a section do not appear. */
-export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
+const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'clipType', category: 'audio', tab: 'einfach', Section: ClipTypeSection },

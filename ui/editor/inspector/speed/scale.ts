@@ -75,7 +75,7 @@ export function niceTickStep(wanted: number): number {
   return power * (NICE.find((factor) => factor * power >= wanted * 0.999999) ?? 10)
 }
 
-export interface SpeedCurvePreset {
+interface SpeedCurvePreset {
   id: string
   nameDe: string
   description: string

@@ -38,7 +38,7 @@ const RATE_LINES: readonly [rate: number, label?: 'major' | 'minor'][] = [
 
 const yOf = (rate: number) => MARGIN.top + (1 - rateToCurveHeight(rate)) * PLOT_HEIGHT
 
-export const isInnerPoint = ({ points }: SpeedCurve, index: number) => index > 0 && index < points.length - 1
+const isInnerPoint = ({ points }: SpeedCurve, index: number) => index > 0 && index < points.length - 1
 
 function ticksOf({ t0, t1 }: CurveWindow, length: number, width: number) {
   if (!(length > 0)) return [0, 0.25, 0.5, 0.75, 1].map((t) => ({ t, label: `${t * 100}%` }))
@@ -52,7 +52,7 @@ function ticksOf({ t0, t1 }: CurveWindow, length: number, width: number) {
   })
 }
 
-export interface SpeedGraphProps {
+interface SpeedGraphProps {
   curve: SpeedCurve
   /** Seconds of source; 0 while unknown. */
   length: number

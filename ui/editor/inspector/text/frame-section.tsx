@@ -17,7 +17,7 @@ interface TextFit {
 const BOX = { width: 400, height: 200 }
 
 /** The properties that make a text a paragraph in a box of its own, or a free text again. */
-export const textBoxSwitched = (isOn: boolean): ClipProps =>
+const textBoxSwitched = (isOn: boolean): ClipProps =>
   isOn
     ? {
         textBoxWidth: BOX.width,
@@ -37,7 +37,7 @@ export const textBoxSwitched = (isOn: boolean): ClipProps =>
       }
 
 /** A frame as large as it was, as the text's box, or as most of the picture. */
-export function fixedFrame(props: ClipProps, canvas: { width: number; height: number }): TextFit {
+function fixedFrame(props: ClipProps, canvas: { width: number; height: number }): TextFit {
   const { w, h } = (props.textFit ?? {}) as TextFit
   return {
     fixed: true,

@@ -37,7 +37,7 @@ function sampleStyle(config: TextStyleConfig): CSSProperties {
   }
 }
 
-export interface TextStyleCardProps {
+interface TextStyleCardProps {
   style: TextStylePreset
   isApplied: boolean
   onApply: () => void

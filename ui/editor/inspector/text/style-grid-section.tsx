@@ -25,7 +25,7 @@ const CATEGORIES = [
   ['custom', 'Eigene'],
 ] as const
 
-export function stylesShown(styles: readonly TextStylePreset[], category: string, search: string) {
+function stylesShown(styles: readonly TextStylePreset[], category: string, search: string) {
   const wanted = search.trim().toLowerCase()
   return styles
     .filter((style) => category === 'all' || style.category === category)

@@ -15,7 +15,7 @@ export const numberOf = (props: ClipProps, property: string, fallback: number) =
   return value != null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
 }
 
-export interface TextSliderProps {
+interface TextSliderProps {
   property: string
   label: string
   min?: number
@@ -39,7 +39,7 @@ export function TextSlider({ property, min = 0, unit = ' px', ...row }: TextSlid
   )
 }
 
-export interface TextColorProps {
+interface TextColorProps {
   property: string
   label: string
   defaultValue: string
@@ -60,7 +60,7 @@ export function TextColor({ property, label, defaultValue, opacity }: TextColorP
   )
 }
 
-export interface SwitchSectionProps {
+interface SwitchSectionProps {
   title: string
   icon: string
   isOn: boolean

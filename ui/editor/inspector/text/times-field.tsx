@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { inputClass } from '@/ui/shell/kit'
 
-export interface TimesFieldProps {
+interface TimesFieldProps {
   /** Starts afresh whenever this text changes. */
   text: string
   title: string

@@ -10,7 +10,7 @@ export function formatSecondsShort(seconds: number): string {
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
 }
 
-export interface TransitionCutBarProps {
+interface TransitionCutBarProps {
   cuts?: readonly CutPoint[]
   duration?: number
   selectedCutId?: string

@@ -12,7 +12,7 @@ import { PREVIEW_PICTURES } from './pictures'
 /** Transitions move and blur by the pixels of a film, so the sample is one, made small. */
 const FILM = { width: 1920, height: 1080 }
 
-export interface TransitionSampleProps {
+interface TransitionSampleProps {
   entry: TransitionEntry
   /** Its place in the catalogue, which picks the pictures. */
   index: number

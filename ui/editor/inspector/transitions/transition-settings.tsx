@@ -50,7 +50,7 @@ const ColorField = ({
   />
 )
 
-export interface TransitionSettingsProps {
+interface TransitionSettingsProps {
   transition: Transition
   onChange: (transition: Transition) => void
 }

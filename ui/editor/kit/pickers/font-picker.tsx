@@ -12,7 +12,7 @@ import {
 } from '@/ui/shell/fonts'
 import { cx, Icon, SearchablePicker } from '@/ui/shell/kit'
 
-export interface FontPickerProps {
+interface FontPickerProps {
   value?: string | null
   /** Several targets with different fonts. */
   mixed?: boolean

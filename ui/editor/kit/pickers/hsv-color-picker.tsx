@@ -8,7 +8,7 @@ const GREY = 0.01
 const SPECTRUM = 'linear-gradient(to right, #f00, #ff0, #0f0, #0ff, #00f, #f0f, #f00)'
 const CHECKER = 'repeating-conic-gradient(#888 0 25%, #ccc 0 50%) 0 0 / 8px 8px'
 
-export interface HsvColorPickerProps {
+interface HsvColorPickerProps {
   color?: string | null
   opacity?: number
   onColorChange: (hex: string) => void

@@ -7,7 +7,7 @@ export const MEDIA_TYPE_LABELS: Record<MediaKind, { label: string; color: string
   audio: { label: 'Audio', color: 'var(--color-clip-audio)' },
 }
 
-export interface MediaPickerDialogProps {
+interface MediaPickerDialogProps {
   filterTypes?: readonly MediaKind[]
   media: readonly MediaItem[]
   onSelect: (item: MediaItem) => void

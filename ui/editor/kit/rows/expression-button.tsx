@@ -1,7 +1,7 @@
 import type { ClipExpression } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
 
-export interface ExpressionButtonProps {
+interface ExpressionButtonProps {
   expression: ClipExpression | null
   onClick: () => void
   /** Names the property where a row has several. */

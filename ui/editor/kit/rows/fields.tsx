@@ -1,7 +1,7 @@
 import { type InputHTMLAttributes, useState } from 'react'
 import { cx, IconButton, InlineNumberField, Toggle } from '@/ui/shell/kit'
 
-export interface KeyframeDiamondProps {
+interface KeyframeDiamondProps {
   hasKeyframes: boolean
   onClick: () => void
   title: string
@@ -30,7 +30,7 @@ export const KeyframeDiamond = ({ hasKeyframes, onClick, title, size = 14 }: Key
   </button>
 )
 
-export interface ValueFieldProps {
+interface ValueFieldProps {
   value: number
   unit?: string
   min?: number
@@ -57,7 +57,7 @@ export const ResetButton = ({ onClick, disabled }: { onClick: () => void; disabl
   />
 )
 
-export interface NumberFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
+interface NumberFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
   value: number
   onChange: (value: number) => void
 }
@@ -82,7 +82,7 @@ export function NumberField({ value, onChange, className, ...rest }: NumberField
   )
 }
 
-export interface CheckRowProps {
+interface CheckRowProps {
   label: string
   checked: boolean
   onChange: (checked: boolean) => void

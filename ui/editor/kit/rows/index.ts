@@ -1,6 +1,5 @@
 export * from './fields'
 export * from './keyframes'
-export { linkExpression } from './pick-whip'
 export * from './position-fields'
 export * from './property-slider'
 export * from './search'

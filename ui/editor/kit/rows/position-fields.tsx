@@ -5,7 +5,7 @@ import { ExpressionButton } from './expression-button'
 import { KeyframeDiamond, ValueField } from './fields'
 import { isKeyedAt } from './keyframes'
 
-export interface KeyframableSliderProps {
+interface KeyframableSliderProps {
   label: string
   value: number
   min: number
@@ -64,7 +64,7 @@ export function KeyframableSlider(props: KeyframableSliderProps) {
   )
 }
 
-export interface PositionFieldsProps {
+interface PositionFieldsProps {
   separate: boolean
   onToggleSeparate: () => void
   x: number

@@ -93,7 +93,7 @@ export function ResettableSlider({ defaultValue = 0, ...props }: BarProps) {
   )
 }
 
-export interface PropertySliderProps extends BarProps {
+interface PropertySliderProps extends BarProps {
   propertyId?: string
   keyframes?: KeyframeMap
   /** Seconds from the clip's start. */

@@ -2,7 +2,7 @@ import { type DragEvent, useState } from 'react'
 import { cx, Icon } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedium } from '../cards/drag'
 
-export interface BinTabProps {
+interface BinTabProps {
   id: string
   label: string
   icon: string

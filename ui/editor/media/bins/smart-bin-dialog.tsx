@@ -14,7 +14,7 @@ import {
   type SmartBinRecord,
 } from './smart-bins'
 
-export interface SmartBinDialogProps {
+interface SmartBinDialogProps {
   existingBin?: SmartBinRecord | null
   onSave: (bin: SmartBinRecord) => void
   onClose: () => void

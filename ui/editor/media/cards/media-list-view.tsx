@@ -10,7 +10,7 @@ const COLUMNS =
   'grid grid-cols-[minmax(0,1fr)_52px] items-center gap-2 px-2 @md:grid-cols-[minmax(0,1fr)_52px_80px_40px_56px]'
 const IF_WIDE = 'hidden @md:block'
 
-export interface MediaListViewProps {
+interface MediaListViewProps {
   items: readonly MediaItem[]
   selectedIds: readonly string[]
   usageCounts: ReadonlyMap<string, number>

@@ -4,7 +4,7 @@ import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
 import { cx, IconButton } from '@/ui/shell/kit'
 import { EFFECT_CATEGORY_LABELS } from './filters'
 
-export interface FilterEffectRowProps {
+interface FilterEffectRowProps {
   effect: EffectDefinition
   favorite: boolean
   expanded: boolean

@@ -18,13 +18,13 @@ export interface ImportSource {
   file?: File
 }
 
-export type ImportEditor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>
+type ImportEditor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>
 
 /** The host copies two files at a time. */
 const AT_ONCE = 2
 const PICTURE_SECONDS = 3
 
-export const sourceOfFile = (file: File): ImportSource => ({
+const sourceOfFile = (file: File): ImportSource => ({
   name: file.name,
   type: file.type,
   size: file.size,

@@ -1,5 +1,5 @@
 export type ImportKind = 'video' | 'audio' | 'image' | 'psd' | '3dModel' | 'template'
-export type SizeClass = 'ok' | 'warn' | 'rejected'
+type SizeClass = 'ok' | 'warn' | 'rejected'
 
 const MIB = 1024 ** 2
 const GIB = 1024 ** 3

@@ -1,6 +1,6 @@
 import { fitWithin, toJpeg, withVideoFrame } from '@/ui/pictures'
 
-export interface VideoProbe {
+interface VideoProbe {
   duration: number
   thumbnail: string | null
   width: number

@@ -16,7 +16,7 @@ async function editSubclip({ dispatch }: EditorContextValue, item: MediaItem) {
     dispatch({ type: 'UPDATE_SUBCLIP', payload: { subclipId: item.id, inPoint, outPoint } })
 }
 
-export interface MediaMenuProps {
+interface MediaMenuProps {
   at: { x: number; y: number }
   item: MediaItem
   onInterpret: () => void

@@ -2,7 +2,7 @@ import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
 
-export interface MediaSelectionMenuProps {
+interface MediaSelectionMenuProps {
   menu: { x: number; y: number } | null
   items: readonly MediaItem[]
   onClose: () => void

@@ -50,7 +50,7 @@ export interface LevelSource {
 }
 
 /** Track levels from clip levels; the main audio track stands for the sound of all video tracks. */
-export function trackLevels(
+function trackLevels(
   tracks: readonly TimelineTrack[],
   controls: TrackControls | null | undefined,
   clipLevels: Readonly<Record<string, number>>,

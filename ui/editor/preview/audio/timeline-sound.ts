@@ -8,7 +8,7 @@ import {
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { Timeline } from '@/common/timeline'
 
-export interface SoundSpan {
+interface SoundSpan {
   filePath: string
   startTime: number
   sourceIn: number

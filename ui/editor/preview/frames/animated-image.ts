@@ -4,7 +4,7 @@ interface Timeline {
 }
 
 /** The picture of an animation at a time; it starts again at its end. */
-export function animationFrameAt({ ends }: Timeline, time: number): number {
+function animationFrameAt({ ends }: Timeline, time: number): number {
   const length = ends.at(-1) ?? 0
   if (!(length > 0)) return 0
   const inside = ((time % length) + length) % length

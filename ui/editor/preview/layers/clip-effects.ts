@@ -35,7 +35,7 @@ interface SimpleColorEffects {
 }
 
 /** What the simple colour settings add to a clip's effects. */
-export function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
+function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   const settings = clip.props?.simpleColor as SimpleColorEffects | undefined
   const { sharpen = 0, sharpenRadius = 1, particles = 0, fade = 0 } = settings?.adjust?.effects ?? {}
   const added: EffectInstance[] = []

@@ -22,7 +22,7 @@ export function isHeavyMedia(media: MediaItem): boolean | null {
   )
 }
 
-export interface AddressChoice {
+interface AddressChoice {
   /** Exports always take originals. */
   exportMode?: boolean
   proxyMode?: EditorState['proxyMode']

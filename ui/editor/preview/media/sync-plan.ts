@@ -1,7 +1,7 @@
 import { frameIndexAt, seekTarget } from '@/common/timeline'
 
 /** What a media element does now. */
-export interface ElementMoment {
+interface ElementMoment {
   time: number
   /** Seconds, not a number while unknown. */
   duration: number
@@ -10,7 +10,7 @@ export interface ElementMoment {
 }
 
 /** What it should do. */
-export interface WantedMoment {
+interface WantedMoment {
   /** Source seconds. */
   time: number
   /** Source seconds a second; 0 to hold the picture, below 0 for backwards. */
@@ -23,7 +23,7 @@ export interface WantedMoment {
   isSilent?: boolean
 }
 
-export interface SyncPlan {
+interface SyncPlan {
   play: boolean
   rate: number
   seekTo: number | null

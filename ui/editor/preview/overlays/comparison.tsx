@@ -9,7 +9,7 @@ import { PreviewScopeContext } from '../panel/preview-scope'
 import { usePreviewScopeValue } from '../panel/use-preview-scope-value'
 import { useMediaSync } from '../panel/use-sync'
 
-export type ComparisonMode = 'split' | 'sideBySide' | 'overlay'
+type ComparisonMode = 'split' | 'sideBySide' | 'overlay'
 
 export const comparisonModeOf = (mode: unknown): ComparisonMode | null =>
   mode === 'split' || mode === 'sideBySide' || mode === 'overlay' ? mode : null
@@ -56,7 +56,7 @@ function OriginalLayers({ entries, scene, proxyMode, moment }: OriginalLayersPro
   )
 }
 
-export interface OriginalSideProps extends Comparison, OriginalLayersProps {
+interface OriginalSideProps extends Comparison, OriginalLayersProps {
   /** A picture that was set to compare with. */
   reference: unknown
 }
@@ -97,7 +97,7 @@ const Label = ({ className, children }: { className: string; children: string })
   </span>
 )
 
-export interface ComparisonMarksProps extends Comparison {
+interface ComparisonMarksProps extends Comparison {
   /** Of the canvas on the screen. */
   size: { width: number; height: number }
   pan: { x: number; y: number }

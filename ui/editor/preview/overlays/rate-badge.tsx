@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 
 const SHOWN_MS = 1500
 
-export function formatPlaybackRate(rate: number): string {
+function formatPlaybackRate(rate: number): string {
   const speed = Math.abs(rate)
   const arrows = speed >= 8 ? 4 : speed >= 4 ? 3 : speed >= 2 ? 2 : 1
   return `${(rate > 0 ? '▶' : '◀').repeat(arrows)} ${speed}x`

@@ -1,7 +1,7 @@
 import { isDrawable, sizeOfPicture } from '../layers/effect-frame'
 import type { PictureElement } from './preview-scope'
 
-export interface Hsl {
+interface Hsl {
   /** Degrees. */
   h: number
   /** Percent. */

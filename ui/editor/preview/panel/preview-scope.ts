@@ -7,7 +7,7 @@ import { LatePictures } from '../frames/late-pictures'
 /** An element that shows a clip's picture and that others may draw from. */
 export type PictureElement = HTMLVideoElement | HTMLCanvasElement | HTMLImageElement
 
-export interface GraphicHandle {
+interface GraphicHandle {
   settle(): Promise<void>
   invalidate(): void
 }

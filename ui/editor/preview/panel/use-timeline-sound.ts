@@ -8,10 +8,7 @@ const SOUND_EFFECTS = new Set(['audioWaveform', 'audioSpectrum'])
 const ASKS_FOR_SOUND = /\baudio(Level|Frequency|Bass|Mid|Treble)|\bfrequencyData/
 
 /** Whether a clip looks different with another sound. */
-export function movesWithSound({
-  effectInstances,
-  props,
-}: Pick<ActiveClip, 'effectInstances' | 'props'>): boolean {
+function movesWithSound({ effectInstances, props }: Pick<ActiveClip, 'effectInstances' | 'props'>): boolean {
   return (
     (effectInstances ?? []).some(({ enabled, effectId }) => enabled && SOUND_EFFECTS.has(effectId)) ||
     Object.values(props?.expressions ?? {}).some(
@@ -22,7 +19,7 @@ export function movesWithSound({
   )
 }
 
-export interface SoundNow {
+interface SoundNow {
   audioLevels: [number, number]
   frequencyData: Uint8Array
 }

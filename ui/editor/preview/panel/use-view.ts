@@ -13,7 +13,7 @@ interface Pan {
   y: number
 }
 
-export interface CanvasView {
+interface CanvasView {
   /** Screen pixels of one canvas pixel. */
   scale: number
   /** Shift in screen pixels. */

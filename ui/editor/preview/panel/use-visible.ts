@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import type { EditorState, MediaItem, TimelineTrack } from '@/common/project'
 import { soundingClipsAt, type Timeline, visibleClipsAt, withNestedSounds } from '@/common/timeline'
 
-export type TimelineKeys = Partial<Pick<EditorState, 'trackControls' | 'soloClipId' | 'compositions'>>
+type TimelineKeys = Partial<Pick<EditorState, 'trackControls' | 'soloClipId' | 'compositions'>>
 
 export function useTimeline(tracks: TimelineTrack[], media: MediaItem[], state: TimelineKeys): Timeline {
   const mediaById = useMemo(() => new Map(media.map((item) => [item.id, item])), [media])

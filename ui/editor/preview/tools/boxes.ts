@@ -56,7 +56,7 @@ export const onCanvas = ({ matrix }: DrawnBox, x: number, y: number): Point => {
 }
 
 /** Top left, top right, bottom right, bottom left. */
-export function cornersOf(box: DrawnBox): [Point, Point, Point, Point] {
+function cornersOf(box: DrawnBox): [Point, Point, Point, Point] {
   const [x, y] = [box.width / 2, box.height / 2]
   return [onCanvas(box, -x, -y), onCanvas(box, x, -y), onCanvas(box, x, y), onCanvas(box, -x, y)]
 }

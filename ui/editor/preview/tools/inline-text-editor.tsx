@@ -2,7 +2,7 @@ import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useSta
 import type { TimelineClip } from '@/common/project'
 import { useDispatch } from '@/ui/editor/state'
 
-export interface InlineTextEditorProps {
+interface InlineTextEditorProps {
   clip: TimelineClip
   /** What draws the clip's text now. */
   element: HTMLElement

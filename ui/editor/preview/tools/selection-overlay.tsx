@@ -66,7 +66,7 @@ export function SelectionFrame(props: SelectionProps) {
   )
 }
 
-export interface SelectionGripsProps extends SelectionProps {
+interface SelectionGripsProps extends SelectionProps {
   /** Upper end of what can be seen of the canvas. */
   top: number
   onGrip: (handle: Handle, event: PointerEvent<SVGElement>) => void

@@ -17,7 +17,7 @@ const NEW_LENGTH = 5
 /** A press this near to the middle of a text means that text. */
 const NEAR = 15
 
-export const isVisibleAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
+const isVisibleAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
 
 export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): TimelineClip[] =>
   tracks

@@ -3,7 +3,7 @@ import type { TimelineClip } from '@/common/project'
 import { useDispatch } from '@/ui/editor/state'
 import type { CanvasPoint } from './text-clips'
 
-export interface TextFieldProps {
+interface TextFieldProps {
   clip: TimelineClip
   anchor: CanvasPoint
   onEnd: () => void

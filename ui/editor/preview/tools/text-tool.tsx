@@ -5,7 +5,7 @@ import { InlineTextEditor } from './inline-text-editor'
 import { type CanvasPoint, isNear, middleOf, newTextClip, textClipsAt, trackForText } from './text-clips'
 import { TextField } from './text-field'
 
-export interface TextToolProps {
+interface TextToolProps {
   canvasWidth: number
   canvasHeight: number
   currentTime: number

@@ -13,7 +13,7 @@ const DOUBLE_PRESS_MS = 400
 /** Screen pixels around the selected clip that still belong to it. */
 const GRAB_MARGIN = 5
 
-export interface TransformToolProps {
+interface TransformToolProps {
   /** Those in the picture now. */
   clips: readonly ActiveClip[]
   tracks: readonly TimelineTrack[]

@@ -33,7 +33,7 @@ interface Gesture extends GestureStart {
 
 const isWidening = ({ clip, handle }: Gesture) => clip.type === 'text' && (handle === 'ml' || handle === 'mr')
 
-export interface GestureSettings {
+interface GestureSettings {
   clips: readonly ActiveClip[]
   canvas: { width: number; height: number }
   time: number

@@ -16,11 +16,7 @@ import { silent, step } from '../reducer/definition'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
 
-export function updateMedium(
-  state: EditorState,
-  mediaId: string | undefined,
-  change: MediaChange,
-): EditorState {
+function updateMedium(state: EditorState, mediaId: string | undefined, change: MediaChange): EditorState {
   if (!mediaId) return state
   const media = mapKeeping(state.media, (item) =>
     item.id === mediaId ? { ...item, ...(typeof change === 'function' ? change(item) : change) } : item,

@@ -10,7 +10,7 @@ export interface ClockAnchor {
   rate: number
 }
 
-export interface LoopRegion {
+interface LoopRegion {
   enabled: boolean
   start?: number | null
   end?: number | null

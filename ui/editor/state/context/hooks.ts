@@ -48,7 +48,7 @@ export function usePlayheadStatus<R extends string | number | boolean | null | u
   return useSyncExternalStore(clock.subscribeStatus, () => selector(clock))
 }
 
-export interface PlayheadTimeOptions {
+interface PlayheadTimeOptions {
   /** Most updates a second while playing; 0 takes every published time. */
   maxHz?: number
   enabled?: boolean

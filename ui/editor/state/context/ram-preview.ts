@@ -1,4 +1,4 @@
-export interface CachedFrame {
+interface CachedFrame {
   width: number
   height: number
   close(): void

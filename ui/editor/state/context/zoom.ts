@@ -1,6 +1,6 @@
 import { createStore, type ReadableStore } from './store'
 
-export const ZOOM_START = 50
+const ZOOM_START = 50
 export const ZOOM_MIN = 0.4
 export const ZOOM_MAX = 200
 

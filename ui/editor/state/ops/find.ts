@@ -62,7 +62,7 @@ export function mapAllClips(state: EditorState, change: (clip: TimelineClip) => 
   return tracks === state.tracks ? state : { ...state, tracks }
 }
 
-export type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)
+type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)
 
 export function updateClipById(
   state: EditorState,

@@ -1,7 +1,7 @@
 import type { Keyframe, TimelineClip } from '@/common/project'
 
 /** Closer than this two keyframes are one. */
-export const SAME_TIME = 0.001
+const SAME_TIME = 0.001
 export const isSameTime = (a: number, b: number) => Math.abs(a - b) < SAME_TIME
 
 export const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time

@@ -18,7 +18,7 @@ export interface SourceEditOptions {
   targetTime?: number
 }
 
-export interface SourceEdit {
+interface SourceEdit {
   media: MediaItem
   start: number
   duration: number

@@ -3,10 +3,10 @@ import type { EditorState } from '@/common/project'
 /** 'merge' joins a quick run of the same change into one step; 'none' changes the view or reports a status. */
 export type UndoRule = 'step' | 'merge' | 'none'
 
-export type Reduce<Payload> = (state: EditorState, payload: Payload) => EditorState
+type Reduce<Payload> = (state: EditorState, payload: Payload) => EditorState
 
 /** Text of the step in the history, fixed or made from the action and the states around it. */
-export type StepLabel<Payload> =
+type StepLabel<Payload> =
   | string
   | ((
       payload: Payload,

@@ -73,9 +73,9 @@ export const editorActions = {
   }),
 }
 
-export type ActionType = keyof typeof editorActions
+type ActionType = keyof typeof editorActions
 
-export type ActionPayload<Type extends ActionType> =
+type ActionPayload<Type extends ActionType> =
   (typeof editorActions)[Type] extends ActionDefinition<infer Payload> ? Payload : never
 
 /** An action whose payload the compiler checks. */

@@ -12,7 +12,7 @@ import { CLIP_CONTENTS } from './contents'
 import { hasLowerMarks } from './lower-marks'
 import { ClipMarks } from './marks'
 
-export interface ClipViewProps {
+interface ClipViewProps {
   clip: TimelineClip
   pxPerSec: number
   selected: boolean

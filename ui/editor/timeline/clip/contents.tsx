@@ -8,7 +8,7 @@ import { useWaveform } from '../waveform/waveform-store'
 import { useClipFacts } from './clip-facts'
 import { filmBackground, useFilmstrip } from './filmstrip'
 
-export interface ContentProps {
+interface ContentProps {
   clip: TimelineClip
   media: MediaItem | undefined
   pxPerSec: number

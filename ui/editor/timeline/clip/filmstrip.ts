@@ -4,7 +4,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { mediaSourcePath } from '../media-path'
 
-export interface FilmFrame {
+interface FilmFrame {
   /** Source seconds. */
   time: number
   url: string

@@ -6,7 +6,7 @@ import { keyframeLabel } from '../lanes/keyframe-look'
 import { useStage } from '../stage'
 import { inOneStep } from '../transaction'
 
-export interface KeyframeMark {
+interface KeyframeMark {
   property: string
   keyframeId: string | undefined
   time: number
@@ -16,7 +16,7 @@ export interface KeyframeMark {
 const SAME_TIME = 0.001
 
 /** One mark for each time at which any property has a keyframe. */
-export function keyframeMarks(keyframes: KeyframeMap | undefined): KeyframeMark[] {
+function keyframeMarks(keyframes: KeyframeMap | undefined): KeyframeMark[] {
   const marks = new Map<string, KeyframeMark>()
   for (const [property, list] of Object.entries(keyframes ?? {})) {
     if (!Array.isArray(list)) continue

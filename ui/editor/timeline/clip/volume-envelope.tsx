@@ -10,7 +10,7 @@ const clamp = (value: number, low: number, high: number) => Math.min(high, Math.
 /** 200 % at the top, 0 % at the bottom of a box 100 units high. */
 const heightOf = (value: unknown) => 100 - clamp((typeof value === 'number' ? value : 100) / 2, 0, 100)
 
-export function envelopePoints(clip: TimelineClip): { x: number; y: number }[] {
+function envelopePoints(clip: TimelineClip): { x: number; y: number }[] {
   const keyframes = volumeKeyframesOf(clip)
   if (!keyframes.length) {
     const y = heightOf(clip.props?.volume ?? clip.audio?.volume)

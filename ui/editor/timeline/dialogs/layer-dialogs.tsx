@@ -11,7 +11,7 @@ import { NumberText } from './number-text'
 import type { SequenceSettings } from './sequence'
 
 /** What goes with the clips into the new composition. */
-export const ATTRIBUTE_MODES = [{ value: 'move-all', label: 'Alle Attribute in die neue Komposition' }]
+const ATTRIBUTE_MODES = [{ value: 'move-all', label: 'Alle Attribute in die neue Komposition' }]
 
 interface DialogProps<Result> {
   clipCount: number

@@ -1,6 +1,6 @@
 import type { EditorAction, Keyframe, TimelineClip } from '@/common/project'
 
-export interface WiggleProperty {
+interface WiggleProperty {
   key: string
   label: string
   base: number

@@ -7,7 +7,7 @@ import {
 } from '@/common/project'
 import { newTrack, timeStamp } from '../new-track'
 
-export interface StickerDragData {
+interface StickerDragData {
   id: string
   name: string
   src: string

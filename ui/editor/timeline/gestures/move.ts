@@ -8,7 +8,7 @@ import { groupMover } from './move-group'
 import { type Lane, type MagneticTarget, magneticTargets, pickTarget, trackCategory } from './targets'
 
 /** What the move needs to know of the panel around the clip. */
-export interface MoveSurroundings {
+interface MoveSurroundings {
   tracks(): TimelineTrack[]
   lanes(): Lane[]
   /** Middle of the drawn clip on screen. */

@@ -19,7 +19,7 @@ export function clipAfter(clips: readonly TimelineClip[], clip: TimelineClip): T
   return next && Math.abs(next.start - clipEnd(clip)) <= ADJACENT ? next : undefined
 }
 
-export interface RollLimits {
+interface RollLimits {
   min: number
   max: number
 }

@@ -15,7 +15,7 @@ export type MagneticTarget =
   /** A new track would go to this position of the track list. */
   | { type: 'insert'; insertIndex: number; snapY: number }
 
-export type TrackCategory = Extract<TrackType, 'video' | 'audio' | 'text' | 'sticker'>
+type TrackCategory = Extract<TrackType, 'video' | 'audio' | 'text' | 'sticker'>
 
 export function trackCategory(type: ClipType): TrackCategory {
   return type === 'audio' || type === 'text' || type === 'sticker' ? type : 'video'

@@ -1,4 +1,4 @@
-export interface AutomationSpec {
+interface AutomationSpec {
   label: string
   min: number
   max: number

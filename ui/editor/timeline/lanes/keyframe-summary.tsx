@@ -6,7 +6,7 @@ import { useStage } from '../stage'
 import { trackLook } from '../track/track-look'
 import { keyframeLabel } from './keyframe-look'
 
-export interface SummaryMark {
+interface SummaryMark {
   key: string
   clipId: string
   clipTitle: string
@@ -19,7 +19,7 @@ export interface SummaryMark {
 }
 
 /** One mark for each time at which a clip has keyframes. */
-export function summaryMarks(tracks: readonly TimelineTrack[]): SummaryMark[] {
+function summaryMarks(tracks: readonly TimelineTrack[]): SummaryMark[] {
   const marks = new Map<string, SummaryMark>()
   for (const track of tracks) {
     for (const clip of track.clips) {

@@ -9,7 +9,7 @@ import { clipBars } from '../waveform/clip-bars'
 import { WaveformBars } from '../waveform/waveform-bars'
 import { useWaveform } from '../waveform/waveform-store'
 
-export interface LinkedSound {
+interface LinkedSound {
   clip: TimelineClip
   media: MediaItem | undefined
   mediaPath: string | null
@@ -20,7 +20,7 @@ export interface LinkedSound {
 }
 
 /** The sound that the videos of the timeline carry. */
-export function linkedSounds(
+function linkedSounds(
   tracks: readonly TimelineTrack[],
   mediaById: ReadonlyMap<string, MediaItem>,
 ): LinkedSound[] {

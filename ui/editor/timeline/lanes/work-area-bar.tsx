@@ -6,7 +6,7 @@ import { EditTransaction } from '../transaction'
 
 const SHORTEST = 0.1
 
-export interface WorkArea {
+interface WorkArea {
   in: number
   out: number
 }

@@ -67,7 +67,7 @@ function openClipMenu({ getState }: EditorContextValue, { target }: KeyboardEven
   stage.overlay.set({ kind: 'clipMenu', clipId, x: Math.max(visible, box.left) + 16, y: box.top + 16 })
 }
 
-export function isTyping(target: EventTarget | null): boolean {
+function isTyping(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false
   if (target instanceof HTMLInputElement) return target.type !== 'range'
   return target instanceof HTMLTextAreaElement || target.isContentEditable

@@ -8,7 +8,7 @@ export const sliderToZoom = (position: number) =>
   ZOOM_MIN * Math.exp(SPAN * Math.min(1, Math.max(0, position)))
 export const zoomToSlider = (pxPerSec: number) => Math.log(pxPerSec / ZOOM_MIN) / SPAN
 
-export function selectionBounds({
+function selectionBounds({
   tracks,
   selectedClipId,
   selectedClipIds,

@@ -32,7 +32,7 @@ export const CROSSFADE_LABELS: Record<CrossfadeType, string> = {
   constantGain: 'CG',
 }
 
-export interface CrossfadePreset {
+interface CrossfadePreset {
   name: string
   type: CrossfadeType
   /** Seconds. */

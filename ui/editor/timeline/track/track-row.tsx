@@ -14,7 +14,7 @@ import { CutMarks } from './cut-marks'
 import { PancakeIndicator, useLaneDrop } from './lane-drop'
 import { SourceHeader, TrackHeader } from './track-header'
 
-export interface TrackRowProps {
+interface TrackRowProps {
   track: TimelineTrack
   trackIndex: number
   allTracks: readonly TimelineTrack[]

@@ -6,7 +6,7 @@ import { PitchedReader } from './pitchedReader'
 import type { Stereo } from './samples'
 import { openClip, type SoundFiles } from './sources'
 
-export { type SampleSource, type Stereo, silence } from './samples'
+export { type Stereo, silence } from './samples'
 export { type ClipSource, ExtractedSounds, extractSound, type SoundFiles } from './sources'
 
 /** Gives a clip's sound as the timeline plays it, at its speed and pitch, before its volume and other effects. */

@@ -4,7 +4,7 @@ import { colourEffect } from './glsl'
 
 const CHANNELS = ['redPoints', 'greenPoints', 'bluePoints', 'masterPoints'] as const
 
-export type ToneCurves = Partial<Record<(typeof CHANNELS)[number], unknown>>
+type ToneCurves = Partial<Record<(typeof CHANNELS)[number], unknown>>
 
 function curvePoints(value: unknown): CurvePoint[] {
   const points = (Array.isArray(value) ? value : []) as CurvePoint[]
@@ -14,7 +14,7 @@ function curvePoints(value: unknown): CurvePoint[] {
 }
 
 /** One texel for each code: the curves of red, green and blue, and the one for all as alpha. */
-export function curvePicture(curves: ToneCurves): TexturePixels {
+function curvePicture(curves: ToneCurves): TexturePixels {
   const data = new Uint8ClampedArray(256 * 4)
   for (const [c, channel] of CHANNELS.entries()) {
     const table = pixelTable(curveTableValues(curvePoints(curves[channel])))

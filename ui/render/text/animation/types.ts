@@ -9,7 +9,7 @@ export interface TextUnit {
   isSpace: boolean
 }
 
-export type SelectorShape = 'square' | 'smooth' | 'rampUp' | 'rampDown' | 'triangle' | 'round'
+type SelectorShape = 'square' | 'smooth' | 'rampUp' | 'rampDown' | 'triangle' | 'round'
 
 export interface TextRangeSelector {
   basedOn?: UnitBase

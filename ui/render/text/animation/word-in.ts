@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { clamp01 } from './selector'
 
 export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
-export type TextInPreset = (typeof TEXT_IN_PRESETS)[number]
+type TextInPreset = (typeof TEXT_IN_PRESETS)[number]
 
 export const TEXT_IN_PRESET_DEFAULTS: Readonly<
   Record<TextInPreset, { durationS: number; dx: number; dy: number }>

@@ -102,7 +102,7 @@ export function wordTimeAt(times: readonly number[], word: number): number {
 }
 
 /** How many words a typewriter has written. */
-export function typewrittenWords(count: number, time: number, entry: ClipAnimationPart): number {
+function typewrittenWords(count: number, time: number, entry: ClipAnimationPart): number {
   const length = Math.max(0.001, (entry.durationMs || 1000) / 1000)
   const elapsed = time - (entry.delayMs ?? 0) / 1000
   return elapsed < 0 ? 0 : Math.min(count, Math.floor((elapsed / length) * count + 1e-6) + 1)

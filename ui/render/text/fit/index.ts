@@ -37,7 +37,7 @@ export function readTextFitSettings(props: ClipProps): TextFitSettings | null {
   return { fixed: true, w: width, h, autoWrap: true, autoSize: true, maxFontSize: null }
 }
 
-export interface TextFitOptions {
+interface TextFitOptions {
   canvasW: number
   canvasH: number
   /** Centre of the text in canvas pixels. */

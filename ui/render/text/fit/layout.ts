@@ -74,7 +74,7 @@ export function layoutFitLines(
   }
 }
 
-export interface FitInput extends FitStyle {
+interface FitInput extends FitStyle {
   text: string
   fontSize: number
   /** Auto size may grow the text up to here. */

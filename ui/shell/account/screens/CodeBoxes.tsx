@@ -12,7 +12,7 @@ export interface CodeBoxesHandle {
   focus(index: number): void
 }
 
-export interface CodeBoxesProps {
+interface CodeBoxesProps {
   ref?: Ref<CodeBoxesHandle>
   digits: string[]
   disabled: boolean

@@ -5,7 +5,7 @@ import { authService } from '../service'
 import { NewPasswordForm } from './NewPasswordForm'
 import { ErrorLine, Field, useTask } from './parts'
 
-export interface ForgotPasswordDialogProps {
+interface ForgotPasswordDialogProps {
   onClose: () => void
   onLogin: () => void
 }

@@ -8,7 +8,7 @@ import type { AuthUser } from '../user'
 import { GoogleMark } from './GoogleMark'
 import { ErrorLine, Field, LinkButton, useTask } from './parts'
 
-export interface LoginDialogProps {
+interface LoginDialogProps {
   onClose?: () => void
   onSuccess: (user: AuthUser) => void
   onRegister: () => void

@@ -4,7 +4,7 @@ import { authService } from '../service'
 import { ErrorLine, Field, Hint, useTask } from './parts'
 import { passwordFault } from './registration'
 
-export interface NewPasswordFormProps {
+interface NewPasswordFormProps {
   email: string
   code: string
   onDone: () => void

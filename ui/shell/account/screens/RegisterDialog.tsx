@@ -5,7 +5,7 @@ import { authService } from '../service'
 import { ErrorLine, Field, type FieldProps, Hint, useTask } from './parts'
 import { checkRegistration, type Registration, type RegistrationErrors } from './registration'
 
-export interface RegisterDialogProps {
+interface RegisterDialogProps {
   onClose: () => void
   onLogin: () => void
   onNeedsVerification: (email: string) => void

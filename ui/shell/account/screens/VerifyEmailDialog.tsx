@@ -26,7 +26,7 @@ function useCountdown() {
   return [seconds, setSeconds] as const
 }
 
-export interface VerifyEmailDialogProps {
+interface VerifyEmailDialogProps {
   email: string
   onSuccess: () => void
   onBack: () => void

@@ -14,7 +14,7 @@ export const MODAL_SIZES = {
   full: 'calc(100vw - 64px)',
 } as const
 
-export interface ModalProps {
+interface ModalProps {
   onClose?: () => void
   title?: string
   subtitle?: ReactNode
@@ -40,7 +40,7 @@ export interface ModalProps {
   children?: ReactNode
 }
 
-export function modalTitleId(title: string): string {
+function modalTitleId(title: string): string {
   return `modal-${title
     .toLowerCase()
     .replace(/[^a-z0-9_]+/g, '-')

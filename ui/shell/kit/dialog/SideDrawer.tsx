@@ -3,7 +3,7 @@ import { cx } from '../classes'
 import { PanelHeader } from '../headers'
 import { useLayer } from './layers'
 
-export interface SideDrawerProps {
+interface SideDrawerProps {
   open: boolean
   onClose: () => void
   title?: ReactNode

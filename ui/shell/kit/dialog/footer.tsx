@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Button } from '../buttons'
 import { cx } from '../classes'
 
-export interface DialogFooterProps {
+interface DialogFooterProps {
   justify?: 'end' | 'between'
   className?: string
   children?: ReactNode
@@ -22,7 +22,7 @@ export function DialogFooter({ justify = 'end', className, children }: DialogFoo
   )
 }
 
-export interface DialogActionsProps {
+interface DialogActionsProps {
   onCancel?: () => void
   onConfirm?: () => void
   cancelLabel?: ReactNode

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import { cx } from '../classes'
 import { type NumberFormat, shownNumber, typedNumber } from './numberText'
 
-export interface InlineNumberFieldProps extends Partial<NumberFormat> {
+interface InlineNumberFieldProps extends Partial<NumberFormat> {
   value: number | null | undefined
   unit?: string
   onChange: (value: number) => void

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { cx } from '../classes'
 import { Icon } from '../icons/Icon'
 
-export interface SearchFieldProps {
+interface SearchFieldProps {
   value: string
   onChange: (text: string) => void
   placeholder?: string

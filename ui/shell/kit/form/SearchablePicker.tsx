@@ -4,7 +4,7 @@ import { Icon } from '../icons/Icon'
 import { PopoverSurface } from '../popover/Popover'
 import { usePopoverPosition } from '../popover/usePopoverPosition'
 
-export interface SearchablePickerProps {
+interface SearchablePickerProps {
   label?: ReactNode
   triggerText?: ReactNode
   triggerTextStyle?: CSSProperties

@@ -5,7 +5,7 @@ import { Dropdown, type DropdownOption, type DropdownProps, type IconLike } from
 type Plain = string | number | boolean
 type OptionRecord = DropdownOption<Plain | null>
 
-export interface SelectFieldProps
+interface SelectFieldProps
   extends Omit<DropdownProps<Plain | null>, 'onChange' | 'options' | 'value' | 'icon'> {
   value: Plain | null | undefined
   onChange: (event: { target: { value: string } }) => void

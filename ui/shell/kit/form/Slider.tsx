@@ -4,7 +4,7 @@ import { cx } from '../classes'
 import { logSliderPosition } from './sliderScale'
 import { useSliderValue } from './useSliderValue'
 
-export interface SliderTrackProps {
+interface SliderTrackProps {
   min: number
   max: number
   step?: number
@@ -58,7 +58,7 @@ export function SliderTrack(props: SliderTrackProps) {
   )
 }
 
-export interface SliderProps {
+interface SliderProps {
   label?: ReactNode
   value: number
   min?: number

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { cx } from '../classes'
 
-export interface ToggleProps {
+interface ToggleProps {
   label?: ReactNode
   checked: boolean
   onChange: (checked: boolean) => void
@@ -53,7 +53,7 @@ export function Toggle({
   )
 }
 
-export interface LabeledRowProps {
+interface LabeledRowProps {
   label: ReactNode
   control?: ReactNode
   htmlFor?: string
@@ -76,7 +76,7 @@ export function LabeledRow({ label, control, htmlFor, className, children }: Lab
   )
 }
 
-export interface SegmentedControlProps<Value extends string | number | boolean> {
+interface SegmentedControlProps<Value extends string | number | boolean> {
   value: Value
   options: readonly { value: Value; label: ReactNode; title?: string }[]
   onChange: (value: Value) => void

@@ -2,7 +2,7 @@ import { type ChangeEvent, useEffect, useRef, useState } from 'react'
 import { logSliderValue } from './sliderScale'
 import { useThrottledCallback } from './useThrottledCallback'
 
-export interface SliderValueOptions {
+interface SliderValueOptions {
   value: number
   onChange: (value: number) => void
   min: number
@@ -11,7 +11,7 @@ export interface SliderValueOptions {
   throttleMs?: number
 }
 
-export interface SliderValue {
+interface SliderValue {
   localValue: number
   setLocalValue: (value: number) => void
   handleChange: (event: ChangeEvent<HTMLInputElement>) => void

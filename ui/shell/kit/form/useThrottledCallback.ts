@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react'
 
-export interface Throttled<Args extends unknown[]> {
+interface Throttled<Args extends unknown[]> {
   throttled: (...args: Args) => void
   cancel: () => void
 }

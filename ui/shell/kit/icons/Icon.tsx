@@ -2,7 +2,7 @@ import type { HTMLAttributes } from 'react'
 import { cx } from '../classes'
 import { iconGlyphName } from './names'
 
-export interface IconProps extends Omit<HTMLAttributes<HTMLSpanElement>, 'children'> {
+interface IconProps extends Omit<HTMLAttributes<HTMLSpanElement>, 'children'> {
   /** An icon id of the application or a glyph name of the icon font. */
   name?: string | null
   /** Pixels, or a length of the style sheet. */
@@ -11,7 +11,7 @@ export interface IconProps extends Omit<HTMLAttributes<HTMLSpanElement>, 'childr
   strokeWidth?: number
 }
 
-export function strokeWeight(strokeWidth?: number): number {
+function strokeWeight(strokeWidth?: number): number {
   if (!strokeWidth) return 300
   return Math.min(700, Math.max(100, Math.round(strokeWidth * 200)))
 }

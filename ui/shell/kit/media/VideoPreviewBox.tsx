@@ -20,7 +20,7 @@ export function ExpandButton({ onClick, className }: { onClick: () => void; clas
   )
 }
 
-export interface VideoPreviewBoxProps {
+interface VideoPreviewBoxProps {
   src?: string | null
   poster?: string
   height?: number | string

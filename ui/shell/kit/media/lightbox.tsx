@@ -4,7 +4,7 @@ import { Modal } from '../dialog/Modal'
 import { Icon } from '../icons/Icon'
 import { VideoPreviewBox } from './VideoPreviewBox'
 
-export interface LightboxHeaderProps {
+interface LightboxHeaderProps {
   icon?: string
   title?: string
   meta?: ReactNode
@@ -26,7 +26,7 @@ export function LightboxHeader({ icon, title, meta, actions, onClose }: Lightbox
   )
 }
 
-export interface LightboxProps extends Omit<LightboxHeaderProps, 'icon'> {
+interface LightboxProps extends Omit<LightboxHeaderProps, 'icon'> {
   src: string
 }
 

@@ -141,7 +141,7 @@ function Submenu({
   )
 }
 
-export interface MenuPopoverProps extends Omit<MenuListProps, 'onDone'> {
+interface MenuPopoverProps extends Omit<MenuListProps, 'onDone'> {
   popover: Popover<HTMLElement>
   open: boolean
   onClose: () => void
@@ -163,7 +163,7 @@ export function MenuPopover({ popover, open, onClose, entries, width, label }: M
 
 const heightOf = (entries: MenuEntry[]) => entries.length * 32 + 10
 
-export interface ContextMenuProps {
+interface ContextMenuProps {
   at: { x: number; y: number }
   entries: MenuEntry[]
   onClose: () => void
@@ -183,7 +183,7 @@ export function ContextMenu({ at, entries, onClose, label, width }: ContextMenuP
   )
 }
 
-export interface MenuButtonProps extends Omit<IconButtonProps, 'onClick' | 'onSelect'> {
+interface MenuButtonProps extends Omit<IconButtonProps, 'onClick' | 'onSelect'> {
   entries: MenuEntry[] | (() => MenuEntry[])
   align?: 'left' | 'right'
   menuWidth?: number

@@ -5,7 +5,7 @@ import type { Popover } from './usePopoverPosition'
 
 const stopHere = (event: SyntheticEvent) => event.stopPropagation()
 
-export interface PopoverSurfaceProps {
+interface PopoverSurfaceProps {
   popover: Popover<HTMLElement>
   width?: number | string
   className?: string

@@ -8,7 +8,7 @@ export interface AnchorRect {
   right: number
 }
 
-export interface WindowSize {
+interface WindowSize {
   width: number
   height: number
 }

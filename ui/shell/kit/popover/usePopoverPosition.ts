@@ -5,7 +5,7 @@ import { type AnchorRect, type PopoverPosition, popoverPosition } from './placem
 /** Opening often scrolls or resizes something itself. */
 const GRACE_MS = 150
 
-export interface PopoverOptions {
+interface PopoverOptions {
   estimatedHeight?: number
   align?: 'left' | 'right'
   /** In place of a trigger, for menus that open at the pointer. */

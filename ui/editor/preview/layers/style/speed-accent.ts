@@ -3,7 +3,7 @@ import { speedCurveOf, speedCurveValueAt } from '@/common/speed'
 import type { ActiveClip } from '@/common/timeline'
 import { clipTimeOf } from './property'
 
-export interface SpeedAccent {
+interface SpeedAccent {
   x: number
   y: number
   rotation: number

@@ -48,7 +48,7 @@ function extrusion(props: ClipProps): string[] {
     : steps
 }
 
-export interface TextShadows {
+interface TextShadows {
   /** As a list of text shadows. */
   shadows: string[]
   /** Thrown by the outlined text as a whole; a text shadow would vanish behind a wide outline. */

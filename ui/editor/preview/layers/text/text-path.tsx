@@ -5,7 +5,7 @@ import { type AnimatedTextUnit, defaultTextMeasure, fitFontString } from '@/ui/r
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import { textShadows } from './shadows'
 
-export interface TextPathProps {
+interface TextPathProps {
   pathData?: string
   reversed?: boolean
   spacing?: number

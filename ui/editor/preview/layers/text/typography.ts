@@ -12,7 +12,7 @@ interface TextBox {
   height?: number
 }
 
-export const paragraphBoxOf = (props: ClipProps): TextBox | null => {
+const paragraphBoxOf = (props: ClipProps): TextBox | null => {
   const box = props.paragraphMode ? (props.textBox as TextBox | undefined) : undefined
   if (!box && !props.textBoxWidth) return null
   return {

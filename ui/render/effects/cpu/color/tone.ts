@@ -68,7 +68,7 @@ interface CurvePoint {
 }
 
 /** The codes of a curve through points; it runs on in its outermost shape beyond them. */
-export function curveCodes(points: readonly CurvePoint[] | null | undefined): Uint8ClampedArray {
+function curveCodes(points: readonly CurvePoint[] | null | undefined): Uint8ClampedArray {
   if (!points || points.length < 2) return channelTable((code) => code)
   const sorted = points.toSorted((a, b) => a.x - b.x)
   return channelTable((code) => {
