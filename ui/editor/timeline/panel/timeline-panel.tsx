@@ -17,7 +17,7 @@ import { useSearchOpen } from './panel-events'
 import { PrecompBreadcrumbs } from './precomp-breadcrumbs'
 import { TimelineBody } from './timeline-body'
 import { TrackListHeaderBar } from './track-list-header'
-import { useWheelAndZoom } from './viewport'
+import { showRowOf, useWheelAndZoom } from './viewport'
 
 export interface TimelinePanelProps {
   /** Shows this composition in place of the active one. */
@@ -56,6 +56,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
               onSelectResult={(clipId, startTime) => {
                 editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
                 editor.playhead.seek(startTime)
+                showRowOf(stage, rows, clipId)
               }}
             />
           )}

@@ -1,8 +1,18 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import type { TimelineTrack } from '@/common/project'
 import { type EditorContextValue, shallowEqual, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
-import { HEADER_WIDTH, type RowWindow, rowWindow, type ViewWindow, viewWindow } from '../geometry'
+import {
+  HEADER_WIDTH,
+  ROW_HEIGHT,
+  type RowWindow,
+  RULER_HEIGHT,
+  rowWindow,
+  type ViewWindow,
+  viewWindow,
+} from '../geometry'
 import type { Stage } from '../stage'
 import { classifyWheel } from '../wheel'
+import { rowTops } from './row-tops'
 
 const SAVE_AFTER = 500
 const WHEEL_ZOOM = 1.15
@@ -62,6 +72,16 @@ export function useSavedScroll(area: RefObject<HTMLElement | null>, saved: numbe
     const element = area.current
     if (element && saved > 0 && element.scrollLeft === 0) element.scrollLeft = saved
   }, [area, saved])
+}
+
+/** Scrolls up or down when a clip's row is out of sight. */
+export function showRowOf(stage: Stage, rows: readonly TimelineTrack[], clipId: string) {
+  const { area, editor } = stage
+  const index = rows.findIndex(({ clips }) => clips.some(({ id }) => id === clipId))
+  const top = rowTops(rows, editor.getState().trackControls)[index]
+  if (!area || top === undefined) return
+  const room = area.clientHeight - RULER_HEIGHT - ROW_HEIGHT
+  if (top < area.scrollTop || top > area.scrollTop + room) area.scrollTop = top - room / 2
 }
 
 /**
