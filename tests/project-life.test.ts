@@ -1,3 +1,5 @@
+import { readFileSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
@@ -41,4 +43,17 @@ test('a new project from the menu keeps its name and its copy is a project of it
     (await desktopApi!.projectAPI.listAll()).projects.map(({ name }) => name).sort(),
   )
   expect(names).toEqual(['Urlaub', 'Urlaub Kopie'])
+})
+
+test('work that can not be saved keeps the editor open, and is saved once its disk is back', async () => {
+  const [here, away] = [join(app.projectsRoot, 'Urlaub Kopie'), join(app.projectsRoot, '.weg')]
+  renameSync(here, away)
+  await rename('Reise')
+  await page.click('[title="Zurück zum Dashboard"]')
+  await page.waitForSelector('text/gehen die letzten Änderungen verloren')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  renameSync(away, here)
+  await page.waitForSelector('[title^="Gespeichert um"]')
+  expect(JSON.parse(readFileSync(join(here, 'timeline/timeline_v1.json'), 'utf8')).projectName).toBe('Reise')
 })

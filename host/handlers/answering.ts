@@ -1,4 +1,5 @@
 import type { Requests } from '@/host/bridge'
+import { failed } from '@/host/utils'
 import { type Handler, handle } from './registry'
 
 /**
@@ -15,7 +16,7 @@ export function handleAnswering<M extends keyof Requests>(
       return await handler(sender, ...args)
     } catch (error) {
       console.error(`[IPC] ${message}:`, error)
-      return { success: false, error: error instanceof Error ? error.message : String(error), ...empty }
+      return { ...failed(error), ...empty }
     }
   }) as Handler<M>)
 }

@@ -3,12 +3,13 @@ import { dirname, join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
-import { failed, pathExists, writeJsonFile } from '@/host/utils'
+import { createKeyedQueue, failed, pathExists, writeJsonFile } from '@/host/utils'
 import { isProjectFolder } from './folders'
 import { firstFiles, newManifest } from './initialFiles'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from './layout'
 import { acquireLock, checkLock } from './lock'
-import { getBasePath } from './root'
+import { removeTree } from './removeTree'
+import { getBasePath, openRoot } from './root'
 import { trashProject } from './trash'
 
 export type CreateAnswer =
@@ -42,12 +43,18 @@ export async function initializeManifests(
   return manifest
 }
 
-export async function createProject(name: string, options: ProjectOptions = {}): Promise<CreateAnswer> {
+const creations = createKeyedQueue()
+
+/** One after the other: a second try for the same name would clear away what the first one is making. */
+export const createProject = (name: string, options: ProjectOptions = {}): Promise<CreateAnswer> =>
+  creations.enqueue('', () => create(name, options))
+
+async function create(name: string, options: ProjectOptions): Promise<CreateAnswer> {
   console.log(`[ProjectManager] Creating project: "${name}"`)
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
 
-  let parent = getBasePath()
+  let parent = await openRoot()
   if (options.folderPath) {
     parent = resolve(options.folderPath)
     if (dirname(parent) !== resolve(getBasePath()) || !(await isProjectFolder(parent)))
@@ -64,6 +71,8 @@ export async function createProject(name: string, options: ProjectOptions = {}):
   }
 
   try {
+    // A recursive mkdir hides why it failed.
+    await mkdir(projectPath)
     await createProjectStructure(projectPath)
     const manifest = await initializeManifests(projectPath, name, options)
     await acquireLock(projectPath)
@@ -72,6 +81,8 @@ export async function createProject(name: string, options: ProjectOptions = {}):
     return { success: true, projectPath, projectId: manifest.project_id, manifest, oneDriveWarning }
   } catch (error) {
     console.error('[ProjectManager] Error creating project:', error)
+    // Half a project would stand in the way of the next try.
+    if (!(await pathExists(manifestPath(projectPath)))) await removeTree(projectPath, 0, 0).catch(() => {})
     return failed(error)
   }
 }

@@ -7,7 +7,7 @@ import { failed, pathExists, readJsonFile, writeJsonFile } from '@/host/utils'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
 import { checkLock, isOwnLock } from './lock'
 import { changeManifest } from './manifestFile'
-import { getBasePath } from './root'
+import { getBasePath, openRoot } from './root'
 import { type TrashAnswer, trashProject } from './trash'
 
 type Failure = { success: false; error: string; locked?: true }
@@ -44,7 +44,7 @@ export async function createFolder(
 ): Promise<{ success: true; folder: ProjectFolderRecord } | Failure> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
-  const path = join(getBasePath(), name)
+  const path = join(await openRoot(), name)
   if (await pathExists(path)) return failed(NAME_TAKEN)
   await mkdir(join(path, DETAILS_ASSETS_DIR), { recursive: true })
   const marker = {
@@ -58,8 +58,7 @@ export async function createFolder(
 }
 
 export async function listFolders(): Promise<{ success: true; folders: ListedProjectFolder[] }> {
-  const root = getBasePath()
-  await mkdir(root, { recursive: true })
+  const root = await openRoot()
   const folders: ListedProjectFolder[] = []
   for (const entry of await readdir(root, { withFileTypes: true })) {
     const path = join(root, entry.name)

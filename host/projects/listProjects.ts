@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { formatBytes } from '@/common/basics'
 import {
@@ -24,15 +24,14 @@ import {
 } from './layout'
 import { changeManifest, isManifest } from './manifestFile'
 import { readProjectDuration } from './openProject'
-import { getBasePath } from './root'
+import { openRoot } from './root'
 
 export async function listAllProjects(): Promise<
   { success: true; projects: ProjectListEntry[] } | { success: false; error: string; projects: [] }
 > {
   console.log('[ProjectManager] Listing all projects...')
   try {
-    const root = getBasePath()
-    await mkdir(root, { recursive: true })
+    const root = await openRoot()
     const paths = (await readdir(root, { withFileTypes: true }))
       .filter(isCandidate)
       .map(({ name }) => join(root, name))

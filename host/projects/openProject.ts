@@ -10,6 +10,7 @@ import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/utils
 import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from './lock'
 import { readManifest } from './manifestFile'
+import { openRoot } from './root'
 
 type OpenAnswer =
   | {
@@ -54,8 +55,10 @@ export async function openProject(
     console.error('[ProjectManager] Error opening project:', error)
     const named = (error as NodeJS.ErrnoException).path
     // A project that lacks its manifest is damaged, not gone: callers drop references to gone ones.
-    if (codeOf(error) === 'ENOENT' && (!named || resolve(named) === resolve(projectPath)))
-      return { ...failed(GONE), notFound: true }
+    if (codeOf(error) === 'ENOENT' && (!named || resolve(named) === resolve(projectPath))) {
+      const unreachable = await openRoot().then(() => null, failed)
+      return unreachable ?? { ...failed(GONE), notFound: true }
+    }
     return failed(error)
   }
 }

@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { systemFolder } from '@/host/paths'
 import { jsonText, messageOf } from '@/host/utils'
+import { isMounted, type MountPoint, mountPointOf } from './mounts'
 
 export interface ProjectsConfig {
   projectsBasePath?: string
@@ -12,6 +14,8 @@ const configPath = () => join(systemFolder('userData'), 'config.json')
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */
 let root: string | null = null
+/** Undefined until the root has been used. */
+let disk: MountPoint | null | undefined
 
 export function loadConfig(): ProjectsConfig {
   try {
@@ -46,7 +50,18 @@ export function getBasePath(): string {
 export function setBasePath(path: string): string {
   saveConfig({ ...loadConfig(), projectsBasePath: path })
   root = null
+  disk = undefined
   return getBasePath()
+}
+
+/** The root for new and listed projects: made when it is missing, but never in the place of a removed disk. */
+export async function openRoot(): Promise<string> {
+  const path = getBasePath()
+  if (disk && !(await isMounted(disk)))
+    throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Laufwerk angeschlossen?`)
+  await mkdir(path, { recursive: true })
+  disk ??= await mountPointOf(path)
+  return path
 }
 
 function findRoot(): string {

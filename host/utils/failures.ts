@@ -2,8 +2,32 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 
 export const codeOf = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | null)?.code
 
+/** What the system's refusals mean for the person in front of it. */
+const REASONS: Readonly<Record<string, (path: string) => string>> = {
+  ENOSPC: () => 'Der Datenträger ist voll.',
+  EDQUOT: () => 'Dein Speicherplatz auf diesem Datenträger ist aufgebraucht.',
+  EROFS: () => 'Der Datenträger ist schreibgeschützt.',
+  EACCES: (path) => `Es fehlt die Berechtigung für ${path}.`,
+  EPERM: (path) => `Es fehlt die Berechtigung für ${path}.`,
+  ENOENT: (path) => `Es fehlt ${path}. Wurde es verschoben oder ein Laufwerk entfernt?`,
+  EIO: () => 'Der Datenträger antwortet nicht mehr richtig.',
+  ENODEV: () => 'Das Laufwerk wurde entfernt.',
+  ENXIO: () => 'Das Laufwerk wurde entfernt.',
+  ESTALE: () => 'Das Netzlaufwerk ist nicht mehr verbunden.',
+  ENAMETOOLONG: () => 'Der Name ist zu lang für diesen Datenträger.',
+}
+
+/** Why something failed, in words that can be shown. */
+export function reasonOf(error: unknown): string {
+  const code = codeOf(error) ?? ''
+  const { path, syscall } = (error ?? {}) as NodeJS.ErrnoException
+  // A program that can't be started is no file of the user's.
+  if (!Object.hasOwn(REASONS, code) || syscall?.startsWith('spawn')) return messageOf(error)
+  return `${REASONS[code]!(path ? `„${path}“` : 'eine Datei')} (${code})`
+}
+
 /** The answer of an operation that did not work out. */
 export const failed = (error: unknown): { success: false; error: string } => ({
   success: false,
-  error: messageOf(error),
+  error: reasonOf(error),
 })

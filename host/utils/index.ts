@@ -1,4 +1,4 @@
-export { codeOf, failed, messageOf } from './failures'
+export { codeOf, failed, messageOf, reasonOf } from './failures'
 export { type DownloadOptions, openDownload } from './httpDownload'
 export { changeJsonFile, jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile'
 export { createKeyedQueue, type KeyedQueue } from './keyedQueue'

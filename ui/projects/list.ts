@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { platformBridge } from '@/ui/shell/bridge'
 import { createStore } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
 import { CACHE_KEY, migrateTombstones, purgeBadProjectEntries } from './cleanups'
 import { projectCompanions } from './companions'
 import { makeMissingCovers } from './covers'
@@ -34,6 +35,15 @@ export function changeProjects(
   if (cached) writeCache(projects)
 }
 
+let toldFailure = ''
+
+/** Once for each reason: the list is read again whenever the window gets the focus. */
+function tellListingFailure(error: string) {
+  console.error('[useProjects] Failed to load UUID projects:', error)
+  if (error !== toldFailure) globalToast.error(error)
+  toldFailure = error
+}
+
 /** The best listing that answers: the host's, its older one, what this page remembers. */
 async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: boolean }> {
   const log = (kind: string, all: number, visible: number) =>
@@ -43,11 +53,12 @@ async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: 
   try {
     const answer = await globalThis.desktopApi?.projectAPI.listAll()
     if (answer?.success === true && Array.isArray(answer.projects)) {
+      toldFailure = ''
       const entries = visibleEntries(answer.projects, 'id')
       log('UUID projects', answer.projects.length, entries.length)
       return { entries, fromHost: true }
     }
-    if (answer) console.error('[useProjects] Failed to load UUID projects:', answer)
+    if (answer && !answer.success) tellListingFailure(answer.error)
   } catch (error) {
     console.error('[useProjects] Error loading UUID projects:', messageOf(error))
   }

@@ -46,7 +46,8 @@ async function removeFolder({ id, path }: Removal): Promise<string | null> {
     if (answer.success) return null
     // Gone already, by an earlier try or by hand.
     const exists = await globalThis.desktopApi!.fs.exists(path)
-    if (!exists.exists) return null
+    // With its disk away, everything looks gone.
+    if (!exists.exists && (await api.folders.list()).success) return null
     console.error('[useProjects] Failed to delete project:', answer.error)
     return answer.error
   } catch (error) {

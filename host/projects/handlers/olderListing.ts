@@ -1,10 +1,10 @@
-import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OlderProjectEntry } from '@/host/bridge'
 import { handleAnswering } from '@/host/handlers'
 import { messageOf, pathExists, readJsonFile } from '@/host/utils'
 import { COVER } from '../layout'
-import { getBasePath } from '../root'
+import { openRoot } from '../root'
 
 interface OlderMetadata {
   name?: string
@@ -19,12 +19,7 @@ export function registerOlderListing() {
   handleAnswering(
     'project:listProjects',
     async () => {
-      const root = getBasePath()
-      if (!(await pathExists(root))) {
-        console.log('[IPC] Base path does not exist, creating:', root)
-        await mkdir(root, { recursive: true })
-        return { success: true as const, projects: [], count: 0 }
-      }
+      const root = await openRoot()
       const entries = await readdir(root, { withFileTypes: true })
       const read = await Promise.all(
         entries.filter((entry) => entry.isDirectory()).map(({ name }) => readEntry(root, name)),

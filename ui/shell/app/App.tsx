@@ -1,7 +1,8 @@
 import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
 import { MenuBar, useMenuProjects } from '@/ui/menu'
 import { LoadingScreen } from '@/ui/shell/frame'
-import { backToHome, firstPage, openEditor, requestOpen } from './pageSwitch'
+import { mayLeave } from '@/ui/shell/leaving'
+import { backToHome, firstPage, openEditor, type PageState, requestOpen } from './pageSwitch'
 import { releaseProjectMedia } from './releaseMedia'
 
 const Dashboard = lazy(async () => ({ default: (await import('@/ui/home')).Dashboard }))
@@ -24,8 +25,17 @@ export function App() {
     const { view, pendingOpen } = page
     if (pendingOpen && view === 'dashboard') setPage((current) => openEditor(current, pendingOpen))
   }, [page])
-  const onOpenProject = useCallback((path: string) => setPage((current) => requestOpen(current, path)), [])
-  const onBack = useCallback((item?: unknown) => setPage((current) => backToHome(current, item)), [])
+  const leaveTo = useCallback(async (change: (current: PageState) => PageState) => {
+    if (await mayLeave()) setPage(change)
+  }, [])
+  const onOpenProject = useCallback(
+    (path: string) => void leaveTo((current) => requestOpen(current, path)),
+    [leaveTo],
+  )
+  const onBack = useCallback(
+    (item?: unknown) => void leaveTo((current) => backToHome(current, item)),
+    [leaveTo],
+  )
 
   useMenuProjects(onOpenProject)
 

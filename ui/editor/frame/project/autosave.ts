@@ -1,6 +1,8 @@
 import { editorSettings } from '@/ui/editor/settings'
 
 const AFTER_EDIT_MS = 2000
+/** A full or missing disk may be back soon. */
+const AFTER_FAILURE_MS = 10_000
 
 export interface AutosaveOptions {
   subscribe(listener: () => void): () => void
@@ -12,6 +14,7 @@ export interface AutosaveOptions {
 export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): () => void {
   let afterEdit: ReturnType<typeof setTimeout> | null = null
   let latest: ReturnType<typeof setTimeout> | null = null
+  let hasEnded = false
   const clear = () => {
     if (afterEdit) clearTimeout(afterEdit)
     if (latest) clearTimeout(latest)
@@ -19,7 +22,10 @@ export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): ()
   }
   const run = () => {
     clear()
-    if (isDirty()) void save()
+    if (!isDirty()) return
+    void save().then((isSaved) => {
+      if (!isSaved && !hasEnded) afterEdit ??= setTimeout(run, AFTER_FAILURE_MS)
+    })
   }
   const unsubscribe = subscribe(() => {
     if (editorSettings.get('general.autoSave') === false || !isDirty()) return
@@ -29,6 +35,7 @@ export function startAutosave({ subscribe, isDirty, save }: AutosaveOptions): ()
     latest ??= setTimeout(run, seconds * 1000)
   })
   return () => {
+    hasEnded = true
     unsubscribe()
     clear()
   }

@@ -18,6 +18,8 @@ export interface SaveStatus {
   saving: boolean
   /** Milliseconds since the epoch. */
   savedAt: number | null
+  /** Why the last save did not work out. */
+  failure: string | null
 }
 
 interface Job {
@@ -33,7 +35,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
  * state, together with all others that wait.
  */
 export class ProjectSaver<State> {
-  readonly status = createStore<SaveStatus>({ saving: false, savedAt: null })
+  readonly status = createStore<SaveStatus>({ saving: false, savedAt: null, failure: null })
   private running: Promise<boolean> | null = null
   private next: Job | null = null
   private written: State | null = null
@@ -77,31 +79,33 @@ export class ProjectSaver<State> {
   }
 
   private async write(createHistory: boolean, wantedPath?: string): Promise<boolean> {
-    const { getState, toTimeline, write, findPath, tellFailure, afterSave } = this.options
+    const { getState, toTimeline, write, findPath, afterSave } = this.options
+    const fail = (message: string) => this.fail(message, createHistory)
     try {
       const path = wantedPath ?? (await findPath())
       if (!path) return false
       const state = getState()
       const timeline = toPlainData(toTimeline(state))
-      if (!timeline) {
-        tellFailure('Speichern fehlgeschlagen: Projektdaten enthalten ungültige Referenzen')
-        return false
-      }
+      if (!timeline) return fail('Speichern fehlgeschlagen: Projektdaten enthalten ungültige Referenzen')
       const answer = await write(path, timeline, createHistory)
-      if (!answer.success) {
-        tellFailure(`Speichern fehlgeschlagen: ${answer.error}`)
-        return false
-      }
+      if (!answer.success) return fail(`Speichern fehlgeschlagen: ${answer.error}`)
       console.log('[EditorLayout] Saved at', answer.savedAt)
       this.written = state
-      this.status.set((status) => ({ ...status, savedAt: Date.parse(answer.savedAt) || Date.now() }))
+      const savedAt = Date.parse(answer.savedAt) || Date.now()
+      this.status.set((status) => ({ ...status, savedAt, failure: null }))
       afterSave?.(path, timeline)
       return true
     } catch (error) {
       console.error('[EditorLayout] Save failed:', error)
-      tellFailure(`Fehler beim Speichern: ${messageOf(error)}`)
-      return false
+      return fail(`Fehler beim Speichern: ${messageOf(error)}`)
     }
+  }
+
+  /** Saves that nobody asked for go on trying; they tell each reason once. */
+  private fail(message: string, isAsked: boolean): false {
+    if (isAsked || this.status.get().failure !== message) this.options.tellFailure(message)
+    this.status.set((status) => ({ ...status, failure: message }))
+    return false
   }
 }
 

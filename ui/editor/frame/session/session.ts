@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
-import { askText } from '@/ui/editor/kit'
+import { askConfirm, askText } from '@/ui/editor/kit'
 import {
   collectExtensionFields,
   createEditorHistory,
@@ -24,6 +24,7 @@ import {
 } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { syncToCloud } from '@/ui/shell/cloudSync'
+import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { LayoutStore } from '../layout/layout-store'
 import { startAutosave } from '../project/autosave'
@@ -87,6 +88,16 @@ export function createEditorSession(): EditorSession {
         void syncToCloud({ projectPath: path, projectId, projectName: getState().projectName, timeline })
     },
   })
+
+  /** Work that could not be saved is only in this window: leaving it is the user's decision. */
+  async function saveBeforeLeaving(): Promise<boolean> {
+    if (!saver.isDirty() || (await saver.save(true))) return true
+    return askConfirm({
+      title: 'Nicht gespeichert',
+      text: `${saver.status.get().failure ?? ''} Wenn du das Projekt jetzt verlässt, gehen die letzten Änderungen verloren.`,
+      confirmLabel: 'Trotzdem verlassen',
+    })
+  }
 
   /** Goes on in a copy under another name; the old project stays as it is saved. */
   async function saveCopy() {
@@ -270,6 +281,7 @@ export function createEditorSession(): EditorSession {
         event.preventDefault()
       }
       addEventListener('beforeunload', keepUnsaved)
+      const stopAsking = askBeforeLeaving(saveBeforeLeaving)
       void load(projectPath, leave)
       return () => {
         ended.abort()
@@ -278,6 +290,7 @@ export function createEditorSession(): EditorSession {
         stopAutosave()
         playhead.dispose()
         removeEventListener('beforeunload', keepUnsaved)
+        stopAsking()
         if (saver.isDirty() && view.get().currentProjectPath) lastSave = saver.save(true)
       }
     },

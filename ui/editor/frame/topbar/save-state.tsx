@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { Icon } from '@/ui/shell/kit'
+import { cx, Icon } from '@/ui/shell/kit'
 import { useSession } from '../session/context'
 
 /** Tells without a word whether the work is safe. */
@@ -9,17 +9,25 @@ export function SaveState() {
   const { saver } = useSession()
   const saving = useStoreSelector(saver.status, (status) => status.saving)
   const savedAt = useStoreSelector(saver.status, (status) => status.savedAt)
+  const failure = useStoreSelector(saver.status, (status) => status.failure)
   const dirty = useSyncExternalStore(subscribe, saver.isDirty)
   const [icon, title] = saving
     ? ['sync', 'Wird gespeichert…']
     : dirty
-      ? ['edit', 'Änderungen noch nicht gespeichert']
+      ? failure
+        ? ['alertTriangle', failure]
+        : ['edit', 'Änderungen noch nicht gespeichert']
       : [
           'cloud_done',
           savedAt ? `Gespeichert um ${new Date(savedAt).toLocaleTimeString('de-DE')}` : 'Gespeichert',
         ]
   return (
-    <span role="status" title={title} aria-label={title} className="flex px-1 text-muted">
+    <span
+      role="status"
+      title={title}
+      aria-label={title}
+      className={cx('flex px-1', failure && dirty ? 'text-error' : 'text-muted')}
+    >
       <Icon name={icon === 'cloud_done' ? 'check' : icon} size={14} />
     </span>
   )
