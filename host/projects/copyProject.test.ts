@@ -1,8 +1,8 @@
-import { readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { cp, readFile, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/utils'
-import { copyProject, createProject, listAllProjects } from './projectManager'
+import { copyProject, createProject, listAllProjects, releaseLock } from './projectManager'
 import { givenProjectsRoot } from './testProjects'
 
 const place = givenProjectsRoot()
@@ -23,4 +23,17 @@ test('a copy has the media and an identity of its own, and is not locked', async
 
   expect(await copyProject(made.projectPath, 'Urlaub 2')).toMatchObject({ success: false })
   expect(await copyProject(made.projectPath, '../weg')).toMatchObject({ success: false })
+})
+
+test('a folder copied by hand becomes a project of its own, and the original keeps its identity', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  await releaseLock(made.projectPath)
+  await cp(made.projectPath, join(place.root, 'Sicherung'), { recursive: true })
+  const idsByFolder = async () =>
+    Object.fromEntries((await listAllProjects()).projects.map(({ path, id }) => [basename(path), id]))
+  const ids = await idsByFolder()
+  expect(ids.Urlaub).toBe(made.projectId)
+  expect(ids.Sicherung).not.toBe(made.projectId)
+  expect(await idsByFolder()).toEqual(ids)
 })

@@ -10,6 +10,7 @@ import {
   type ProjectManifest,
 } from '@/common/project'
 import { failed, messageOf, pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
+import { separateCopies } from './copies'
 import { isCandidate, isProjectFolder, readFolderMarker } from './folders'
 import { newManifest } from './initialFiles'
 import {
@@ -43,7 +44,7 @@ export async function listAllProjects(): Promise<
       const projects = inside.filter((entry) => isCandidate(entry) && entry.name !== DETAILS_ASSETS_DIR)
       found.push(...(await Promise.all(projects.map(({ name }) => probeEntry(join(path, name), folder)))))
     }
-    const projects = found.filter((entry) => entry !== null)
+    const projects = await separateCopies(found.filter((entry) => entry !== null))
     console.log(`[ProjectManager] Found ${projects.length} projects`)
     return { success: true, projects }
   } catch (error) {
