@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import type { ClipAnimation, ClipAnimationPart } from '@/common/project'
 import { COMBO_ANIMATION_PRESETS } from './combos'
 import { ENTRANCE_ANIMATION_PRESETS } from './entrances'
@@ -15,8 +16,6 @@ const combos = new Map(COMBO_ANIMATION_PRESETS.map((preset) => [preset.id, prese
 
 export const findAnimationPreset = (id: string) => presets.get(id)
 export const findComboPreset = (id: string) => combos.get(id)
-
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
 
 export const evaluateAnimationPreset = (id: string, progress: number, options?: AnimationOptions) =>
   presets.get(id)?.evaluate(clamp01(progress), options) ?? { ...NEUTRAL_STATE }

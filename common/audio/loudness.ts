@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { sampleKeyframesLinear } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import { duckingAt, type SpeechSpan } from './ducking'
@@ -17,7 +18,6 @@ const UNITY: TrackLevel = { gain: 1 }
 
 const number = (value: unknown, fallback: number) =>
   value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 export function trackLevelOf(
   track: Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>,

@@ -1,5 +1,10 @@
 export const clamp = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value))
 
+export const clamp01 = (value: number): number => clamp(value, 0, 1)
+
+/** With zeros in front: 07. */
+export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
 /** A size for people: 1.5 KB. */

@@ -1,11 +1,11 @@
+import { padded } from '@/common/basics'
+
 /** A text on screen; times in timeline seconds. */
 export interface Cue {
   start: number
   end: number
   text: string
 }
-
-const padded = (value: number, digits = 2) => String(value).padStart(digits, '0')
 
 /** HH:MM:SS and milliseconds behind the separator, which is the comma in SRT and the point in WebVTT. */
 export function captionTime(milliseconds: number, separator = ','): string {

@@ -1,8 +1,7 @@
+import { clamp01 } from '@/common/basics'
 import type { CurvePoint } from './simple-color'
 
 const SEGMENTS = 16
-
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
 
 function curveValueAt(points: CurvePoint[], x: number): number {
   const first = points[0]!

@@ -1,3 +1,4 @@
+import { padded } from '@/common/basics'
 import type { LoudnessTarget } from './audio'
 import type { LinkedPair } from './clip'
 import type { Marker } from './marker'
@@ -68,7 +69,6 @@ export function computeTracksDuration(tracks: unknown): number {
 /** 83 → 1:23, 3723 → 1:02:03. */
 export function formatDurationLabel(seconds: number): string {
   const whole = Number.isFinite(seconds) && seconds > 0 ? Math.round(seconds) : 0
-  const two = (value: number) => String(value).padStart(2, '0')
   const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60]
-  return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`
+  return hours > 0 ? `${hours}:${padded(minutes)}:${padded(whole % 60)}` : `${minutes}:${padded(whole % 60)}`
 }

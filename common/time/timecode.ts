@@ -1,9 +1,10 @@
+import { padded } from '@/common/basics'
+
 type TimeFormat = 'nonDropFrame' | 'dropFrame' | 'frames' | 'seconds'
 
 /** Of a frame: covers the rounding of times that were computed from frame numbers. */
 const FRAME_TOLERANCE = 1e-4
 
-const two = (value: number) => String(value).padStart(2, '0')
 const sign = (seconds: number) => (seconds < 0 ? '-' : '')
 
 /** HH:MM:SS:FF, or HH:MM:SS.cc without a frame rate. */
@@ -12,8 +13,10 @@ export function formatTimecode(seconds: number, fps?: number): string {
   const time = Math.abs(seconds) + FRAME_TOLERANCE / rate
   const whole = Math.floor(time)
   const rest = Math.floor((time - whole) * rate)
-  const clock = [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60].map(two).join(':')
-  return `${sign(seconds)}${clock}${fps ? ':' : '.'}${two(rest)}`
+  const clock = [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60]
+    .map((part) => padded(part))
+    .join(':')
+  return `${sign(seconds)}${clock}${fps ? ':' : '.'}${padded(rest)}`
 }
 
 /** SMPTE drop-frame timecode: skips frame numbers, not frames, to keep up with the clock. */
@@ -31,7 +34,7 @@ export function formatDropFrameTimecode(seconds: number, fps = 29.97): string {
     Math.floor(number / (nominal * 60)) % 60,
     Math.floor(number / nominal) % 60,
   ]
-  return `${sign(seconds)}${clock.map(two).join(':')};${two(number % nominal)}`
+  return `${sign(seconds)}${clock.map((part) => padded(part)).join(':')};${padded(number % nominal)}`
 }
 
 export function formatTimeDisplay(seconds: number, fps = 30, format: TimeFormat = 'nonDropFrame'): string {

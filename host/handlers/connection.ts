@@ -1,10 +1,9 @@
 import { text } from 'node:stream/consumers'
 import { WebSocket } from 'ws'
+import { messageOf } from '@/common/basics'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from '@/host/bridge/wire'
 import type { RouteHandler } from '@/platform/shell'
 import { addPage, lastHeartbeat, runHandler, type Sender } from './registry'
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Takes over the socket of a page that has just loaded. */
 export function acceptPage(socket: WebSocket) {

@@ -1,3 +1,5 @@
+import { padded } from '@/common/basics'
+
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
 const FORBIDDEN = /[\u0000-\u001f<>:"/\\|?*]/g
 
@@ -17,8 +19,6 @@ export const safeBaseName = (text: string): string =>
 export const cleanExportBaseName = (text: string) =>
   safeBaseName(text.replace(FORBIDDEN, '').replace(EXTENSIONS, ''))
 
-const padded = (value: number) => String(value).padStart(2, '0')
-
 /** HH-MM-SS-FF. */
 export function frameTimecode(time: number, fps: number): string {
   const rate = Math.round(fps) || 30
@@ -26,7 +26,7 @@ export function frameTimecode(time: number, fps: number): string {
   const frames = Math.floor(Math.max(0, time) * rate + 1e-6)
   const seconds = Math.floor(frames / rate)
   return [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60, frames % rate]
-    .map(padded)
+    .map((part) => padded(part))
     .join('-')
 }
 

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import type { BackgroundSettings } from '@/common/project'
-import { clamp, share } from './numbers'
+import { share } from './numbers'
 
 interface BackgroundFilters {
   filters: string[]

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import type { SimpleColor } from '@/common/effects'
-import { clamp, share } from './numbers'
+import { share } from './numbers'
 
 export function buildSimpleColorFilters(settings?: SimpleColor | null): string[] {
   const { light = {}, color = {}, effects = {} } = settings?.adjust ?? {}

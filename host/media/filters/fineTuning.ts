@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import type { FineTuningSettings, MotionBlurSegment } from '@/common/project'
-import { clamp, share } from './numbers'
+import { share } from './numbers'
 import type { StabilizationPair } from './quality'
 
 /** Beyond this a smear reads as mush instead of movement. */

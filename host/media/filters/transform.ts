@@ -1,5 +1,5 @@
+import { clamp } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
-import { clamp } from './numbers'
 
 type ClipFit = 'cover' | 'contain'
 

@@ -1,3 +1,4 @@
+import { padded } from '@/common/basics'
 import type { Cue } from '@/common/captions'
 import type { TimelineTrack } from '@/common/project'
 
@@ -36,8 +37,6 @@ export const captionCues = (tracks: readonly TimelineTrack[], { startSec, endSec
     }))
     .filter(({ start, end, text }) => text && end > start)
 
-const padded = (value: number) => String(value).padStart(2, '0')
-
 /** HH:MM:SS:FF without dropped frames. */
 export function sccTimecode(time: number, fps: number): string {
   const seconds = Math.floor(time)
@@ -47,6 +46,6 @@ export function sccTimecode(time: number, fps: number): string {
     seconds % 60,
     Math.floor((time % 1) * fps),
   ]
-    .map(padded)
+    .map((part) => padded(part))
     .join(':')
 }

@@ -1,9 +1,9 @@
+import { clamp } from '@/common/basics'
+
 /** How much larger than needed the blurred fill is drawn, so that its soft edges stay outside. */
 export const BG_FILL_ZOOM = 1.08
 /** The fill is so soft that it needs only a small canvas. */
 export const BG_FILL_DOWNSCALE = 8
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** Where a picture is drawn so that it covers a target, centred. */
 export function bgBlurCoverRect(

@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import type { Pixels } from './types'
 
 export const newPixels = (width: number, height: number): Pixels => ({
@@ -48,10 +49,6 @@ export function channelTable(rule: (code: number) => number): Uint8ClampedArray 
 
 /** Whole weights, so that the luma of a grey is exactly its code. */
 export const luma = (r: number, g: number, b: number) => (299 * r + 587 * g + 114 * b) / 1000
-
-export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
-export const clamp01 = (value: number) => clamp(value, 0, 1)
 
 export function smoothstep(from: number, to: number, value: number): number {
   const t = clamp01((value - from) / (to - from))

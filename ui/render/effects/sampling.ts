@@ -1,4 +1,4 @@
-import { clamp } from './pixels'
+import { clamp } from '@/common/basics'
 
 /** The colour between four pixels, as [r, g, b, a]. Beyond the edges the outermost pixels go on. */
 export function sampleBilinear(

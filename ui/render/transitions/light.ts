@@ -1,8 +1,9 @@
 import type { CSSProperties } from 'react'
+import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
 import { hexToRgba, normalizeTransitionParams, type TransitionDirection } from './params'
-import { clamp01, runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
+import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
 
 export const LIGHT_OVERLAY_TRANSITIONS: ReadonlySet<string> = new Set([
   'light-leak',

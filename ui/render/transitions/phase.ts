@@ -1,3 +1,4 @@
+import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
 
 /** What a transition needs to know of a clip at a time. */
@@ -23,8 +24,6 @@ export interface TransitionPhase {
 
 /** Frames a second at which shaking and flickering step. */
 export const TRANSITION_BEAT_FPS = 30
-
-export const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
 
 function phaseOf(clip: TransitionClip, side: 'in' | 'out'): TransitionPhase {
   const own = side === 'in' ? clip.transitionInProgress : clip.transitionOutProgress

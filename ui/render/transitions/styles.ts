@@ -1,8 +1,8 @@
+import { clamp01 } from '@/common/basics'
 import { transitionKind } from '@/common/timeline'
 import { transitionFilterId } from './filters'
 import { normalizeTransitionParams, type TransitionParams } from './params'
 import {
-  clamp01,
   runningPhases,
   TRANSITION_BEAT_FPS,
   type TransitionClip,

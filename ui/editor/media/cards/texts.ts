@@ -1,14 +1,13 @@
+import { padded } from '@/common/basics'
 import type { MediaItem } from '@/common/project'
-
-const two = (value: number) => String(value).padStart(2, '0')
 
 /** 1:05, or 1:02:05 from an hour on. */
 export function formatListDuration(duration: number | null | undefined): string {
   if (!duration || !Number.isFinite(duration) || duration < 0) return '—'
   const seconds = Math.round(duration)
   const minutes = Math.floor(seconds / 60)
-  if (minutes < 60) return `${minutes}:${two(seconds % 60)}`
-  return `${Math.floor(minutes / 60)}:${two(minutes % 60)}:${two(seconds % 60)}`
+  if (minutes < 60) return `${minutes}:${padded(seconds % 60)}`
+  return `${Math.floor(minutes / 60)}:${padded(minutes % 60)}:${padded(seconds % 60)}`
 }
 
 type Loose = MediaItem & { codec?: string; videoCodec?: string }

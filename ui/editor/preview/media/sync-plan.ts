@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { frameIndexAt, seekTarget } from '@/common/timeline'
 
 /** What a media element does now. */
@@ -41,8 +42,6 @@ const CORRECT_UNTIL = 0.008
 const CORRECTION = { heard: { pull: 2, most: 0.1 }, silent: { pull: 4, most: 0.25 } }
 const SAME_WITHOUT_FRAMES = 0.02
 const SAME_IN_PASSING = 0.15
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 function showsWanted(element: ElementMoment, { time, fps, isPassing }: WantedMoment): boolean {
   if (isPassing) return Math.abs(element.time - time) < SAME_IN_PASSING

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import {
   type EditorState,
   isMainTrack,
@@ -32,8 +33,6 @@ export function withStart(clip: TimelineClip, start: number): TimelineClip {
   }
 }
 
-const between = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
-
 /**
  * Moves one edge of a clip by hand, as far as its source and its neighbours let it. On the main track later
  * clips make room or close up.
@@ -53,7 +52,7 @@ export function nudgeEdge(
       ...others.filter((other) => other.start >= end - ADJACENT).map((other) => other.start),
     )
     const limit = main ? room.end : Math.min(room.end, Math.max(0, next - end))
-    const delta = between(by, Math.min(0, MIN_CLIP_S - clip.duration), limit)
+    const delta = clamp(by, Math.min(0, MIN_CLIP_S - clip.duration), limit)
     if (!delta) return state
     const trimmed = replaceClip(state, track.id, clip, withEnd(clip, clip.duration + delta))
     return main ? rippleTrack(trimmed, track.id, end, delta) : trimmed
@@ -65,7 +64,7 @@ export function nudgeEdge(
       .map((other) => other.start + other.duration),
   )
   const limit = main ? room.start : Math.min(room.start, Math.max(0, clip.start - previous))
-  const delta = between(by, -limit, Math.max(0, clip.duration - MIN_CLIP_S))
+  const delta = clamp(by, -limit, Math.max(0, clip.duration - MIN_CLIP_S))
   if (!delta) return state
   const trimmed = withStart(clip, clip.start + delta)
   if (!main) return replaceClip(state, track.id, clip, trimmed)

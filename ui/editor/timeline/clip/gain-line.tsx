@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { pressClip } from '../clip-press'
 import { followPointer } from '../pointer-drag'
@@ -5,7 +6,6 @@ import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
 
 const UNKNOWN_HEIGHT = 50
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** The clip's gain, 0 to 200 %; 100 % lies in the middle. */
 export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean }) {

@@ -1,11 +1,10 @@
 import { useState } from 'react'
 import { volumeKeyframesOf } from '@/common/audio'
+import { clamp } from '@/common/basics'
 import type { TimelineClip } from '@/common/project'
 import { followPointer } from '../pointer-drag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** 200 % at the top, 0 % at the bottom of a box 100 units high. */
 const heightOf = (value: unknown) => 100 - clamp((typeof value === 'number' ? value : 100) / 2, 0, 100)

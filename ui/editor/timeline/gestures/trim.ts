@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { clipEnd, type TimelineClip } from '@/common/project'
 import type { SourceStretch } from './source'
 
@@ -32,8 +33,6 @@ export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
   return { earliest: Math.min(earliest, clip.start), latest: Math.max(latest, clipEnd(clip)) }
 }
 
-const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
 function result({ source }: TrimOrigin, start: number, duration: number, inPoint: number): TrimmedClip {
   const from = source.free ? 0 : inPoint
   return { start, duration, inPoint: from, outPoint: from + duration * source.rate }
@@ -44,7 +43,7 @@ export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
   const { start, duration, source, latest } = origin
   const shortest = Math.min(MIN_LENGTH, duration)
   const longest = Math.min((source.length - source.in) / source.rate, latest - start)
-  const length = within(end - start, shortest, Math.max(shortest, longest))
+  const length = clamp(end - start, shortest, Math.max(shortest, longest))
   return result(origin, start, length, source.in)
 }
 
@@ -54,6 +53,6 @@ export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
   const end = origin.start + duration
   const shortest = Math.min(MIN_LENGTH, duration)
   const lowest = source.free ? earliest : Math.max(earliest, origin.start - source.in / source.rate)
-  const from = within(start, Math.min(lowest, end - shortest), end - shortest)
+  const from = clamp(start, Math.min(lowest, end - shortest), end - shortest)
   return result(origin, from, end - from, Math.max(0, source.in + (from - origin.start) * source.rate))
 }

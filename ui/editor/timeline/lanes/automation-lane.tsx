@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
 import { HEADER_WIDTH } from '../geometry'
 import { type DragTooltip, tooltipAt } from '../gestures/drag'
 import { followPointer } from '../pointer-drag'
@@ -12,8 +13,6 @@ interface Point {
 }
 
 const DOUBLE_CLICK_MS = 600
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 export function AutomationHeader({ param, height }: { param: string; height: number }) {
   const { label, color } = automationSpec(param)

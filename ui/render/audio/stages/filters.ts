@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import type { AudioEffectParams } from '@/common/project'
 import { type AudioStage, isEnabled, type Keep, numbersOf } from '../types'
 
@@ -107,7 +108,6 @@ export const bassTreble: AudioStage = {
   memory: () => FILTER_MEMORY,
 }
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const bandsOf = ({ bands }: AudioEffectParams) => (Array.isArray(bands) ? bands : [])
 
 export const parametricEQ: AudioStage = {

@@ -1,8 +1,8 @@
 import type { CSSProperties } from 'react'
+import { clamp01 } from '@/common/basics'
 import { fromToProperties, isFromTo } from './from-to'
 import { seededPermutation } from './seeded'
 import {
-  clamp01,
   combineSelectorAmounts,
   offsetKeyframeValue,
   randomShift,

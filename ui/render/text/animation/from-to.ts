@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { seededPermutation } from './seeded'
-import { clamp01, easeAmount, rangeShapeAmount } from './selector'
+import { easeAmount, rangeShapeAmount } from './selector'
 import type { AnimatorProperties, TextAnimator } from './types'
 
 /** Seconds that one piece takes for its way. */

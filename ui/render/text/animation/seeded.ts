@@ -1,5 +1,5 @@
+import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
-import { clamp01 } from './selector'
 
 const MOST_KEPT = 32
 const permutations = new Map<string, readonly number[]>()

@@ -1,7 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { ExpressionEngine } from '@/ui/render/expressions'
 import type { OffsetKeyframe, TextRangeSelector, TextUnit, UnitBase, WigglySelector } from './types'
-
-export const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
 
 export function splitTextUnits(text: string, basedOn: UnitBase | undefined): TextUnit[] {
   const parts = basedOn === 'words' ? text.split(/(\s+)/) : basedOn === 'lines' ? text.split('\n') : [...text]

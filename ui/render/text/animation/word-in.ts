@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { clamp01 } from './selector'
+import { clamp01 } from '@/common/basics'
 
 export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
 type TextInPreset = (typeof TEXT_IN_PRESETS)[number]

@@ -1,4 +1,5 @@
-import { clamp, copyPixels } from '../../pixels'
+import { clamp } from '@/common/basics'
+import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Bokeh {

@@ -1,4 +1,5 @@
-import { clamp, newPixels } from '../../pixels'
+import { clamp } from '@/common/basics'
+import { newPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 
 const LARGEST = 50

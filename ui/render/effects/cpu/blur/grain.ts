@@ -1,4 +1,4 @@
-import { clamp } from '../../pixels'
+import { clamp } from '@/common/basics'
 import type { Pixels } from '../../types'
 
 /** The picture's colours with its outermost pixels repeated all around. */

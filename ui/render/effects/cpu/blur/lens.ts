@@ -1,4 +1,5 @@
-import { clamp, luma, smoothstep } from '../../pixels'
+import { clamp } from '@/common/basics'
+import { luma, smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { type Aperture, blurThroughAperture } from './aperture'
 

@@ -1,4 +1,5 @@
-import { clamp, copyPixels, luma, newPixels } from '../../pixels'
+import { clamp } from '@/common/basics'
+import { copyPixels, luma, newPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 /** Writes the mean of `count` pixels in a straight line; beyond the edges the outermost pixels go on. */

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import { onPremultiplied } from '../../alpha'
-import { clamp, copyPixels, newPixels } from '../../pixels'
+import { copyPixels, newPixels } from '../../pixels'
 import type { CpuFrame, Pixels } from '../../types'
 import { applyBlur } from './box'
 

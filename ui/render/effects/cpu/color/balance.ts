@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { rgbToHsl } from '../../colours'
-import { clamp01, luma, mapColours } from '../../pixels'
+import { luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
 type Balance = Record<`${'shadow' | 'mid' | 'highlight'}${'R' | 'G' | 'B'}`, number>

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import { rgbToHsl } from '../../colours'
-import { clamp, copyPixels, luma, mapColours } from '../../pixels'
+import { copyPixels, luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
 type Reader = (r: number, g: number, b: number, a: number) => number

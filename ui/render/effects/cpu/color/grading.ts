@@ -1,6 +1,7 @@
+import { clamp01 } from '@/common/basics'
 import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
 import { hslToRgb, rgbToHsl } from '../../colours'
-import { clamp01, mapColours, smoothstep } from '../../pixels'
+import { mapColours, smoothstep } from '../../pixels'
 import type { Pixels } from '../../types'
 
 interface Wheels {

@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { LUT_LOOK_FILTERS } from '@/common/effects'
-import { clamp01, mapColours } from '../../pixels'
+import { mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
 /** Three rows of weights for red, green, blue and white. */

@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { hexToRgb, hueDegrees } from '../../colours'
-import { clamp01, luma, mapColours } from '../../pixels'
+import { luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
 type Rgb = readonly [number, number, number]

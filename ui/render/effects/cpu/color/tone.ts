@@ -1,4 +1,5 @@
-import { channelTable, clamp, clamp01, luma, mapChannels, mapColours } from '../../pixels'
+import { clamp, clamp01 } from '@/common/basics'
+import { channelTable, luma, mapChannels, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
 export function applyBrightnessContrast(

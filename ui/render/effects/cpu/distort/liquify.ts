@@ -1,5 +1,5 @@
+import { clamp } from '@/common/basics'
 import type { LiquifyMesh } from '@/ui/render/geometry'
-import { clamp } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from './warp'
 

@@ -1,4 +1,5 @@
-import { clamp, newPixels } from '../../pixels'
+import { clamp } from '@/common/basics'
+import { newPixels } from '../../pixels'
 import { sampleInto } from '../../sampling'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians } from './warp'

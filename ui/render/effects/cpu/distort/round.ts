@@ -1,5 +1,5 @@
+import { clamp } from '@/common/basics'
 import type { EffectPoint } from '@/common/effects'
-import { clamp } from '../../pixels'
 import type { Pixels } from '../../types'
 import { radians, type Spot, warp } from './warp'
 

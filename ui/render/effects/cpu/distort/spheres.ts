@@ -1,5 +1,5 @@
+import { clamp } from '@/common/basics'
 import { hexToRgb } from '../../colours'
-import { clamp } from '../../pixels'
 import type { Pixels } from '../../types'
 import { radians, warp } from './warp'
 

@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { hexToRgb } from '../../colours'
-import { clamp01, smoothstep } from '../../pixels'
+import { smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { cover } from './patterns'
 

@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { seedNoisePermutation, simplexNoise2D } from '../../noise'
-import { clamp01, smoothstep } from '../../pixels'
+import { smoothstep } from '../../pixels'
 import type { Plane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 

@@ -1,6 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
-import { clamp01 } from '../../pixels'
 import type { Pixels } from '../../types'
 
 /** Colours all that is not clear. */

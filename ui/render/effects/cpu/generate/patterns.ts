@@ -1,7 +1,8 @@
+import { clamp, clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { layColour } from '../../marks'
-import { clamp, clamp01, smoothstep } from '../../pixels'
+import { smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Place {

@@ -1,4 +1,5 @@
-import { clamp01, copyPixels } from '../../pixels'
+import { clamp01 } from '@/common/basics'
+import { copyPixels } from '../../pixels'
 import { alphaPlane, boxMean, type Plane } from '../../planes'
 import type { Pixels } from '../../types'
 

@@ -1,4 +1,4 @@
-import { clamp01 } from '../../pixels'
+import { clamp01 } from '@/common/basics'
 import { alphaPlane, boxMean, type Plane } from '../../planes'
 import type { Pixels } from '../../types'
 import { withAlpha } from './alpha-weights'

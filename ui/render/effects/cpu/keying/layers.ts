@@ -1,4 +1,5 @@
-import { clamp01, luma } from '../../pixels'
+import { clamp01 } from '@/common/basics'
+import { luma } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { softStep, withAlpha } from './alpha-weights'
 

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import { hexToRgb, hslToRgb, rgbToHsl } from '../../colours'
-import { clamp, copyPixels } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import { boxMean, type Plane } from '../../planes'
 import type { Pixels } from '../../types'
 

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import { hexToRgb } from '../../colours'
-import { clamp, copyPixels, luma, newPixels, smoothstep } from '../../pixels'
+import { copyPixels, luma, newPixels, smoothstep } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 import { applyBlur } from '../blur/box'
 

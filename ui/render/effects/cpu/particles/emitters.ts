@@ -1,7 +1,7 @@
+import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addGlow, addLight, eachPixelAround, layColour } from '../../marks'
-import { clamp01 } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Births {

@@ -1,7 +1,8 @@
+import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAround, layColour } from '../../marks'
-import { clamp01, newPixels } from '../../pixels'
+import { newPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Balls {

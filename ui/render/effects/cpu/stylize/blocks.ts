@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import { seededRandom } from '@/common/random'
-import { clamp, newPixels } from '../../pixels'
+import { newPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 /** Squares with the mean colour of what they cover. */

@@ -1,7 +1,8 @@
+import { clamp01 } from '@/common/basics'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
 import { seedNoisePermutation, simplexNoise2D } from '../../noise'
-import { clamp01, newPixels } from '../../pixels'
+import { newPixels } from '../../pixels'
 import { boxMean } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 

@@ -1,7 +1,8 @@
+import { clamp, clamp01 } from '@/common/basics'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
 import { eachSlope } from '../../gradients'
-import { clamp, clamp01, copyPixels } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 

@@ -1,5 +1,6 @@
+import { clamp } from '@/common/basics'
 import { seededRandom } from '@/common/random'
-import { clamp, copyPixels } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 interface Vignette {

@@ -1,7 +1,8 @@
+import { clamp, clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { eachSlope } from '../../gradients'
-import { clamp, clamp01, copyPixels } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'
 

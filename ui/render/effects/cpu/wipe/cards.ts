@@ -1,4 +1,5 @@
-import { clamp01, newPixels } from '../../pixels'
+import { clamp01 } from '@/common/basics'
+import { newPixels } from '../../pixels'
 import { seededRandom } from '../../random'
 import { sampleInto } from '../../sampling'
 import type { Pixels } from '../../types'

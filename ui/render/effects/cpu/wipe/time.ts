@@ -1,4 +1,5 @@
-import { clamp, copyPixels, luma } from '../../pixels'
+import { clamp } from '@/common/basics'
+import { copyPixels, luma } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
 type Moment = Pick<EffectFrame, 'earlierFrame' | 'time' | 'fps' | 'getLayerFrame'>

@@ -1,5 +1,6 @@
+import { clamp01 } from '@/common/basics'
 import type { EffectPoint } from '@/common/effects'
-import { clamp01, copyPixels } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import type { Pixels } from '../../types'
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
