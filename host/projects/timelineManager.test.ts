@@ -1,6 +1,7 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media'
 import type { TimelineState } from '@/common/project'
 import { createProject } from './createProject'
 import { givenProjectsRoot } from './testProjects'
@@ -83,4 +84,28 @@ test('a manifest that points outside of the project is not followed', async () =
   const error = 'Invalid or missing active_timeline in manifest'
   expect(await loadTimeline(path)).toEqual({ success: false, error })
   expect(await saveTimeline(path, {})).toEqual({ success: false, error })
+})
+
+test('clips find their files after the project was moved, and other files stay where they are', async () => {
+  const { path } = await newProject()
+  const local = 'assets/media/video/a b.mp4'
+  const index = { version: '1.0.0', assets: { m1: { uuid: 'm1', local_path: local } } }
+  await writeFile(join(path, 'assets/index.json'), JSON.stringify(index))
+  const file = `${path}/${local}`
+  const used = { ...clip, mediaId: 'm1', path: file, url: toLocalMediaUrl(file) }
+  const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
+  await saveTimeline(path, {
+    tracks: [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }],
+    media: [{ id: 'm1', path: file }],
+  } as TimelineState)
+  const elsewhere = join(path, '..', 'Ablage')
+  await rename(path, elsewhere)
+  const answer = await loadTimeline(elsewhere)
+  if (!answer.success) throw new Error(answer.error)
+  const moved = `${elsewhere}/${local}`
+  expect(answer.timeline.media).toEqual([{ id: 'm1', path: moved }])
+  expect(answer.timeline.tracks[0]!.clips).toEqual([
+    { ...used, path: moved, url: toLocalMediaUrl(moved) },
+    linked,
+  ])
 })

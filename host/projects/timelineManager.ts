@@ -2,8 +2,10 @@ import { appendFile, readdir, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { ProjectManifest, TimelineFile, TimelineState } from '@/common/project'
 import { createKeyedQueue, failed, jsonText, readJsonFile, writeFileWithRetry } from '@/host/utils'
+import { loadIndex } from './assetIndex'
 import { HISTORY } from './layout'
 import { changeManifest, readManifest } from './manifestFile'
+import { relocate } from './relocate'
 import { toTimelineFile } from './timelineRecord'
 
 export { computeTracksDuration, formatDurationLabel } from '@/common/project'
@@ -27,7 +29,9 @@ export async function loadTimeline(
   try {
     const path = version ? snapshotPath(project, version) : activePath(project, await readManifest(project))
     log('LOAD PATH:', path)
-    const timeline = await readJsonFile<TimelineFile>(path)
+    const saved = await readJsonFile<TimelineFile>(path)
+    const index = await loadIndex(project).catch(() => null)
+    const timeline = index ? relocate(saved, index, project) : saved
     const clips = timeline.tracks?.reduce((sum, track) => sum + (track.clips?.length ?? 0), 0) ?? 0
     log(`Successfully loaded timeline, ${timeline.tracks?.length ?? 0} tracks, ${clips} clips`)
     return { success: true, timeline }
