@@ -25,16 +25,16 @@ const UNPLAYED_CONTAINERS = new Set(['.avi', '.flv'])
 
 /** Whether the preview needs a light copy of a video. */
 export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
-  if (asset?.type !== 'video') return false
-  return (
-    (asset.width ?? 0) * (asset.height ?? 0) > MAX_PIXELS ||
-    (asset.size ?? 0) > MAX_BYTES ||
-    (asset.fps ?? 0) > MAX_FPS ||
-    TEN_BIT.test(asset.pixelFormat || asset.pix_fmt || '') ||
-    HEAVY_CODECS.test(asset.codec?.toLowerCase() ?? '') ||
-    !canPlay(asset)
-  )
+  return asset?.type === 'video' && (isHeavyVideo(asset) || !canPlay(asset))
 }
+
+/** Whether playing the file itself would stutter. */
+export const isHeavyVideo = (video: ProxyFacts): boolean =>
+  (video.width ?? 0) * (video.height ?? 0) > MAX_PIXELS ||
+  (video.size ?? 0) > MAX_BYTES ||
+  (video.fps ?? 0) > MAX_FPS ||
+  TEN_BIT.test(video.pixelFormat || video.pix_fmt || '') ||
+  HEAVY_CODECS.test(video.codec?.toLowerCase() ?? '')
 
 /** Whether pages can show the file itself. HEVC, ProRes and old formats they can't. */
 function canPlay({ codec, filename }: ProxyFacts): boolean {

@@ -48,6 +48,16 @@ export const defaultCanvasSettings = () => ({
 
 const DEFAULT_ZOOM = 50
 
+export const noTracking = () =>
+  ({
+    trackingPoints: [],
+    trackingResults: [],
+    isTracking: false,
+    trackingProgress: 0,
+    trackPhase: 'idle',
+    trackTargetClipId: null,
+  }) satisfies Partial<EditorState>
+
 /** The lists that outlive a session in the page's own storage. */
 export type StoredEffectLists = Pick<SessionState, 'effectFavorites' | 'effectRecent' | 'effectPresets'>
 
@@ -146,12 +156,7 @@ export function createEditorState(stored: StoredEffectLists = noEffectLists): Ed
 
     ...stored,
 
-    trackingPoints: [],
-    trackingResults: [],
-    isTracking: false,
-    trackingProgress: 0,
-    trackPhase: 'idle',
-    trackTargetClipId: null,
+    ...noTracking(),
 
     hdrPreviewMode: 'auto',
     hdrToneMapOperator: 'aces',

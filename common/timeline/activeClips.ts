@@ -13,7 +13,7 @@ import {
 import type { Composition, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
 import { compositionOf } from './compositions'
 import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
-import { type TransitionState, transitionStateAt } from './transitions'
+import { NO_TRANSITION, type TransitionState, transitionStateAt } from './transitions'
 import type { ActiveClip, Timeline } from './types'
 
 /** Times that were computed in two ways may differ in their last digits. */
@@ -107,14 +107,7 @@ function activeOn(scope: Scope, { track, trackIndex }: Place, withUnderlay: bool
 
 /** The last picture of the clip before, silent, for as long as the next one is mixed over it. */
 function underlay(scope: Scope, place: Place, clip: TimelineClip): ActiveClip {
-  const state: TransitionState = {
-    transitionIn: null,
-    transitionOut: null,
-    transitionInProgress: 0,
-    transitionOutProgress: 0,
-    mixesWithPrevious: false,
-  }
-  const use = activate(scope, place, clip, clip.duration, state, false)
+  const use = activate(scope, place, clip, clip.duration, NO_TRANSITION, false)
   return {
     ...use,
     trackMuted: true,

@@ -62,7 +62,8 @@ export function placeSticker({ tracks }: PlacementState, time: number): Placemen
   }
 }
 
-const PICTURE_SECONDS = 3
+/** How long a picture is shown unless somebody says more. */
+export const PICTURE_SECONDS = 3
 const UNKNOWN_SECONDS = 5
 
 /** A clip that shows a whole medium. */

@@ -24,6 +24,14 @@ export interface TransitionState {
   mixesWithPrevious: boolean
 }
 
+export const NO_TRANSITION: Readonly<TransitionState> = {
+  transitionIn: null,
+  transitionOut: null,
+  transitionInProgress: 0,
+  transitionOutProgress: 0,
+  mixesWithPrevious: false,
+}
+
 type Neighbour = TimelineClip | null | undefined
 
 const touches = (earlier: Neighbour, later: Neighbour) =>
@@ -35,13 +43,7 @@ export function transitionStateAt(
   next: Neighbour,
   time: number,
 ): TransitionState {
-  const state: TransitionState = {
-    transitionIn: null,
-    transitionOut: null,
-    transitionInProgress: 0,
-    transitionOutProgress: 0,
-    mixesWithPrevious: false,
-  }
+  const state: TransitionState = { ...NO_TRANSITION }
   const incoming = clip.transitionIn ?? (touches(previous, clip) ? clip.transition : null)
   const elapsed = time - clip.start
   if (incoming && elapsed >= 0 && elapsed < durationOf(incoming)) {

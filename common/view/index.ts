@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import type { EditorState } from '@/common/project'
+import type { EditorState, Point } from '@/common/project'
 
 export const PREVIEW_ZOOM_MIN = 10
 export const PREVIEW_ZOOM_MAX = 400
@@ -8,10 +8,6 @@ export const PREVIEW_ZOOM_STEPS = [10, 25, 50, 75, 100, 150, 200, 400] as const
 export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
 
 type Zoom = 'fit' | number
-interface Pan {
-  x: number
-  y: number
-}
 
 export function normalizePreviewZoom(value: unknown): Zoom {
   if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return 'fit'
@@ -19,9 +15,12 @@ export function normalizePreviewZoom(value: unknown): Zoom {
 }
 
 const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-const normalizePan = (pan: Partial<Pan> | null | undefined): Pan => ({ x: finite(pan?.x), y: finite(pan?.y) })
+const normalizePan = (pan: Partial<Point> | null | undefined): Point => ({
+  x: finite(pan?.x),
+  y: finite(pan?.y),
+})
 
-type PreviewZoomPayload = Zoom | { zoom?: Zoom; pan?: Partial<Pan> } | null | undefined
+type PreviewZoomPayload = Zoom | { zoom?: Zoom; pan?: Partial<Point> } | null | undefined
 
 export function setPreviewZoom(state: EditorState, payload: PreviewZoomPayload): EditorState {
   const wanted = typeof payload === 'object' && payload !== null ? payload : { zoom: payload ?? 'fit' }
@@ -35,7 +34,7 @@ export function setPreviewZoom(state: EditorState, payload: PreviewZoomPayload):
   return { ...state, previewZoom: zoom, previewPan: pan }
 }
 
-export function setPreviewPan(state: EditorState, pan: Partial<Pan> | null | undefined): EditorState {
+export function setPreviewPan(state: EditorState, pan: Partial<Point> | null | undefined): EditorState {
   if ((state.previewZoom ?? 'fit') === 'fit') return state
   return { ...state, previewPan: normalizePan(pan) }
 }

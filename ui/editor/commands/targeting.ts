@@ -14,7 +14,7 @@ import { getSourcePlayerTime } from './source-player'
 
 /** So near to an edge a cut would leave nothing. */
 export const COMMAND_EDGE_EPSILON = 0.01
-const ROUNDING = 0.000001
+export const ROUNDING = 0.000001
 const STEP_EPSILON = 0.0001
 
 interface ClipAndTrack {
@@ -45,6 +45,8 @@ export function findClipAndTrack(
 
 export const selectionOf = (state: EditorState): string[] =>
   state.selectedClipIds.length ? state.selectedClipIds : state.selectedClipId ? [state.selectedClipId] : []
+
+export const hasSelection = (state: EditorState) => selectionOf(state).length > 0
 
 const isInside = ({ start, duration }: TimelineClip, time: number, inclusive = false) =>
   inclusive

@@ -1,11 +1,8 @@
-import type { EditorState } from '@/common/project'
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
-import { commandTime, editPointAtClip, findClipAndTrack, selectionOf } from '../targeting'
+import { commandTime, editPointAtClip, findClipAndTrack, hasSelection } from '../targeting'
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
-
-const hasSelection = (state: EditorState) => selectionOf(state).length > 0
 
 const nudge = (name: string, label: string, frames: number): Omit<CommandDefinition, 'category'> => ({
   id: `clip.${name}`,

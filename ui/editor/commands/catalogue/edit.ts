@@ -6,15 +6,12 @@ import {
   commandTime,
   findClipAndTrack,
   findTargetClipAt,
+  hasSelection,
+  ROUNDING,
   seekAction,
-  selectionOf,
   sourceTimeOf,
   splitTargetClips,
 } from '../targeting'
-
-const ROUNDING = 0.000001
-
-const hasSelection = (state: EditorState) => selectionOf(state).length > 0
 
 /** Text that is selected on the page is what people mean to copy then. */
 function hasPageText(): boolean {

@@ -1,3 +1,4 @@
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import { clipEnd, type EditorState } from '@/common/project'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import type { CommandArgs, CommandDefinition } from '../context'
@@ -11,7 +12,6 @@ import {
   selectedKeyframeTimes,
 } from '../targeting'
 
-const MARKER_COLOR = '#FFD700'
 const KEYFRAME_STEP = 0.01
 const ZOOM_FACTOR = 1.2
 const ZOOM_EPSILON = 0.000001
@@ -25,13 +25,13 @@ function planMarker(state: EditorState, args: CommandArgs) {
   if (!clip)
     return {
       type: 'ADD_MARKER',
-      payload: { time, label: '', color: MARKER_COLOR, category: 'default', isChapter: false },
+      payload: { time, label: '', color: DEFAULT_MARKER_COLOR, category: 'default', isChapter: false },
     }
   const inClip = time - clip.start
   if (inClip < 0 || inClip > clip.duration) return null
   return {
     type: 'ADD_CLIP_MARKER',
-    payload: { clipId: clip.id, time: inClip, label: '', color: MARKER_COLOR },
+    payload: { clipId: clip.id, time: inClip, label: '', color: DEFAULT_MARKER_COLOR },
   }
 }
 

@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, assetHasAudio, type MediaItem, type MediaKind } from '@/common/project'
+import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { pathForFile } from '@/ui/shell/bridge'
@@ -22,7 +23,6 @@ type ImportEditor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>
 
 /** The host copies two files at a time. */
 const AT_ONCE = 2
-const PICTURE_SECONDS = 3
 
 const sourceOfFile = (file: File): ImportSource => ({
   name: file.name,

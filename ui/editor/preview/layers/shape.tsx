@@ -1,11 +1,7 @@
 import type { SVGAttributes } from 'react'
+import type { Point } from '@/common/project'
 import { clipPropertyAt } from './style'
 import type { LayerKind, LayerProps } from './types'
-
-interface Point {
-  x: number
-  y: number
-}
 
 interface Geometry {
   shapeType?: string

@@ -1,25 +1,12 @@
-import { toLocalMediaUrl } from '@/common/media/address'
+import { isHeavyVideo, toLocalMediaUrl } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
-const FULL_HD = 1920 * 1080
-const HEAVY_BYTES = 200 * 1024 * 1024
-const HEAVY_RATE = 60
-const TEN_BIT = /10le|10be|p010|yuv.*10/i
-const HEAVY_CODEC = /hevc|h265|prores|dnxhd|dnxhr|av1/i
-
 /** Whether playing the original would stutter; null while too little is known of the file. */
 export function isHeavyMedia(media: MediaItem): boolean | null {
-  const { width, height, codec, size, pixelFormat } = media
   const fps = media.fps || media.frameRate
-  if (!width || !height || !fps || !codec) return null
-  return (
-    width * height > FULL_HD ||
-    (size ?? 0) > HEAVY_BYTES ||
-    fps > HEAVY_RATE ||
-    TEN_BIT.test(pixelFormat ?? '') ||
-    HEAVY_CODEC.test(codec)
-  )
+  if (!media.width || !media.height || !fps || !media.codec) return null
+  return isHeavyVideo({ ...media, fps })
 }
 
 interface AddressChoice {

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
+import type { Point } from '@/common/project'
 import { PAN_ZERO, PREVIEW_ZOOM_MAX, PREVIEW_ZOOM_MIN } from '@/common/view'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
@@ -8,16 +9,11 @@ const MIDDLE_BUTTON = 1
 /** Screen pixels of the picture that stay in sight however far it is moved. */
 const KEPT_IN_SIGHT = 48
 
-interface Pan {
-  x: number
-  y: number
-}
-
 interface CanvasView {
   /** Screen pixels of one canvas pixel. */
   scale: number
   /** Shift in screen pixels. */
-  pan: Pan
+  pan: Point
   isZoomed: boolean
 }
 
@@ -64,7 +60,7 @@ export function useViewGestures(viewport: RefObject<HTMLElement | null>, view: C
   useEffect(() => {
     const element = viewport.current
     if (!element) return
-    const moveTo = (pan: Pan) => dispatch({ type: 'SET_PREVIEW_PAN', payload: pan })
+    const moveTo = (pan: Point) => dispatch({ type: 'SET_PREVIEW_PAN', payload: pan })
 
     const onWheel = (event: WheelEvent) => {
       const { scale, pan, isZoomed } = latest.current

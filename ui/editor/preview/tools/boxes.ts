@@ -1,12 +1,8 @@
+import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effect-frame'
 import type { PreviewElements } from '../panel/preview-scope'
 import type { Rect } from './snapping'
-
-export interface Point {
-  x: number
-  y: number
-}
 
 /** Where a clip is drawn: a box around a middle, turned and scaled. All in canvas pixels. */
 export interface DrawnBox {

@@ -1,6 +1,5 @@
-import type { ClipProps } from '@/common/project'
+import type { ClipProps, Point } from '@/common/project'
 import type { Placement } from '../layers/style'
-import type { Point } from './boxes'
 import { type Rect, type SnapLine, type SnapSettings, snapToCanvasGuides, snapToClipRects } from './snapping'
 
 export type Handle = 'tl' | 'tr' | 'br' | 'bl' | 'tm' | 'bm' | 'ml' | 'mr' | 'rotate'

@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react'
-import { type DrawnBox, onCanvas, type Point } from './boxes'
+import type { Point } from '@/common/project'
+import { type DrawnBox, onCanvas } from './boxes'
 import type { Handle } from './gestures'
 
 interface Grip {

@@ -1,11 +1,11 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { effectiveGuideAreas } from '@/common/project'
+import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
 import { placementOf } from '../layers/style'
 import { parentTransforms } from '../layers/style/parents'
 import { usePreviewScope } from '../panel/preview-scope'
-import { boundsOf, type DrawnBox, drawnBoxOf, onCanvas, type Point } from './boxes'
+import { boundsOf, type DrawnBox, drawnBoxOf, onCanvas } from './boxes'
 import {
   type DragRoom,
   dragged,

@@ -1,7 +1,5 @@
-import { generateId } from '@/common/basics'
 import {
   type ClipProps,
-  type Composition,
   clipEnd,
   type EditorState,
   inTimeOrder,
@@ -14,6 +12,7 @@ import {
 import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
+import { compositionClip } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
 import { extractSound, isSoundTrack } from '../ops/sound'
 import { withEnd } from '../ops/trim'
@@ -159,7 +158,7 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
         : next,
     state,
   )
-  const composition: Composition = {
+  const { composition, clip: merged } = compositionClip(state, {
     id,
     name,
     tracks: [
@@ -173,23 +172,9 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
         }),
       },
     ],
-    duration,
-    resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
-    frameRate: state.fps,
-    backgroundColor: 'transparent',
-  }
-  const merged: TimelineClip = {
-    id: generateId('precomp'),
-    type: 'precomp',
-    title: name,
-    compositionId: id,
     start,
     duration,
-    originalDuration: duration,
-    ...sourceRange(0, duration),
-    props: { opacity: 100, scale: 100, volume: 100 },
-    keyframes: {},
-  }
+  })
   const ids = new Set(clips.map((clip) => clip.id))
   const replaced = replaceClips(voiced, (clip) =>
     ids.has(clip.id) ? (clip.id === clips[0]!.id ? [merged] : []) : undefined,

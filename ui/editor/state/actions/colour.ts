@@ -1,5 +1,12 @@
 import { getEffectDefinition } from '@/common/effects'
-import type { EditorState, EffectInstance, Keyframe, Stabilization, TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  type EffectInstance,
+  type Keyframe,
+  noTracking,
+  type Stabilization,
+  type TimelineClip,
+} from '@/common/project'
 import { selectedIds } from '../ops/copy'
 import { findClip, mapAllClips, updateClipById } from '../ops/find'
 import { withKeyframes } from '../ops/keyframes'
@@ -120,15 +127,7 @@ export const trackingActions = {
         ),
       ),
   ),
-  CLEAR_TRACKING: silent((state) => ({
-    ...state,
-    trackingPoints: [],
-    trackingResults: [],
-    isTracking: false,
-    trackingProgress: 0,
-    trackPhase: 'idle',
-    trackTargetClipId: null,
-  })),
+  CLEAR_TRACKING: silent((state) => ({ ...state, ...noTracking() })),
   SET_PLANAR_TRACKING_ACTIVE: silent((state, active: unknown) => ({
     ...state,
     planarTrackingActive: Boolean(active),

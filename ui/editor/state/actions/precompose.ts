@@ -1,14 +1,7 @@
 import { generateId } from '@/common/basics'
-import {
-  type Composition,
-  clipEnd,
-  type EditorState,
-  isMainTrack,
-  packClips,
-  sourceRange,
-  type TimelineClip,
-} from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, packClips } from '@/common/project'
 import { mapKeeping, withClips } from '../ops/find'
+import { compositionClip } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
 import { step } from '../reducer/definition'
 
@@ -34,7 +27,7 @@ function precompose(
   const clips = layers.flatMap((layer) => layer.clips)
   const start = Math.min(...clips.map((clip) => clip.start))
   const duration = Math.max(...clips.map(clipEnd)) - start
-  const composition: Composition = {
+  const { composition, clip: nested } = compositionClip(state, {
     id: compositionId,
     name,
     tracks: layers.map(({ track, clips: own }, index) => ({
@@ -45,23 +38,9 @@ function precompose(
       isMainTrack: false,
       clips: own.map((clip) => ({ ...clip, start: clip.start - start })),
     })),
-    duration,
-    resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
-    frameRate: state.fps,
-    backgroundColor: 'transparent',
-  }
-  const nested: TimelineClip = {
-    id: generateId('precomp'),
-    type: 'precomp',
-    title: name,
-    compositionId,
     start,
     duration,
-    originalDuration: duration,
-    ...sourceRange(0, duration),
-    props: { opacity: 100, scale: 100, volume: 100 },
-    keyframes: {},
-  }
+  })
 
   const moved = new Set(clips.map((clip) => clip.id))
   const first = home.clips[0]!.id

@@ -1,7 +1,4 @@
-interface Point {
-  x: number
-  y: number
-}
+import type { Point } from '@/common/project'
 
 function distance(point: Point, from: Point, to: Point): number {
   const [dx, dy] = [to.x - from.x, to.y - from.y]

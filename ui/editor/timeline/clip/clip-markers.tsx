@@ -1,7 +1,6 @@
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { TimelineClip } from '@/common/project'
 import { useStage } from '../stage'
-
-const DEFAULT_COLOR = '#FFD700'
 
 /** The clip's own markers: a press goes there, a right click takes one away. */
 export function ClipMarkers({ clip }: { clip: TimelineClip }) {
@@ -26,7 +25,7 @@ export function ClipMarkers({ clip }: { clip: TimelineClip }) {
           event.stopPropagation()
           editor.dispatch({ type: 'REMOVE_CLIP_MARKER', payload: { clipId: clip.id, markerId: id } })
         }}
-        style={{ left: `${place * 100}%`, background: color || DEFAULT_COLOR }}
+        style={{ left: `${place * 100}%`, background: color || DEFAULT_MARKER_COLOR }}
         className="absolute bottom-1 z-10 size-2 -translate-x-1/2 [clip-path:polygon(50%_0,100%_100%,0_100%)]"
       />
     )

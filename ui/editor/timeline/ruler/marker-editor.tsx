@@ -1,3 +1,4 @@
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { Marker } from '@/common/project'
 import { Button, cx, inputClass } from '@/ui/shell/kit'
 import { useStage } from '../stage'
@@ -62,7 +63,7 @@ export function MarkerEditor({ marker, x, onClose }: Props) {
           type="color"
           title="Marker-Farbe"
           aria-label="Marker-Farbe"
-          value={marker.color?.startsWith('#') ? marker.color : '#FFD700'}
+          value={marker.color?.startsWith('#') ? marker.color : DEFAULT_MARKER_COLOR}
           onChange={(event) => update({ color: event.target.value })}
           className="h-5 w-7 cursor-pointer bg-transparent"
         />

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import type { ViewWindow } from '../geometry'
 import { WorkAreaBar } from '../lanes/work-area-bar'
@@ -7,8 +8,6 @@ import { useStage } from '../stage'
 import { MarkerPins } from './marker-pins'
 import { PreviewBars } from './preview-bars'
 import { TickLayer } from './tick-layer'
-
-const DEFAULT_MARKER_COLOR = '#FFD700'
 
 export function TimelineRuler({ view }: { view: ViewWindow }) {
   const stage = useStage()

@@ -1,3 +1,4 @@
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { ToolMode } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playhead-edits'
@@ -33,7 +34,7 @@ const mode = (key: ToolKey & ToolMode, icon: string, title: string, entry = titl
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: getState().toolMode === key ? 'select' : key } }),
 })
 
-const DEFAULT_MARKER = { label: '', color: '#FFD700' }
+const DEFAULT_MARKER = { label: '', color: DEFAULT_MARKER_COLOR }
 
 export const TOOLS: Tool[] = [
   {

@@ -1,4 +1,5 @@
 import { clamp, clamp01 } from '@/common/basics'
+import type { CurvePoint } from '@/common/effects'
 import { channelTable, luma, mapChannels, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
 
@@ -61,11 +62,6 @@ export function applyLevels(image: Pixels, params: Levels): Pixels {
       return Math.round(outputBlack + value * (outputWhite - outputBlack))
     }),
   )
-}
-
-interface CurvePoint {
-  x: number
-  y: number
 }
 
 /** The codes of a curve through points; it runs on in its outermost shape beyond them. */

@@ -2,8 +2,7 @@ import { clamp01 } from '@/common/basics'
 import type { EffectPoint } from '@/common/effects'
 import { copyPixels } from '../../pixels'
 import type { Pixels } from '../../types'
-
-const radians = (degrees: number) => (degrees * Math.PI) / 180
+import { radians } from '../distort/warp'
 
 /** Keeps of each pixel as much as the rule for its place says, from 0 to 1. */
 function keepByPlace(image: Pixels, weightAt: (x: number, y: number) => number): Pixels {
