@@ -3,7 +3,7 @@ import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { openSecretStore, type SecretStore } from '@/platform/secrets'
 import { resolveKey, viaPc } from './lookup'
-import { createProxy, type ProxyParams } from './proxy'
+import { createProxy } from './proxy'
 import { SERVICE_KEY_MAP } from './services'
 import { settingFor } from './settings'
 import { createUserKeyStore } from './userKeys'
@@ -31,13 +31,13 @@ export function registerApiProxyHandlers({
   }
   const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))
 
-  handle('apiProxy:request', (_sender, params) => proxy.request(params as ProxyParams))
+  handle('apiProxy:request', (_sender, params) => proxy.request(params))
   handle('apiProxy:requestStream', async (sender, params) => {
     const { streamId } = params
     const stop = () => void proxy.cancel(streamId)
     sender.gone.addEventListener('abort', stop)
     try {
-      return await proxy.stream(params as ProxyParams & { streamId: string }, {
+      return await proxy.stream(params, {
         onText: (text) => sender.notifyKey('apiProxy:streamChunk', streamId, text),
         onEnd: () => sender.notifyKey('apiProxy:streamEnd', streamId),
         onError: (message) => sender.notifyKey('apiProxy:streamError', streamId, message),

@@ -1,10 +1,4 @@
-export interface FormDataField {
-  field: string
-  /** Text, or the bytes of a file. */
-  value: string | Uint8Array | number[]
-  filename?: string
-  contentType?: string
-}
+import type { FormDataField } from '@/host/bridge'
 
 /** As browsers write names, so that none can end its header or add a field. */
 const escapeName = (name: string) =>

@@ -1,32 +1,12 @@
 import type { ClientRequest } from 'node:http'
+import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { messageOf } from '@/host/utils'
 import { injectKey, resolveKey, viaPc } from './lookup'
-import { buildMultipartBody, type FormDataField } from './multipart'
+import { buildMultipartBody } from './multipart'
 import { createRateLimit } from './rateLimit'
 import { bodyAs, headersOf, type OutgoingRequest, readAll, readPieces, send, setHeader } from './send'
 import { serviceEntry } from './services'
 import type { UserKeyStore } from './userKeys'
-
-export interface ProxyParams {
-  service?: string
-  url: string
-  method?: string
-  headers?: Record<string, string>
-  body?: unknown
-  responseType?: string
-  formDataFields?: unknown
-  rawBody?: unknown
-}
-
-interface ProxyAnswer {
-  status: number
-  headers: Record<string, string>
-  body: unknown
-  contentType?: string
-  /** No server answered. */
-  transportError?: true
-  errorCode?: string | null
-}
 
 interface StreamEvents {
   onText(text: string): void
@@ -34,13 +14,16 @@ interface StreamEvents {
   onError(message: string): void
 }
 
-const refuse = (status: number, error: string): ProxyAnswer => ({ status, headers: {}, body: { error } })
+const refuse = (status: number, error: string): ApiAnswer => ({ status, headers: {}, body: { error } })
 const TOO_MANY = refuse(429, 'Rate limit exceeded. Try again later.')
 
-function bodyOf({ rawBody, formDataFields, body }: ProxyParams): { body?: string | Buffer; type?: string } {
-  if (rawBody) return { body: Buffer.from(rawBody as Uint8Array) }
+function bodyOf({ rawBody, formDataFields, body }: ApiProxyRequest): {
+  body?: string | Buffer
+  type?: string
+} {
+  if (rawBody) return { body: Buffer.from(rawBody) }
   if (formDataFields) {
-    const form = buildMultipartBody(formDataFields as FormDataField[])
+    const form = buildMultipartBody(formDataFields)
     return { body: form.body, type: form.contentType }
   }
   return typeof body === 'string' || Buffer.isBuffer(body) ? { body } : {}
@@ -52,7 +35,7 @@ export function createProxy(keys: UserKeyStore) {
   const activeStreams = new Map<string, ClientRequest>()
 
   /** The request with its key, or the refusal. */
-  async function prepare(params: ProxyParams, mayUsePc: boolean): Promise<OutgoingRequest | ProxyAnswer> {
+  async function prepare(params: ApiProxyRequest, mayUsePc: boolean): Promise<OutgoingRequest | ApiAnswer> {
     const { service, url, method = 'GET', headers = {} } = params
     if (!checkRateLimit(service)) return TOO_MANY
     const key = resolveKey(service, await keys.load())
@@ -75,7 +58,7 @@ export function createProxy(keys: UserKeyStore) {
   }
 
   return {
-    async request(params: ProxyParams): Promise<ProxyAnswer> {
+    async request(params: ApiProxyRequest): Promise<ApiAnswer> {
       try {
         const outgoing = await prepare(params, true)
         if ('status' in outgoing) return outgoing
@@ -94,7 +77,7 @@ export function createProxy(keys: UserKeyStore) {
       }
     },
 
-    async stream(params: ProxyParams & { streamId: string }, events: StreamEvents): Promise<ProxyAnswer> {
+    async stream(params: ApiProxyRequest & { streamId: string }, events: StreamEvents): Promise<ApiAnswer> {
       const { streamId } = params
       let isStreaming = false
       try {

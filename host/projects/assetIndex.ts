@@ -1,6 +1,7 @@
 import fs from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { codeOf, failed, withFileAlone, writeJsonFile } from '@/host/utils'
 import { ASSET_INDEX } from './layout'
 
@@ -56,7 +57,7 @@ export function changeIndex<T>(
 export async function saveIndex(
   projectPath: string,
   index: AssetIndex,
-): Promise<{ success: true } | { success: false; error: string }> {
+): Promise<{ success: true } | Failure> {
   try {
     await withFileAlone(indexPath(projectPath), () => writeJsonFile(indexPath(projectPath), index))
     return { success: true }

@@ -1,6 +1,7 @@
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isPlainFileName, pathExists } from '@/host/utils'
 import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
@@ -8,8 +9,6 @@ import { importAsset } from './importAsset'
 
 export { changeIndex, loadIndex, saveIndex } from './assetIndex'
 export { importAsset } from './importAsset'
-
-type Failure = { success: false; error: string }
 
 const NOT_FOUND = 'Asset nicht gefunden'
 

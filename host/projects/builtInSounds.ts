@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import type { Failure } from '@/common/results'
 import { codeOf, failed, pathExists } from '@/host/utils'
 import { importAsset } from './importAsset'
 
@@ -11,7 +12,7 @@ export async function importBuiltInSound(
   projectPath: string | null,
   fileName: string,
   folder = soundsFolder(),
-): Promise<{ success: true; path: string; uuid: string | null } | { success: false; error: string }> {
+): Promise<{ success: true; path: string; uuid: string | null } | Failure> {
   const name = basename(String(fileName ?? ''))
   if (!/\.(wav|m4a|mp3|ogg)$/i.test(name)) return failed('not a sound file')
   if (!projectPath) return failed('No project is open')

@@ -3,12 +3,12 @@ import { constants } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
+import type { Failure } from '@/common/results'
 import { failed, pathExists } from '@/host/utils'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath } from './layout'
 import { changeManifest, readManifest } from './manifestFile'
 
-type CopyAnswer =
-  { success: true; projectPath: string; projectId: string } | { success: false; error: string }
+type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
 /** What belongs to the original alone. */
 const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])

@@ -3,6 +3,7 @@ import { dirname, join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { createKeyedQueue, failed, pathExists, writeJsonFile } from '@/host/utils'
 import { isProjectFolder } from './folders'
 import { firstFiles, newManifest } from './initialFiles'
@@ -20,7 +21,7 @@ export type CreateAnswer =
       manifest: ProjectManifest
       oneDriveWarning: string | null
     }
-  | { success: false; error: string }
+  | Failure
 
 const ONE_DRIVE_WARNING =
   'WARNUNG: Projekt liegt in OneDrive. Cache-Ordner sollten von Sync ausgeschlossen werden.'

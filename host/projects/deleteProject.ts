@@ -4,7 +4,7 @@ import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/utils'
 import { isProjectFolder } from './folders'
 import { DELETED_MARKER, DETAILS_ASSETS_DIR, manifestPath } from './layout'
-import { checkLock, isOwnLock, type LockStatus, releaseLock } from './lock'
+import { freeForRemoval, type LockStatus } from './lock'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
 
@@ -28,14 +28,8 @@ export async function deleteProject(path: string, { force = false } = {}): Promi
   try {
     if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
     if (!(await isProjectToDelete(path))) return failed('Dieser Ordner ist kein Projekt')
-    const lock = await checkLock(path)
-    if (lock.exists && !isOwnLock(lock) && !force)
-      return {
-        ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'),
-        locked: true,
-        lockInfo: lock,
-      }
-    if (lock.exists) await releaseLock(path, { force: true })
+    const refusal = await freeForRemoval(path, force)
+    if (refusal) return refusal
 
     await removeTree(path, 5, 300).catch((error) =>
       console.warn(

@@ -3,12 +3,13 @@ import { stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { ffmpegHandler, generateDisplayVersion } from '@/host/media'
 import { failed, messageOf } from '@/host/utils'
 import { calculateChecksum, determineAssetType, placeFile } from './assetFile'
 import { changeIndex } from './assetIndex'
 
-type ImportAnswer = { success: true; uuid: string; metadata: AssetRecord } | { success: false; error: string }
+type ImportAnswer = { success: true; uuid: string; metadata: AssetRecord } | Failure
 
 const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
 

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises'
 import { hostname, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { ProjectLock } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { codeOf, failed, messageOf, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
 import { LOCK } from './layout'
 import { processStart } from './processStart'
@@ -97,7 +98,7 @@ export function acquireLock(projectPath: string, { force = false } = {}): Promis
 export function releaseLock(
   projectPath: string,
   { force = false } = {},
-): Promise<{ success: true } | { success: false; error: string }> {
+): Promise<{ success: true } | Failure> {
   stopRenewing(projectPath)
   return withFileAlone(lockPath(projectPath), async () => {
     try {
@@ -109,6 +110,19 @@ export function releaseLock(
       return failed(error)
     }
   })
+}
+
+/** Frees a project that is about to go; the answer is a refusal when somebody else has it open. */
+export async function freeForRemoval(projectPath: string, force: boolean) {
+  const lock = await checkLock(projectPath)
+  if (lock.exists && !isOwnLock(lock) && !force)
+    return {
+      ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'),
+      locked: true as const,
+      lockInfo: lock,
+    }
+  if (lock.exists) await releaseLock(projectPath, { force: true })
+  return null
 }
 
 /** Keeps the lock of the project that the editor shows younger than an hour. */

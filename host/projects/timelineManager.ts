@@ -1,6 +1,7 @@
 import { appendFile, readdir, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { ProjectManifest, TimelineFile, TimelineState } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { createKeyedQueue, failed, jsonText, readJsonFile, writeFileWithRetry } from '@/host/utils'
 import { loadIndex } from './assetIndex'
 import { HISTORY } from './layout'
@@ -10,7 +11,6 @@ import { toTimelineFile } from './timelineRecord'
 
 export { computeTracksDuration, formatDurationLabel } from '@/common/project'
 
-type Failure = { success: false; error: string }
 export type SaveAnswer = { success: true; savedAt: string } | Failure
 
 const MAX_SNAPSHOTS = 50

@@ -2,14 +2,14 @@ import { mkdir, readdir, rename } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { findFreeName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { failed, messageOf, pathExists } from '@/host/utils'
 import { TRASH } from './layout'
-import { checkLock, isOwnLock, type LockStatus, releaseLock } from './lock'
+import { freeForRemoval, type LockStatus } from './lock'
 import { readManifest } from './manifestFile'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
 
-type Failure = { success: false; error: string }
 export type TrashAnswer =
   | { success: true; entryName: string; trashPath: string }
   | (Failure & { locked?: true; lockInfo?: LockStatus })
@@ -39,14 +39,8 @@ export async function trashProject(path: string, { force = false } = {}): Promis
   console.log(`[ProjectManager] Trashing project: "${path}"`)
   try {
     if (!(await pathExists(path))) return failed('Projekt existiert nicht')
-    const lock = await checkLock(path)
-    if (lock.exists && !isOwnLock(lock) && !force)
-      return {
-        ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'),
-        locked: true,
-        lockInfo: lock,
-      }
-    if (lock.exists) await releaseLock(path, { force: true })
+    const refusal = await freeForRemoval(path, force)
+    if (refusal) return refusal
     await mkdir(trashPath(), { recursive: true })
     const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
     const target = join(trashPath(), entryName)

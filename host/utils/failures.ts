@@ -1,4 +1,5 @@
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+import { messageOf } from '@/common/basics'
+import type { Failure } from '@/common/results'
 
 export const codeOf = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | null)?.code
 
@@ -27,7 +28,7 @@ export function reasonOf(error: unknown): string {
 }
 
 /** The answer of an operation that did not work out. */
-export const failed = (error: unknown): { success: false; error: string } => ({
+export const failed = (error: unknown): Failure => ({
   success: false,
   error: reasonOf(error),
 })

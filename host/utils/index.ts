@@ -1,4 +1,5 @@
-export { codeOf, failed, messageOf, reasonOf } from './failures'
+export { messageOf } from '@/common/basics'
+export { codeOf, failed, reasonOf } from './failures'
 export { type DownloadOptions, openDownload } from './httpDownload'
 export { changeJsonFile, jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile'
 export { createKeyedQueue, type KeyedQueue } from './keyedQueue'

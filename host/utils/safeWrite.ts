@@ -2,7 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { codeOf, messageOf } from './failures'
+import { messageOf } from '@/common/basics'
+import { codeOf } from './failures'
 
 export interface SafeWriteOptions {
   /** Keep the previous generation as `<target>.bak`; on unless false. */

@@ -1,14 +1,14 @@
 import { messageOf } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineState } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
 import { namesFromListing, uniqueProjectName } from '@/ui/projects'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudApi, cloudFileUrl } from './cloudApi'
 import { rememberUploaded } from './uploaded'
 
-type OpenAnswer =
-  { success: true; projectPath: string; missing: string[] } | { success: false; error: string }
+type OpenAnswer = { success: true; projectPath: string; missing: string[] } | Failure
 
 /** Replaces whole texts wherever they stand: ids, paths and addresses of media. */
 function replaceTexts<Value>(value: Value, replacements: ReadonlyMap<string, string>): Value {

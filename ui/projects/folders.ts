@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { createStore } from '@/ui/shell/store'
 
 interface FolderState {
@@ -26,7 +27,7 @@ async function reload(): Promise<ListedProjectFolder[]> {
 /** Shows what went wrong until the next action, and lists again either way. */
 async function act<Answer extends { success: boolean; error?: string }>(
   work: Promise<Answer> | undefined,
-): Promise<Answer | { success: false; error: string }> {
+): Promise<Answer | Failure> {
   merge({ error: '' })
   const answer = await (work ?? Promise.reject(new Error('Ordner gibt es nur in der Desktop-App.'))).catch(
     (error) => ({ success: false as const, error: messageOf(error) }),

@@ -114,3 +114,37 @@ export interface StreamFailure {
 export interface StreamPhase extends OpenRecord {
   phase: 'sending' | 'connected' | 'streaming'
 }
+
+/** A field of a form; its value is text or the bytes of a file. */
+export interface FormDataField {
+  field: string
+  value: string | Uint8Array | number[]
+  filename?: string
+  contentType?: string
+}
+
+/** One request to an outside service; the host adds that service's key. */
+export interface ApiProxyRequest {
+  /** Without it no key is added. */
+  service?: string
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  body?: string | object
+  /** "json" gives the text when it is not JSON, "arraybuffer" the bytes. */
+  responseType?: 'json' | 'text' | 'arraybuffer'
+  /** A form in place of `body`. */
+  formDataFields?: FormDataField[]
+  /** Bytes in place of `body`. */
+  rawBody?: Uint8Array | number[]
+}
+
+export interface ApiAnswer<Body = unknown> {
+  status: number
+  headers: Record<string, string>
+  body: Body
+  contentType?: string
+  /** Nobody answered; `errorCode` is the system's. */
+  transportError?: true
+  errorCode?: string | null
+}

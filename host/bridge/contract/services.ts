@@ -1,6 +1,8 @@
 import type { HandlerResult, ServiceResult } from '@/common/results'
 import { keyedNotice, notice, of, read, request, value } from '../kinds'
 import type {
+  ApiAnswer,
+  ApiProxyRequest,
   CloudTraffic,
   LocalEngines,
   OpenRecord,
@@ -76,40 +78,11 @@ export const social = {
   onProgress: notice('social:progress', of<{ jobId: string; platform: string } & OpenRecord>()),
 }
 
-interface ProxiedAnswer {
-  status: number
-  headers: Record<string, string>
-  body: unknown
-  contentType?: string
-  /** No server answered; `errorCode` is the system's. */
-  transportError?: true
-  errorCode?: string | null
-}
-
-interface ProxiedRequest {
-  service?: string
-  url: string
-  method?: string
-  headers?: Record<string, string>
-  body?: unknown
-}
-
 export const apiProxy = {
-  request: request(
-    'apiProxy:request',
-    of<
-      (
-        params: ProxiedRequest & {
-          responseType?: string
-          formDataFields?: unknown
-          rawBody?: unknown
-        },
-      ) => ProxiedAnswer
-    >(),
-  ),
+  request: request('apiProxy:request', of<(params: ApiProxyRequest) => ApiAnswer>()),
   requestStream: request(
     'apiProxy:requestStream',
-    of<(params: ProxiedRequest & { streamId: string }) => ProxiedAnswer>(),
+    of<(params: ApiProxyRequest & { streamId: string }) => ApiAnswer>(),
   ),
   streamCancel: request('apiProxy:streamCancel', of<(streamId: string) => HandlerResult>()),
   onStreamChunk: keyedNotice('apiProxy:streamChunk', of<string>()),

@@ -1,12 +1,6 @@
+import type { ApiAnswer, ApiProxyRequest, FormDataField } from '@/host/bridge'
 import { browserKeyHeader } from './browserKeys'
-import {
-  type ApiAnswer,
-  type ApiProxyRequest,
-  bodyText,
-  type FormDataField,
-  type StreamAnswer,
-  type StreamRequest,
-} from './types'
+import { bodyText, type StreamAnswer, type StreamRequest } from './types'
 
 // How a plain browser asks a service: by itself, with the key of its own storage.
 

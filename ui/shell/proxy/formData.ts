@@ -1,4 +1,4 @@
-import type { FormDataField } from './types'
+import type { FormDataField } from '@/host/bridge'
 
 /** A form as it can cross to the host. */
 export function serializeFormData(form: FormData): Promise<FormDataField[]> {

@@ -1,3 +1,4 @@
+export type { ApiProxyRequest, FormDataField } from '@/host/bridge'
 export { serializeFormData } from './formData'
 export {
   getConfig,
@@ -21,4 +22,4 @@ export {
   stockServiceKey,
 } from './stockKeys'
 export { takeOverBrowserKeys } from './takeOver'
-export type { ApiProxyRequest, FormDataField, StreamRequest } from './types'
+export type { StreamRequest } from './types'

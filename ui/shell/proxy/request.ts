@@ -1,12 +1,6 @@
+import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { directRequest, directStreamRequest } from './direct'
-import {
-  type ApiAnswer,
-  type ApiProxyRequest,
-  bodyText,
-  hostProxy,
-  type StreamAnswer,
-  type StreamRequest,
-} from './types'
+import { bodyText, hostProxy, type StreamAnswer, type StreamRequest } from './types'
 
 /** Asks an outside service through the host, which adds the key and knows no cross-origin limits. */
 export async function apiRequest<Body = unknown>(request: ApiProxyRequest): Promise<ApiAnswer<Body>> {

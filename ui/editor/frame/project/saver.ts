@@ -1,7 +1,9 @@
+import { messageOf } from '@/common/basics'
 import type { TimelineState } from '@/common/project'
+import type { Failure } from '@/common/results'
 import { createStore } from '@/ui/editor/state'
 
-export type SaveAnswer = { success: true; savedAt: string } | { success: false; error: string }
+export type SaveAnswer = { success: true; savedAt: string } | Failure
 
 export interface SaverOptions<State> {
   getState(): State
@@ -27,8 +29,6 @@ interface Job {
   path: string | undefined
   done: Promise<boolean>
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /**
  * Writes one state at a time. A save that is asked for while another runs waits and then writes the newest
