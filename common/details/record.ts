@@ -14,8 +14,6 @@ export const CHRONICLE_KINDS = [
 ] as const
 export const DETAILS_KIND_LABELS = { series: 'Serie', style: 'Schnittstil' } as const
 
-export type CharacterState = (typeof CHARACTER_STATES)[number]
-export type ThingState = (typeof THING_STATES)[number]
 type DetailsKind = keyof typeof DETAILS_KIND_LABELS
 
 const normalizeStatus = <State extends string>(value: unknown, states: readonly State[]) => {

@@ -19,14 +19,9 @@ declare global {
         pathOf(file: File): string
         /** Addresses of this file load its new content from now on. */
         noteChange(filePath: string): void
-        loadable(address: string): string
       }
     | undefined
 }
-
-/** The form of a local media address that workers can load; pages themselves need no other form. */
-export const workerAddress = (address: string): string =>
-  globalThis.zerquillWindow?.loadable(address) ?? address
 
 /** For code that only runs inside of the application. */
 export function desktop(): DesktopApi {

@@ -40,5 +40,3 @@ export function createSerialQueue(maxConcurrent = 1) {
     },
   }
 }
-
-export type SerialQueue = ReturnType<typeof createSerialQueue>

@@ -13,7 +13,7 @@ import { removeTree } from './removeTree'
 import { getBasePath, openRoot } from './root'
 import { trashProject } from './trash'
 
-export type CreateAnswer =
+type CreateAnswer =
   | {
       success: true
       projectPath: string

@@ -10,7 +10,6 @@ interface OpenProject {
 /** The one project that the editor shows. */
 let current: OpenProject | null = null
 
-export const getCurrentProject = (): Readonly<OpenProject> | null => current
 export const getCurrentProjectPath = (): string | null => current?.path ?? null
 
 export const isCurrentProject = (path: string) => current !== null && resolve(current.path) === resolve(path)

@@ -1,7 +1,7 @@
 import http from 'node:http'
 import https from 'node:https'
 
-export interface DownloadOptions {
+interface DownloadOptions {
   headers?: Record<string, string>
   signal?: AbortSignal
   /** Redirects that are followed, the first request not counted. */

@@ -114,5 +114,3 @@ export function createAccountService({ storage, now = Date.now }: AccountService
     },
   }
 }
-
-export type AccountService = ReturnType<typeof createAccountService>

@@ -48,8 +48,6 @@ const folderActions = {
     act(api()?.moveToFolder(projectPath, folderPath)),
 }
 
-export type FolderAnswer = Awaited<ReturnType<typeof folderActions.remove>>
-
 export function useProjectFolders() {
   const state = useSyncExternalStore(store.subscribe, store.get)
   useEffect(() => {

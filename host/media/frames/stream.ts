@@ -68,7 +68,7 @@ export function beginFrameStream(config: FrameStreamConfig): HandlerResult<{ str
   return { success: true, streamId }
 }
 
-export function streamArgs(config: FrameStreamConfig): string[] {
+function streamArgs(config: FrameStreamConfig): string[] {
   const { outputPath, width, height, fps = 30, audioPath, subtitlePath, extraFlags = [] } = config
   const { codec = 'libx264', preset = 'medium', crf = 20, audioCodec = 'aac', audioBitrate = '192k' } = config
   const colour = colourArgs(extraFlags)

@@ -19,7 +19,7 @@ function changeOf(address: string): number | undefined {
 }
 
 /** An address that the browser can load; others come back as they are. */
-export function loadable(address: string): string {
+function loadable(address: string): string {
   const path = toOriginPath(address)
   if (!path) return address
   const change = changeOf(address)

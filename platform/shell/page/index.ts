@@ -1,4 +1,4 @@
-import { loadable, noteChange, resolveLocalAddresses } from './addresses'
+import { noteChange, resolveLocalAddresses } from './addresses'
 import { closeDialogFrame, showDialogFrame } from './dialogFrame'
 import { facts } from './env'
 import { learnPathsOfChosenFiles, pathOf, takeFiles } from './files'
@@ -17,7 +17,6 @@ if (location.origin === facts.origin) {
       pathOf,
       takeFiles,
       noteChange,
-      loadable,
       keepLeastSize,
       showDialogFrame,
       closeDialogFrame,

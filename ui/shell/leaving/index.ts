@@ -1,5 +1,5 @@
 /** Answers whether the open project may be left. */
-export type LeaveCheck = () => Promise<boolean>
+type LeaveCheck = () => Promise<boolean>
 
 let check: LeaveCheck | null = null
 

@@ -4,7 +4,7 @@ const AFTER_EDIT_MS = 2000
 /** A full or missing disk may be back soon. */
 const AFTER_FAILURE_MS = 10_000
 
-export interface AutosaveOptions {
+interface AutosaveOptions {
   subscribe(listener: () => void): () => void
   isDirty(): boolean
   save(): Promise<boolean>

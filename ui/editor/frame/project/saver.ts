@@ -5,7 +5,7 @@ import { createStore } from '@/ui/editor/state'
 
 export type SaveAnswer = { success: true; savedAt: string } | Failure
 
-export interface SaverOptions<State> {
+interface SaverOptions<State> {
   getState(): State
   toTimeline(state: State): TimelineState
   write(path: string, timeline: TimelineState, createHistory: boolean): Promise<SaveAnswer>
@@ -16,7 +16,7 @@ export interface SaverOptions<State> {
   afterSave?(path: string, timeline: TimelineState): void
 }
 
-export interface SaveStatus {
+interface SaveStatus {
   saving: boolean
   /** Milliseconds since the epoch. */
   savedAt: number | null

@@ -40,7 +40,7 @@ import {
 import { ProjectSaver } from '../project/saver'
 import { createViewStore } from './view'
 
-export type SessionPhase =
+type SessionPhase =
   | { kind: 'loading' }
   | { kind: 'ready' }
   /** Nothing is saved in this phase: it would replace the timeline that could not be read. */

@@ -48,7 +48,7 @@ const STYLES = [
   },
 ]
 
-export function weightsOf(family: string | undefined): number[] {
+function weightsOf(family: string | undefined): number[] {
   const name = primaryFontFamily(family) || 'Inter'
   const listed = FONT_LIBRARY.find((font) => font.name === name)?.weights ?? []
   return [...new Set([...fontWeightsFor(family ?? 'Inter'), ...listed])].sort((a, b) => a - b)

@@ -78,11 +78,6 @@ type ActionType = keyof typeof editorActions
 type ActionPayload<Type extends ActionType> =
   (typeof editorActions)[Type] extends ActionDefinition<infer Payload> ? Payload : never
 
-/** An action whose payload the compiler checks. */
-export type TypedAction = {
-  [Type in ActionType]: { type: Type; payload: ActionPayload<Type> }
-}[ActionType]
-
 export const definitionOf = (type: string): ActionDefinition | undefined =>
   Object.hasOwn(editorActions, type) ? (editorActions[type as ActionType] as ActionDefinition) : undefined
 
