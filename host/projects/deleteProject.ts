@@ -3,8 +3,10 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/utils'
 import { isProjectFolder } from './folders'
+import { UUID } from './initialFiles'
 import { DELETED_MARKER, DETAILS_ASSETS_DIR, manifestPath } from './layout'
 import { freeForRemoval, type LockStatus } from './lock'
+import { readManifest } from './manifestFile'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
 
@@ -22,12 +24,26 @@ async function isProjectToDelete(path: string): Promise<boolean> {
   return parent === root || (dirname(parent) === root && (await isProjectFolder(parent)))
 }
 
+/** Deletions wait for their turn, over a restart too; meanwhile a folder can belong to a new project. */
+async function isTakenOver(path: string, projectId: string | undefined): Promise<boolean> {
+  if (!projectId || !UUID.test(projectId)) return false
+  const manifest = await readManifest(path).catch(() => null)
+  return Boolean(manifest?.project_id && manifest.project_id !== projectId)
+}
+
 /** Deletes a project for good. What resists is hidden from the list and removed at the next start. */
-export async function deleteProject(path: string, { force = false } = {}): Promise<DeleteAnswer> {
+export async function deleteProject(
+  path: string,
+  { force = false, projectId }: { force?: boolean; projectId?: string } = {},
+): Promise<DeleteAnswer> {
   console.log(`[ProjectManager] Deleting project: "${path}"`)
   try {
     if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
     if (!(await isProjectToDelete(path))) return failed('Dieser Ordner ist kein Projekt')
+    if (await isTakenOver(path, projectId)) {
+      console.log('[ProjectManager] Another project has taken this place; it stays.')
+      return { success: true }
+    }
     const refusal = await freeForRemoval(path, force)
     if (refusal) return refusal
 

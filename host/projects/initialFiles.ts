@@ -20,7 +20,7 @@ const firstTimeline = {
   },
 }
 
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+export const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 export function newManifest(name: string, options: ProjectOptions = {}): ProjectManifest {
   const now = new Date().toISOString()

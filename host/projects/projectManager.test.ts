@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import fs, { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -184,6 +185,12 @@ test('only projects can be deleted for good', async () => {
     expect(await deleteProject(path)).toMatchObject({ success: false })
     expect(await pathExists(path)).toBe(true)
   }
+})
+
+test('a deletion that comes late spares the project that has taken the place since', async () => {
+  const path = await create('Film')
+  expect(await deleteProject(path, { projectId: randomUUID() })).toEqual({ success: true })
+  expect(await namesListed()).toEqual(['Film'])
 })
 
 test('a project with a file that nobody can remove is gone at once, and from the disk after the next start', async () => {

@@ -8,7 +8,7 @@ import { makeMissingCovers } from './covers'
 import { type HomeProjectEntry, hasPicture, PLACEHOLDER } from './entries'
 import { writeLocal } from './localSets'
 import { finishEarlierRemovals } from './removal'
-import { visibleEntries } from './tombstones'
+import { removedIds, unentombReturned, visibleEntries } from './tombstones'
 
 interface ProjectList {
   projects: HomeProjectEntry[]
@@ -51,9 +51,11 @@ async function readProjects(): Promise<{ entries: HomeProjectEntry[]; fromHost: 
       `[useProjects] Loaded ${all} ${kind} from file system (${visible} visible after tombstone filter)`,
     )
   try {
+    const removed = removedIds()
     const answer = await globalThis.desktopApi?.projectAPI.listAll()
     if (answer?.success === true && Array.isArray(answer.projects)) {
       toldFailure = ''
+      unentombReturned(answer.projects, removed)
       const entries = visibleEntries(answer.projects, 'id')
       log('UUID projects', answer.projects.length, entries.length)
       return { entries, fromHost: true }

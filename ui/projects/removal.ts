@@ -3,6 +3,7 @@ import { globalToast } from '@/ui/shell/toast'
 import type { HomeProjectEntry } from './entries'
 import { forgetProjectLocalKeys } from './localKeys'
 import { writeLocal } from './localSets'
+import { markRemoved } from './tombstones'
 
 /** What is still to be removed of a deleted project; kept until that is done, over a restart too. */
 type Removal = Pick<HomeProjectEntry, 'id' | 'name' | 'path'>
@@ -66,6 +67,7 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
       failed.push(removal.name || removal.id)
       continue
     }
+    if (removal.path) markRemoved(removal.id)
     forgetProjectLocalKeys(removal.id, removal.path)
     dropRemovals([removal.id])
   }

@@ -4,6 +4,7 @@ import { addToLocalList, readLocalList, removeFromLocalList } from './localSets'
 const IDS = 'dravik_deleted_project_ids_v1'
 const NAMES = 'dravik_deleted_project_names_v1'
 const DUZ_IDS = 'dravik_deleted_duz_project_ids_v1'
+const REMOVED = 'zq_removed_project_ids_v1'
 
 type Marked = Pick<HomeProjectEntry, 'id' | 'name'>
 
@@ -29,6 +30,17 @@ export function visibleEntries<Entry extends Marked>(
   const ids = new Set(readLocalList(IDS))
   const names = new Set(by === 'id' ? [] : readLocalList(NAMES))
   return entries.filter(({ id, name }) => !ids.has(id) && !names.has(name))
+}
+
+/** The folder is gone for good: whoever brings it back, from a backup for example, wants to see it. */
+export const markRemoved = (id: string) => addToLocalList(REMOVED, [id])
+export const removedIds = (): string[] => readLocalList(REMOVED)
+
+export function unentombReturned(entries: readonly Marked[], removed: readonly string[]): void {
+  for (const entry of entries.filter(({ id }) => removed.includes(id))) {
+    unentomb(entry)
+    removeFromLocalList(REMOVED, [entry.id])
+  }
 }
 
 export const isTombstoned = (id: string): boolean => readLocalList(IDS).includes(id)
