@@ -1,11 +1,10 @@
-import { randomBytes } from 'node:crypto'
-import { readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { handleAnswering } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { refusalToWrite } from '@/host/projects'
-import { failed } from '@/host/utils'
+import { failed, replaceFile } from '@/host/utils'
 import { findFirstVideo } from './firstVideo'
 
 const coverPath = (projectPath: string) => join(projectPath, 'draft_cover.jpg')
@@ -24,14 +23,7 @@ export function registerCoverHandlers() {
     const refusal = await refusalToWrite(projectPath)
     if (refusal) return failed(refusal)
 
-    const part = `${path}.${randomBytes(6).toString('hex')}`
-    try {
-      await writeFile(part, Buffer.from(data, 'base64'))
-      await rename(part, path)
-    } catch (error) {
-      await rm(part, { force: true })
-      throw error
-    }
+    await replaceFile(path, (part) => writeFile(part, Buffer.from(data, 'base64')))
     console.log('[IPC] Thumbnail saved to:', path)
     return { success: true as const, path }
   })

@@ -1,9 +1,7 @@
-import { randomBytes } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { openDownload } from '@/host/utils'
+import { openDownload, replaceFile } from '@/host/utils'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
 export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
@@ -40,7 +38,6 @@ export async function downloadToFile(
   destPath: string,
   { maxBytes = MAX_STREAM_SIZE, idleMs }: Limits = {},
 ): Promise<{ path: string; size: number }> {
-  const part = `${destPath}.part-${randomBytes(6).toString('hex')}`
   let size = 0
   const count = new Transform({
     transform(piece: Buffer, _, next) {
@@ -49,12 +46,8 @@ export async function downloadToFile(
       else next(null, piece)
     },
   })
-  try {
-    await pipeline(await ask(url, idleMs), count, createWriteStream(part))
-    await rename(part, destPath)
-  } catch (error) {
-    await rm(part, { force: true }).catch(() => {})
-    throw error
-  }
+  await replaceFile(destPath, async (part) =>
+    pipeline(await ask(url, idleMs), count, createWriteStream(part)),
+  )
   return { path: destPath, size }
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
 import { handle, handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
+import { replaceFile } from '@/host/utils'
 import { openOutside } from '@/platform/shell'
 
 /** Everything but text and bytes is left to the system to refuse. */
@@ -45,13 +46,13 @@ export function registerFileHandlers() {
   handleAnswering('fs:writeFile', async (_, filePath, data) => {
     const path = validatePath(filePath)
     await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, toFileData(data))
+    await replaceFile(path, (part) => writeFile(part, toFileData(data)))
     return { success: true }
   })
   handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {
     const [source, target] = [validatePath(sourcePath), validatePath(targetPath)]
     await mkdir(dirname(target), { recursive: true })
-    await copyFile(source, target)
+    await replaceFile(target, (part) => copyFile(source, part))
     return { success: true, size: (await stat(target)).size, path: targetPath }
   })
   handleAnswering('fs:deleteTemp', async (_, filePath) => {
