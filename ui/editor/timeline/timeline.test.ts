@@ -1,34 +1,15 @@
 import { describe, expect, test } from 'vitest'
-import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { createEditorState, type EditorState } from '@/common/project'
 import { mediaDropActions, snappedDropTime } from './drops/place-media'
 import { splitTargetAt } from './playhead-edits'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { clickSelection } from './selection'
+import { clip, track } from './testing'
 import { throughEdits } from './track/through-edits'
 import { shownTracks } from './track-filter'
 import { classifyWheel } from './wheel'
 
-const clip = (
-  id: string,
-  start: number,
-  duration: number,
-  extra: Partial<TimelineClip> = {},
-): TimelineClip => ({
-  id,
-  title: id,
-  type: 'video',
-  start,
-  duration,
-  ...extra,
-})
-const track = (id: string, clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  id,
-  name: id,
-  type: 'video',
-  clips,
-  ...extra,
-})
 const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorState(), ...extra })
 
 describe('click on a clip', () => {

@@ -1,32 +1,12 @@
 import { expect, test } from 'vitest'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { createEditorState } from '@/common/project'
 import { removeKeyframesAt } from '../clip/keyframe-markers'
 import { differingFormat } from '../drops/format-check'
 import { draggedWorkArea } from '../lanes/work-area-bar'
 import { flagUpdates } from '../panel/track-list-header'
+import { clip, track } from '../testing'
 import { sequenceActions } from './sequence'
 import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
-
-const clip = (
-  id: string,
-  start: number,
-  duration: number,
-  extra: Partial<TimelineClip> = {},
-): TimelineClip => ({
-  id,
-  type: 'video',
-  start,
-  duration,
-  ...extra,
-})
-const track = (id: string, clips: TimelineClip[], extra: Partial<TimelineTrack> = {}): TimelineTrack => ({
-  id,
-  name: id,
-  type: 'video',
-  clips,
-  ...extra,
-})
 
 test('layers follow one another, the one in front fades where they overlap', () => {
   const tracks = [track('over', [clip('b', 9, 4)]), track('under', [clip('a', 1, 3), clip('c', 20, 2)])]

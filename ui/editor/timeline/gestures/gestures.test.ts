@@ -8,6 +8,7 @@ import type {
   TrackType,
 } from '@/common/project'
 import { SnapHold } from '../snapping'
+import { clip } from '../testing'
 import { crossfadesOnDrop } from './crossfade'
 import { freeOffset } from './group-move'
 import { type ClipPress, pressResult } from './press'
@@ -18,19 +19,6 @@ import { sourceStretch } from './source'
 import { magneticTargets, pickTarget, trackCategory } from './targets'
 import { roomAround, type TrimOrigin, trimEndTo, trimStartTo } from './trim'
 
-const clip = (
-  id: string,
-  start: number,
-  duration: number,
-  extra: Partial<TimelineClip> = {},
-): TimelineClip => ({
-  id,
-  type: 'video',
-  start,
-  duration,
-  inPoint: 0,
-  ...extra,
-})
 const track = (id: string, type: TrackType, clips: TimelineClip[] = []): TimelineTrack => ({
   id,
   name: id,
