@@ -116,7 +116,6 @@ export function wordsToCaptionClips(transcript: Transcript & { batchId: string }
   )
 }
 
-/** Captions of a transcript as a batch of their own. */
 export const transcriptToCaptions = (transcript: Transcript): CaptionOverlay[] =>
   wordsToCaptionClips({ ...transcript, batchId: newCaptionBatchId() })
 

@@ -1,6 +1,5 @@
 type ClassValue = string | false | null | undefined | 0
 
-/** Joins the classes that apply. */
 export const cx = (...classes: ClassValue[]): string => classes.filter(Boolean).join(' ')
 
 export const BUTTON_SIZES = {

@@ -2,7 +2,6 @@ import { SmartBinDialog, type SmartBinRecord } from '@/ui/editor/media'
 import { useDispatch, useEditorView } from '@/ui/editor/state'
 import type { DialogProps } from './registry'
 
-/** The dialog of a smart bin, new or edited. */
 export function SmartBinHost({ onClose }: DialogProps) {
   const dispatch = useDispatch()
   const existing = useEditorView((view) => view.editingSmartBin) as SmartBinRecord | null

@@ -6,7 +6,6 @@ import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
 import { dispatchAsOneStep } from './gesture'
 import { planKeyframeToggle, planPropertyEdit } from './property-edit'
 
-/** The services of the inspector for one clip. */
 interface ClipServices {
   clip: TimelineClip
   editClipProperty(property: string, value: unknown): void

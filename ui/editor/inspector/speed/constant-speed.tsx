@@ -10,7 +10,6 @@ import { useClipSpeed } from './use-clip-speed'
 const CUSTOM = '__custom'
 const SAME_RATE = 0.01
 
-/** One speed for the whole clip. */
 export function ConstantSpeedSection() {
   const { clip, speed, change } = useClipSpeed()
   const hasSound = useEditorSelector(

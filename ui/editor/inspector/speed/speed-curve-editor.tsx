@@ -54,7 +54,6 @@ function ScrollBar({ view, onView }: { view: CurveWindow; onView: (view: CurveWi
   )
 }
 
-/** A speed that changes along the clip. */
 export function SpeedCurveSection() {
   const { speed, sourceLength, change } = useClipSpeed()
   const [view, setView] = useState(WHOLE)

@@ -176,7 +176,6 @@ function WordStyleRows() {
   )
 }
 
-/** Looks of single words. */
 export const WordLookSection = () => (
   <FixedSection title="Einzelne Wörter" icon="match_word">
     <WordStyleRows />

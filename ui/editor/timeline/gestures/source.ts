@@ -8,7 +8,6 @@ const ONE_DAY = 86_400
 export interface SourceStretch {
   in: number
   out: number
-  /** Length of the whole source. */
   length: number
   /** Source seconds that pass in one timeline second. */
   rate: number

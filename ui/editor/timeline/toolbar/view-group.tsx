@@ -9,7 +9,6 @@ import { sliderToZoom, zoomToSelection, zoomToSlider } from './zoom'
 interface Props {
   facts: ToolbarFacts
   shown: ReadonlySet<ViewKey>
-  /** Visible width of the timeline. */
   visibleWidth(): number
 }
 
