@@ -1,21 +1,18 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg, pressKeys, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zq-road-'))
+const folder = testFolder('road')
 const footage = join(folder, 'Urlaub')
 const film = join(folder, 'Mein Film.mp4')
 const scratch = join(folder, 't')
 const complaints: string[] = []
 let app: RunningApp
 let page: Page
-
-const ffmpeg = (...options: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 2 ** 28 })
 
 beforeAll(async () => {
   for (const path of [footage, scratch]) mkdirSync(path)
@@ -36,15 +33,9 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await app?.stop().catch(() => {})
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
-const press = async (combination: string) => {
-  const keys = combination.split('+') as Parameters<typeof page.keyboard.press>[0][]
-  for (const key of keys.slice(0, -1)) await page.keyboard.down(key)
-  await page.keyboard.press(keys.at(-1)!)
-  for (const key of keys.slice(0, -1).reverse()) await page.keyboard.up(key)
-}
+const press = (combination: string) => pressKeys(page, combination)
 const button = (text: string) => `::-p-xpath(//button[contains(normalize-space(.), "${text}")])`
 const click = (selector: string) => page.locator(selector).click()
 /** Waits for the file dialog to be ready, and writes into its field. */

@@ -5,13 +5,14 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { afterEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { button, click, foldersIn, pressKeys } from './helpers'
 
 const running: RunningApp[] = []
 let folder: string | null = null
 /** Two starts of one test share their folders. */
 async function start() {
   folder ??= mkdtempSync(join(tmpdir(), 'zerquill-home-'))
-  const app = await startApp({ userData: join(folder, 'user'), projectsRoot: join(folder, 'projects') })
+  const app = await startApp(foldersIn(folder))
   running.push(app)
   return app
 }
@@ -21,8 +22,6 @@ afterEach(async () => {
   folder = null
 })
 
-const click = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
-const button = (text: string) => `::-p-xpath(//button[normalize-space(.)="${text}"])`
 const cardNames = (page: Page) =>
   page.$$eval('[data-project] > button', (cards) =>
     cards.map((card) => card.getAttribute('aria-label')!.replace(/ öffnen$/, '')).sort(),
@@ -43,9 +42,7 @@ async function createProjects(page: Page, names: string[]) {
 }
 
 async function deleteAll(page: Page) {
-  await page.keyboard.down('Control')
-  await page.keyboard.press('a')
-  await page.keyboard.up('Control')
+  await pressKeys(page, 'Control+a')
   await page.keyboard.press('Delete')
   await waitForCards(page, 0)
 }

@@ -1,31 +1,25 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { foldersIn, makeFilm, pressKeys, testFolder, timelineFileIn } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-timeline-'))
-const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
-const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+const folder = testFolder('timeline')
+const folders = foldersIn(folder)
+const timelineFile = timelineFileIn(folder)
 /** Seconds. */
 const FILMS = { Strand: 4, Hafen: 2, Wald: 3 }
 let app: RunningApp
 let page: Page
 
 const filmPath = (name: string) => join(folder, `${name}.mp4`)
-const shortcut = async (key: 'KeyS' | 'KeyZ') => {
-  await page.keyboard.down('Control')
-  await page.keyboard.press(key)
-  await page.keyboard.up('Control')
-}
 /** What the project's file holds after a save: each track's clips as name@start+length. */
 const savedClips = async () => {
   const read = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
   const before = read().saved_at
-  await shortcut('KeyS')
+  await pressKeys(page, 'Control+KeyS')
   await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
   const time = (value: number) => Number(value.toFixed(2))
   return (read().tracks as TimelineTrack[])
@@ -53,19 +47,12 @@ async function drag(name: string, dx: number, dy: number, at = 0.4) {
 }
 
 beforeAll(async () => {
-  for (const [name, seconds] of Object.entries(FILMS)) {
-    const picture = ['-f', 'lavfi', '-i', `testsrc2=size=320x180:rate=30:duration=${seconds}`]
-    const sound = ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`]
-    execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-preset', 'ultrafast', filmPath(name)])
-  }
+  for (const [name, seconds] of Object.entries(FILMS)) makeFilm(filmPath(name), seconds, { hasSound: true })
   app = await startApp({ devPage: 'editor-window', ...folders })
   page = app.page
   await page.waitForSelector('[data-track-id]')
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('films dropped from the desktop lie one after another, with the project keeping their files', async () => {
   const lanes = (await (await page.$('.timeline-lanes'))!.boundingBox())!
@@ -87,7 +74,7 @@ test('a clip dragged along the main track lies where it was held last, however m
     expect(await savedClips()).toEqual([
       way === -110 ? 'Strand@0+4 Wald@4+3 Hafen@7+2' : 'Wald@0+3 Strand@3+4 Hafen@7+2',
     ])
-    await shortcut('KeyZ')
+    await pressKeys(page, 'Control+KeyZ')
   }
   expect(await savedClips()).toEqual(['Strand@0+4 Hafen@4+2 Wald@6+3'])
 })
@@ -106,7 +93,7 @@ test('a clip catches at its neighbour, and one undo takes back one drag', async 
   const hafen = await clipBox('Hafen')
   await drag('Wald', hafen.x + hafen.width + 5 - before.x, 0)
   expect((await savedClips())[0]).toBe('Hafen@5+2 Wald@7+3')
-  await shortcut('KeyZ')
+  await pressKeys(page, 'Control+KeyZ')
   expect(await clipBox('Wald')).toEqual(before)
 })
 

@@ -1,0 +1,55 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll } from 'vitest'
+import type { RunningApp } from './app'
+
+/** A folder for one file of tests; it goes when all of them and their hooks are done. */
+export function testFolder(name: string): string {
+  const folder = mkdtempSync(join(tmpdir(), `zerquill-${name}-`))
+  afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+/** What several starts of the application share when they are given the same folder. */
+export const foldersIn = (folder: string) => ({
+  userData: join(folder, 'user-data'),
+  projectsRoot: join(folder, 'projects'),
+})
+
+/** The timeline of the project that the editor's development page opens. */
+export const timelineFileIn = (folder: string) =>
+  join(foldersIn(folder).projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+
+export const ffmpeg = (...options: string[]) =>
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 })
+
+export function makeFilm(path: string, seconds: number, { size = '320x180', hasSound = false } = {}) {
+  const sound = hasSound ? ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`] : []
+  const picture = `testsrc2=size=${size}:rate=30:duration=${seconds}`
+  ffmpeg('-f', 'lavfi', '-i', picture, ...sound, '-preset', 'ultrafast', path)
+}
+
+/** Presses keys together: "Control+KeyS". */
+export async function pressKeys(page: Page, combination: string) {
+  const keys = combination.split('+') as KeyInput[]
+  const last = keys.pop()!
+  for (const key of keys) await page.keyboard.down(key)
+  await page.keyboard.press(last)
+  for (const key of keys.toReversed()) await page.keyboard.up(key)
+}
+
+export const button = (text: string) => `::-p-xpath(//button[normalize-space(.)="${text}"])`
+
+export const click = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
+
+/** Imports a film in the editor; answers the part of its card that puts it into the timeline. */
+export async function importFilm(app: RunningApp, path: string) {
+  await app.page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles([path])
+  await click(app.page, 'button[title="Medien importieren"]')
+  await app.page.waitForSelector('[data-media-id] img')
+  return (await app.page.waitForSelector('[data-media-id] button'))!
+}
