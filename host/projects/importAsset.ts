@@ -28,11 +28,14 @@ export async function importAsset(
 
   try {
     const probed = type === 'image' ? null : await probe(source)
+    // Both read the same bytes, so the disk is asked once.
+    const hashing = mode === 'copy' ? calculateChecksum(source) : null
+    hashing?.catch(() => {})
     const placed = await placeFile(projectPath, source, uuid + extname(source), type, mode)
     try {
       const { localPath } = placed
       const file = localPath ? join(projectPath, localPath) : source
-      const checksum = localPath ? await calculateChecksum(file) : null
+      const checksum = localPath ? await (hashing ?? calculateChecksum(file)) : null
       const display = type === 'image' ? await makeDisplayVersion(file, projectPath, uuid) : NO_DISPLAY
       const metadata: AssetRecord = {
         uuid,
