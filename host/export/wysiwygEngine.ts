@@ -1,6 +1,7 @@
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
+import type { WysiwygExportSuccess } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { concatList, createSerialQueue, resolveFfmpegPath, runJob, writeWhole } from '@/host/media'
 import { folderOfProcess, type Shell } from '@/platform/shell'
@@ -31,21 +32,7 @@ export interface CaptureJob {
   intraCacheDir?: string
 }
 
-export interface CaptureDone {
-  event: 'done'
-  ok: true
-  bytes: number
-  ms: number
-  framesPerSec: number | null
-  shards: number
-  audioMissing: boolean
-  audioSkipped: string[]
-  undrawnEffects: string[]
-  frozen: boolean
-  staleFrames: number
-  movingFrames: number | null
-  encoder: string
-}
+export type CaptureDone = { event: 'done'; ok: true } & Omit<WysiwygExportSuccess, 'success' | 'outputPath'>
 
 export type CaptureEvent =
   | { event: 'prepare'; done: number; total: number; name: string }

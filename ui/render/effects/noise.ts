@@ -68,40 +68,21 @@ export function simplexNoise2D(x: number, y: number): number {
   )
 }
 
-/** Octaves of noise, each finer and fainter: clouds, -1 to 1. */
-export function fractalNoise2D(
-  x: number,
-  y: number,
-  octaves = 4,
-  gain = 0.5,
-  lacunarity = 2,
-  seed = 0,
-): number {
-  seedNoisePermutation(seed)
-  let sum = 0
-  let weight = 0
-  for (let k = 0, a = 1, f = 1; k < octaves; k++, a *= gain, f *= lacunarity) {
-    sum += simplexNoise2D(x * f, y * f) * a
-    weight += a
+const summed =
+  (shape: (noise: number) => number) =>
+  (x: number, y: number, octaves = 4, gain = 0.5, lacunarity = 2, seed = 0): number => {
+    seedNoisePermutation(seed)
+    let sum = 0
+    let weight = 0
+    for (let k = 0, a = 1, f = 1; k < octaves; k++, a *= gain, f *= lacunarity) {
+      sum += shape(simplexNoise2D(x * f, y * f)) * a
+      weight += a
+    }
+    return sum / weight
   }
-  return sum / weight
-}
+
+/** Octaves of noise, each finer and fainter: clouds, -1 to 1. */
+export const fractalNoise2D = summed((noise) => noise)
 
 /** The same with creases where the noise changes its sign: smoke, 0 to 1. */
-export function turbulenceNoise2D(
-  x: number,
-  y: number,
-  octaves = 4,
-  gain = 0.5,
-  lacunarity = 2,
-  seed = 0,
-): number {
-  seedNoisePermutation(seed)
-  let sum = 0
-  let weight = 0
-  for (let k = 0, a = 1, f = 1; k < octaves; k++, a *= gain, f *= lacunarity) {
-    sum += Math.abs(simplexNoise2D(x * f, y * f)) * a
-    weight += a
-  }
-  return sum / weight
-}
+export const turbulenceNoise2D = summed(Math.abs)

@@ -68,6 +68,33 @@ function selectByArrow(
   event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus()
 }
 
+interface TabProps {
+  tab: TabEntry
+  isActive: boolean
+  /** One tab of a list is in the page's tab order; the arrows lead to the others. */
+  isReachable: boolean
+  iconSize: number
+  onChange: (key: string) => void
+  className: string
+  children?: ReactNode
+}
+
+const Tab = ({ tab, isActive, isReachable, iconSize, onChange, className, children }: TabProps) => (
+  <button
+    type="button"
+    role="tab"
+    aria-selected={isActive}
+    tabIndex={isReachable ? 0 : -1}
+    title={tooltip(tab)}
+    onClick={() => onChange(tab.key)}
+    className={cx('inline-flex items-center gap-1.5 px-3 text-xs transition-colors', className)}
+  >
+    {drawIcon(tab.icon, iconSize)}
+    {tab.label}
+    {children}
+  </button>
+)
+
 interface UnderlineTabsProps {
   tabs?: readonly TabEntry[]
   activeKey?: string
@@ -88,33 +115,27 @@ export function UnderlineTabs(props: UnderlineTabsProps) {
         onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
         className={cx('flex min-w-0 flex-1', wrap ? 'min-h-9 flex-wrap' : 'no-scrollbar h-9 overflow-x-auto')}
       >
-        {tabs.map((tab) => {
-          const isActive = tab.key === activeKey
-          return (
-            <button
-              key={tab.key}
-              type="button"
-              role="tab"
-              aria-selected={isActive}
-              tabIndex={isActive || activeKey === undefined ? 0 : -1}
-              title={tooltip(tab)}
-              onClick={() => onChange(tab.key)}
+        {tabs.map((tab) => (
+          <Tab
+            key={tab.key}
+            tab={tab}
+            isActive={tab.key === activeKey}
+            isReachable={tab.key === activeKey || activeKey === undefined}
+            iconSize={16}
+            onChange={onChange}
+            className={cx(
+              'relative h-9 shrink-0 whitespace-nowrap',
+              tab.key === activeKey ? 'font-bold text-text' : 'text-muted hover:text-text',
+            )}
+          >
+            <span
               className={cx(
-                'relative inline-flex h-9 shrink-0 items-center gap-1.5 px-3 text-xs whitespace-nowrap transition-colors',
-                isActive ? 'font-bold text-text' : 'text-muted hover:text-text',
+                'absolute inset-x-2 bottom-0 h-0.5 rounded-full bg-accent transition-transform duration-300',
+                tab.key === activeKey ? 'scale-x-100' : 'scale-x-0',
               )}
-            >
-              {drawIcon(tab.icon, 16)}
-              {tab.label}
-              <span
-                className={cx(
-                  'absolute inset-x-2 bottom-0 h-0.5 rounded-full bg-accent transition-transform duration-300',
-                  isActive ? 'scale-x-100' : 'scale-x-0',
-                )}
-              />
-            </button>
-          )
-        })}
+            />
+          </Tab>
+        ))}
       </div>
       {trailing && <div className="grid w-9 shrink-0 place-items-center">{trailing}</div>}
     </div>
@@ -138,27 +159,22 @@ export function ChipTabs({ tabs = [], activeKey, onChange, ariaLabel, className 
       onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
       className={cx('flex flex-wrap gap-1', className)}
     >
-      {tabs.map((tab, index) => {
-        const isActive = tab.key === activeKey
-        return (
-          <button
-            key={tab.key}
-            type="button"
-            role="tab"
-            aria-selected={isActive}
-            tabIndex={isActive || (!hasActive && index === 0) ? 0 : -1}
-            title={tooltip(tab)}
-            onClick={() => onChange(tab.key)}
-            className={cx(
-              'inline-flex h-7 items-center gap-1.5 rounded-full px-3 text-xs transition-colors',
-              isActive ? 'bg-accent/18 text-accent' : 'bg-text/6 text-muted hover:bg-text/10 hover:text-text',
-            )}
-          >
-            {drawIcon(tab.icon, 14)}
-            {tab.label}
-          </button>
-        )
-      })}
+      {tabs.map((tab, index) => (
+        <Tab
+          key={tab.key}
+          tab={tab}
+          isActive={tab.key === activeKey}
+          isReachable={tab.key === activeKey || (!hasActive && index === 0)}
+          iconSize={14}
+          onChange={onChange}
+          className={cx(
+            'h-7 rounded-full',
+            tab.key === activeKey
+              ? 'bg-accent/18 text-accent'
+              : 'bg-text/6 text-muted hover:bg-text/10 hover:text-text',
+          )}
+        />
+      ))}
     </div>
   )
 }

@@ -2,6 +2,7 @@ import type { EditorAction, EditorState, HistoryEntry } from '@/common/project'
 
 /** The undo history of an open project, as the window and its screens reach it. */
 export interface EditorHistory {
+  /** The latest state, also between two renders. For event handlers; screens select. */
   getState(): EditorState
   /** Called after every change of the state or of the steps. */
   subscribe(listener: () => void): () => void

@@ -1,13 +1,6 @@
-import type {
-  EditorAction,
-  EditorState,
-  HistoryEntry,
-  MediaItem,
-  ProjectManifest,
-  SmartBin,
-  TimelineClip,
-} from '@/common/project'
+import type { HistoryEntry, MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
 import type { PlayheadClock } from './clock'
+import type { EditorHistory } from './history-store'
 import type { ReadableStore } from './store'
 import type { TimelineZoom } from './zoom'
 
@@ -65,21 +58,18 @@ export const EDITOR_DIALOGS = [
 
 export type EditorDialog = (typeof EDITOR_DIALOGS)[number]
 
+type ProjectHistory = Pick<
+  EditorHistory,
+  'getState' | 'subscribe' | 'dispatch' | 'undo' | 'redo' | 'jumpToHistory' | 'clearHistory'
+>
+
 type DialogSetters = Record<`setShow${EditorDialog}`, (open: boolean) => void>
 
 /**
  * The open project as every editor screen reaches it. The record itself never changes, so holding it
  * re-renders nothing: what a screen shows, it reads with `useEditorSelector` or `useEditorView`.
  */
-export interface EditorContextValue extends DialogSetters {
-  /** The latest state, also between two renders. For event handlers; screens select. */
-  getState(): EditorState
-  subscribe(listener: () => void): () => void
-  dispatch(action: EditorAction): void
-  undo(): void
-  redo(): void
-  jumpToHistory(index: number): void
-  clearHistory(): void
+export interface EditorContextValue extends DialogSetters, ProjectHistory {
   playhead: PlayheadClock
   zoom: TimelineZoom
   view: ReadableStore<EditorView>

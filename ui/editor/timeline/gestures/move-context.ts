@@ -1,19 +1,14 @@
-import type { TimelineClip, TimelineTrack, TrackType } from '@/common/project'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
+import type { timelineOperations } from '../operations'
 import { findClip } from '../selection'
 import { type ClipDrag, tooltipAt } from './drag'
 import type { MagneticTarget } from './targets'
 
-export interface MoveOperations {
-  onMoveToExistingTrack(clipId: string, sourceTrackId: string, targetTrackId: string, start: number): void
-  onClipMoveToNewTrackAtIndex(
-    clipId: string,
-    sourceTrackId: string,
-    insertIndex: number,
-    newStart: number,
-    trackType: TrackType,
-  ): string
-}
+export type MoveOperations = Pick<
+  ReturnType<typeof timelineOperations>,
+  'onMoveToExistingTrack' | 'onClipMoveToNewTrackAtIndex'
+>
 
 export interface MoveContext {
   drag: ClipDrag

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { formatSamples, formatTimecode, formatTimeDisplay, parseTimeInput } from '@/common/time'
 import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
+import { TextEntry } from '../text-entry'
 
 interface FieldProps {
   value: number
@@ -12,8 +13,8 @@ interface FieldProps {
 }
 
 export function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: FieldProps) {
-  const [text, setText] = useState<string | null>(null)
-  if (text === null) {
+  const [isEditing, setEditing] = useState(false)
+  if (!isEditing) {
     return (
       <button
         type="button"
@@ -22,7 +23,7 @@ export function TimecodeField({ value, label, displayText, fps, onCycleMode, onS
         onDoubleClick={() => {
           onCycleMode()
           onCycleMode()
-          setText(formatTimecode(value, fps))
+          setEditing(true)
         }}
         className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums"
       >
@@ -30,26 +31,17 @@ export function TimecodeField({ value, label, displayText, fps, onCycleMode, onS
       </button>
     )
   }
-  const commit = () => {
-    const seconds = parseTimeInput(text, fps)
-    if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) onSeek(seconds)
-    setText(null)
-  }
   return (
-    <input
-      autoFocus
-      value={text}
+    <TextEntry
+      initial={formatTimecode(value, fps)}
+      label={label}
       title="Type timecode (HH:MM:SS:FF / MM:SS.ms / seconds / 1500f) — Enter to seek, Esc to cancel"
-      aria-label={label}
-      onFocus={(event) => event.target.select()}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={commit}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') commit()
-        if (event.key === 'Escape') setText(null)
+      onCommit={(text) => {
+        const seconds = parseTimeInput(text, fps)
+        if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) onSeek(seconds)
       }}
-      className="h-7 w-[110px] rounded border border-accent bg-surface px-2 font-mono text-[12px] outline-none"
+      onClose={() => setEditing(false)}
+      className="h-7 w-[110px] px-2 font-mono"
     />
   )
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { TextEntry } from '../text-entry'
 
 interface Props {
   name: string
@@ -6,38 +7,29 @@ interface Props {
 }
 
 export function TrackName({ name, onRename }: Props) {
-  const [text, setText] = useState<string | null>(null)
-  if (text === null) {
+  const [isEditing, setEditing] = useState(false)
+  if (!isEditing) {
     return (
       <button
         type="button"
         title="Click to rename"
-        onClick={() => setText(name)}
+        onClick={() => setEditing(true)}
         className="min-w-0 flex-1 truncate rounded px-1 text-left text-[12px] font-medium hover:bg-text/8"
       >
         {name}
       </button>
     )
   }
-  const commit = () => {
-    const trimmed = text.trim()
-    if (trimmed && trimmed !== name) onRename(trimmed)
-    setText(null)
-  }
   return (
-    <input
-      autoFocus
-      value={text}
-      aria-label="Spurname"
-      onFocus={(event) => event.target.select()}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={commit}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') commit()
-        if (event.key === 'Escape') setText(null)
+    <TextEntry
+      initial={name}
+      label="Spurname"
+      onCommit={(text) => {
+        const trimmed = text.trim()
+        if (trimmed && trimmed !== name) onRename(trimmed)
       }}
-      className="h-5 min-w-0 flex-1 rounded border border-accent bg-surface px-1 text-[12px] outline-none"
+      onClose={() => setEditing(false)}
+      className="h-5 min-w-0 flex-1 px-1"
     />
   )
 }

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+
+interface Props {
+  initial: string
+  label: string
+  title?: string
+  onCommit(text: string): void
+  onClose(): void
+  className: string
+}
+
+/** A text of the timeline while it is changed: Enter and leaving the field keep it, Escape does not. */
+export function TextEntry({ initial, label, title, onCommit, onClose, className }: Props) {
+  const [text, setText] = useState(initial)
+  const commit = () => {
+    onCommit(text)
+    onClose()
+  }
+  return (
+    <input
+      autoFocus
+      value={text}
+      title={title}
+      aria-label={label}
+      onFocus={(event) => event.target.select()}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={commit}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.key === 'Enter') commit()
+        if (event.key === 'Escape') onClose()
+      }}
+      className={`rounded border border-accent bg-surface text-[12px] outline-none ${className}`}
+    />
+  )
+}
