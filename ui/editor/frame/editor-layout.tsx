@@ -8,6 +8,7 @@ import { useOfferToMenu } from '@/ui/menu'
 import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frame-exporter'
+import { seekingDispatch } from './keys/seeking-dispatch'
 import { installShortcuts } from './keys/shortcuts'
 import { OpenDialog } from './panels/open-dialog'
 import { PanelFrame } from './panels/panel-frame'
@@ -25,7 +26,7 @@ export interface EditorLayoutProps {
 
 function useShortcuts({ editor }: EditorSession) {
   useEffect(() => {
-    const { dispatch, playhead } = editor
+    const { playhead } = editor
     const inspect = (category: string) => () => {
       editor.setRightPanelTab('inspector')
       editor.setInspectorRequest({ category, nonce: Date.now() })
@@ -33,13 +34,7 @@ function useShortcuts({ editor }: EditorSession) {
     return installShortcuts({
       getState: editor.getState,
       playhead,
-      dispatch(action) {
-        if (action.type === 'REQUEST_SEEK') {
-          const time = typeof action.payload === 'number' ? action.payload : action.payload?.time
-          if (Number.isFinite(time)) playhead.seek(time)
-        }
-        dispatch(action)
-      },
+      dispatch: seekingDispatch(editor),
       ui: {
         undo: editor.undo,
         redo: editor.redo,

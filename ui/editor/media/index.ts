@@ -1,6 +1,7 @@
 export { SmartBinDialog } from './bins/smart-bin-dialog'
 export { filterBySmartBin, type SmartBinRecord } from './bins/smart-bins'
 export { addMediaToTimeline, removeAiMedia } from './cards/actions'
+export { startMediaDrag } from './cards/drag'
 export { mediaUsageCounts } from './cards/usage'
 export { FavoritesManager } from './favorites'
 export { type ImportSource, importMediaFiles, importSources } from './import/import-files'

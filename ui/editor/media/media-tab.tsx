@@ -87,7 +87,13 @@ export function MediaTab({ search, onSearch }: MediaTabProps) {
       setSelection((current) => selectMediaItems(current, list.current, item.id, event)),
     [],
   )
-  const activate = useCallback((item: MediaItem) => addMediaToTimeline(editor, item.id), [editor])
+  const activate = useCallback(
+    ({ id }: MediaItem, { shiftKey }: { shiftKey: boolean }) =>
+      shiftKey
+        ? addMediaToTimeline(editor, id)
+        : editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: id } }),
+    [editor],
+  )
   const selected = useRef(selection.ids)
   selected.current = selection.ids
   const openMenu = useCallback((item: MediaItem, event: MouseEvent) => {

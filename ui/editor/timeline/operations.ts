@@ -7,6 +7,7 @@ import {
 } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { draggedMedium } from './drops/dragged-medium'
 import { newTrack } from './new-track'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 import { inOneStep } from './transaction'
@@ -68,10 +69,10 @@ export function timelineOperations(editor: EditorContextValue) {
     },
 
     /** A new track on top, with a clip of the medium that was dropped for it. */
-    onCreateTrack(type: TrackType, mediaId?: string) {
+    onCreateTrack(type: TrackType, dropped?: DataTransfer) {
       const state = getState()
       const track = newTrack(state, type)
-      const media = state.media.find((item) => item.id === mediaId)
+      const media = dropped && draggedMedium(state, dropped)
       const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position: 0 } }
       if (!media) return dispatch(add)
       const clip = clipOfMedium(media, 0)

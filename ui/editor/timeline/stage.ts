@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react'
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { createStore, type EditorContextValue, type Store } from '@/ui/editor/state'
 import type { ProjectFormat } from './drops/format-check'
 import { HEADER_WIDTH } from './geometry'
@@ -41,7 +41,7 @@ export interface Stage extends Required<Pick<StageOptions, 'secondary'>> {
   isScrubbing: boolean
   dragView: Store<DragView>
   /** The medium that is dragged out of its panel; while it is on its way nobody else can read it. */
-  draggedMediaId: string | null
+  draggedMedium: MediaItem | null
   hover: Store<ClipHover | null>
   overlay: Store<Overlay | null>
   /** Offered after the first medium of another format. */
@@ -72,7 +72,7 @@ export function createStage(
     area: null,
     isScrubbing: false,
     dragView: createStore(NO_DRAG_VIEW),
-    draggedMediaId: null,
+    draggedMedium: null,
     hover: createStore<ClipHover | null>(null),
     overlay: createStore<Overlay | null>(null),
     formatPrompt: createStore<ProjectFormat | null>(null),

@@ -45,7 +45,7 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
       <span className="min-w-0 flex-1 truncate text-xs">
         {hasSource ? 'Programm' : 'Editor'} — {projectName || ownName || 'Projekt'}
       </span>
-      <span className="text-[11px]">{formatRate(fps)}</span>
+      <span className="whitespace-nowrap text-[11px]">{formatRate(fps)}</span>
       <MonitorTimecode fps={fps} />
       <PreviewZoomMenu />
       <CompareMenu />

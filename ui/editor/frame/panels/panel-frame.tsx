@@ -45,7 +45,7 @@ function UpperTier() {
       <Slot name="source" />
       {/* Takes all room that the media leave; where it is short, the picture gives up less of it. */}
       <div
-        className="@container-size flex min-w-80 shrink-[0.5] grow-[999] items-center justify-center"
+        className="@container-size flex min-w-64 shrink-[0.5] grow-[999] items-center justify-center"
         style={{ flexBasis: (upperTierHeight * 16) / 9 }}
       >
         <ProgramMonitor>

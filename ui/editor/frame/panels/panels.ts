@@ -10,6 +10,12 @@ export const PANELS: readonly EditorPanel[] = [
     load: async () => (await import('@/ui/editor/media')).MediaInputPanel,
   }),
   panel({
+    key: 'source',
+    slot: 'source',
+    load: async () => (await import('../monitor/source/source-monitor')).SourceMonitor,
+    isShown: (state) => Boolean(state.sourceMediaId),
+  }),
+  panel({
     key: 'preview',
     slot: 'program',
     load: async () => (await import('@/ui/editor/preview')).PreviewPanel,

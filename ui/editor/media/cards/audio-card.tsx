@@ -26,7 +26,7 @@ export const AudioMediaCard = memo(function AudioMediaCard({
       draggable
       onDragStart={(event) => startMediaDrag(event, item)}
       onClick={(event) => onSelect(item, event)}
-      onDoubleClick={() => onActivate(item)}
+      onDoubleClick={(event) => onActivate(item, event)}
       onContextMenu={(event) => onContextMenu(item, event)}
       className={cx(
         'group/card flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 transition-shadow hover:ring-1 hover:ring-accent/40',

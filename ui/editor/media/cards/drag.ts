@@ -4,8 +4,10 @@ import type { MediaItem } from '@/common/project'
 const KEY = 'mediaId'
 
 /** Lets a card or a row be dropped on a bin, the timeline or wherever else a medium is taken. */
-export function startMediaDrag(event: DragEvent, { id }: MediaItem) {
+export function startMediaDrag(event: DragEvent, { id }: MediaItem, range?: { from: number; to: number }) {
   event.dataTransfer.setData(KEY, id)
+  // Seconds of the medium; only the timeline reads them.
+  if (range) event.dataTransfer.setData('mediaRange', `${range.from} ${range.to}`)
   event.dataTransfer.effectAllowed = 'copyMove'
 }
 

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useEffect, useRef } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
@@ -7,6 +7,9 @@ import { MediaBadges, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import { formatListDuration } from './texts'
 import { useThumbnail } from './thumbnails'
+
+/** A click waits so long for a second one that would open the medium instead. */
+const DOUBLE_CLICK_MS = 250
 
 function Picture({ item }: { item: MediaItem }) {
   if (item.thumbnail)
@@ -42,7 +45,7 @@ export interface MediaCardProps {
   selected: boolean
   usage: number
   onSelect: (item: MediaItem, event: React.MouseEvent) => void
-  onActivate: (item: MediaItem) => void
+  onActivate: (item: MediaItem, event: { shiftKey: boolean }) => void
   onContextMenu: (item: MediaItem, event: React.MouseEvent) => void
 }
 
@@ -51,18 +54,26 @@ export const MediaCard = memo(function MediaCard({
   selected,
   usage,
   onSelect,
+  onActivate,
   onContextMenu,
 }: MediaCardProps) {
   const editor = useEditor()
   useThumbnail(item)
+  const pendingClick = useRef(0)
+  useEffect(() => () => clearTimeout(pendingClick.current), [])
 
   const click = (event: React.MouseEvent) => {
     if (event.ctrlKey || event.metaKey || event.shiftKey) {
       onSelect(item, event)
       return
     }
-    // A double click means one clip.
-    if (event.detail <= 1) addMediaToTimeline(editor, item.id)
+    const add = () => addMediaToTimeline(editor, item.id)
+    if (event.detail === 0) add()
+    else if (event.detail === 1) pendingClick.current = window.setTimeout(add, DOUBLE_CLICK_MS)
+  }
+  const doubleClick = (event: React.MouseEvent) => {
+    clearTimeout(pendingClick.current)
+    onActivate(item, event)
   }
 
   return (
@@ -73,10 +84,11 @@ export const MediaCard = memo(function MediaCard({
       <button
         type="button"
         draggable
-        title={`${item.name} — Klick: zur Timeline`}
+        title={`${item.name} — Klick: zur Timeline, Doppelklick: Quellmonitor`}
         aria-label={`${item.name} zur Timeline hinzufügen`}
         onDragStart={(event) => startMediaDrag(event, item)}
         onClick={click}
+        onDoubleClick={doubleClick}
         onContextMenu={(event) => onContextMenu(item, event)}
         className={cx(
           'block w-full rounded-lg text-left outline-offset-2 transition-colors',

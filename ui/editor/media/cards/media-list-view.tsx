@@ -15,7 +15,7 @@ interface MediaListViewProps {
   selectedIds: readonly string[]
   usageCounts: ReadonlyMap<string, number>
   onSelect: (item: MediaItem, event: MouseEvent) => void
-  onActivate: (item: MediaItem) => void
+  onActivate: (item: MediaItem, event: { shiftKey: boolean }) => void
   onContextMenu: (item: MediaItem, event: MouseEvent) => void
 }
 
@@ -45,14 +45,14 @@ export function MediaListView({
             type="button"
             data-media-id={item.id}
             draggable
-            title={item.name}
+            title={`${item.name} — Doppelklick: Quellmonitor, mit Umschalt: zur Timeline`}
             aria-pressed={selected.has(item.id)}
             onDragStart={(event) => startMediaDrag(event, item)}
             onClick={(event) => onSelect(item, event)}
-            onDoubleClick={() => onActivate(item)}
+            onDoubleClick={(event) => onActivate(item, event)}
             onContextMenu={(event) => onContextMenu(item, event)}
             onKeyDown={(event) => {
-              if (event.key === 'Enter') onActivate(item)
+              if (event.key === 'Enter') onActivate(item, event)
             }}
             className={cx(
               COLUMNS,

@@ -27,6 +27,11 @@ interface MediaMenuProps {
 export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
   const editor = useEditor()
   const entries: MenuEntry[] = [
+    {
+      label: 'Im Quellmonitor öffnen',
+      icon: 'movie',
+      onSelect: () => editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: item.id } }),
+    },
     item.isSubclip && {
       label: 'Edit Subclip (change in/out)',
       icon: 'content_cut',

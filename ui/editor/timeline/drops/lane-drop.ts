@@ -2,6 +2,7 @@ import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, takesEffects } 
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { inOneStep } from '../transaction'
+import { draggedMedium } from './dragged-medium'
 import { differingFormat } from './format-check'
 import { mediaDropActions, snappedDropTime } from './place-media'
 import { readSticker, stickerActions } from './sticker-clip'
@@ -69,10 +70,9 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
 const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   const { editor } = stage
   const state = editor.getState()
-  const mediaId = data.getData('mediaId') || data.getData('text/plain')
-  const media = state.media.find(({ id }) => id === mediaId)
+  const media = draggedMedium(state, data)
   if (!media) {
-    console.warn('[TimelinePanel] Media item not found:', mediaId)
+    console.warn('[TimelinePanel] Media item not found:', data.getData('mediaId'))
     return false
   }
   const actions = mediaDropActions(state, media, trackId, time)

@@ -37,12 +37,11 @@ export function mediaDropActions(
 /** The stretch that a medium held over a track would take; null where it gets a track of its own or can't go. */
 export function landingOfMedium(
   state: EditorState,
-  mediaId: string,
+  media: MediaItem,
   trackId: string,
   time: number,
 ): Landing | null {
-  const media = state.media.find(({ id }) => id === mediaId)
-  const [action] = (media && mediaDropActions(state, media, trackId, Math.max(0, time))) ?? []
+  const [action] = mediaDropActions(state, media, trackId, Math.max(0, time)) ?? []
   const track = state.tracks.find(({ id }) => id === action?.payload.trackId)
   if (!track) return null
   const { id, duration } = action!.payload.clip

@@ -1,6 +1,7 @@
 import { type DragEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { Icon } from '@/ui/shell/kit'
 import { carriesFiles } from '../drops/carries'
+import { draggedMedium } from '../drops/dragged-medium'
 import { dropFiles } from '../drops/file-drop'
 import { type Stage, useStage } from '../stage'
 
@@ -9,10 +10,10 @@ function useDraggedMedium(stage: Stage) {
   useEffect(() => {
     const listeners = new AbortController()
     const start = ({ dataTransfer }: globalThis.DragEvent) => {
-      stage.draggedMediaId = dataTransfer?.getData('mediaId') || null
+      stage.draggedMedium = (dataTransfer && draggedMedium(stage.editor.getState(), dataTransfer)) || null
     }
     const end = () => {
-      stage.draggedMediaId = null
+      stage.draggedMedium = null
       stage.dragView.set((view) => ({ ...view, landing: null, tooltip: null }))
     }
     window.addEventListener('dragstart', start, { signal: listeners.signal })

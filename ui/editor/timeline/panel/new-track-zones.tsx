@@ -9,7 +9,7 @@ const ZONES: { type: TrackType; label: string }[] = [
   { type: 'sticker', label: '+Sticker' },
 ]
 
-type CreateTrack = (type: TrackType, mediaId?: string) => void
+type CreateTrack = (type: TrackType, dropped?: DataTransfer) => void
 
 export function NewTrackDropZone({
   type,
@@ -36,10 +36,9 @@ export function NewTrackDropZone({
       onDrop={(event) => {
         event.preventDefault()
         setOver(false)
-        const mediaId = event.dataTransfer.getData('mediaId')
-        if (!mediaId) return
+        if (!event.dataTransfer.getData('mediaId')) return
         event.stopPropagation()
-        onCreateTrack(type, mediaId)
+        onCreateTrack(type, event.dataTransfer)
       }}
       className={cx(
         'h-full flex-1 rounded text-[11px] text-muted hover:bg-text/5 hover:text-text',

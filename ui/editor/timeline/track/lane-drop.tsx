@@ -22,7 +22,7 @@ export function useLaneDrop(track: TimelineTrack) {
 
   const isForLane = ({ dataTransfer, target }: DragEvent) =>
     takesDrops &&
-    (stage.draggedMediaId || !(target as Element).closest('[data-header]')) &&
+    (stage.draggedMedium || !(target as Element).closest('[data-header]')) &&
     !carries(dataTransfer, REORDER_TYPE) &&
     !carriesFiles(dataTransfer) &&
     !(stage.secondary && carries(dataTransfer, PANCAKE_TYPE))
@@ -54,9 +54,9 @@ export function useLaneDrop(track: TimelineTrack) {
     if (!stage.secondary && carries(event.dataTransfer, PANCAKE_TYPE)) {
       setIndicatorX(event.clientX - event.currentTarget.getBoundingClientRect().left - HEADER_WIDTH)
     }
-    const { draggedMediaId, editor } = stage
-    if (draggedMediaId) {
-      showLanding(landingOfMedium(editor.getState(), draggedMediaId, track.id, timeAt(event)), event)
+    const { draggedMedium, editor } = stage
+    if (draggedMedium) {
+      showLanding(landingOfMedium(editor.getState(), draggedMedium, track.id, timeAt(event)), event)
     }
   }
 

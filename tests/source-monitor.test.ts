@@ -1,0 +1,74 @@
+import { join } from 'node:path'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { click, foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('source')
+const film = join(folder, 'Strand.mp4')
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  makeFilm(film, 10, { hasSound: true })
+  app = await startApp(foldersIn(folder))
+  page = app.page
+  await app.signIn()
+  await click(page, '[title="Leeres Projekt anlegen"]')
+  await page.waitForSelector('[role=dialog] input:focus')
+  await page.keyboard.type('Quelle')
+  await page.keyboard.press('Enter')
+  const card = await importFilm(app, film)
+  await card.click({ count: 2 })
+  await page.waitForSelector('[aria-label=Quellmonitor]:focus')
+})
+afterAll(() => app?.stop())
+
+const timecode = (of: string) => page.$eval(`[data-testid=${of}]`, (element) => element.textContent)
+const press = async (key: KeyInput, times = 1) => {
+  for (let count = 0; count < times; count++) await page.keyboard.press(key)
+}
+/** How long the timeline draws the picture clips. */
+const clips = () =>
+  page.$$eval('[data-track-type=video] [data-clip-id]', (elements) =>
+    elements.map((element) => element.getBoundingClientRect().width),
+  )
+
+test('marks at 2 and 5 s and one key put three seconds at the playhead', async () => {
+  expect(await clips()).toEqual([])
+  await press('ArrowRight', 60)
+  await press('KeyI')
+  await press('ArrowRight', 90)
+  await press('KeyO')
+  expect(await timecode('source-timecode')).toBe('00:00:05:00')
+  expect(await timecode('source-range')).toBe('00:00:03:00')
+  await press(',')
+  await expect.poll(clips).toHaveLength(1)
+  expect(await timecode('monitor-timecode')).toBe('00:00:03:00')
+})
+
+test('the picture drags the same range, and a source opened again is where it was left', async () => {
+  const source = (await (await page.$('[aria-label=Quellmonitor] video'))!.boundingBox())!
+  const lane = (await (await page.$('[data-track-type=video]'))!.boundingBox())!
+  await page.mouse.move(source.x + 100, source.y + 100)
+  await page.mouse.down()
+  await page.mouse.move(lane.x + 700, lane.y + 20, { steps: 20 })
+  await page.mouse.up()
+  await expect.poll(clips).toHaveLength(2)
+  const [first, second] = await clips()
+  expect(second).toBeCloseTo(first!, 0)
+
+  await page.focus('[aria-label=Quellmonitor]')
+  await pressKeys(page, 'Control+KeyW')
+  await page.waitForSelector('[aria-label=Quellmonitor]', { hidden: true })
+  await page.click('[data-media-id] button', { count: 2 })
+  await page.waitForSelector('[aria-label=Quellmonitor]:focus')
+  expect(await timecode('source-timecode')).toBe('00:00:05:00')
+  expect(await clips()).toHaveLength(2)
+
+  await page.click('[aria-label^=Überschreiben]')
+  await expect.poll(() => timecode('monitor-timecode')).toBe('00:00:06:00')
+  expect(await clips()).toHaveLength(2)
+  await page.click('[aria-label^=Einfügen]')
+  await expect.poll(clips).toHaveLength(3)
+})

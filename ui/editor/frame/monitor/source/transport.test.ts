@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SourceTransport } from './transport'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('requestAnimationFrame', (draw: FrameRequestCallback) =>
+    setTimeout(() => draw(performance.now()), 16),
+  )
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('each press of a direction doubles the speed, and backwards ends at the start', () => {
+  const transport = new SourceTransport({ duration: 60, fps: 25 })
+  for (let press = 0; press < 3; press++) transport.shuttle(1)
+  vi.advanceTimersByTime(1000)
+  expect(transport.getTime()).toBeCloseTo(4, 0)
+  transport.shuttle(-1)
+  expect(transport.view.get().rate).toBe(-1)
+  vi.advanceTimersByTime(5000)
+  expect(transport.view.get()).toEqual({ time: 0, rate: 0 })
+})
+
+test('a step stops what plays, and playing from the end begins again', () => {
+  const transport = new SourceTransport({ duration: 10, fps: 25, initialTime: 4 })
+  transport.play()
+  transport.step(1)
+  expect(transport.view.get()).toEqual({ time: 4.04, rate: 0 })
+  transport.seek(99)
+  transport.play()
+  vi.advanceTimersByTime(500)
+  expect(transport.getTime()).toBeCloseTo(0.5, 0)
+})

@@ -1,0 +1,112 @@
+import type { SourcePlayer } from '@/ui/editor/commands'
+import { createStore } from '@/ui/editor/state'
+
+const MAX_SHUTTLE_RATE = 8
+const AT_END_S = 0.001
+/** Asked for its very first moment, a player may still show the frame before. */
+const INTO_FRAME_S = 0.001
+
+interface TransportOptions {
+  duration: number
+  fps: number
+  initialTime?: number | null
+}
+
+/** Plays one medium apart from the timeline, through an element or, for pictures, by the clock alone. */
+export class SourceTransport implements SourcePlayer {
+  readonly view = createStore({ time: 0, rate: 0 })
+  duration: number
+  fps: number
+  #element: HTMLMediaElement | null = null
+  #frame = 0
+
+  constructor({ duration, fps, initialTime }: TransportOptions) {
+    this.duration = duration
+    this.fps = fps
+    this.#show(initialTime ?? 0)
+  }
+
+  get playing() {
+    return this.view.get().rate !== 0
+  }
+
+  getTime = () => this.view.get().time
+
+  /** Takes the element that shows or sounds the medium, and lets go of it with null. */
+  attach = (element: HTMLMediaElement | null) => {
+    if (!element) this.stop()
+    this.#element = element
+    this.place()
+  }
+
+  /** Brings the element to where the transport stands. */
+  place = () => {
+    const time = this.getTime()
+    if (this.#element) this.#element.currentTime = time && Math.min(time + INTO_FRAME_S, this.duration)
+  }
+
+  seek = (time: number) => {
+    if (!Number.isFinite(time)) return
+    this.#show(time)
+    this.place()
+  }
+
+  toggle = () => (this.playing ? this.stop() : this.play())
+  play = () => this.#playAt(1)
+  pause = () => this.stop()
+
+  /** Pressed again, the same direction doubles the speed. */
+  shuttle = (direction: -1 | 1) => {
+    const { rate } = this.view.get()
+    const speed = rate * direction > 0 ? Math.min(Math.abs(rate) * 2, MAX_SHUTTLE_RATE) : 1
+    this.#playAt(direction * speed)
+  }
+
+  stop = () => {
+    cancelAnimationFrame(this.#frame)
+    const { rate } = this.view.get()
+    if (!rate) return
+    this.view.set(({ time }) => ({ time, rate: 0 }))
+    this.#element?.pause()
+    // Backwards the pictures may have lagged behind.
+    if (rate < 0) this.place()
+  }
+
+  step = (frames: number) => {
+    this.stop()
+    this.seek(this.getTime() + frames / (this.fps > 0 ? this.fps : 30))
+  }
+
+  #show(time: number) {
+    const within = Math.min(Math.max(0, time), Math.max(0, this.duration))
+    this.view.set((view) => (view.time === within ? view : { ...view, time: within }))
+  }
+
+  #playAt(rate: number) {
+    cancelAnimationFrame(this.#frame)
+    const element = this.#element
+    if (rate > 0 && this.getTime() >= this.duration - AT_END_S) this.seek(0)
+    this.view.set(({ time }) => ({ time, rate }))
+    if (element && rate > 0) {
+      element.playbackRate = rate
+      element.play().catch((error: Error) => {
+        // A pause that came before the first frame is no failure.
+        if (error.name !== 'AbortError') this.stop()
+      })
+    } else element?.pause()
+    this.#frame = requestAnimationFrame((now) => this.#tick(now, now))
+  }
+
+  #tick(now: number, last: number) {
+    const { time, rate } = this.view.get()
+    const element = this.#element
+    if (element && rate > 0) this.#show(element.currentTime)
+    else {
+      this.#show(time + ((now - last) / 1000) * rate)
+      if (!element?.seeking) this.place()
+      const end = rate > 0 ? this.duration : 0
+      if (this.getTime() === end) return this.stop()
+    }
+    this.#frame = requestAnimationFrame((next) => this.#tick(next, now))
+  }
+}
