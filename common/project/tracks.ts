@@ -11,3 +11,31 @@ export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.
 /** Where the last clip ends; 0 for a track without clips. */
 export const trackEnd = (track: Pick<TimelineTrack, 'clips'>) =>
   track.clips.reduce((end, clip) => Math.max(end, clipEnd(clip)), 0)
+
+export const emptyTrack = (track: Pick<TimelineTrack, 'id' | 'name' | 'type'>): TimelineTrack => ({
+  ...track,
+  clips: [],
+  locked: false,
+  hidden: false,
+  muted: false,
+  gauge: 100,
+})
+
+export interface FoundClip {
+  clip: TimelineClip
+  track: TimelineTrack
+}
+
+export function findClip(
+  tracks: readonly TimelineTrack[],
+  clipId: string | null | undefined,
+  trackId?: string | null,
+): FoundClip | undefined {
+  if (!clipId) return undefined
+  for (const track of tracks) {
+    if (trackId && track.id !== trackId) continue
+    const clip = track.clips?.find((candidate) => candidate.id === clipId)
+    if (clip) return { clip, track }
+  }
+  return undefined
+}

@@ -1,3 +1,4 @@
+import { emptyTrack } from '@/common/project'
 import { generateId } from '../basics'
 import { clipEnd, isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '../project'
 
@@ -46,16 +47,11 @@ export function placeSticker({ tracks }: PlacementState, time: number): Placemen
   const track = tracks.find(({ type }) => type === 'sticker')
   if (track) return { track, isNew: false, start: startOn(track, time) }
   return {
-    track: {
+    track: emptyTrack({
       id: generateId('sticker_track'),
       name: 'Sticker 1',
       type: 'sticker',
-      clips: [],
-      locked: false,
-      hidden: false,
-      muted: false,
-      gauge: 100,
-    },
+    }),
     isNew: true,
     position: 0,
     start: time,

@@ -1,4 +1,4 @@
-import type { EditorState, TimelineTrack, TrackType } from '@/common/project'
+import { type EditorState, emptyTrack, type TimelineTrack, type TrackType } from '@/common/project'
 
 const LABELS: Partial<Record<TrackType, string>> = {
   video: 'Video',
@@ -22,14 +22,7 @@ export function newTrack(
 ): TimelineTrack {
   const count = state.tracks.filter((track) => track.type === type).length
   return {
-    id: `${type}_${timeStamp()}`,
-    name: `${LABELS[type] ?? 'Track'} ${count + 1}`,
-    type,
-    clips: [],
-    locked: false,
-    hidden: false,
-    muted: false,
-    gauge: 100,
+    ...emptyTrack({ id: `${type}_${timeStamp()}`, name: `${LABELS[type] ?? 'Track'} ${count + 1}`, type }),
     ...extra,
   }
 }

@@ -1,4 +1,4 @@
-import type { EditorAction, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { type EditorAction, type EditorState, findClip, type TimelineTrack } from '@/common/project'
 
 export interface ClickModifiers {
   ctrlKey?: boolean
@@ -8,17 +8,7 @@ export interface ClickModifiers {
 
 const selectClips = (payload: string[]): EditorAction => ({ type: 'SELECT_CLIPS', payload })
 
-export function findClip(
-  tracks: readonly TimelineTrack[],
-  clipId: string | null | undefined,
-): { clip: TimelineClip; track: TimelineTrack } | null {
-  if (!clipId) return null
-  for (const track of tracks) {
-    const clip = track.clips.find((candidate) => candidate.id === clipId)
-    if (clip) return { clip, track }
-  }
-  return null
-}
+export { findClip }
 
 /** What a click on a clip selects. */
 export function clickSelection(

@@ -2,6 +2,7 @@ import { generateId } from '@/common/basics'
 import {
   clipEnd,
   type EditorState,
+  emptyTrack,
   isMainTrack,
   type MediaItem,
   sourceRange,
@@ -28,16 +29,8 @@ interface AddClip {
 const kindOf = (clip: TimelineClip) =>
   clip.type === 'audio' || clip.type === 'text' || clip.type === 'sticker' ? clip.type : 'video'
 
-const newTrack = (kind: TimelineTrack['type'], name: string): TimelineTrack => ({
-  id: generateId(`track_${kind}`),
-  name,
-  type: kind,
-  clips: [],
-  locked: false,
-  hidden: false,
-  muted: false,
-  gauge: 100,
-})
+const newTrack = (kind: TimelineTrack['type'], name: string) =>
+  emptyTrack({ id: generateId(`track_${kind}`), name, type: kind })
 
 function addClip(state: EditorState, { trackId, clip }: AddClip): EditorState {
   if (!clip || !findTrack(state, trackId)) return state

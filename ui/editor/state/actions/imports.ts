@@ -2,9 +2,9 @@ import { generateId } from '@/common/basics'
 import {
   type EditorState,
   type EssentialGraphic,
+  emptyTrack,
   sourceRange,
   type TimelineClip,
-  type TimelineTrack,
 } from '@/common/project'
 import { coverClips } from '../ops/find'
 import { step } from '../reducer/definition'
@@ -17,17 +17,8 @@ const IMPORT_SECONDS = 5
 function addLayers(state: EditorState, layers: { name: string; clip: TimelineClip }[]): EditorState {
   if (!layers.length) return state
   const withTracks = layers.toReversed().reduce((next, { name, clip }) => {
-    const track: TimelineTrack = {
-      id: generateId('track_video'),
-      name,
-      type: 'video',
-      clips: [clip],
-      muted: false,
-      locked: false,
-      hidden: false,
-      gauge: 100,
-    }
-    return addTrack(next, { track })
+    const track = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
+    return addTrack(next, { track: { ...track, clips: [clip] } })
   }, state)
   return coverClips(
     selectIds(

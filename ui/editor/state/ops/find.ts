@@ -1,23 +1,12 @@
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  type EditorState,
+  type FoundClip,
+  findClip,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 
-export interface FoundClip {
-  clip: TimelineClip
-  track: TimelineTrack
-}
-
-export function findClip(
-  tracks: TimelineTrack[],
-  clipId: string | null | undefined,
-  trackId?: string | null,
-): FoundClip | undefined {
-  if (!clipId) return undefined
-  for (const track of tracks) {
-    if (trackId && track.id !== trackId) continue
-    const clip = track.clips?.find((candidate) => candidate.id === clipId)
-    if (clip) return { clip, track }
-  }
-  return undefined
-}
+export { type FoundClip, findClip }
 
 export const findTrack = (state: EditorState, trackId: string | null | undefined) =>
   state.tracks.find((track) => track.id === trackId)

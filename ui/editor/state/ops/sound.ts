@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { type EditorState, emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { findClip, freeClipId, updateClipById, updateTrack } from './find'
 import { linkPair } from './links'
 import { insertClip } from './place'
@@ -51,14 +51,7 @@ export function withFreeSoundTrack(
   if (free) return { state, trackId: free.id }
   const count = state.tracks.filter((track) => track.type === 'audio').length
   const track: TimelineTrack = {
-    id: generateId('track_audio'),
-    name: `Audio ${count + 1}`,
-    type: 'audio',
-    clips: [],
-    locked: false,
-    hidden: false,
-    muted: false,
-    gauge: 100,
+    ...emptyTrack({ id: generateId('track_audio'), name: `Audio ${count + 1}`, type: 'audio' }),
     waveformSize: 'medium',
   }
   return { state: { ...state, tracks: [...state.tracks, track] }, trackId: track.id }
