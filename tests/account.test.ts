@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { button, click } from './helpers'
 
 const running: RunningApp[] = []
 async function start(options?: Parameters<typeof startApp>[0]) {
@@ -26,10 +27,7 @@ afterEach(async () => {
   for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
-const press = async (page: Page, text: string) => {
-  const button = await page.waitForSelector(`::-p-xpath(//button[normalize-space(.)="${text}"])`)
-  await button!.click()
-}
+const press = (page: Page, text: string) => click(page, button(text))
 const sees = (page: Page, text: string) =>
   page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text)
 

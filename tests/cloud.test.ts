@@ -1,11 +1,10 @@
-import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'puppeteer-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { startCloud } from './cloudStandIn'
+import { click, ffmpeg, foldersIn } from './helpers'
 
 const USER = { email: 'ada@example.com', password: 'Geheim123' }
 let cloud: Awaited<ReturnType<typeof startCloud>>
@@ -25,11 +24,7 @@ afterEach(async () => {
 
 /** Each computer has folders of its own, and the same cloud and user. */
 async function onComputer(name: string) {
-  const app = await startApp({
-    userData: join(folder, name, 'user'),
-    projectsRoot: join(folder, name, 'projects'),
-    env: cloud.env,
-  })
+  const app = await startApp({ ...foldersIn(join(folder, name)), env: cloud.env })
   running.push(app)
   await app.page.waitForSelector('#login-email')
   await app.page.type('#login-email', USER.email)
@@ -39,14 +34,12 @@ async function onComputer(name: string) {
   return app
 }
 
-const click = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
-
 test('a project with its media comes to another computer and keeps its identity', async () => {
   const film = join(folder, 'Film.mp4')
-  execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=2'],
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=2'],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '10', film],
-  ])
+  )
   const first = await onComputer('first')
   const projectId = await first.page.evaluate(async (path) => {
     const { projectAPI, assetAPI, timelineAPI } = globalThis.desktopApi!
@@ -96,7 +89,7 @@ test('a project with its media comes to another computer and keeps its identity'
     JSON.parse(readFileSync(join(first.projectsRoot, 'Reel/assets/index.json'), 'utf8')).assets,
   ) as { uuid: string; local_path: string }[]
   const stored = join(first.projectsRoot, 'Reel', record!.local_path)
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', film, '-vf', 'negate', '-c:v', 'libx264', stored])
+  ffmpeg('-i', film, '-vf', 'negate', '-c:v', 'libx264', stored)
   await first.page.evaluate(
     (path, { uuid, local_path }) => globalThis.desktopApi!.assetAPI.update(path, uuid, { local_path }),
     join(first.projectsRoot, 'Reel'),

@@ -1,9 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import './preview-page'
 
 const WIDTH = 320
@@ -17,7 +17,7 @@ function makeFilm(name: string, filter: string) {
   const source = ['-f', 'lavfi', '-i', `color=gray:s=${WIDTH}x${HEIGHT}:r=25:d=1`]
   const square = ['-f', 'lavfi', '-i', 'color=white:s=20x20:r=25:d=1']
   const film = join(folder, `${name}.mp4`)
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...source, ...square, '-filter_complex', filter, film])
+  ffmpeg(...source, ...square, '-filter_complex', filter, film)
 }
 
 beforeAll(async () => {

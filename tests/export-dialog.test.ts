@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg, makeFilm, pressKeys, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-export-'))
+const folder = testFolder('export')
 const source = join(folder, 'Strand.mp4')
 let app: RunningApp
 let page: Page
@@ -19,11 +19,6 @@ const probe = (file: string, entries: string) =>
   )
     .trim()
     .split('\n')
-const shortcut = async (modifier: 'Control' | 'Shift', key: 'KeyE') => {
-  await page.keyboard.down(modifier)
-  await page.keyboard.press(key)
-  await page.keyboard.up(modifier)
-}
 const inDialog = (text: string) => page.locator(`[role=dialog] ::-p-text(${text})`).setTimeout(45_000)
 /** Presses the dialog's button and gives the film a name in the test's folder. */
 const startExport = async (name: string) => {
@@ -48,9 +43,7 @@ async function makeProject(film: string) {
 }
 
 beforeAll(async () => {
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=1280x720:rate=30:duration=10']
-  const sound = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=10']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-preset', 'ultrafast', source])
+  makeFilm(source, 10, { size: '1280x720', hasSound: true })
   app = await startApp({ devPage: 'editor-window' })
   page = app.page
   await page.waitForSelector('text/Noch keine Medien')
@@ -58,13 +51,10 @@ beforeAll(async () => {
   await page.reload()
   await page.waitForSelector('text/×1')
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('a film leaves the editor with the chosen size and rate, its captions beside it', async () => {
-  await shortcut('Control', 'KeyE')
+  await pressKeys(page, 'Control+KeyE')
   await inDialog('Untertitel als SRT-Datei').click()
   const film = await startExport('Film.mp4')
   await inDialog('Video exportiert').wait()
@@ -78,18 +68,18 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
 test('a picture of the timeline has its titles', async () => {
   const picture = join(folder, 'Bild.png')
   app.chooseFiles([picture])
-  await shortcut('Shift', 'KeyE')
+  await pressKeys(page, 'Shift+KeyE')
   const told = await page.waitForSelector('text/Einzelbild')
   expect(await told!.evaluate((toast) => toast.textContent)).toContain('gespeichert')
   expect(probe(picture, 'stream=codec_name,width,height')).toEqual(['png,1920,1080'])
   const middle = ['-vf', 'crop=600:100', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
-  const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', picture, ...middle])
+  const pixels = ffmpeg('-i', picture, ...middle)
   const isWhite = (at: number) => pixels[at]! + pixels[at + 1]! + pixels[at + 2]! > 750
   expect(Array.from({ length: 60_000 }, (_, i) => i * 3).some(isWhite)).toBe(true)
 })
 
 test('a stopped export leads back to the form, and leaves no film', async () => {
-  await shortcut('Control', 'KeyE')
+  await pressKeys(page, 'Control+KeyE')
   const film = await startExport('Halb.mp4')
   await inDialog('Bilder werden aufgenommen').wait()
   await inDialog('Export abbrechen').click()

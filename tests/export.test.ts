@@ -7,14 +7,12 @@ import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import './preview-page'
 
 let app: RunningApp
 let folder: string
 let numbered: string
-
-const ffmpeg = (...args: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1024 ** 3 })
 
 beforeAll(async () => {
   app = await startApp({ devPage: 'preview' })

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg, foldersIn, pressKeys, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-rate-'))
+const folder = testFolder('rate')
 const recording = join(folder, 'Telefon.mp4')
 let app: RunningApp
 
@@ -14,17 +14,10 @@ beforeAll(async () => {
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=9']
   const uneven = ['-vf', "select='lt(t,6)*not(mod(n,3))+gte(t,6)'", '-vsync', 'vfr']
   const sound = ['-f', 'lavfi', '-i', 'sine=duration=9', '-c:a', 'aac']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, ...uneven, '-preset', 'ultrafast', recording])
-  app = await startApp({
-    devPage: 'editor-window',
-    userData: join(folder, 'user'),
-    projectsRoot: join(folder, 'projects'),
-  })
+  ffmpeg(...picture, ...sound, ...uneven, '-preset', 'ultrafast', recording)
+  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('a clip with an uneven frame rate is made even from its menu, and stays so', async () => {
   const { page } = app
@@ -57,9 +50,7 @@ test('a clip with an uneven frame rate is made even from its menu, and stays so'
     'h264,25/1,25/1\naac,0/0,0/0\n',
   )
 
-  await page.keyboard.down('Control')
-  await page.keyboard.press('KeyS')
-  await page.keyboard.up('Control')
+  await pressKeys(page, 'Control+KeyS')
   const saved = () => JSON.parse(readFileSync(join(project, 'timeline/timeline_v1.json'), 'utf8')).media[0]
   await vi.waitFor(() => expect(saved()?.path).toBe(converted))
   // With the file on the disk, saving is not yet over: a window left now asks first.

@@ -1,13 +1,11 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-inspector-'))
-const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const folder = testFolder('inspector')
+const folders = foldersIn(folder)
 let app: RunningApp
 let page: Page
 
@@ -20,11 +18,7 @@ const choosePreset = async (name: string) => {
   await press('Preset wählen…')
   await page.locator(`[role^=menuitem]::-p-text(${name})`).click()
 }
-const undo = async () => {
-  await page.keyboard.down('Control')
-  await page.keyboard.press('KeyZ')
-  await page.keyboard.up('Control')
-}
+const undo = () => pressKeys(page, 'Control+KeyZ')
 const selectClip = async (index: number) => {
   const clips = await page.$$('[data-track-type=video] [data-clip-id]')
   await clips[index]!.click()
@@ -42,8 +36,7 @@ const effectNames = () => page.$$eval('aside article', (cards) => cards.map((car
 
 beforeAll(async () => {
   const clip = join(folder, 'Strand.mp4')
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=4']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', clip])
+  makeFilm(clip, 4)
   await open()
   await page.waitForSelector('text/Noch keine Medien')
   // A stack of an earlier project.
@@ -62,19 +55,13 @@ beforeAll(async () => {
     )
   })
   await page.reload()
-  await page.waitForSelector('text/Noch keine Medien')
-  app.chooseFiles([clip])
-  await page.click('button[title="Medien importieren"]')
-  const card = await page.waitForSelector('[data-media-id] button')
-  await card!.click()
+  const card = await importFilm(app, clip)
+  await card.click()
   await page.waitForSelector('text/×1')
-  await card!.click()
+  await card.click()
   await page.waitForSelector('text/×2')
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('a drag with auto-keyframe halves the picture and is one step back', async () => {
   await selectClip(0)
@@ -123,9 +110,7 @@ test('the keys for speed and gain open their places in the inspector', async () 
   await page.keyboard.press('KeyG')
   await vi.waitFor(async () => expect(await category()).toBe('Audio'))
   await page.locator('aside [role=tab]::-p-text(Verlauf)').click()
-  await page.keyboard.down('Control')
-  await page.keyboard.press('KeyR')
-  await page.keyboard.up('Control')
+  await pressKeys(page, 'Control+KeyR')
   await vi.waitFor(async () => expect(await category()).toBe('Geschwindigkeit'))
   await press('Animation')
   await press('Verlauf')

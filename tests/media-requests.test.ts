@@ -1,22 +1,18 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg, makeFilm, testFolder } from './helpers'
 
-let folder: string
+const folder = testFolder('requests')
 let app: RunningApp
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'zq-requests-'))
   app = await startApp({ env: { TMPDIR: folder } })
 })
-afterAll(async () => {
-  await app.stop()
-  rmSync(folder, { recursive: true, force: true })
-})
+afterAll(() => app?.stop())
 
 test('frames that a page draws become a film with every one of them', async () => {
   const film = join(folder, 'film.mp4')
@@ -37,7 +33,7 @@ test('frames that a page draws become a film with every one of them', async () =
 
 test('three requests for one waveform get one answer from one decode', async () => {
   const sound = join(folder, 'ton.wav')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=30', sound])
+  ffmpeg('-f', 'lavfi', '-i', 'sine=duration=30', sound)
   const answers = await app.page.evaluate(async (path) => {
     const project = await desktopApi!.projectAPI.create('Klang')
     if (!project.success) throw new Error(project.error)
@@ -51,7 +47,7 @@ test('three requests for one waveform get one answer from one decode', async () 
 
 test('a small copy for analysis reaches the page and leaves nothing behind', async () => {
   const clip = join(folder, 'clip.mp4')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=320x240:duration=2', clip])
+  makeFilm(clip, 2, { size: '320x240' })
   const answer = await app.page.evaluate(async (inputPath) => {
     const made = await desktopApi!.ffmpegEncodeAPI.transcodeForAnalysis({
       inputPath,
@@ -67,8 +63,7 @@ test('a small copy for analysis reaches the page and leaves nothing behind', asy
 
 test('a copy for analysis tells how far it is, and can be cancelled', async () => {
   const clip = join(folder, 'long.mp4')
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=1280x720:duration=30', '-preset', 'ultrafast']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, clip])
+  makeFilm(clip, 30, { size: '1280x720' })
   const answers = await app.page.evaluate(async (inputPath) => {
     const { transcodeForAnalysis, cancelTranscode, onTranscodeProgress } = desktopApi!.ffmpegEncodeAPI
     const moving = new Promise<string>((resolve) => {
@@ -92,11 +87,11 @@ test('sound and pictures are measured while the host answers its pages', async (
   const film = join(folder, 'box.mp4')
   const box = (color: string, from: number, to: number) =>
     `drawbox=x=200:y=180:w=240:h=120:color=${color}:t=fill:enable='between(t,${from},${to})'`
-  execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=10:duration=8'],
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=10:duration=8'],
     ...['-f', 'lavfi', '-i', 'anoisesrc=duration=8:seed=1'],
     ...['-vf', `gblur=12,noise=alls=30:allf=t,gblur=3,${box('white', 0, 3.99)},${box('black', 4, 9)}`, film],
-  ])
+  )
   const answers = await app.page.evaluate(async (path) => {
     const { ffmpeg, ffmpegEncodeAPI, audioAPI } = desktopApi!
     return [

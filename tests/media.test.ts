@@ -1,21 +1,19 @@
-import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { startApp } from './app'
+import { ffmpeg, foldersIn, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zq-media-app-'))
-const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const folder = testFolder('media')
+const folders = foldersIn(folder)
 mkdirSync(folders.projectsRoot)
-afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
 
 const read = (path: string) => JSON.parse(readFileSync(path, 'utf8'))
 
 test('a light copy that a crash cut off is finished after the next start', async () => {
   const film = join(folder, 'film.mp4')
   const source = ['-f', 'lavfi', '-i', 'testsrc2=s=3840x2160:r=30:d=20', '-preset', 'ultrafast']
-  execFileSync('ffmpeg', ['-v', 'error', ...source, film])
+  ffmpeg(...source, film)
 
   const first = await startApp(folders)
   const projectPath = await first.page.evaluate(async (film) => {

@@ -1,12 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-nested-'))
-const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
-const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+const folder = testFolder('nested')
+const folders = foldersIn(folder)
+const timelineFile = timelineFileIn(folder)
 let app: RunningApp
 
 const open = async () => {
@@ -19,11 +18,6 @@ const clipIds = () =>
     clips.map((clip) => clip.getAttribute('data-clip-id')),
   )
 const seeClips = (...ids: string[]) => vi.waitFor(async () => expect(await clipIds()).toEqual(ids), 10_000)
-const press = async (key: 'KeyS' | 'KeyZ') => {
-  await app.page.keyboard.down('Control')
-  await app.page.keyboard.press(key)
-  await app.page.keyboard.up('Control')
-}
 
 const solid = (id: string, start: number) => ({
   id,
@@ -35,10 +29,7 @@ const solid = (id: string, start: number) => ({
   keyframes: {},
 })
 
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('a change inside a nested composition survives a killed host, and so does the main timeline', async () => {
   await open()
@@ -76,13 +67,13 @@ test('a change inside a nested composition survives a killed host, and so does t
   await app.page.click(onTrack('inner 1'))
   await app.page.keyboard.press('Delete')
   await seeClips('inner 2')
-  await press('KeyZ')
+  await pressKeys(app.page, 'Control+KeyZ')
   await seeClips('inner 1', 'inner 2')
   await app.page.click(onTrack('inner 2'))
   await app.page.keyboard.press('Delete')
   await seeClips('inner 1')
   const before = saved().saved_at
-  await press('KeyS')
+  await pressKeys(app.page, 'Control+KeyS')
   await vi.waitFor(() => expect(saved().saved_at).not.toBe(before), 10_000)
 
   app.host.kill('SIGKILL')

@@ -1,9 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { Composition, EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import './preview-page'
 
 let app: RunningApp
@@ -21,7 +21,7 @@ beforeAll(async () => {
   mkdirSync(folder, { recursive: true })
   media = Object.entries(SOURCES).map(([id, source]) => {
     const path = join(folder, `${id}.m4a`)
-    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-t', '30', '-b:a', '192k', path])
+    ffmpeg('-f', 'lavfi', '-i', source, '-t', '30', '-b:a', '192k', path)
     return { id, name: id, type: 'audio', path, duration: 30 } as MediaItem
   })
 })

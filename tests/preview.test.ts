@@ -1,9 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import './preview-page'
 
 let app: RunningApp
@@ -13,7 +13,7 @@ function film(name: string, options: string[]): string {
   mkdirSync(folder, { recursive: true })
   const path = join(folder, name)
   const format = name.endsWith('.gif') ? [] : ['-pix_fmt', 'yuv420p']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, ...format, path])
+  ffmpeg(...options, ...format, path)
   return path
 }
 

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -6,6 +5,7 @@ import { toLocalMediaUrl } from '@/common/media/address'
 import type { ClipAudio, ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import type { MixOptions } from '@/ui/export/mix'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import '@/ui/export/mix/mix.dev'
 
 let app: RunningApp
@@ -18,9 +18,6 @@ const SOURCES = {
   left: 'aevalsrc=0.5*sin(880*PI*t)|0:c=stereo:s=48000:d=60',
   noise: 'anoisesrc=r=48000:d=60:a=0.4:seed=5,tremolo=f=0.3:d=0.8,aformat=channel_layouts=stereo',
 }
-
-const ffmpeg = (...args: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1024 ** 3 })
 
 beforeAll(async () => {
   app = await startApp({ devPage: 'mix' })

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { foldersIn } from './helpers'
 
 let folder: string
 let app: RunningApp
@@ -16,7 +17,7 @@ afterEach(async () => {
 })
 
 const start = async () => {
-  app = await startApp({ userData: join(folder, 'user'), projectsRoot: join(folder, 'projects') })
+  app = await startApp(foldersIn(folder))
 }
 const readJson = (...path: string[]) => JSON.parse(readFileSync(join(...path), 'utf8'))
 
