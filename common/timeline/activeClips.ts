@@ -10,7 +10,13 @@ import {
   trackGain,
   trackLevelOf,
 } from '@/common/audio'
-import type { Composition, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
+import {
+  type Composition,
+  clipEnd,
+  type TimelineClip,
+  type TimelineTrack,
+  type TrackType,
+} from '@/common/project'
 import { compositionOf } from './compositions'
 import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
 import { NO_TRANSITION, type TransitionState, transitionStateAt } from './transitions'
@@ -34,7 +40,6 @@ export function sortedClipsOf(track: Pick<TimelineTrack, 'clips'>): readonly Tim
   return sorted
 }
 
-const endOf = (clip: TimelineClip) => clip.start + clip.duration
 const ends = new WeakMap<readonly TimelineTrack[], number>()
 
 /** Where the last clip of all tracks ends. */
@@ -43,7 +48,7 @@ export function timelineEnd(tracks: readonly TimelineTrack[]): number {
   if (end === undefined) {
     end = tracks.reduce((latest, track) => {
       const last = sortedClipsOf(track).at(-1)
-      return last ? Math.max(latest, endOf(last)) : latest
+      return last ? Math.max(latest, clipEnd(last)) : latest
     }, 0)
     ends.set(tracks, end)
   }
@@ -56,7 +61,7 @@ function firstCandidate(clips: readonly TimelineClip[], time: number): number {
   let high = clips.length
   while (low < high) {
     const middle = (low + high) >> 1
-    if (endOf(clips[middle]!) >= time) high = middle
+    if (clipEnd(clips[middle]!) >= time) high = middle
     else low = middle + 1
   }
   return low
@@ -91,14 +96,14 @@ function activeOn(scope: Scope, { track, trackIndex }: Place, withUnderlay: bool
     const clip = clips[i]!
     if (clip.start > time + SAME_INSTANT) break
     if (clip.disabled || (timeline.soloClipId && clip.id !== timeline.soloClipId)) continue
-    const hasEnded = time >= endOf(clip) - SAME_INSTANT
-    const holdsEnd = hasEnded && endOf(clip) >= end - END_TOLERANCE
+    const hasEnded = time >= clipEnd(clip) - SAME_INSTANT
+    const holdsEnd = hasEnded && clipEnd(clip) >= end - END_TOLERANCE
     if (hasEnded && !holdsEnd) continue
-    const at = Math.max(clip.start, Math.min(time, endOf(clip)))
+    const at = Math.max(clip.start, Math.min(time, clipEnd(clip)))
     const previous = clips[i - 1]
     const state = transitionStateAt(clip, previous, clips[i + 1], at)
     const isMixed = withUnderlay && !timeline.soloClipId && state.mixesWithPrevious && previous !== undefined
-    if (isMixed && endOf(previous) <= time + SAME_INSTANT)
+    if (isMixed && clipEnd(previous) <= time + SAME_INSTANT)
       uses.push(underlay(scope, { track, trackIndex }, previous))
     uses.push(activate(scope, { track, trackIndex }, clip, at - clip.start, state, holdsEnd))
   }
@@ -263,11 +268,11 @@ export function leftClips(timeline: Timeline, time: number, behind: number): Act
   for (const track of timeline.tracks) {
     const clips = sortedClipsOf(track)
     const last = clips[firstCandidate(clips, time + END_TOLERANCE) - 1]
-    if (last && endOf(last) >= time - behind) ends.add(endOf(last))
+    if (last && clipEnd(last) >= time - behind) ends.add(clipEnd(last))
   }
   return [...ends].flatMap((end) =>
     visibleClipsAt(timeline, end - END_TOLERANCE).filter(
-      (clip) => endOf(clip) === end && !clip.crossfadeUnderlay,
+      (clip) => clipEnd(clip) === end && !clip.crossfadeUnderlay,
     ),
   )
 }

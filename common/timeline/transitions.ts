@@ -1,4 +1,4 @@
-import type { TimelineClip, Transition } from '@/common/project'
+import { clipEnd, type TimelineClip, type Transition } from '@/common/project'
 
 /** Clips that miss each other by less than this still count as neighbours. */
 const TOUCHING = 0.05
@@ -35,7 +35,7 @@ export const NO_TRANSITION: Readonly<TransitionState> = {
 type Neighbour = TimelineClip | null | undefined
 
 const touches = (earlier: Neighbour, later: Neighbour) =>
-  Boolean(earlier && later && earlier.start + earlier.duration - later.start > -TOUCHING)
+  Boolean(earlier && later && clipEnd(earlier) - later.start > -TOUCHING)
 
 export function transitionStateAt(
   clip: TimelineClip,
@@ -53,7 +53,7 @@ export function transitionStateAt(
       touches(previous, clip) && !previous?.disabled && isCrossfadeTransition(incoming)
   }
   const outgoing = clip.transitionOut ?? (touches(clip, next) ? next?.transition : null)
-  const left = clip.start + clip.duration - time
+  const left = clipEnd(clip) - time
   if (outgoing && left >= 0 && left < durationOf(outgoing)) {
     state.transitionOut = outgoing
     state.transitionOutProgress = 1 - left / durationOf(outgoing)

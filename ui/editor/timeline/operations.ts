@@ -1,4 +1,5 @@
 import {
+  clipEnd,
   type EditorAction,
   isMainTrack,
   type TimelineTrack,
@@ -33,11 +34,7 @@ export function timelineOperations(editor: EditorContextValue) {
       } else if (clip.groupId) {
         dispatch({ type: 'SET_SOLO_EDIT', payload: clipId })
         dispatch({ type: 'SELECT_CLIP', payload: clipId })
-      } else if (
-        state.toolMode === 'select' &&
-        time > clip.start + EDGE &&
-        time < clip.start + clip.duration - EDGE
-      ) {
+      } else if (state.toolMode === 'select' && time > clip.start + EDGE && time < clipEnd(clip) - EDGE) {
         dispatch({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: time } })
       }
     },

@@ -1,4 +1,4 @@
-import { type EditorAction, type EditorState, findClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, type EditorAction, type EditorState, findClip, type TimelineTrack } from '@/common/project'
 
 export interface ClickModifiers {
   ctrlKey?: boolean
@@ -47,7 +47,7 @@ export interface Rect {
 export function clipsInRange(rows: readonly TimelineTrack[], from: number, to: number): string[] {
   return rows
     .filter((track) => !track.locked)
-    .flatMap((track) => track.clips.filter((clip) => clip.start < to && clip.start + clip.duration > from))
+    .flatMap((track) => track.clips.filter((clip) => clip.start < to && clipEnd(clip) > from))
     .map((clip) => clip.id)
 }
 

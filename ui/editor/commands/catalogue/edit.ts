@@ -102,9 +102,7 @@ const planPlace = (edit: 'INSERT' | 'OVERWRITE') => (state: EditorState, args: C
   if (state.sourceMediaId) {
     const payload = { targetTime, sourceTime: sourceTimeOf(state, args) }
     const placed = resolveSourceEdit(state, payload)
-    return placed
-      ? [{ type: `${edit}_FROM_SOURCE`, payload }, seekAction(placed.start + placed.duration)]
-      : null
+    return placed ? [{ type: `${edit}_FROM_SOURCE`, payload }, seekAction(clipEnd(placed))] : null
   }
   const source = pancakeInsertSource(state)
   return source ? { type: `PANCAKE_${edit}_CLIP`, payload: { ...source, targetTime } } : null

@@ -1,4 +1,4 @@
-import type { ClipType } from '@/common/project'
+import { type ClipType, clipEnd } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/clip-context'
@@ -22,8 +22,8 @@ export function LayerControl({ label, value, onChange, disabled }: Props) {
       (other) =>
         other.id !== clip.id &&
         PICTURES.has(other.type) &&
-        other.start < clip.start + clip.duration &&
-        clip.start < other.start + other.duration,
+        other.start < clipEnd(clip) &&
+        clip.start < clipEnd(other),
     )
   const options = [
     { value: '', label: 'Keine' },

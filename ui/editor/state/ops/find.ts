@@ -1,4 +1,5 @@
 import {
+  clipEnd,
   type EditorState,
   type FoundClip,
   findClip,
@@ -68,8 +69,7 @@ export function updateClipById(
 /** Raises the project's length to cover its clips; it never shrinks by itself. */
 export function coverClips(state: EditorState): EditorState {
   let end = state.projectDuration
-  for (const track of state.tracks)
-    for (const clip of track.clips ?? []) end = Math.max(end, clip.start + clip.duration)
+  for (const track of state.tracks) for (const clip of track.clips ?? []) end = Math.max(end, clipEnd(clip))
   return end > state.projectDuration ? { ...state, projectDuration: end } : state
 }
 

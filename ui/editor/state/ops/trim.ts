@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import {
+  clipEnd,
   type EditorState,
   isMainTrack,
   sourceRange,
@@ -45,7 +46,7 @@ export function nudgeEdge(
 ): EditorState {
   const room = headroom(state, clip)
   const main = isMainTrack(track)
-  const end = clip.start + clip.duration
+  const end = clipEnd(clip)
   const others = track.clips.filter((other) => other !== clip)
   if (edge === 'end') {
     const next = Math.min(
@@ -59,9 +60,7 @@ export function nudgeEdge(
   }
   const previous = Math.max(
     0,
-    ...others
-      .filter((other) => other.start + other.duration <= clip.start + ADJACENT)
-      .map((other) => other.start + other.duration),
+    ...others.filter((other) => clipEnd(other) <= clip.start + ADJACENT).map(clipEnd),
   )
   const limit = main ? room.start : Math.min(room.start, Math.max(0, clip.start - previous))
   const delta = clamp(by, -limit, Math.max(0, clip.duration - MIN_CLIP_S))

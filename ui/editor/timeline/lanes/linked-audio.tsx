@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { useClipFacts } from '../clip/clip-facts'
 import type { ViewWindow } from '../geometry'
@@ -63,10 +63,7 @@ function Lane({ tracks, mediaById, pxPerSec, view, selectedIds }: Props) {
     )
   }
   return sounds
-    .filter(
-      ({ clip }) =>
-        (clip.start + clip.duration) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right,
-    )
+    .filter(({ clip }) => clipEnd(clip) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)
     .map((sound) => {
       const left = sound.clip.start * pxPerSec
       const width = Math.max(3, sound.clip.duration * pxPerSec)

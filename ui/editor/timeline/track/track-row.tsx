@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
@@ -34,7 +34,7 @@ function clipsInView(
     (clip) =>
       !(shyMode && clip.shy) &&
       (selectedIds.has(clip.id) ||
-        ((clip.start + clip.duration) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)),
+        (clipEnd(clip) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)),
   )
 }
 

@@ -1,3 +1,4 @@
+import { clipEnd } from '@/common/project'
 import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
 import { openSound } from '@/ui/render/audio'
@@ -23,9 +24,7 @@ const BEFORE = 2
 function soundsBetween(timeline: Timeline, from: number, to: number): PlannedSound[] {
   const tracks = timeline.tracks.map((track) => ({
     ...track,
-    clips: (track.clips ?? []).filter(
-      (clip) => clip.start < to && clip.start + clip.duration > from - BEFORE,
-    ),
+    clips: (track.clips ?? []).filter((clip) => clip.start < to && clipEnd(clip) > from - BEFORE),
   }))
   const { soloClipId } = timeline
   return planSounds({ ...timeline, tracks }).filter(
