@@ -1,26 +1,20 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { foldersIn, importFilm, makeFilm, pressKeys, testFolder, timelineFileIn } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-editor-'))
-const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const folder = testFolder('editor')
+const folders = foldersIn(folder)
 const clip = join(folder, 'Strand.mp4')
-const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
+const timelineFile = timelineFileIn(folder)
 let app: RunningApp
 let page: Page
 
 const open = async () => {
   app = await startApp({ devPage: 'editor-window', ...folders })
   page = app.page
-}
-const press = async (modifier: 'Control' | 'Shift', key: 'KeyS' | 'KeyZ') => {
-  await page.keyboard.down(modifier)
-  await page.keyboard.press(key)
-  await page.keyboard.up(modifier)
 }
 const savedTimeline = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
 const textOf = (selector: string) => page.$eval(selector, (element) => element.textContent ?? '')
@@ -31,22 +25,15 @@ const seconds = async () => {
 const sidebarWidth = () => page.$eval('aside', (element) => element.getBoundingClientRect().width)
 
 beforeAll(async () => {
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=10']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', clip])
+  makeFilm(clip, 10)
   await open()
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('a picked film is one click away from the timeline, and the keys play it', async () => {
-  await page.waitForSelector('text/Noch keine Medien')
-  app.chooseFiles([clip])
-  await page.click('button[title="Medien importieren"]')
-  await page.waitForSelector('[data-media-id] img')
+  const card = await importFilm(app, clip)
   expect(await textOf('[data-media-id]')).toContain('0:10')
-  await page.click('[data-media-id] button')
+  await card.click()
   await page.waitForSelector('text/×1')
 
   await page.keyboard.press('Space')
@@ -66,7 +53,7 @@ test('the work is there again after the host was killed, and so is the window as
   await page.keyboard.press('ArrowLeft')
   await vi.waitFor(async () => expect(await sidebarWidth()).toBe(before + 16))
   const savedAt = savedTimeline().saved_at
-  await press('Control', 'KeyS')
+  await pressKeys(page, 'Control+KeyS')
   await vi.waitFor(() => expect(savedTimeline().saved_at).not.toBe(savedAt))
 
   app.host.kill('SIGKILL')
@@ -83,10 +70,10 @@ test('a timeline that can not be read is never overwritten and gives way to an e
   writeFileSync(timelineFile, '{"tracks": [')
   await open()
   await page.waitForSelector('text/Die Timeline dieses Projekts ist nicht lesbar')
-  await press('Control', 'KeyS')
+  await pressKeys(page, 'Control+KeyS')
   expect(readFileSync(timelineFile, 'utf8')).toBe('{"tracks": [')
   await page.locator('::-p-text(Sicherungskopie)').click()
   await page.waitForSelector('[data-media-id]')
-  await press('Control', 'KeyS')
+  await pressKeys(page, 'Control+KeyS')
   await vi.waitFor(() => expect(savedTimeline().tracks).toHaveLength(2))
 })

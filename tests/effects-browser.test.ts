@@ -1,30 +1,17 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { importFilm, makeFilm, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-effects-'))
+const folder = testFolder('effects')
 const film = join(folder, 'Strand.mp4')
 let app: RunningApp
 
 beforeAll(async () => {
-  execFileSync('ffmpeg', [
-    '-v',
-    'error',
-    '-f',
-    'lavfi',
-    '-i',
-    'testsrc2=size=320x180:rate=30:duration=10',
-    film,
-  ])
+  makeFilm(film, 10)
   app = await startApp({ devPage: 'editor-window' })
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 test('an effect reaches a clip by a click or by dragging it there, and is found again', async () => {
   const { page } = app
@@ -32,11 +19,7 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
     page.$$eval('[aria-label="Effekte"] li', (rows) => rows.map((row) => row.textContent ?? ''))
   const row = () => page.locator('[aria-label="Effekte"] li button').waitHandle()
 
-  await page.waitForSelector('text/Noch keine Medien')
-  app.chooseFiles([film])
-  await page.click('button[title="Medien importieren"]')
-  await page.waitForSelector('[data-media-id] img')
-  await page.click('[data-media-id] button')
+  await (await importFilm(app, film)).click()
   const clip = (await page.waitForSelector('[data-clip-id][title^="Strand"]'))!
 
   await page.locator('nav ::-p-text(Effekte)').click()

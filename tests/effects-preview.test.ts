@@ -1,9 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
 import './preview-page'
 
 let app: RunningApp
@@ -17,7 +17,7 @@ beforeAll(async () => {
   path = join(folder, 'colours.mp4')
   const source = ['-f', 'lavfi', '-i', 'testsrc2=s=960x540:r=25:d=2']
   const colours = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...source, '-pix_fmt', 'yuv420p', ...colours, path])
+  ffmpeg(...source, '-pix_fmt', 'yuv420p', ...colours, path)
 })
 afterAll(() => app?.stop())
 

@@ -1,12 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { foldersIn, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-titles-'))
-const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const folder = testFolder('titles')
+const folders = foldersIn(folder)
 let app: RunningApp
 let page: Page
 
@@ -16,10 +14,7 @@ const open = async () => {
   await page.waitForSelector('text/Noch keine Medien')
 }
 beforeAll(open)
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 const press = (label: string) => page.locator(`[aria-label="${label}"]`).click()
 const tab = (name: string) =>

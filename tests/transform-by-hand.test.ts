@@ -1,31 +1,22 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { importFilm, makeFilm, pressKeys, testFolder } from './helpers'
 
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-transform-'))
+const folder = testFolder('transform')
 let app: RunningApp
 let page: Page
 
 beforeAll(async () => {
   const film = join(folder, 'Strand.mp4')
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=6']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', film])
+  makeFilm(film, 6)
   app = await startApp({ devPage: 'editor-window' })
   page = app.page
-  await page.waitForSelector('text/Noch keine Medien')
-  app.chooseFiles([film])
-  await page.click('button[title="Medien importieren"]')
-  await (await page.waitForSelector('[data-media-id] button'))!.click()
+  await (await importFilm(app, film)).click()
   await page.waitForSelector('[data-preview-container] video')
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => app?.stop())
 
 /** A place on the picture in percent, on the screen. */
 async function at(x: number, y: number): Promise<[number, number]> {
@@ -65,9 +56,7 @@ test('a title over a film is picked by a press, moved to the middle and put back
   const [x, y] = await at(50, 50)
   await drag(await at(30, 30), [x + 2, y - 1])
   await vi.waitFor(async () => expect(await place()).toEqual(['0 px', '0 px']))
-  await page.keyboard.down('Control')
-  await page.keyboard.press('z')
-  await page.keyboard.up('Control')
+  await pressKeys(page, 'Control+z')
   await vi.waitFor(async () => expect(await place()).toEqual(before))
 })
 

@@ -1,25 +1,22 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { ffmpeg, testFolder } from './helpers'
 
 let app: RunningApp
-const media = mkdtempSync(join(tmpdir(), 'zerquill-media-'))
+const media = testFolder('window')
 const clip = join(media, 'Index am Ende #1 50%.mp4')
 
 beforeAll(async () => {
-  execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=20', '-f', 'lavfi', '-i', 'sine=d=20'],
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=20', '-f', 'lavfi', '-i', 'sine=d=20'],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-b:v', '2M', '-pix_fmt', 'yuv420p', '-c:a', 'aac', clip],
-  ])
+  )
   app = await startApp({ env: { ZRQ_START_PAGE: '/dev.html' } })
 })
-afterAll(async () => {
-  await app?.stop()
-  rmSync(media, { recursive: true, force: true })
-})
+afterAll(() => app?.stop())
 
 test('a picked file has its path, plays and seeks although its index lies at the end', async () => {
   app.chooseFiles([clip])
@@ -81,7 +78,7 @@ test('a dropped file has its path', async () => {
 
 test('with eight players open, pictures and requests still come at once', async () => {
   const picture = join(media, 'bild.png')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=8x8', '-frames:v', '1', picture])
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=8x8', '-frames:v', '1', picture)
   const took = await app.page.evaluate(
     async (path, image) => {
       const players = Array.from({ length: 8 }, () => {
