@@ -1,4 +1,4 @@
-import { chmod, copyFile } from 'node:fs/promises'
+import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { systemFolder } from '@/host/paths'
 import { readJsonFile, writeJsonFile } from '@/host/utils'
@@ -26,8 +26,7 @@ function accountStorage(userData: string): AccountStorage {
       }
     },
     async write(accounts) {
-      await writeJsonFile(path, { accounts })
-      for (const file of [path, `${path}.bak`]) await chmod(file, 0o600).catch(() => {})
+      await writeJsonFile(path, { accounts }, { mode: 0o600 })
     },
   }
 }

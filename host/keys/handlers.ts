@@ -1,6 +1,7 @@
 import type { HandlerResult } from '@/common/results'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
+import { failed, reasonOf } from '@/host/utils'
 import { openSecretStore, type SecretStore } from '@/platform/secrets'
 import { resolveKey, viaPc } from './lookup'
 import { createProxy } from './proxy'
@@ -26,8 +27,12 @@ export function registerApiProxyHandlers({
     const all = await keys.load()
     if (key) all[service] = key
     else delete all[service]
-    await keys.save(all)
-    return { success: true }
+    try {
+      await keys.save(all)
+      return { success: true }
+    } catch (error) {
+      return failed(`Der Schlüssel gilt nur bis zum Beenden: ${reasonOf(error)}`)
+    }
   }
   const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))
 

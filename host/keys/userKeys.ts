@@ -11,7 +11,7 @@ const USER_KEYS_FILE = 'api-keys.enc'
 export interface UserKeyStore {
   /** The one record that all lookups share. */
   load(): Promise<UserKeys>
-  /** In use at once; a write that fails is logged and leaves the keys in memory. */
+  /** In use at once; a write that fails leaves the keys in memory. */
   save(keys: UserKeys): Promise<void>
 }
 
@@ -61,14 +61,18 @@ export function createUserKeyStore(userData: string, secrets: SecretStore): User
       await load()
       keys = Promise.resolve(next)
       await withFileAlone(path, async () => {
-        if (!(await secrets.canSeal())) return
+        if (!(await secrets.canSeal())) throw new Error('Es gibt keinen sicheren Platz für Schlüssel.')
         // It may only wait for a locked key ring: the user's keys must not be lost with this save.
         if (isUnreadable) await rename(path, `${path}.unreadable-${Date.now()}`)
         isUnreadable = false
         await writeFileWithRetry(path, await secrets.seal(JSON.stringify(await load())), undefined, {
           writeBackup: false,
+          mode: 0o600,
         })
-      }).catch((error) => console.error('[ApiProxy] Failed to save user keys:', messageOf(error)))
+      }).catch((error) => {
+        console.error('[ApiProxy] Failed to save user keys:', messageOf(error))
+        throw error
+      })
     },
   }
 }

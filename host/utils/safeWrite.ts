@@ -8,6 +8,8 @@ import { codeOf } from './failures'
 export interface SafeWriteOptions {
   /** Keep the previous generation as `<target>.bak`; on unless false. */
   writeBackup?: boolean
+  /** Who may read it, such as 0o600. */
+  mode?: number
 }
 
 const WAITS_MS = [200, 600, 1500, 3500, 7500]
@@ -29,10 +31,10 @@ export async function writeFileWithRetry(
   target: string,
   content: string,
   attempts = 5,
-  { writeBackup = true }: SafeWriteOptions = {},
+  { writeBackup = true, mode }: SafeWriteOptions = {},
 ): Promise<true> {
   const temp = tempNameFor(target)
-  const sign = await writeVerified(temp, content)
+  const sign = await writeVerified(temp, content, mode)
   if (writeBackup) await backUp(target)
 
   let blocked: unknown
@@ -88,9 +90,9 @@ export async function removeLeftoverWrites(folder: string): Promise<void> {
 
 const tempNameFor = (target: string) => `${target}.tmp.${randomBytes(6).toString('hex')}`
 
-async function writeVerified(temp: string, content: string): Promise<string> {
+async function writeVerified(temp: string, content: string, mode?: number): Promise<string> {
   try {
-    const file = await fs.open(temp, 'w')
+    const file = await fs.open(temp, 'w', mode)
     try {
       await file.writeFile(content, 'utf8')
       // Without this a power failure can leave the new name on an empty file.

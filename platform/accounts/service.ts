@@ -57,7 +57,11 @@ export function createAccountService({ storage, now = Date.now }: AccountService
   const saveChanges = async (list: Account[], before: string) => {
     if (JSON.stringify(list) === before) return
     lastWrite = lastWrite.catch(() => {}).then(() => storage.write(list))
-    await lastWrite
+    await lastWrite.catch((error) => {
+      // What did not reach the disk must not count until the next start only.
+      accounts = undefined
+      throw error
+    })
   }
 
   const run = async (name: string, fields: Record<string, unknown>) => {

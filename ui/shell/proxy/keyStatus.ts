@@ -38,13 +38,15 @@ async function refresh(service: string, isSet: boolean) {
 }
 
 export async function setApiKey(service: string, key: string): Promise<void> {
-  await hostProxy?.setKey(service, key)
+  const answer = await hostProxy?.setKey(service, key)
   await refresh(service, key !== '')
+  if (answer && !answer.success) throw new Error(answer.error)
 }
 
 export async function removeApiKey(service: string): Promise<void> {
-  await hostProxy?.removeKey(service)
+  const answer = await hostProxy?.removeKey(service)
   await refresh(service, false)
+  if (answer && !answer.success) throw new Error(answer.error)
 }
 
 /** A setting that is no secret, such as an address. */

@@ -60,6 +60,7 @@ export async function saveApiKeys(keys: StockKeys): Promise<void> {
     }
   } catch (error) {
     console.error('[StockMediaService] Error saving API keys:', error)
+    throw error
   }
 }
 

@@ -1,7 +1,15 @@
 import { storedBrowserKeys } from './browserKeys'
 import { setApiKey } from './keyStatus'
-import { STOCK_STORAGE_KEY, saveApiKeys } from './stockKeys'
+import { STOCK_STORAGE_KEY, type StockKeys, saveApiKeys } from './stockKeys'
 import { hostProxy } from './types'
+
+function readKeys(text: string): StockKeys {
+  try {
+    return JSON.parse(text) ?? {}
+  } catch {
+    return {}
+  }
+}
 
 /** Keys that once lay open in the page's storage move into the host's sealed one. */
 export async function takeOverBrowserKeys(): Promise<void> {
@@ -13,10 +21,6 @@ export async function takeOverBrowserKeys(): Promise<void> {
   }
   const stock = localStorage.getItem(STOCK_STORAGE_KEY)
   if (stock === null) return
-  try {
-    await saveApiKeys(JSON.parse(stock))
-  } catch {
-    // unreadable: there is nothing to take over
-  }
+  await saveApiKeys(readKeys(stock))
   localStorage.removeItem(STOCK_STORAGE_KEY)
 }
