@@ -1,3 +1,4 @@
+export * from './aspect-glyph'
 export * from './color-row'
 export * from './color-swatch-row'
 export * from './hex-color'

@@ -5,6 +5,8 @@ export const BG_FILL_ZOOM = 1.08
 /** The fill is so soft that it needs only a small canvas. */
 export const BG_FILL_DOWNSCALE = 8
 
+export const DEFAULT_BG_BLUR = { enabled: false, intensity: 50, dim: 0 }
+
 /** Where a picture is drawn so that it covers a target, centred. */
 export function bgBlurCoverRect(
   sourceWidth: number,

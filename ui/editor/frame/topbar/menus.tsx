@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { AspectGlyph } from '@/ui/editor/kit'
 import {
   type EditorDialog,
   shallowEqual,
@@ -17,18 +18,6 @@ import {
 } from '@/ui/shell/kit'
 import { availableSidePanels } from '../panels/panel-frame'
 import { DIALOGS } from '../panels/panels'
-
-export const AspectGlyph = ({ w, h, size = 14 }: { w?: number; h?: number; size?: number }) => {
-  const ratio = (w || 1) / (h || 1)
-  return (
-    <span className="flex shrink-0 items-center justify-center" style={{ width: size, height: size }}>
-      <span
-        className="rounded-[1px] border border-current"
-        style={ratio >= 1 ? { width: size, height: size / ratio } : { width: size * ratio, height: size }}
-      />
-    </span>
-  )
-}
 
 interface LabelMenuProps {
   title: string

@@ -21,6 +21,19 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
     keywords: words('transform position skalierung größe rotation drehung deckkraft opacity'),
   },
   { category: 'video', sub: 'effekte', keywords: words('effekte effekt filter preset unschärfe blur') },
+  { category: 'video', sub: 'layer', keywords: words('mischmodus blend ebene multiplizieren aufhellen') },
+  {
+    category: 'video',
+    sub: 'quality',
+    keywords: words('qualität verbessern schärfe klarheit kontrast'),
+  },
+  {
+    category: 'video',
+    sub: 'frame',
+    keywords: words(
+      'zuschnitt zuschneiden crop bildformat einpassung ausfüllen spiegeln aufteilung splitscreen hintergrund box rundung ecken',
+    ),
+  },
   {
     category: 'audio',
     sub: 'einfach',

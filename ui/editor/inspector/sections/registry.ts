@@ -11,6 +11,13 @@ import { DuckingSection } from '../audio/ducking-section'
 import { AudioEffectsSections } from '../audio/effects-sections'
 import { FadesSection, VolumeSection } from '../audio/volume-sections'
 import { EffectsStackSection } from '../effects/effects-stack-section'
+import { BackgroundBlurSection } from '../picture/background-blur-section'
+import { BlendSection } from '../picture/blend-section'
+import { ClipRectSection } from '../picture/clip-rect-section'
+import { CropSection } from '../picture/crop-section'
+import { EnhanceSection } from '../picture/enhance-section'
+import { FitSection } from '../picture/fit-section'
+import { SplitSection } from '../picture/split-section'
 import { ConstantSpeedSection } from '../speed/constant-speed'
 import { SpeedCurveSection } from '../speed/speed-curve-editor'
 import { SpeedEffectsSection } from '../speed/speed-effects'
@@ -47,10 +54,31 @@ export interface InspectorSection {
 const ofTexts = (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
   Object.entries(sections).map(([id, Section]) => ({ id, category: TEXT_SUBCATEGORIES, tab, Section }))
 
+const PICTURES: readonly ClipType[] = ['video', 'image']
+
 /** What the inspector shows, and where. Tabs without a section do not appear. */
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
+  { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
+  { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
+  {
+    id: 'crop',
+    category: 'video',
+    tab: 'frame',
+    clipTypes: ['video', 'image', 'shape'],
+    Section: CropSection,
+  },
+  { id: 'fit', category: 'video', tab: 'frame', Section: FitSection },
+  { id: 'split', category: 'video', tab: 'frame', clipTypes: PICTURES, Section: SplitSection },
+  {
+    id: 'backgroundBlur',
+    category: 'video',
+    tab: 'frame',
+    clipTypes: PICTURES,
+    Section: BackgroundBlurSection,
+  },
+  { id: 'clipRect', category: 'video', tab: 'frame', Section: ClipRectSection },
   { id: 'clipType', category: 'audio', tab: 'einfach', Section: ClipTypeSection },
   { id: 'volume', category: 'audio', tab: 'einfach', Section: VolumeSection },
   { id: 'fades', category: 'audio', tab: 'einfach', Section: FadesSection },

@@ -4,6 +4,7 @@ import { drawnEffects } from './clip-effects'
 import { fitClass } from './fit-class'
 import type { LayerProps } from './types'
 import { VideoPreviewCanvas } from './video-preview-canvas'
+import { Vignette } from './vignette'
 
 interface Props extends Pick<LayerProps, 'clip' | 'style' | 'scene'> {
   /** Draws the source with these classes. It stays mounted whether effects lie over it or not. */
@@ -22,6 +23,7 @@ export function EffectedPicture({ clip, style, scene, badge, children }: Props) 
       {effects.length > 0 && (
         <VideoPreviewCanvas clip={clip} scene={scene} effects={effects} className={fit} />
       )}
+      <Vignette clip={clip} scene={scene} />
       {!scene.exportMode && badge}
     </div>
   )

@@ -16,6 +16,8 @@ export interface Scene {
   tracks: readonly TimelineTrack[]
   /** An effect that is tried on a clip before it is applied. */
   effectsPreview?: EditorState['effectsPreview'] | null
+  /** The clip that is being cropped on the picture. */
+  uncroppedClipId?: string | null
   linearLight: boolean
   /** What is heard now; only where a clip moves with it. */
   sound: { audioLevels: [number, number]; frequencyData: Uint8Array } | null

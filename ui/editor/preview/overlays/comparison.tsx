@@ -1,6 +1,7 @@
 import { type CSSProperties, type PointerEvent, type ReactNode, useMemo, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { useDispatch } from '@/ui/editor/state'
+import { withoutLook } from '@/ui/render/looks'
 import { Icon } from '@/ui/shell/kit'
 import type { Scene } from '../layers/scene'
 import type { PlaybackMoment } from '../media/sync'
@@ -30,7 +31,7 @@ function shapeOf({ mode, split }: Comparison, side: 'original' | 'graded'): CSSP
 }
 
 /** The clips as they were filmed. */
-const ungraded = (clip: ActiveClip): ActiveClip => ({ ...clip, effectInstances: [], effects: [] })
+const ungraded = (clip: ActiveClip): ActiveClip => ({ ...withoutLook(clip), effectInstances: [] })
 
 interface OriginalLayersProps {
   entries: readonly LayerEntry[]

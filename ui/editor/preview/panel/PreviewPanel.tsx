@@ -5,6 +5,7 @@ import type { Scene } from '../layers/scene'
 import { ComparisonMarks, comparisonModeOf, GradedSide, OriginalSide } from '../overlays/comparison'
 import { Guides } from '../overlays/guides'
 import { PlaybackRateBadge } from '../overlays/rate-badge'
+import { CropTool } from '../tools/crop-tool'
 import { TextToolOverlay } from '../tools/text-tool'
 import { TransformTool } from '../tools/transform-tool'
 import { Backdrop } from './backdrop'
@@ -39,6 +40,7 @@ const selectShown = (state: EditorState) => ({
   timecodeOverlayPosition: state.timecodeOverlayPosition,
   proxyMode: state.proxyMode,
   linearLight: state.linearLightWorkflow,
+  cropEditingClipId: state.cropEditingClipId,
   comparisonMode: state.comparisonMode,
   comparisonSplit: state.comparisonSplit ?? 0.5,
   comparisonReferenceFrame: state.comparisonReferenceFrame,
@@ -107,9 +109,12 @@ export function PreviewPanel(props: PreviewPanelProps) {
     markers,
     compositions,
     effectsPreview: props.effectsPreview,
+    uncroppedClipId: exportMode || playing ? null : state.cropEditingClipId,
     linearLight: Boolean(state.linearLight),
     sound: useTimelineSound(timeline, visible, time, fps, scope),
   }
+
+  const tool = { clips: visible.filter((clip) => !clip.standby), canvas: scene, time, scale, pan }
 
   const compared = exportMode ? null : comparisonModeOf(state.comparisonMode)
 
@@ -169,14 +174,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
             )}
           </div>
           {!exportMode && !playing && compared !== 'sideBySide' && (
-            <TransformTool
-              clips={scene.clips.filter((clip) => !clip.standby)}
-              tracks={tracks}
-              canvas={scene}
-              time={time}
-              scale={scale}
-              pan={pan}
-            />
+            <>
+              <TransformTool {...tool} tracks={tracks} />
+              <CropTool {...tool} />
+            </>
           )}
           {compared && (
             <ComparisonMarks

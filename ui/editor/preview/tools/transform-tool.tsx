@@ -1,27 +1,26 @@
-import { type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef } from 'react'
 import type { EditorState, Point, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/preview-scope'
-import { type DrawnBox, drawnBoxOf, isInBox } from './boxes'
+import { drawnBoxOf, isInBox } from './boxes'
+import { CanvasDrawing, type CanvasView, pointOnCanvas } from './canvas-drawing'
+import { isCroppable } from './crop'
 import { MotionPathOverlay } from './motion-path'
 import { SelectionFrame, SelectionGrips } from './selection-overlay'
 import type { SnapLine } from './snapping'
+import { useDrawnBox } from './use-drawn-box'
 import { useTransformGesture } from './use-transform-gesture'
 
 const DOUBLE_PRESS_MS = 400
 /** Screen pixels around the selected clip that still belong to it. */
 const GRAB_MARGIN = 5
 
-interface TransformToolProps {
+interface TransformToolProps extends CanvasView {
   /** Those in the picture now. */
   clips: readonly ActiveClip[]
   tracks: readonly TimelineTrack[]
-  canvas: { width: number; height: number }
   time: number
-  /** Screen pixels of one canvas pixel. */
-  scale: number
-  pan: Point
 }
 
 /** Other tools have the pointer then. */
@@ -36,19 +35,6 @@ export function TransformTool(props: TransformToolProps) {
   return useEditorSelector(isPutAway) ? null : <TransformSurface {...props} />
 }
 
-const describe = (box: DrawnBox | null) => box && `${box.width} ${box.height} ${box.matrix}`
-
-/** Where a clip is drawn, as soon as it is. */
-function useDrawnBox(clip: ActiveClip | undefined): DrawnBox | null {
-  const { elements } = usePreviewScope()
-  const [box, setBox] = useState<DrawnBox | null>(null)
-  useLayoutEffect(() => {
-    const next = clip ? drawnBoxOf(clip, elements) : null
-    setBox((old) => (describe(old) === describe(next) ? old : next))
-  })
-  return box
-}
-
 function TransformSurface({ clips, tracks, canvas, time, scale, pan }: TransformToolProps) {
   const { dispatch } = useEditor()
   const { elements } = usePreviewScope()
@@ -60,10 +46,7 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
   const measured = useDrawnBox(selected)
   const unit = 1 / scale
 
-  const toCanvas = (event: PointerEvent): Point => {
-    const box = frame.current!.getBoundingClientRect()
-    return { x: (event.clientX - box.left) / scale, y: (event.clientY - box.top) / scale }
-  }
+  const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
   const { live, begin, move, end } = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
 
   const clipAt = (point: Point) =>
@@ -92,6 +75,8 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
       if (above && above.id !== selected.id) select(above)
       else if (isDouble && selected.type === 'text')
         dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: selected.id } })
+      else if (isDouble && isCroppable(selected))
+        dispatch({ type: 'SET_CROP_EDITING_CLIP', payload: { clipId: selected.id } })
     })
   }
 
@@ -99,21 +84,7 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
   const top = frame.current
     ? (surface.current!.getBoundingClientRect().top - frame.current.getBoundingClientRect().top) / scale
     : 0
-  const layer = (children: ReactNode, className = '', ref?: typeof frame) => (
-    <svg
-      ref={ref}
-      aria-hidden="true"
-      viewBox={`0 0 ${canvas.width} ${canvas.height}`}
-      className={`pointer-events-none absolute top-1/2 left-1/2 overflow-visible ${className}`}
-      style={{
-        width: canvas.width * scale,
-        height: canvas.height * scale,
-        transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px)`,
-      }}
-    >
-      {children}
-    </svg>
-  )
+  const view = { canvas, scale, pan }
   const selection = selected && box && { box, unit, isText: selected.type === 'text' }
   return (
     <div
@@ -125,28 +96,27 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
       onPointerUp={() => end(true)}
       onPointerCancel={() => end(false)}
     >
-      {layer(selection && <SelectionFrame {...selection} />, '', frame)}
-      {layer(
-        <>
-          {selected && <MotionPathOverlay clip={selected} canvas={canvas} unit={unit} />}
-          {selection && (
-            <SelectionGrips
-              {...selection}
-              top={top}
-              onGrip={(handle, event) => {
-                if (event.button !== 0 || isLocked(selected)) return
-                event.stopPropagation()
-                begin(event, selected, handle)
-              }}
-            />
-          )}
-          {live?.lines?.map((line, index) => (
-            <Guide key={index} {...line} unit={unit} />
-          ))}
-        </>,
-        // Above the buttons that the monitor shows over the picture.
-        'z-30',
-      )}
+      <CanvasDrawing {...view} ref={frame}>
+        {selection && <SelectionFrame {...selection} />}
+      </CanvasDrawing>
+      {/* Above the buttons that the monitor shows over the picture. */}
+      <CanvasDrawing {...view} className="z-30">
+        {selected && <MotionPathOverlay clip={selected} canvas={canvas} unit={unit} />}
+        {selection && (
+          <SelectionGrips
+            {...selection}
+            top={top}
+            onGrip={(handle, event) => {
+              if (event.button !== 0 || isLocked(selected)) return
+              event.stopPropagation()
+              begin(event, selected, handle)
+            }}
+          />
+        )}
+        {live?.lines?.map((line, index) => (
+          <Guide key={index} {...line} unit={unit} />
+        ))}
+      </CanvasDrawing>
     </div>
   )
 }

@@ -6,7 +6,7 @@ import { setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
 
 /** Readers look for these on the clip itself. */
-const MIRRORED = ['locked', 'title', 'text', 'notes'] as const
+const MIRRORED = ['locked', 'title', 'text', 'notes', 'blendMode'] as const
 
 export function withProps(clip: TimelineClip, patch: ClipProps): TimelineClip {
   const props = { ...clip.props, ...patch }

@@ -1,6 +1,7 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import type { ActiveClip } from '@/common/timeline'
+import { clipCropInsets, clipLookFilter, insetShape, qualityStyle, type Size } from '@/ui/render/looks'
 import { stripTypewriterIn } from '@/ui/render/text'
 import { transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
@@ -14,6 +15,7 @@ export interface ClipLayerStyle {
   transform: string
   filter?: string
   clipPath?: string
+  imageRendering?: 'pixelated'
   transformStyle?: 'preserve-3d'
 }
 
@@ -52,8 +54,20 @@ function ownTransform(clip: ActiveClip, x: number, y: number, scaleX: number, sc
   return `translate3d(${x}px, ${y}px, ${depth}px) ${tilt} rotate(${turn}deg) ${scale}`
 }
 
-/** Opacity, place and movement of a clip's layer at the scene's time, around the middle of its box. */
-export function clipLayerStyle(clip: ActiveClip, scene: Scene, offsets?: Partial<Placement>): ClipLayerStyle {
+/** What a clip shows of its box. While it is being cropped on the picture, all of it is seen. */
+function cropShape(clip: ActiveClip, scene: Scene, picture: Size | null): string | undefined {
+  const insets = clip.id !== scene.uncroppedClipId && clipCropInsets(clip.props ?? {}, picture, scene)
+  return insets ? insetShape(insets) : undefined
+}
+
+/** Looks and place of a clip's layer at the scene's time, around the middle of its box. */
+export function clipLayerStyle(
+  clip: ActiveClip,
+  scene: Scene,
+  offsets?: Partial<Placement>,
+  /** Size of a picture that is shown whole in the frame. */
+  picture: Size | null = null,
+): ClipLayerStyle {
   const { props = {} } = clip
   const place = placementOf(clip)
   for (const key of KEYED) place[key] += offsets?.[key] ?? 0
@@ -62,7 +76,7 @@ export function clipLayerStyle(clip: ActiveClip, scene: Scene, offsets?: Partial
   const [steadyX, steadyY] = stabilisationOf(clip)
   const transition = transitionStyle(clip)
 
-  const scale = (place.scale / 100) * animation.scale * accent.scale
+  const scale = (place.scale / 100) * animation.scale * accent.scale * qualityStyle(props.quality).scale
   const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)
   const steps = [
     ...parentTransforms(clip, scene.clips),
@@ -76,12 +90,15 @@ export function clipLayerStyle(clip: ActiveClip, scene: Scene, offsets?: Partial
     ),
     transition.transform,
   ]
-  const filter = [accent.filter, transition.filter].filter(Boolean).join(' ')
+  const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
+  const filter = [look, accent.filter, transition.filter].filter(Boolean).join(' ')
+  const clipPath = transition.clipPath ?? cropShape(clip, scene, picture)
   return {
     opacity: Math.max(0, opacity) * (transition.opacity ?? 1),
     transform: steps.filter(Boolean).join(' '),
     ...(filter && { filter }),
-    ...(transition.clipPath && { clipPath: transition.clipPath }),
+    ...(clipPath && { clipPath }),
+    ...(props.quality === 'wireframe' && { imageRendering: 'pixelated' as const }),
     ...(is3D(clip) && { transformStyle: 'preserve-3d' as const }),
   }
 }

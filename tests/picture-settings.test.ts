@@ -1,0 +1,75 @@
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('picture')
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  const film = join(folder, 'Strand.mp4')
+  makeFilm(film, 6)
+  app = await startApp({ devPage: 'editor-window' })
+  page = app.page
+  await (await importFilm(app, film)).click()
+  await page.waitForSelector('[data-preview-container] video')
+})
+afterAll(() => app?.stop())
+
+/** A place on the picture in percent, on the screen. */
+async function at(x: number, y: number): Promise<[number, number]> {
+  const box = (await (await page.$('[data-preview-container]'))!.boundingBox())!
+  return [box.x + (box.width * x) / 100, box.y + (box.height * y) / 100]
+}
+const layer = (property: string) =>
+  page.$eval(
+    '[data-preview-container] [data-clip-id] > [style*=transform]',
+    (element, name) => getComputedStyle(element).getPropertyValue(name),
+    property,
+  )
+const handle = (name: string) =>
+  page.$eval(`[data-crop-handle=${name}]`, (grip): [number, number] => {
+    const { x, y, width, height } = grip.getBoundingClientRect()
+    return [x + width / 2, y + height / 2]
+  })
+const press = (text: string) => page.locator(`aside ::-p-text(${text})`).click()
+
+test('two quick presses crop the film on the picture, in one step back', async () => {
+  await page.mouse.click(...(await at(70, 70)))
+  await page.mouse.click(...(await at(70, 70)), { count: 2, delay: 20 })
+  await page.waitForSelector('[data-testid=crop-tool]')
+  await page.mouse.move(...(await handle('tl')))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(25, 10)), { steps: 8 })
+  await page.mouse.up()
+  expect(await layer('clip-path')).toBe('none')
+  await page.keyboard.press('Escape')
+  await vi.waitFor(async () =>
+    expect(await layer('clip-path')).toMatch(/^inset\((9|10)[.\d]*% 0% 0% 2[45][.\d]*%\)$/),
+  )
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await layer('clip-path')).toBe('none'))
+})
+
+test('the inspector gives a clip another format, mixes it and makes it livelier', async () => {
+  await press('Frame')
+  await page.click('button[aria-label="Bildformat dieses Clips"]')
+  await page.locator('[role^=menuitem]::-p-text(1:1), [role=option]::-p-text(1:1)').click()
+  await vi.waitFor(async () => expect(await layer('clip-path')).toBe('inset(0% 21.88%)'))
+  await page.click('button[aria-label="Oben rechts"]')
+  await page.click('button[aria-label="Auf Box begrenzen"]')
+  await press('Layer')
+  await page.click('button[aria-label=Mischmodus]')
+  await page
+    .locator(
+      '[role^=menuitem]::-p-text(Negativ multiplizieren), [role=option]::-p-text(Negativ multiplizieren)',
+    )
+    .click()
+  const mixed = '[data-preview-container] [data-clip-id][style*="mix-blend-mode: screen"]'
+  await page.waitForSelector(mixed)
+  await press('Qualität')
+  await page.click('button[aria-label="Verbessern"]')
+  await vi.waitFor(async () => expect(await layer('filter')).toContain('contrast(1.075)'))
+})

@@ -1,0 +1,59 @@
+import type { ClipProps } from '@/common/project'
+import { cropOf, type Size } from '@/ui/render/looks'
+import type { AspectRatio } from '@/ui/shell/kit'
+
+const hundredths = (value: number) => Math.round(value * 100) / 100
+
+/** A centred crop to the proportions; nothing gives the whole picture back. */
+export function frameAspectProps(ratio: AspectRatio | null, { width, height }: Size): ClipProps {
+  const wanted = ratio ? ratio.w / ratio.h : width / height
+  const across = hundredths(Math.max(0, 1 - (height * wanted) / width) * 50)
+  const down = hundredths(Math.max(0, 1 - width / wanted / height) * 50)
+  return {
+    frameAspect: ratio?.id ?? null,
+    cropLeft: across,
+    cropRight: across,
+    cropTop: down,
+    cropBottom: down,
+  }
+}
+
+/** Whether a clip still has the crop of a picture format, and not one that was changed by hand. */
+export const hasFrameAspect = (props: ClipProps, ratio: AspectRatio, source: Size) =>
+  props.frameAspect === ratio.id &&
+  cropOf(props).every((side, i) => side === cropOf(frameAspectProps(ratio, source))[i])
+
+export interface SplitLayout {
+  id: string
+  label: string
+  /** Percent of the frame that the clip then fills. */
+  area: [x: number, y: number, width: number, height: number]
+}
+
+export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
+  { id: 'none', label: 'Vollbild', area: [0, 0, 100, 100] },
+  { id: 'split-left', label: 'Linke Hälfte', area: [0, 0, 50, 100] },
+  { id: 'split-right', label: 'Rechte Hälfte', area: [50, 0, 50, 100] },
+  { id: 'split-top', label: 'Obere Hälfte', area: [0, 0, 100, 50] },
+  { id: 'split-bottom', label: 'Untere Hälfte', area: [0, 50, 100, 50] },
+  { id: 'quad-tl', label: 'Oben links', area: [0, 0, 50, 50] },
+  { id: 'quad-tr', label: 'Oben rechts', area: [50, 0, 50, 50] },
+  { id: 'quad-bl', label: 'Unten links', area: [0, 50, 50, 50] },
+]
+
+/** A half of the frame shows that half of the clip, a quarter all of it at half its size. */
+export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size): ClipProps {
+  const [x, y, width, height] = area
+  const isQuarter = width === 50 && height === 50
+  const [cropX, cropY, cropW, cropH] = isQuarter ? [0, 0, 100, 100] : area
+  return {
+    splitLayout: id,
+    scale: isQuarter ? 50 : 100,
+    posX: isQuarter ? ((x + width / 2 - 50) / 100) * canvas.width : 0,
+    posY: isQuarter ? ((y + height / 2 - 50) / 100) * canvas.height : 0,
+    cropX,
+    cropW,
+    cropY,
+    cropH,
+  }
+}

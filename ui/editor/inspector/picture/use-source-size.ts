@@ -1,0 +1,23 @@
+import type { TimelineClip } from '@/common/project'
+import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
+import type { Size } from '@/ui/render/looks'
+
+const sized = (size: Partial<Size> | undefined): Size | null =>
+  size?.width && size.height ? { width: size.width, height: size.height } : null
+
+export const useCanvasSize = (): Size =>
+  useEditorSelector(
+    ({ canvasWidth, canvasHeight }) => ({ width: canvasWidth || 1920, height: canvasHeight || 1080 }),
+    shallowEqual,
+  )
+
+export function useMediaSize({ mediaId }: TimelineClip): Size | null {
+  return useEditorSelector(({ media }) => sized(media.find(({ id }) => id === mediaId)), shallowEqual)
+}
+
+/** Size of what can be cropped: a picture that fills the frame has the frame's. */
+export function useSourceSize(clip: TimelineClip): Size {
+  const canvas = useCanvasSize()
+  const media = useMediaSize(clip)
+  return clip.props?.fitMode === 'cover' ? canvas : (media ?? canvas)
+}

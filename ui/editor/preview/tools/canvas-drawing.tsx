@@ -1,0 +1,38 @@
+import type { PointerEvent, ReactNode, Ref } from 'react'
+import type { Point } from '@/common/project'
+
+/** How the canvas lies in the viewer. */
+export interface CanvasView {
+  canvas: { width: number; height: number }
+  /** Screen pixels of one canvas pixel. */
+  scale: number
+  pan: Point
+}
+
+interface CanvasDrawingProps extends CanvasView {
+  ref?: Ref<SVGSVGElement>
+  className?: string
+  children?: ReactNode
+}
+
+/** A drawing in canvas pixels that lies on the picture and may reach beyond it. */
+export const CanvasDrawing = ({ ref, canvas, scale, pan, className = '', children }: CanvasDrawingProps) => (
+  <svg
+    ref={ref}
+    aria-hidden="true"
+    viewBox={`0 0 ${canvas.width} ${canvas.height}`}
+    className={`pointer-events-none absolute top-1/2 left-1/2 overflow-visible ${className}`}
+    style={{
+      width: canvas.width * scale,
+      height: canvas.height * scale,
+      transform: `translate(-50%, -50%) translate(${pan.x}px, ${pan.y}px)`,
+    }}
+  >
+    {children}
+  </svg>
+)
+
+export function pointOnCanvas(drawing: SVGSVGElement, event: PointerEvent, scale: number): Point {
+  const box = drawing.getBoundingClientRect()
+  return { x: (event.clientX - box.left) / scale, y: (event.clientY - box.top) / scale }
+}

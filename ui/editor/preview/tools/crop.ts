@@ -1,0 +1,29 @@
+import { clamp } from '@/common/basics'
+import type { ClipProps, Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import type { Insets } from '@/ui/render/looks'
+
+export type CropHandle = 'tl' | 'tr' | 'bl' | 'br' | 't' | 'b' | 'l' | 'r'
+
+export const isCroppable = ({ type }: Pick<ActiveClip, 'type'>) =>
+  type === 'video' || type === 'image' || type === 'shape'
+
+/** Percent of the picture that stays in each direction. */
+const SMALLEST = 1
+
+/** The crop after a handle was moved by a share of the clip's box, in percent. */
+export function croppedBy([top, right, bottom, left]: Insets, handle: CropHandle, way: Point): Insets {
+  const side = (name: string, value: number, change: number, opposite: number) =>
+    handle.includes(name) ? clamp(value + change, 0, 100 - opposite - SMALLEST) : value
+  return [
+    side('t', top, way.y, bottom),
+    side('r', right, -way.x, left),
+    side('b', bottom, -way.y, top),
+    side('l', left, way.x, right),
+  ]
+}
+
+export function cropProps(crop: Insets): ClipProps {
+  const [cropTop, cropRight, cropBottom, cropLeft] = crop.map((side) => Math.round(side * 100) / 100)
+  return { cropTop, cropRight, cropBottom, cropLeft }
+}

@@ -1,0 +1,147 @@
+import { type SimpleColor, simpleColorCssFilter } from '@/common/effects'
+import type { ClipProps, FineTuningSettings, QualitySettings, TimelineClip } from '@/common/project'
+import { LEGACY_EFFECT_FILTERS, LOOK_PRESET_FILTERS } from './presets'
+
+/** Filter steps by name; a factor of 1 changes nothing and is left out, since every filter costs time. */
+const factors = (steps: readonly (readonly [name: string, factor: number])[]) =>
+  steps.flatMap(([name, factor]) =>
+    Math.abs(factor - 1) < 1e-6 || !Number.isFinite(factor) ? [] : `${name}(${Number(factor.toFixed(4))})`,
+  )
+
+const own = (table: Readonly<Record<string, unknown>>, key: string) => Object.hasOwn(table, key)
+
+/** Small values are offsets from 100 %, as older projects hold them. */
+export const percentOf = (value: number) => (value < 50 ? 100 + value : value)
+
+export const tintFilter = (tint: number) => (tint ? `hue-rotate(${tint / 2.5}deg)` : '')
+
+export const legacyEffectsFilter = (effects: TimelineClip['effects']) =>
+  (effects ?? [])
+    .flatMap(({ id }) => (own(LEGACY_EFFECT_FILTERS, id) ? LEGACY_EFFECT_FILTERS[id]! : []))
+    .join(' ')
+
+interface PictureStyle {
+  filter: string
+  /** Makes the clip larger, so that corrections leave no gaps at the edges. */
+  scale: number
+}
+
+export const DEFAULT_ENHANCE = { intensity: 50, sharpness: 30, clarity: 50 }
+
+export function qualityStyle(quality: unknown): PictureStyle {
+  const { stabilize, enhance, autoReframe } = (quality ?? {}) as Omit<QualitySettings, 'stabilize'> & {
+    stabilize?: { enabled?: boolean; strength?: number }
+    enhance?: { clarity?: number }
+  }
+  const scale =
+    (stabilize?.enabled ? 1 + (0.06 * (stabilize.strength ?? 50)) / 100 : 1) *
+    (autoReframe?.enabled ? 1.02 : 1)
+  if (!enhance?.enabled) return { filter: '', scale }
+  const { intensity, sharpness, clarity } = { ...DEFAULT_ENHANCE, ...enhance }
+  const steps = factors([
+    ['contrast', 1 + (0.15 * intensity) / 100],
+    ['saturate', 1 + (0.12 * intensity) / 100],
+    ['brightness', 1 + (0.03 * intensity) / 100],
+    ['contrast', 1 + (0.1 * sharpness) / 100],
+    ['contrast', 1 + (0.12 * clarity) / 100],
+    ['saturate', 1 + (0.08 * clarity) / 100],
+  ])
+  return { filter: steps.join(' '), scale }
+}
+
+export function fineTuningStyle(fineTuning: unknown): PictureStyle {
+  const { retouch } = (fineTuning ?? {}) as FineTuningSettings
+  if (!retouch?.enabled) return { filter: '', scale: 1 }
+  const { face, body, hair } = retouch
+  const soft = Math.max(face?.smoothing ?? 0, body?.smoothing ?? 0, hair?.smoothing ?? 0) / 100
+  const more = (value = 0) => Math.max(0, value) / 100
+  const steps = [
+    ...(soft > 0.05 ? [`blur(${Number((0.3 * soft).toFixed(4))}px)`] : []),
+    ...factors([
+      ['brightness', 1 + 0.1 * more(face?.brighten)],
+      ['contrast', 1 + 0.05 * more(face?.eyeEnhance)],
+      ['saturate', 1 + 0.15 * more(hair?.shine)],
+    ]),
+  ]
+  return { filter: steps.join(' '), scale: 1 }
+}
+
+interface Reduction {
+  enabled?: boolean
+  strength?: number
+}
+
+function reductions({ noiseReduction, flickerReduction }: ClipProps): string[] {
+  const noise = noiseReduction as Reduction | undefined
+  const flicker = flickerReduction as Reduction | undefined
+  const n = noise?.enabled ? (noise.strength ?? 25) : 0
+  const f = flicker?.enabled ? (flicker.strength ?? 40) : 0
+  return [
+    ...(n > 0 ? [`blur(${0.02 * n}px) contrast(${1 + 0.003 * n})`] : []),
+    ...(0.015 * f >= 0.01 ? [`blur(${0.015 * f}px) contrast(${1 - 0.001 * f})`] : []),
+  ]
+}
+
+/** Sharpening and fading are drawn as effects of the clip; here they would act twice. */
+function simpleColorFilter(settings: SimpleColor | undefined): string {
+  if (!settings?.adjust?.effects) return simpleColorCssFilter(settings)
+  const effects = { ...settings.adjust.effects, sharpen: 0, fade: 0 }
+  return simpleColorCssFilter({ ...settings, adjust: { ...settings.adjust, effects } })
+}
+
+export type PropertyReader = (key: string, fallback: number) => number
+
+/** How a clip's colours differ from those of its file, as a filter text; empty when they don't. */
+export function clipLookFilter(
+  { props = {}, effects }: Pick<TimelineClip, 'props' | 'effects'>,
+  read: PropertyReader = (key, fallback) => Number(props[key] ?? fallback),
+): string {
+  const look = String(props.lutPreset ?? 'none')
+  const hue = read('hue', 0)
+  return [
+    ...factors([
+      ['brightness', percentOf(read('brightness', 100)) / 100],
+      ['contrast', percentOf(read('contrast', 100)) / 100],
+      ['saturate', read('saturation', 100) / 100],
+    ]),
+    hue ? `hue-rotate(${hue}deg)` : '',
+    ...(own(LOOK_PRESET_FILTERS, look) ? LOOK_PRESET_FILTERS[look]!(read('lutIntensity', 100) / 100) : []),
+    tintFilter(read('tint', 0)),
+    simpleColorFilter(props.simpleColor as SimpleColor | undefined),
+    legacyEffectsFilter(effects),
+    qualityStyle(props.quality).filter,
+    fineTuningStyle(props.fineTuning).filter,
+    ...reductions(props),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** What `clipLookFilter` and `vignetteOf` read; without them a clip looks as it was filmed. */
+const LOOK_PROPS = [
+  'brightness',
+  'contrast',
+  'saturation',
+  'hue',
+  'lutPreset',
+  'tint',
+  'simpleColor',
+  'quality',
+  'fineTuning',
+  'noiseReduction',
+  'flickerReduction',
+  'vignette',
+]
+
+export function withoutLook<Clip extends Pick<TimelineClip, 'props' | 'effects'>>(clip: Clip): Clip {
+  const props = Object.fromEntries(
+    Object.entries(clip.props ?? {}).filter(([key]) => !LOOK_PROPS.includes(key)),
+  )
+  return { ...clip, props, effects: [] }
+}
+
+/** Strength of the dark edge around a clip's picture, 0 to 100. */
+export function vignetteOf({ props = {} }: Pick<TimelineClip, 'props'>): number {
+  const simple = props.simpleColor as SimpleColor | undefined
+  return Math.max(0, Number(props.vignette ?? 0), simple?.adjust?.effects?.vignette ?? 0)
+}
