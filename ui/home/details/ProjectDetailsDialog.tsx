@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { type ProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
 import type { ListedProjectFolder } from '@/common/project'
 import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits } from '@/ui/details'
-import { Button, ErrorBanner, Modal } from '@/ui/shell/kit'
+import { Button, DialogActions, ErrorBanner, Modal } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { DetailsForm } from './DetailsForm'
 
@@ -18,6 +18,7 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
   const [draft, setDraft] = useState<ProjectDetails | null>(null)
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState('')
+  const [leaving, setLeaving] = useState(false)
 
   useEffect(() => {
     let current = true
@@ -69,13 +70,28 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
       size="xl"
       busy={saving}
       backdropCloses={!draft}
-      onClose={onClose}
+      onClose={() => (draft && draft !== details ? setLeaving(true) : onClose())}
       headerActions={buttons}
     >
       <ErrorBanner error={error} />
       {!details && !error && <p className="py-10 text-center text-muted">Lädt…</p>}
       {details && !draft && <ReadingView details={details} folderPath={folder.path} />}
       {draft && <DetailsForm details={draft} onChange={setDraft} />}
+      {leaving && (
+        <Modal
+          title="Änderungen verwerfen?"
+          variant="plain"
+          onClose={() => setLeaving(false)}
+          footer={
+            <DialogActions
+              cancelLabel="Weiter bearbeiten"
+              confirmLabel="Verwerfen"
+              onCancel={() => setLeaving(false)}
+              onConfirm={onClose}
+            />
+          }
+        />
+      )}
     </Modal>
   )
 }
