@@ -1,20 +1,10 @@
-// Edits, undo and history of a long timeline. Run: node --expose-gc bench/editor-state.mjs
-import { resolve } from 'node:path'
-import { createServer } from 'vite'
+import { openSources } from './app.mjs'
 
 const CLIPS = 5000
 const STEPS = 500
 const LIMITS = { edit: 5, undo: 16, memory: 300 }
 
-const root = resolve(import.meta.dirname, '..')
-const server = await createServer({
-  root,
-  configFile: false,
-  logLevel: 'error',
-  resolve: { alias: { '@': root } },
-  server: { middlewareMode: true, ws: false },
-  appType: 'custom',
-})
+const server = await openSources()
 const { createEditorHistory } = await server.ssrLoadModule('/ui/editor/state/index.ts')
 
 const clip = (i) => ({

@@ -1,10 +1,7 @@
 // How long people wait on the way to their work: start, sign-in, editor. Run: node bench/road.mjs [rounds]
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { createServer } from 'vite'
-import { buildAll } from '../scripts/build.mjs'
+import { join } from 'node:path'
+import { buildApp } from './app.mjs'
 
 const ROUNDS = Number(process.argv[2]) || 5
 const LIMITS = {
@@ -13,22 +10,8 @@ const LIMITS = {
   'first opening of the editor': 3000,
 }
 
-const root = resolve(import.meta.dirname, '..')
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-bench-'))
+const { startApp, folder, close } = await buildApp({ devPages: false })
 const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
-// Inside of the checkout, where the host finds its packages.
-const build = join(root, '.cache', `road-bench-${process.pid}`)
-await buildAll(build)
-process.env.ZRQ_TEST_BUILD = build
-const server = await createServer({
-  root,
-  configFile: false,
-  logLevel: 'error',
-  resolve: { alias: { '@': root } },
-  server: { middlewareMode: true, ws: false },
-  appType: 'custom',
-})
-const { startApp } = await server.ssrLoadModule('/tests/app.ts')
 
 const footage = join(folder, 'film.mp4')
 const source = ['-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=10']
@@ -78,9 +61,7 @@ try {
     for (const [i, name] of Object.keys(LIMITS).entries()) waits[name].push(found[i])
   }
 } finally {
-  await server.close()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-  rmSync(build, { recursive: true, force: true })
+  await close()
 }
 
 for (const [name, times] of Object.entries(waits)) {

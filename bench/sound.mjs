@@ -1,19 +1,15 @@
 // The sound of a film of an hour: how long it takes against one FFmpeg filter graph, how much memory a page needs
 // for it, and how far a click at its end has moved. Run: node bench/sound.mjs [seconds]
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { createServer } from 'vite'
-import { buildAll } from '../scripts/build.mjs'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { buildApp } from './app.mjs'
 
 const SECONDS = Number(process.argv[2]) || 3600
 const MOST_MEGABYTES = 1024
 const RATE = 48_000
 
-process.env.NODE_ENV = 'production'
-const root = resolve(import.meta.dirname, '..')
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-bench-'))
+const { startApp, folder, close } = await buildApp()
 const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 2 ** 31 })
 
 function sound(name, source) {
@@ -83,18 +79,6 @@ function worstClick(path) {
   return worst
 }
 
-const build = join(root, '.cache', `sound-bench-${process.pid}`)
-await buildAll(build, { devPages: true })
-process.env.ZRQ_TEST_BUILD = build
-const server = await createServer({
-  root,
-  configFile: false,
-  logLevel: 'error',
-  resolve: { alias: { '@': root } },
-  server: { middlewareMode: true, ws: false },
-  appType: 'custom',
-})
-const { startApp } = await server.ssrLoadModule('/tests/app.ts')
 const app = await startApp({ verbose: Boolean(process.env.VERBOSE) })
 
 try {
@@ -134,6 +118,5 @@ try {
   console.log(`clicks at most ${(worstClick(outputPath) * 1000).toFixed(2)} ms off`)
 } finally {
   await app.stop()
-  await server.close()
-  for (const path of [build, folder]) rmSync(path, { recursive: true, force: true })
+  await close()
 }

@@ -1,34 +1,17 @@
 // Drawing, dragging, scrolling and zooming 1,000 clips on 20 tracks in the editor's window, each beside the same
 // window at rest. Run: node bench/timeline.mjs
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { createServer } from 'vite'
-import { buildAll } from '../scripts/build.mjs'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { buildApp } from './app.mjs'
 
 const CLIPS = 1000
 const TRACKS = 20
 const LIMITS = { firstDrawing: 1000, framesPerSecond: 50 }
 
-process.env.NODE_ENV = 'production'
-const root = resolve(import.meta.dirname, '..')
-const folder = mkdtempSync(join(tmpdir(), 'zerquill-bench-'))
+const { startApp, folder, close } = await buildApp()
 const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
 const timelineFile = join(folders.projectsRoot, 'Testfilm/timeline/timeline_v1.json')
 
-// Inside of the checkout, where the host finds its packages.
-const build = join(root, '.cache', `timeline-bench-${process.pid}`)
-await buildAll(build, { devPages: true })
-process.env.ZRQ_TEST_BUILD = build
-const server = await createServer({
-  root,
-  configFile: false,
-  logLevel: 'error',
-  resolve: { alias: { '@': root } },
-  server: { middlewareMode: true, ws: false },
-  appType: 'custom',
-})
-const { startApp } = await server.ssrLoadModule('/tests/app.ts')
 const open = () => startApp({ devPage: 'editor-window', ...folders })
 
 const tracks = Array.from({ length: TRACKS }, (_, t) => ({
@@ -135,7 +118,5 @@ try {
   console.table(rows)
 } finally {
   await app?.stop()
-  await server.close()
-  rmSync(build, { recursive: true, force: true })
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  await close()
 }
