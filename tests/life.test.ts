@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
@@ -151,3 +152,21 @@ test('foreign pages never take the place of the application', async () => {
 })
 
 const opened = (app: RunningApp) => readFileSync(join(app.userData, 'opened'), 'utf8').trim().split('\n')
+
+test('work that was done a moment before the computer shuts down is saved', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-life-'))
+  const app = await startApp({ userData: join(folder, 'user'), projectsRoot: join(folder, 'projects') })
+  const { page } = app
+  await app.signIn()
+  await page.evaluate(() => desktopApi!.projectAPI.create('Film'))
+  await page.reload()
+  await (await page.waitForSelector('[aria-label="Film öffnen"]'))!.click()
+  await (await page.waitForSelector('button[title="Projektname bearbeiten"]'))!.click()
+  await page.waitForSelector('input[aria-label="Projektname"]')
+  await page.keyboard.type('Reise')
+  await page.keyboard.press('Enter')
+  await app.stop()
+  const saved = readFileSync(join(folder, 'projects/Film/timeline/timeline_v1.json'), 'utf8')
+  expect(JSON.parse(saved).projectName).toBe('Reise')
+  rmSync(folder, { recursive: true, force: true })
+})

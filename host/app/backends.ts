@@ -1,5 +1,6 @@
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
+import { saveOpenWork } from './openWork'
 
 export interface Backend {
   /** Names the backend when it does not start. */
@@ -20,6 +21,7 @@ export const backends: Backend[] = []
 
 /** What must have ended before the application does, in this order. */
 export const stopSteps: StopStep[] = [
+  { label: 'saveOpenWork', stop: saveOpenWork },
   { label: 'stopExports', stop: stopExports },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
