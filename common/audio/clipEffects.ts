@@ -1,3 +1,4 @@
+import { numberOr } from '@/common/basics'
 import type { AudioEffectParams, ClipAudio } from '@/common/project'
 
 /** The sound of a clip that nobody has changed. */
@@ -9,23 +10,20 @@ export const DEFAULT_CLIP_AUDIO: Readonly<ClipAudio> = {
   muted: false,
 }
 
-const number = (value: unknown, fallback = 0) =>
-  value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
-
 /** Whether an effect's own settings make it do something. */
 export const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
-  reverb: ({ mix }) => number(mix) > 0,
-  delay: ({ mix }) => number(mix) > 0,
-  distortion: ({ drive }) => number(drive) > 0,
-  bassTreble: ({ bass, treble }) => number(bass) !== 0 || number(treble) !== 0,
-  compressor: ({ ratio }) => number(ratio, 1) > 1,
-  parametricEQ: ({ bands }) => Array.isArray(bands) && bands.some((band) => number(band?.gain) !== 0),
-  pitchShift: ({ semitones }) => number(semitones) !== 0,
+  reverb: ({ mix }) => numberOr(mix) > 0,
+  delay: ({ mix }) => numberOr(mix) > 0,
+  distortion: ({ drive }) => numberOr(drive) > 0,
+  bassTreble: ({ bass, treble }) => numberOr(bass) !== 0 || numberOr(treble) !== 0,
+  compressor: ({ ratio }) => numberOr(ratio, 1) > 1,
+  parametricEQ: ({ bands }) => Array.isArray(bands) && bands.some((band) => numberOr(band?.gain) !== 0),
+  pitchShift: ({ semitones }) => numberOr(semitones) !== 0,
   channelFill: ({ mode }) => (mode ?? 'stereo') !== 'stereo',
-  denoise: ({ strength }) => number(strength) > 0,
-  voiceIsolate: ({ strength }) => number(strength) > 0,
+  denoise: ({ strength }) => numberOr(strength) > 0,
+  voiceIsolate: ({ strength }) => numberOr(strength) > 0,
   voiceEnhance: (params) =>
-    ['deEsser', 'warmth', 'presence', 'compression', 'noiseGate'].some((key) => number(params[key]) > 0),
+    ['deEsser', 'warmth', 'presence', 'compression', 'noiseGate'].some((key) => numberOr(params[key]) > 0),
 }
 
 /** A clip's sound with some settings of one effect changed; the effect turns itself on and off. */

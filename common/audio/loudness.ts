@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, numberOr } from '@/common/basics'
 import { sampleKeyframesLinear } from '@/common/keyframes'
 import type { AudioCrossfade, Keyframe, TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import { duckingAt, type SpeechSpan } from './ducking'
@@ -16,16 +16,13 @@ interface TrackLevel {
 
 const UNITY: TrackLevel = { gain: 1 }
 
-const number = (value: unknown, fallback: number) =>
-  value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
-
 export function trackLevelOf(
   track: Pick<TimelineTrack, 'id' | 'gauge' | 'automationKeyframes'>,
   controls?: TrackControls | null,
   speech?: readonly SpeechSpan[],
 ): TrackLevel {
   return {
-    gain: (number(track.gauge, 100) / 100) * trackGain(controls, track.id),
+    gain: (numberOr(track.gauge, 100) / 100) * trackGain(controls, track.id),
     automation: track.automationKeyframes?.volume,
     speech,
   }
@@ -59,12 +56,12 @@ function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): num
 /** The drawn envelope, or the fixed volume with its fades. */
 function volumeAt(clip: SoundClip, time: number): number {
   const envelope = volumeKeyframesOf(clip)
-  if (envelope.length) return Math.max(0, number(sampleKeyframesLinear(envelope, time), 100)) / 100
+  if (envelope.length) return Math.max(0, numberOr(sampleKeyframesLinear(envelope, time), 100)) / 100
   const { audio, props } = clip
-  const volume = Math.max(0, number(audio?.volume ?? props?.volume, 100)) / 100
+  const volume = Math.max(0, numberOr(audio?.volume ?? props?.volume, 100)) / 100
   const fade = Math.min(
-    fadeInOf(time, number(audio?.fadeIn, 0)),
-    fadeInOf(clip.duration - time, number(audio?.fadeOut, 0)),
+    fadeInOf(time, numberOr(audio?.fadeIn, 0)),
+    fadeInOf(clip.duration - time, numberOr(audio?.fadeOut, 0)),
   )
   return volume * fade
 }
@@ -72,7 +69,7 @@ function volumeAt(clip: SoundClip, time: number): number {
 /** What a clip itself makes of its volume `time` seconds after its start. Its effects hear the sound this loud. */
 export function clipVolumeAt(clip: SoundClip, time: number): number {
   if (clip.audio?.muted) return 0
-  return volumeAt(clip, time) * (clamp(number(clip.audio?.clipGain, 100), 0, 200) / 100)
+  return volumeAt(clip, time) * (clamp(numberOr(clip.audio?.clipGain, 100), 0, 200) / 100)
 }
 
 /** What neighbours, speech and the track make of it, behind the clip's effects. */
@@ -109,8 +106,8 @@ export function clipPanAt(clip: SoundClip, time: number): number {
         list.toSorted((a, b) => a.time - b.time),
         time,
       )
-    : number(clip.audio?.pan ?? clip.props?.pan, 0)
-  return clamp(number(percent, 0) / 100, -1, 1)
+    : numberOr(clip.audio?.pan ?? clip.props?.pan, 0)
+  return clamp(numberOr(percent, 0) / 100, -1, 1)
 }
 
 interface GainPoint {
@@ -135,8 +132,8 @@ export function clipLoudnessPoints(
   const corners = [from, to]
   for (const { time } of volumeKeyframesOf(clip)) corners.push(time)
   for (const { time } of track.automation ?? []) corners.push(time - start)
-  const fadeIn = number(audio?.fadeIn, 0)
-  const fadeOut = number(audio?.fadeOut, 0)
+  const fadeIn = numberOr(audio?.fadeIn, 0)
+  const fadeOut = numberOr(audio?.fadeOut, 0)
   corners.push(fadeIn, duration - fadeOut)
   // Overlapping fades meet where both have the same height.
   if (fadeIn + fadeOut > duration) corners.push((duration * fadeIn) / (fadeIn + fadeOut))

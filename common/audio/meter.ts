@@ -1,3 +1,5 @@
+import { mean } from '@/common/basics'
+
 interface Coefficients {
   b0: number
   b1: number
@@ -41,8 +43,6 @@ export const powerToLufs = (power: number) =>
   power > 0 ? OFFSET + 10 * Math.log10(power) : Number.NEGATIVE_INFINITY
 
 const lufsToPower = (lufs: number) => 10 ** ((lufs - OFFSET) / 10)
-
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
 
 const ABSOLUTE_GATE = lufsToPower(-70)
 

@@ -1,11 +1,10 @@
+import { mean } from '@/common/basics'
 import type { LoudnessTarget } from '@/common/project'
 import { powerToLufs } from './meter'
 
 const BLOCK_SECONDS = 0.4
 const ABSOLUTE_GATE = -70
 const RELATIVE_GATE = -10
-
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
 
 /** Measures a programme piece by piece and tells what brings it to a target. Silence and pauses don't count. */
 export class ProgrammeLoudness {

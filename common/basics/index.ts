@@ -2,6 +2,13 @@ export const clamp = (value: number, min: number, max: number): number => Math.m
 
 export const clamp01 = (value: number): number => clamp(value, 0, 1)
 
+/** A stored setting as a number, however it was written. */
+export const numberOr = (value: unknown, fallback = 0): number =>
+  value == null || !Number.isFinite(Number(value)) ? fallback : Number(value)
+
+export const mean = (values: readonly number[]): number =>
+  values.reduce((sum, value) => sum + value, 0) / values.length
+
 /** With zeros in front: 07. */
 export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')
 

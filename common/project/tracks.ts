@@ -8,6 +8,12 @@ export function isMainTrack(track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTr
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
+/** So near to an edge a cut would leave nothing. */
+const EDGE = 0.01
+
+export const canCutAt = (clip: TimelineClip, time: number) =>
+  time > clip.start + EDGE && time < clipEnd(clip) - EDGE
+
 /** Where the last clip ends; 0 for a track without clips. */
 export const trackEnd = (track: Pick<TimelineTrack, 'clips'>) =>
   track.clips.reduce((end, clip) => Math.max(end, clipEnd(clip)), 0)

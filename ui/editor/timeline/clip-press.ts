@@ -1,4 +1,4 @@
-import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { canCutAt, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { globalToast } from '@/ui/shell/toast'
 import { startClipDrag } from './clip-drag'
 import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
@@ -8,7 +8,6 @@ import { mediaOf, sourceStretch } from './gestures/source'
 import { findClip } from './selection'
 import type { Stage } from './stage'
 
-const EDGE = 0.01
 const NO_SLIP_ROOM =
   'Kein Quellenspielraum zum Slippen. Trimme zuerst eine Clipkante, um Spielraum zu schaffen.'
 
@@ -52,7 +51,7 @@ type PressedClip = { clip: TimelineClip; track: TimelineTrack }
 const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedClip, time: number) => void>> =
   {
     split({ editor }, { clip }, time) {
-      if (time > clip.start + EDGE && time < clipEnd(clip) - EDGE) {
+      if (canCutAt(clip, time)) {
         editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
       }
     },

@@ -1,5 +1,5 @@
 import {
-  clipEnd,
+  canCutAt,
   type EditorAction,
   isMainTrack,
   type TimelineTrack,
@@ -12,8 +12,6 @@ import { draggedMedium } from './drops/dragged-medium'
 import { newTrack } from './new-track'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 import { inOneStep } from './transaction'
-
-const EDGE = 0.01
 
 /** What the rows and clips of a timeline ask for, as edits of the open project. */
 export function timelineOperations(editor: EditorContextValue) {
@@ -34,7 +32,7 @@ export function timelineOperations(editor: EditorContextValue) {
       } else if (clip.groupId) {
         dispatch({ type: 'SET_SOLO_EDIT', payload: clipId })
         dispatch({ type: 'SELECT_CLIP', payload: clipId })
-      } else if (state.toolMode === 'select' && time > clip.start + EDGE && time < clipEnd(clip) - EDGE) {
+      } else if (state.toolMode === 'select' && canCutAt(clip, time)) {
         dispatch({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: time } })
       }
     },

@@ -1,4 +1,5 @@
 import {
+  canCutAt,
   clipEnd,
   type EditorState,
   isMainTrack,
@@ -9,10 +10,6 @@ import { clipTimeToSourceTime } from '@/common/speed'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { findClip } from './selection'
 
-const EDGE = 0.01
-
-const contains = (clip: TimelineClip, time: number) => clip.start + EDGE < time && time < clipEnd(clip) - EDGE
-
 /** The clip that a split at the playhead cuts: the selected one of an upper track, else the main track's. */
 export function splitTargetAt(
   tracks: readonly TimelineTrack[],
@@ -20,9 +17,9 @@ export function splitTargetAt(
   time: number,
 ): TimelineClip | null {
   const selected = findClip(tracks, selectedClipId)
-  if (selected && !isMainTrack(selected.track) && contains(selected.clip, time)) return selected.clip
+  if (selected && !isMainTrack(selected.track) && canCutAt(selected.clip, time)) return selected.clip
   for (const track of tracks) {
-    const clip = isMainTrack(track) && track.clips.find((candidate) => contains(candidate, time))
+    const clip = isMainTrack(track) && track.clips.find((candidate) => canCutAt(candidate, time))
     if (clip) return clip
   }
   return null

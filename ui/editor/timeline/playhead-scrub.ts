@@ -1,10 +1,8 @@
 import { timelineEnd } from '@/common/timeline'
-import { type DragPoint, followPointer } from './pointer-drag'
+import { type DragPoint, followPointer, type Press } from './pointer-drag'
 import { audioScrub } from './scrub-engine'
 import { clipEdgeTimes, keyframeTimes, SnapHold } from './snapping'
 import type { Stage } from './stage'
-
-type Press = DragPoint & { pointerId: number }
 
 /** Where a held pointer puts the playhead, caught by clip edges and keyframes. */
 function playheadSeeker(stage: Stage) {

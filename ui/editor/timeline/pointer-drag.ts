@@ -15,7 +15,7 @@ interface PointerDrag {
   scrolls?: { area: HTMLElement | null; axis: ScrollAxis }
 }
 
-type Press = DragPoint & { pointerId: number }
+export type Press = DragPoint & { pointerId: number }
 
 /**
  * Follows a pressed pointer until its release. A release that the page never sees (a native drag, another

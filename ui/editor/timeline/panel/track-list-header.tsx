@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { TimelineTrack, TrackType } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, IconButton, MenuButton } from '@/ui/shell/kit'
+import { Separator } from '../separator'
 import { useStage } from '../stage'
 import { SourcePatchButton } from '../track/source-patch-button'
 import { trackLook } from '../track/track-look'
@@ -60,7 +61,6 @@ export function flagUpdates(tracks: readonly TimelineTrack[], flag: Flag) {
 }
 
 const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
-const Separator = () => <span className="mx-1 h-4 w-px shrink-0 bg-line" />
 
 interface Props {
   tracks: readonly TimelineTrack[]

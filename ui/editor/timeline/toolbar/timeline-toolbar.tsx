@@ -2,6 +2,7 @@ import { Fragment, useMemo, useRef } from 'react'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
+import { Separator } from '../separator'
 import { useElementWidth } from './element-width'
 import { useToolbarFacts } from './facts'
 import { fittingTools, fittingViewTools, hiddenTools, type ViewKey } from './fitting'
@@ -13,8 +14,6 @@ import { ViewGroup } from './view-group'
 /** Below it the tools get a row of their own. */
 const ONE_ROW = 1400
 const LISTED_WHEN_HIDDEN: ViewKey[] = ['audioScrub', 'fpsBadge']
-
-const Separator = () => <span className="mx-1 h-4 w-px shrink-0 bg-line" />
 
 export function TimelineToolbar() {
   const editor = useEditor()

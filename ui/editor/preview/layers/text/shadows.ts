@@ -1,26 +1,28 @@
+import { numberOr } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 import { hexToRgba, textShadowOffset } from '@/common/text'
 import { darkened } from './colours'
 
-const number = (value: unknown, fallback = 0) =>
-  Number.isFinite(Number(value ?? Number.NaN)) ? Number(value) : fallback
 const two = (value: number) => Number(value.toFixed(2))
 
 function dropShadow(props: ClipProps): [x: number, y: number, blur: number, colour: string] | null {
   if (!props.shadowEnabled) return null
   const [x, y] = textShadowOffset(props)
-  const colour = hexToRgba(String(props.shadowColor || '#000000'), two(number(props.shadowOpacity, 50) / 100))
-  return [x, y, number(props.shadowBlur), colour]
+  const colour = hexToRgba(
+    String(props.shadowColor || '#000000'),
+    two(numberOr(props.shadowOpacity, 50) / 100),
+  )
+  return [x, y, numberOr(props.shadowBlur), colour]
 }
 
 function glow(props: ClipProps): string[] {
   if (!props.glowEnabled) return []
-  const strength = number(props.glowIntensity, 50) / 100
+  const strength = numberOr(props.glowIntensity, 50) / 100
   const colour = String(props.glowColor || '#5ea2ff')
   const light = (blur: number, alpha: number) => `0 0 ${Math.round(blur)}px ${hexToRgba(colour, two(alpha))}`
-  const radius = number(props.glowRadius)
+  const radius = numberOr(props.glowRadius)
   if (radius > 0)
-    return Array.from({ length: Math.max(1, Math.round(number(props.glowLayers, 1))) }, () =>
+    return Array.from({ length: Math.max(1, Math.round(numberOr(props.glowLayers, 1))) }, () =>
       light(radius, strength),
     )
   return [
@@ -31,14 +33,14 @@ function glow(props: ClipProps): string[] {
 }
 
 function extrusion(props: ClipProps): string[] {
-  const depth = Math.floor(number(props.extrusionDepth))
+  const depth = Math.floor(numberOr(props.extrusionDepth))
   if (!(depth > 0)) return []
   const material = String(props.materialColor || '#333333')
   const steps = Array.from({ length: depth }, (_, i) => {
     const step = i + 1
     return `${two(0.7 * step)}px ${step}px 0 ${darkened(material, 1 - (0.4 * step) / depth)}`
   })
-  const bevel = number(props.bevelDepth)
+  const bevel = numberOr(props.bevelDepth)
   return bevel > 0
     ? [
         ...steps,
