@@ -18,7 +18,8 @@ export function deleteWithUndo(
   let isOpen = true
   const timer = setTimeout(() => {
     isOpen = false
-    void deletion.finish()
+    // What could not be deleted shows again.
+    void deletion.finish().then(() => projects.reload())
   }, UNDO_MS)
   const undo = () => {
     if (!isOpen) return

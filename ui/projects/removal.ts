@@ -3,7 +3,7 @@ import { globalToast } from '@/ui/shell/toast'
 import type { HomeProjectEntry } from './entries'
 import { forgetProjectLocalKeys } from './localKeys'
 import { writeLocal } from './localSets'
-import { markRemoved } from './tombstones'
+import { markRemoved, unentomb } from './tombstones'
 
 /** What is still to be removed of a deleted project; kept until that is done, over a restart too. */
 type Removal = Pick<HomeProjectEntry, 'id' | 'name' | 'path'>
@@ -38,44 +38,58 @@ type RemoveElsewhere = (removal: Removal) => Promise<void>
 const elsewhere: RemoveElsewhere[] = []
 export const onRemoval = (remove: RemoveElsewhere): void => void elsewhere.push(remove)
 
-async function removeFolder({ id, path }: Removal): Promise<string | null> {
+async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'resists'> {
   const api = globalThis.desktopApi?.projectAPI
-  if (!path || !api) return null
+  if (!path || !api) return 'gone'
   console.log('[useProjects] Deleting project from filesystem:', path)
   try {
     const answer = await api.delete(path, { projectId: id })
-    if (answer.success) return null
-    // Gone already, by an earlier try or by hand.
-    const exists = await globalThis.desktopApi!.fs.exists(path)
-    // With its disk away, everything looks gone.
-    if (!exists.exists && (await api.folders.list()).success) return null
+    if (answer.success) return 'gone'
     console.error('[useProjects] Failed to delete project:', answer.error)
-    return answer.error
+    if ('locked' in answer && answer.locked) return 'open'
+    // Gone already, by an earlier try or by hand; but with its disk away, everything looks gone.
+    const exists = await globalThis.desktopApi!.fs.exists(path)
+    return !exists.exists && (await api.folders.list()).success ? 'gone' : 'resists'
   } catch (error) {
     console.error('[useProjects] Delete IPC threw:', messageOf(error))
-    return messageOf(error)
+    return 'resists'
   }
+}
+
+const listed = (removals: readonly Removal[]) => {
+  const more = removals.length > 1 ? ` (+${removals.length - 1})` : ''
+  return { first: `"${removals[0]?.name || removals[0]?.id}"`, more }
 }
 
 /** The part of a deletion that can't be taken back. */
 export async function carryOutRemovals(removals: readonly Removal[]): Promise<void> {
-  const failed: string[] = []
+  const results = new Map<string, Removal[]>()
   for (const removal of removals) {
-    await Promise.all(elsewhere.map((remove) => remove(removal).catch(() => {})))
-    if (await removeFolder(removal)) {
-      // Stays planned: the next start tries again.
-      failed.push(removal.name || removal.id)
+    const result = await removeFolder(removal)
+    results.set(result, [...(results.get(result) ?? []), removal])
+    // Stays planned: the next start tries again.
+    if (result === 'resists') continue
+    dropRemovals([removal.id])
+    // Somebody works on it, maybe at another computer.
+    if (result === 'open') {
+      unentomb(removal)
       continue
     }
+    await Promise.all(elsewhere.map((remove) => remove(removal).catch(() => {})))
     if (removal.path) markRemoved(removal.id)
     forgetProjectLocalKeys(removal.id, removal.path)
-    dropRemovals([removal.id])
   }
-  if (failed.length === 0) return
-  const more = failed.length > 1 ? ` (+${failed.length - 1})` : ''
-  globalToast.error(
-    `Teilweise gelöscht: "${failed[0]}" konnte nicht vollständig entfernt werden${more}. Wird beim nächsten Start automatisch aufgeräumt.`,
-  )
+  const [open, resisting] = [results.get('open'), results.get('resists')]
+  if (open) {
+    const { first, more } = listed(open)
+    globalToast.warning(`${first} ist in einem anderen Programm geöffnet und wurde nicht gelöscht${more}.`)
+  }
+  if (resisting) {
+    const { first, more } = listed(resisting)
+    globalToast.error(
+      `Teilweise gelöscht: ${first} konnte nicht vollständig entfernt werden${more}. Wird beim nächsten Start automatisch aufgeräumt.`,
+    )
+  }
 }
 
 let finishedEarlier = false
