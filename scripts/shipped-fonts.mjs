@@ -12,7 +12,7 @@ const LATIN =
 const slug = (family) => family.toLowerCase().replaceAll(' ', '-')
 
 /** One entry a font file: a variable file holds all weights of a style. */
-export function shippedFiles() {
+function shippedFiles() {
   const files = []
   for (const [family, styles] of Object.entries(JSON.parse(readFileSync(FACES, 'utf8')))) {
     const name = slug(family)
@@ -54,7 +54,7 @@ const rule = ({ family, style, weight, file }) => `@font-face {
 }
 `
 
-export const shippedSheet = (files) => files.map(rule).join('')
+const shippedSheet = (files) => files.map(rule).join('')
 
 export function shippedFonts() {
   let outDir

@@ -6,7 +6,7 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { builtApp } from './build'
 import { signIn } from './signIn'
 
-export interface StartOptions {
+interface StartOptions {
   /** Opens `<name>.dev.tsx` instead of the application's first page. */
   devPage?: string
   /** Start again with the folders of an earlier start. */

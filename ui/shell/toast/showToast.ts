@@ -1,8 +1,6 @@
 import { copyToClipboard } from '@/ui/shell/kit'
 import { TOAST_STYLES, type ToastKind } from './looks'
 
-export type { ToastKind }
-
 const CONTAINER_ID = 'global-toast-container'
 const STYLES_ID = 'global-toast-styles'
 const LEAVE_MS = 150
