@@ -36,33 +36,33 @@ export function registerApiProxyHandlers({
   }
   const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))
 
-  handle('apiProxy:request', (_sender, params) => proxy.request(params))
-  handle('apiProxy:requestStream', async (sender, params) => {
+  handle('api:proxy', (_sender, params) => proxy.request(params))
+  handle('api:proxyStream', async (sender, params) => {
     const { streamId } = params
     const stop = () => void proxy.cancel(streamId)
     sender.gone.addEventListener('abort', stop)
     try {
       return await proxy.stream(params, {
-        onText: (text) => sender.notifyKey('apiProxy:streamChunk', streamId, text),
-        onEnd: () => sender.notifyKey('apiProxy:streamEnd', streamId),
-        onError: (message) => sender.notifyKey('apiProxy:streamError', streamId, message),
+        onText: (text) => sender.notifyKey('api:stream', streamId, text),
+        onEnd: () => sender.notifyKey('api:streamEnd', streamId),
+        onError: (message) => sender.notifyKey('api:streamError', streamId, message),
       })
     } finally {
       sender.gone.removeEventListener('abort', stop)
     }
   })
   handle(
-    'apiProxy:streamCancel',
+    'api:streamCancel',
     (_sender, streamId): HandlerResult =>
       proxy.cancel(streamId) ? { success: true } : { success: false, error: 'Stream not found' },
   )
-  handle('apiProxy:setKey', (_sender, service, key) => setKey(service, key))
-  handle('apiProxy:removeKey', (_sender, service) => setKey(service, null))
-  handle('apiProxy:hasKey', (_sender, service) => hasKey(service))
-  handle('apiProxy:getKeyStatus', async () => {
+  handle('api:setKey', (_sender, service, key) => setKey(service, key))
+  handle('api:removeKey', (_sender, service) => setKey(service, null))
+  handle('api:hasKey', (_sender, service) => hasKey(service))
+  handle('api:getKeyStatus', async () => {
     const services = Object.keys(SERVICE_KEY_MAP)
     const flags = await Promise.all(services.map(hasKey))
     return Object.fromEntries(services.map((service, index) => [service, flags[index]!]))
   })
-  handle('apiProxy:getConfig', async (_sender, name) => settingFor(name, await keys.load()))
+  handle('api:getConfig', async (_sender, name) => settingFor(name, await keys.load()))
 }

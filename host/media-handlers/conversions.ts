@@ -17,24 +17,24 @@ const tempPath = (kind: string, ending: string) =>
 const remove = (path: string | null) => void (path && rm(path, { force: true }).catch(() => {}))
 
 export function registerConversionHandlers() {
-  handleAnswering('encode:conformVFR', (sender, inputPath, outputPath, targetFps) =>
+  handleAnswering('ffmpeg:conformVFR', (sender, inputPath, outputPath, targetFps) =>
     ffmpegHandler.conformVFR(
       validatePath(inputPath),
       validatePath(outputPath),
       targetFps ?? undefined,
-      (progress) => sender.notify('encode:conformVFRProgress', progress),
+      (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
     ),
   )
-  handleAnswering('encode:smoothMotion', (sender, inputPath, outputPath, targetFps) =>
+  handleAnswering('ffmpeg:smoothMotion', (sender, inputPath, outputPath, targetFps) =>
     ffmpegHandler.smoothMotion(
       validatePath(inputPath),
       validatePath(outputPath),
       targetFps ?? undefined,
-      (progress) => sender.notify('encode:smoothMotionProgress', progress),
+      (progress) => sender.notify('ffmpeg:smoothMotionProgress', progress),
     ),
   )
 
-  handleAnswering('encode:transcodeForAnalysis', async (sender, payload) => {
+  handleAnswering('ffmpeg:transcodeForAnalysis', async (sender, payload) => {
     const { inputPath, fileBytes, fileName, durationS, startTimeSec, jobId, targetBytes } = payload ?? {}
     const copyMode = Boolean(payload?.copyMode)
     if ((!inputPath && !fileBytes) || !Number.isFinite(durationS))
@@ -55,7 +55,7 @@ export function registerConversionHandlers() {
         hwEncoder: encoder === 'libx264' ? null : encoder,
         jobId,
         onProgress: (progress) =>
-          sender.notify('encode:transcodeProgress', { ...progress, jobId: jobId ?? '' }),
+          sender.notify('ffmpeg:transcode-progress', { ...progress, jobId: jobId ?? '' }),
       })
       if (!made.success)
         return { ...failed(made.error || 'unknown ffmpeg error'), cancelled: Boolean(made.cancelled) }
@@ -74,12 +74,12 @@ export function registerConversionHandlers() {
       remove(output)
     }
   })
-  handleAnswering('encode:cancelTranscode', (_, jobId) => ({
+  handleAnswering('ffmpeg:cancelTranscode', (_, jobId) => ({
     success: true as const,
     cancelled: ffmpegHandler.cancelTranscode(jobId),
   }))
 
-  handleAnswering('encode:stillVideoFromImage', async (_, payload) => {
+  handleAnswering('ffmpeg:stillVideoFromImage', async (_, payload) => {
     const { inputPath, seconds } = payload ?? {}
     if (!inputPath || typeof inputPath !== 'string')
       return failed('still-video-from-image: inputPath required')

@@ -12,42 +12,42 @@ export async function ensureToolkit() {
 
 /** Pictures that a page renders: written one by one into a folder, or streamed into the encoder. */
 export function registerFrameHandlers() {
-  handleAnswering('encode:createFramesDir', async () => {
+  handleAnswering('ffmpeg:createFramesDir', async () => {
     await ensureToolkit()
     return { success: true as const, dir: await ffmpegHandler.createFramesDir() }
   })
-  handleAnswering('encode:writeFrame', async (_, framesDir, index, png) => {
+  handleAnswering('ffmpeg:writeFrame', async (_, framesDir, index, png) => {
     const folder = insideTemp(framesDir, NO_WRITE)
     const path = await ffmpegHandler.writeFrame(folder, index, toBinaryPayload(png))
     return { success: true as const, path }
   })
-  handleAnswering('encode:writeAudio', async (_, framesDir, wav) => {
+  handleAnswering('ffmpeg:writeAudio', async (_, framesDir, wav) => {
     const path = await ffmpegHandler.writeAudio(insideTemp(framesDir, NO_WRITE), toBinaryPayload(wav))
     return { success: true as const, path }
   })
-  handleAnswering('encode:encodeFrameSequence', async (_, config) => {
+  handleAnswering('ffmpeg:encodeFrameSequence', async (_, config) => {
     await ensureToolkit()
     return ffmpegHandler.encodeFrameSequence(config)
   })
-  handleAnswering('encode:cleanupFramesDir', async (_, framesDir) => {
+  handleAnswering('ffmpeg:cleanupFramesDir', async (_, framesDir) => {
     await ffmpegHandler.cleanupFramesDir(insideTemp(framesDir, NO_CLEANUP))
     return { success: true as const }
   })
 
-  handleAnswering('encode:beginFrameStream', async (sender, config) => {
+  handleAnswering('ffmpeg:beginFrameStream', async (sender, config) => {
     await ensureToolkit()
     const begun = ffmpegHandler.beginFrameStream(config)
     if (begun.success) endWithPage(sender.gone, begun.streamId)
     return begun
   })
-  handleAnswering('encode:pushFrame', (_, streamId, frame) =>
+  handleAnswering('ffmpeg:pushFrame', (_, streamId, frame) =>
     ffmpegHandler.pushFrame(streamId, toBinaryPayload(frame)),
   )
-  handleAnswering('encode:endFrameStream', (_, streamId) => {
+  handleAnswering('ffmpeg:endFrameStream', (_, streamId) => {
     forget(streamId)
     return ffmpegHandler.endFrameStream(streamId)
   })
-  handleAnswering('encode:abortFrameStream', (_, streamId) => {
+  handleAnswering('ffmpeg:abortFrameStream', (_, streamId) => {
     forget(streamId)
     return ffmpegHandler.abortFrameStream(streamId)
   })

@@ -4,13 +4,13 @@ import { validatePath } from '@/host/paths'
 
 /** What automatic edits want to know about pictures and sound. */
 export function registerMeasurementHandlers() {
-  handleAnswering('encode:audioOffset', (_, refPath, piecePath, options) =>
+  handleAnswering('ffmpeg:audioOffset', (_, refPath, piecePath, options) =>
     ffmpegHandler.audioOffset(refPath, piecePath, options ?? {}),
   )
-  handleAnswering('encode:pictureOffset', (_, refPath, piecePath, options) =>
+  handleAnswering('ffmpeg:pictureOffset', (_, refPath, piecePath, options) =>
     ffmpegHandler.pictureOffset(refPath, piecePath, options ?? {}),
   )
-  handleAnswering('encode:shotStarts', (_, path, options) => ffmpegHandler.shotStarts(path, options ?? {}))
+  handleAnswering('ffmpeg:shotStarts', (_, path, options) => ffmpegHandler.shotStarts(path, options ?? {}))
 
   handleAnswering('ffmpeg:probeAudio', (_, path) => ffmpegHandler.probeAudio(validatePath(path)))
   handleAnswering('ffmpeg:measureMotion', (_, path, options) =>

@@ -12,7 +12,7 @@ export const comfy = {
   stop: request('comfy:stop', of<() => ServiceResult<{ stopped: boolean }>>()),
   restart: request('comfy:restart', of<() => EngineStatus & OpenRecord>()),
   ensureAttention: request(
-    'comfy:ensureAttention',
+    'comfy:ensure-attention',
     of<
       (mode: 'sage' | 'pytorch') => {
         mode: 'sage' | 'pytorch' | null
@@ -48,14 +48,14 @@ export const zqapi = {
 }
 
 export const gpuFit = {
-  check: request('gpuFit:check', of<(model: string) => OpenRecord | false>()),
-  tenants: request('gpuFit:tenants', of<() => OpenRecord[]>()),
-  busy: request('gpuFit:busy', of<(label: string, on: boolean) => string[]>()),
+  check: request('gpu-fit:check', of<(model: string) => OpenRecord | false>()),
+  tenants: request('gpu-fit:tenants', of<() => OpenRecord[]>()),
+  busy: request('gpu-fit:busy', of<(label: string, on: boolean) => string[]>()),
   utilMean: request(
-    'gpuFit:utilMean',
+    'gpu-fit:utilMean',
     of<(t0: number, t1: number) => { mean: number; peak: number; n: number } | null>(),
   ),
-  onWarning: notice('gpuFit:warning', of<{ model: string; problem: string; rows: OpenRecord[] }>()),
+  onWarning: notice('gpu-fit:warning', of<{ model: string; problem: string; rows: OpenRecord[] }>()),
 }
 
 type JobNotice = { jobId: string } & OpenRecord

@@ -147,48 +147,48 @@ export interface ConversionProgress {
 }
 
 export const ffmpegEncodeAPI = {
-  createFramesDir: request('encode:createFramesDir', of<() => HandlerResult<{ dir: string }>>()),
+  createFramesDir: request('ffmpeg:createFramesDir', of<() => HandlerResult<{ dir: string }>>()),
   writeFrame: request(
-    'encode:writeFrame',
+    'ffmpeg:writeFrame',
     of<
       (framesDir: string, frameIndex: number, pngBase64: BytesOrBase64) => HandlerResult<{ path: string }>
     >(),
   ),
   writeAudio: request(
-    'encode:writeAudio',
+    'ffmpeg:writeAudio',
     of<(framesDir: string, wavBase64: BytesOrBase64) => HandlerResult<{ path: string }>>(),
   ),
   encodeFrameSequence: request(
-    'encode:encodeFrameSequence',
+    'ffmpeg:encodeFrameSequence',
     of<(config: FrameSequenceConfig) => HandlerResult<{ outputPath: string; sizeBytes: number }>>(),
   ),
   beginFrameStream: request(
-    'encode:beginFrameStream',
+    'ffmpeg:beginFrameStream',
     of<(config: FrameStreamConfig) => HandlerResult<{ streamId: string }>>(),
   ),
-  pushFrame: request('encode:pushFrame', of<(streamId: string, frameData: BytesOrBase64) => HandlerResult>()),
+  pushFrame: request('ffmpeg:pushFrame', of<(streamId: string, frameData: BytesOrBase64) => HandlerResult>()),
   endFrameStream: request(
-    'encode:endFrameStream',
+    'ffmpeg:endFrameStream',
     of<
       (streamId: string) => HandlerResult<{ outputPath: string; sizeBytes: number; framesWritten: number }>
     >(),
   ),
-  abortFrameStream: request('encode:abortFrameStream', of<(streamId: string) => HandlerResult>()),
-  cleanupFramesDir: request('encode:cleanupFramesDir', of<(framesDir: string) => HandlerResult>()),
+  abortFrameStream: request('ffmpeg:abortFrameStream', of<(streamId: string) => HandlerResult>()),
+  cleanupFramesDir: request('ffmpeg:cleanupFramesDir', of<(framesDir: string) => HandlerResult>()),
   conformVFR: request(
-    'encode:conformVFR',
+    'ffmpeg:conformVFR',
     of<
       (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
     >(),
   ),
   smoothMotion: request(
-    'encode:smoothMotion',
+    'ffmpeg:smoothMotion',
     of<
       (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
     >(),
   ),
   extractTimelineAudio: request(
-    'encode:extractTimelineAudio',
+    'ffmpeg:extractTimelineAudio',
     of<
       (
         clipDescriptors: { filePath: string; startTime: number; sourceIn: number; duration: number }[],
@@ -197,7 +197,7 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   extractFrame: request(
-    'encode:extractFrame',
+    'ffmpeg:extractFrame',
     of<
       (
         inputPath: string,
@@ -206,11 +206,11 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   extractAudioClip: request(
-    'encode:extractAudioClip',
+    'ffmpeg:extractAudioClip',
     of<(inputPath: string, opts?: OpenRecord) => HandlerResult<{ path: string; kept?: boolean }>>(),
   ),
   extractVideoClip: request(
-    'encode:extractVideoClip',
+    'ffmpeg:extractVideoClip',
     of<
       (
         inputPath: string,
@@ -225,7 +225,7 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   audioOffset: request(
-    'encode:audioOffset',
+    'ffmpeg:audioOffset',
     of<
       (
         refPath: string,
@@ -235,7 +235,7 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   pictureOffset: request(
-    'encode:pictureOffset',
+    'ffmpeg:pictureOffset',
     of<
       (
         refPath: string,
@@ -245,11 +245,11 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   deinterlaceIfNeeded: request(
-    'encode:deinterlaceIfNeeded',
+    'ffmpeg:deinterlaceIfNeeded',
     of<(filePath: string) => HandlerResult<{ path: string; deinterlaced: boolean; fields?: unknown }>>(),
   ),
   shotStarts: request(
-    'encode:shotStarts',
+    'ffmpeg:shotStarts',
     of<
       (
         filePath: string,
@@ -258,7 +258,7 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   joinVideoChunks: request(
-    'encode:joinVideoChunks',
+    'ffmpeg:joinVideoChunks',
     of<
       (
         chunkPaths: string[],
@@ -266,16 +266,16 @@ export const ffmpegEncodeAPI = {
       ) => HandlerResult<{ path: string }>
     >(),
   ),
-  upscaleAvailable: request('encode:upscaleAvailable', of<() => boolean>()),
+  upscaleAvailable: request('ffmpeg:upscaleAvailable', of<() => boolean>()),
   upscaleStream: request(
-    'encode:upscaleStream',
+    'ffmpeg:upscaleStream',
     of<(job: OpenRecord) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
   ),
-  onUpscaleProgress: notice('encode:upscaleProgress', of<{ frames: number; total: number }>()),
-  onConformVFRProgress: notice('encode:conformVFRProgress', of<ConversionProgress>()),
-  onSmoothMotionProgress: notice('encode:smoothMotionProgress', of<ConversionProgress>()),
+  onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
+  onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress>()),
+  onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),
   transcodeForAnalysis: request(
-    'encode:transcodeForAnalysis',
+    'ffmpeg:transcodeForAnalysis',
     of<
       (payload: {
         inputPath?: string
@@ -300,11 +300,11 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   cancelTranscode: request(
-    'encode:cancelTranscode',
+    'ffmpeg:cancelTranscode',
     of<(jobId: string) => HandlerResult<{ cancelled: boolean }>>(),
   ),
   stillVideoFromImage: request(
-    'encode:stillVideoFromImage',
+    'ffmpeg:stillVideoFromImage',
     of<
       (payload: {
         inputPath: string
@@ -313,7 +313,7 @@ export const ffmpegEncodeAPI = {
     >(),
   ),
   onTranscodeProgress: notice(
-    'encode:transcodeProgress',
+    'ffmpeg:transcode-progress',
     of<ConversionProgress & { jobId: string } & OpenRecord>(),
   ),
 }

@@ -79,20 +79,20 @@ export const social = {
 }
 
 export const apiProxy = {
-  request: request('apiProxy:request', of<(params: ApiProxyRequest) => ApiAnswer>()),
+  request: request('api:proxy', of<(params: ApiProxyRequest) => ApiAnswer>()),
   requestStream: request(
-    'apiProxy:requestStream',
+    'api:proxyStream',
     of<(params: ApiProxyRequest & { streamId: string }) => ApiAnswer>(),
   ),
-  streamCancel: request('apiProxy:streamCancel', of<(streamId: string) => HandlerResult>()),
-  onStreamChunk: keyedNotice('apiProxy:streamChunk', of<string>()),
-  onStreamEnd: keyedNotice('apiProxy:streamEnd'),
-  onStreamError: keyedNotice('apiProxy:streamError', of<string>()),
-  setKey: request('apiProxy:setKey', of<(service: string, key: string) => HandlerResult>()),
-  removeKey: request('apiProxy:removeKey', of<(service: string) => HandlerResult>()),
-  getKeyStatus: request('apiProxy:getKeyStatus', of<() => Record<string, boolean>>()),
-  hasKey: request('apiProxy:hasKey', of<(service: string) => boolean>()),
-  getConfig: request('apiProxy:getConfig', of<(configKey: string) => string | null>()),
+  streamCancel: request('api:streamCancel', of<(streamId: string) => HandlerResult>()),
+  onStreamChunk: keyedNotice('api:stream', of<string>()),
+  onStreamEnd: keyedNotice('api:streamEnd'),
+  onStreamError: keyedNotice('api:streamError', of<string>()),
+  setKey: request('api:setKey', of<(service: string, key: string) => HandlerResult>()),
+  removeKey: request('api:removeKey', of<(service: string) => HandlerResult>()),
+  getKeyStatus: request('api:getKeyStatus', of<() => Record<string, boolean>>()),
+  hasKey: request('api:hasKey', of<(service: string) => boolean>()),
+  getConfig: request('api:getConfig', of<(configKey: string) => string | null>()),
 }
 
 export const webSearch = {
@@ -146,19 +146,19 @@ type StreamAnswer = ServiceResult<{ totalChars: number; fullText: string }>
 type StreamRequest = { streamId: string; messages: OpenRecord[]; model?: string } & OpenRecord
 
 export const zqEditor = {
-  health: request('zqEditor:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
+  health: request('zq-editor:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
   augmentationHealth: request(
-    'zqEditor:augmentationHealth',
+    'zq-editor:augmentation-health',
     of<() => ServiceResult<OpenRecord, OpenRecord>>(),
   ),
-  chat: request('zqEditor:chat', of<(payload: OpenRecord) => ServiceResult<OpenRecord>>()),
-  stream: request('zqEditor:stream', of<(payload: StreamRequest) => StreamAnswer>()),
-  cancel: request('zqEditor:cancel', of<(streamId: string) => ServiceResult>()),
-  getLog: request('zqEditor:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
-  onChunk: keyedNotice('zqEditor:chunk', of<StreamPiece>()),
-  onDone: keyedNotice('zqEditor:done', of<StreamEnd>()),
-  onError: keyedNotice('zqEditor:error', of<StreamFailure>()),
-  onStatus: keyedNotice('zqEditor:status', of<StreamPhase>()),
+  chat: request('zq-editor:chat-blocking', of<(payload: OpenRecord) => ServiceResult<OpenRecord>>()),
+  stream: request('zq-editor:stream', of<(payload: StreamRequest) => StreamAnswer>()),
+  cancel: request('zq-editor:cancel', of<(streamId: string) => ServiceResult>()),
+  getLog: request('zq-editor:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
+  onChunk: keyedNotice('zq-editor:chunk', of<StreamPiece>()),
+  onDone: keyedNotice('zq-editor:done', of<StreamEnd>()),
+  onError: keyedNotice('zq-editor:error', of<StreamFailure>()),
+  onStatus: keyedNotice('zq-editor:status', of<StreamPhase>()),
 }
 
 export const vision = {
@@ -172,7 +172,7 @@ export const vision = {
 export const qwen = {
   health: request('qwen:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
   chatBlocking: request(
-    'qwen:chatBlocking',
+    'qwen:chat-blocking',
     of<
       (payload: { messages: OpenRecord[] } & OpenRecord) => ServiceResult<
         {
@@ -189,11 +189,11 @@ export const qwen = {
       >
     >(),
   ),
-  cancelBlocking: request('qwen:cancelBlocking', of<(requestId: string) => ServiceResult>()),
+  cancelBlocking: request('qwen:cancel-blocking', of<(requestId: string) => ServiceResult>()),
   stream: request('qwen:stream', of<(payload: StreamRequest) => StreamAnswer>()),
   cancel: request('qwen:cancel', of<(streamId: string) => ServiceResult>()),
   getLog: request('qwen:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
-  releaseGpu: request('qwen:releaseGpu', of<() => { released: unknown }>()),
+  releaseGpu: request('qwen:release-gpu', of<() => { released: unknown }>()),
   onChunk: keyedNotice('qwen:chunk', of<StreamPiece>()),
   onDone: keyedNotice('qwen:done', of<StreamEnd>()),
   onError: keyedNotice('qwen:error', of<StreamFailure>()),

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
+import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
 import { inTempFolder, tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
@@ -33,7 +33,7 @@ export function joinVideoChunks(chunkPaths: string[], { audioPath, startS = 0, e
           ]
         : ['-map', '0:v:0', '-an']
       await writeWhole(path, (partial) =>
-        runJob([...readList(list), ...sound, '-c:v', 'copy', '-movflags', '+faststart', '-y', partial]),
+        runBrief([...readList(list), ...sound, '-c:v', 'copy', '-movflags', '+faststart', '-y', partial]),
       )
     })
     return { path }

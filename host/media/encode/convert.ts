@@ -60,7 +60,7 @@ export function convertVideo(
       })
     } else {
       const format = outputFormat ? ['-f', outputFormat] : []
-      await encode(inputPath, outputPath, options, ['-map', '0:v:0?', ...picture], format, onProgress)
+      await encode(inputPath, outputPath, options, ['-map', '0:V:0?', ...picture], format, onProgress)
     }
     return { outputPath }
   })
@@ -92,6 +92,8 @@ async function encode(
 ) {
   const { codec = 'libx264', preset, crf, fps, bitrate, startTime = 0, duration = 0 } = options
   const { picture, sound } = await streamsOf(inputPath)
+  // Silence alone would never end.
+  if (!picture && !sound) throw new Error('The file has neither picture nor sound')
   const filters = sound ? stereoSound(sound.channels, options.audioFilters) : []
   if (picture && sound) filters.push('apad')
   const args = [

@@ -1,8 +1,8 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, rm, stat } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
 import { type Fit, fitFilter } from '../encode/fit'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
+import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
 import { cutBottom } from './crop'
@@ -34,6 +34,9 @@ export const GOOD_H264 = [
   ...['-movflags', '+faststart'],
 ]
 
+/** Without a picture FFmpeg still writes a container, and calls it a success. */
+const MIN_BYTES = 512
+
 const even = (pixels: number) => Math.round(pixels / 2) * 2
 
 /** Cuts one stretch of a video into a file of its own in the temporary folder. */
@@ -55,12 +58,16 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
 
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
-      runJob([
+      runBrief([
         ...['-ss', startS!.toFixed(3), '-t', durationS.toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
         ...(keepAudio ? ['-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, '-y', partial],
       ]),
     )
+    if ((await stat(path)).size < MIN_BYTES) {
+      await rm(path, { force: true })
+      throw new Error('the cut piece was empty')
+    }
     if (!inline) return { path, durationS, cropped }
     try {
       const base64 = (await readFile(path)).toString('base64')

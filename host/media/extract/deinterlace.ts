@@ -1,6 +1,6 @@
 import type { HandlerResult } from '@/common/results'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
+import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
 import { runFfmpeg } from '../run/programs'
 import { tempPath } from '../run/temp'
@@ -47,7 +47,7 @@ export function deinterlaceIfNeeded(
     const { sound } = await streamsOf(filePath)
     const path = tempPath('progressive', '.mp4')
     await writeWhole(path, (partial) =>
-      runJob([
+      runBrief([
         ...['-i', filePath, '-map', '0:v:0', '-map', '0:a?'],
         ...['-vf', `bwdif=mode=send_frame:parity=${parity}:deint=all,setsar=1`, ...GOOD_H264],
         ...(COPIED_SOUND.has(sound?.codec_name ?? '') ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),

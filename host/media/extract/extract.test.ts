@@ -73,9 +73,13 @@ test('a stretch becomes a clip of its own', async () => {
     await media.ask(path, '-count_frames', '-show_entries', 'stream=width,height,nb_read_frames'),
   ).toMatch(/^90,160,3[12]$/)
   await rm(path)
-  expect(await ffmpegHandler.extractVideoClip(await ramp(), { startS: 3, endS: 3 })).toMatchObject({
-    success: false,
-  })
+  for (const [startS, error] of [
+    [3, 'inputPath, startS and endS required'],
+    [60, 'the cut piece was empty'],
+  ] as const)
+    expect(
+      await ffmpegHandler.extractVideoClip(await ramp(), { startS, endS: startS === 3 ? 3 : 61 }),
+    ).toEqual({ success: false, error })
 })
 
 test('sounds of the timeline lie at their times, equally loud, and a silent clip costs nothing', async () => {

@@ -1,9 +1,8 @@
 import { readFile, rm } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
-import { messageOf } from '@/host/utils'
 import { type Fit, fitFilter } from '../encode/fit'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
+import { runBrief } from '../run/brief'
 import { tempPath } from '../run/temp'
 import { createSerialQueue } from '../serialQueue'
 import { cutBottom } from './crop'
@@ -37,7 +36,7 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       try {
         for (const { seek, isLast } of windowsOf(options)) {
           try {
-            await runJob([
+            await runBrief([
               ...['-threads', '1', ...seek, '-i', inputPath],
               // Every frame of the window is written over the one before: what stays is the last.
               ...(isLast ? [] : ['-frames:v', '1']),
@@ -45,7 +44,8 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
               ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
               ...['-y', path],
             ])
-            const jpeg = await readFile(path)
+            // Past the end FFmpeg succeeds without a file.
+            const jpeg = await readFile(path).catch(() => Buffer.alloc(0))
             if (jpeg.length === 0) throw new Error('decoded frame was empty')
             return { base64: jpeg.toString('base64'), mimeType: 'image/jpeg', bytes: jpeg.length }
           } catch (error) {
@@ -55,7 +55,8 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
       } finally {
         await rm(path, { force: true }).catch(() => {})
       }
-      throw new Error(`${messageOf(failure)} (${inputPath})`)
+      console.warn('[FFmpeg] extractFrame failed:', inputPath)
+      throw failure
     }),
   )
 }

@@ -21,8 +21,10 @@ export interface TimelineAudioSpan {
 const KIND = 'timeline-audio'
 const MAX_AGE_MS = 60 * 60 * 1000
 
-const wholeAbove0 = (value: unknown, fallback: number) =>
-  typeof value === 'number' && Math.round(value) > 0 ? Math.round(value) : fallback
+const wholeAbove0 = (value: unknown, fallback: number) => {
+  const whole = Math.round(Number(value))
+  return whole > 0 && Number.isFinite(whole) ? whole : fallback
+}
 
 /** Puts stretches of sound into one WAV, each at its time. The file stays for an hour. */
 export function extractTimelineAudio(

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { systemFolder } from '@/host/paths'
 import { answer } from '../run/answer'
-import { runJob } from '../run/job'
+import { runBrief } from '../run/brief'
 import { hasContent, makeFile } from '../run/makeFile'
 import { tempPath } from '../run/temp'
 import { normalizeAudio } from '../sound/loudness'
@@ -55,7 +55,7 @@ export function extractAudioClip(
     if (kept && (await hasContent(kept))) return { path: kept, kept: true as const }
     const path = kept ?? tempPath('voice', '.wav')
     await makeFile(path, async (partial) => {
-      await runJob([...cutArgs(inputPath, stretches), ...FORMAT, '-y', partial])
+      await runBrief([...cutArgs(inputPath, stretches), ...FORMAT, '-y', partial])
       // A sample that is merely quiet still serves.
       await normalizeAudio(partial, { targetLufs: SAMPLE_LUFS }).catch(() => {})
     })
