@@ -168,5 +168,7 @@ test('work that was done a moment before the computer shuts down is saved', asyn
   await app.stop()
   const saved = readFileSync(join(folder, 'projects/Film/timeline/timeline_v1.json'), 'utf8')
   expect(JSON.parse(saved).projectName).toBe('Reise')
+  // Another computer could not tell that nobody holds it any more.
+  expect(existsSync(join(folder, 'projects/Film/.lock'))).toBe(false)
   rmSync(folder, { recursive: true, force: true })
 })

@@ -1,5 +1,6 @@
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
+import { setCurrentProject } from '@/host/projects'
 import { saveOpenWork } from './openWork'
 
 export interface Backend {
@@ -25,6 +26,7 @@ export const stopSteps: StopStep[] = [
   { label: 'stopExports', stop: stopExports },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
+  { label: 'closeProject', stop: () => setCurrentProject(null) },
 ]
 
 export async function startBackends(rows = backends) {
