@@ -45,7 +45,8 @@ export function localMembers(host: HostConnection): LocalMembers {
       }
     },
 
-    waitForOAuthCode({ state, timeoutMs = OAUTH_WAIT }) {
+    waitForOAuthCode(options) {
+      const { state, timeoutMs = OAUTH_WAIT } = options ?? {}
       // Without it anybody who calls the local port could hand us a code.
       if (!state) return Promise.resolve(null)
       return new Promise((resolve) => {

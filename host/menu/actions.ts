@@ -91,8 +91,8 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
   async about(_, shell, window) {
     await shell.showMessage(window, {
       type: 'info',
-      title: 'Über Dravik Video Editor',
-      message: 'Dravik Video Editor Desktop',
+      title: 'Über Zerquill',
+      message: 'Zerquill',
       detail: [
         `Version: ${APP_VERSION}`,
         `Browser: ${shell.engine}`,

@@ -114,6 +114,8 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
   const windowOf = (frameId: string) => windows.get(frameId) ?? null
   const removeDownloads = await askWhereToSave(browser, dialogs(), options.downloadsFolder, windowOf)
   let first: OwnWindow | undefined = [...windows.values()][0]
+  // A damaged copy of a page would come back at every start.
+  const cleared = first?.session.trySend('Network.clearBrowserCache')
 
   /** A window can only be opened by another one: the browser's own command shows tabs. */
   async function openFurther(): Promise<OwnWindow> {
@@ -139,7 +141,7 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
     async openWindow(window: WindowOptions) {
       const opened = first ?? (await openFurther())
       first = undefined
-      await guarded.get(opened.id)
+      await Promise.all([guarded.get(opened.id), cleared])
       await opened.dress(window)
       return opened
     },

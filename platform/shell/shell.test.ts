@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
 import { filtersOfField } from './fileDialogs'
+import { startSwitches } from './switches'
+import type { ShellOptions } from './types'
 
 test.each([
   'local-media://%2Fhome%2Fuser%2FFerien%201%3F.mp4',
@@ -27,4 +29,10 @@ test('a file field offers what it accepts', () => {
   const [videos] = filtersOfField('video/*')
   expect(videos?.name).toBe('Videodateien')
   expect(videos?.extensions).toContain('mov')
+})
+
+test('features that one machine needs off leave the others off', () => {
+  const options = { switches: ['--disable-features=D3D11VideoDecoder'] } as ShellOptions
+  const lists = startSwitches(options, '', '').filter((text) => text.startsWith('--disable-features='))
+  expect(lists).toEqual([expect.stringMatching(/Translate,.*,D3D11VideoDecoder$/)])
 })

@@ -30,8 +30,17 @@ const ALWAYS = [
   '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,WebUIReloadButton',
 ]
 
+const FEATURES_OFF = '--disable-features='
+
+/** Of several lists the browser would read the last one alone. */
+function joinFeatureLists(switches: string[]): string[] {
+  const lists = switches.filter((text) => text.startsWith(FEATURES_OFF))
+  const features = lists.map((list) => list.slice(FEATURES_OFF.length)).join(',')
+  return [...switches.filter((text) => !lists.includes(text)), FEATURES_OFF + features]
+}
+
 export function startSwitches(options: ShellOptions, firstPage: string, hostRule: string): string[] {
-  return [
+  return joinFeatureLists([
     ...ALWAYS,
     `--app=${firstPage}`,
     `--user-data-dir=${options.profileDir}`,
@@ -42,5 +51,5 @@ export function startSwitches(options: ShellOptions, firstPage: string, hostRule
     ...(options.crashDumpsDir ? ['--enable-crash-reporter'] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(options.switches ?? []),
-  ]
+  ])
 }
