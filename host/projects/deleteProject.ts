@@ -4,9 +4,9 @@ import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/utils'
 import { isProjectFolder } from './folders'
 import { UUID } from './initialFiles'
-import { DELETED_MARKER, DETAILS_ASSETS_DIR, manifestPath } from './layout'
+import { DELETED_MARKER, DETAILS_ASSETS_DIR } from './layout'
 import { freeForRemoval, type LockStatus } from './lock'
-import { readManifest } from './manifestFile'
+import { isManifest, readManifest } from './manifestFile'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
 
@@ -18,7 +18,8 @@ type DeleteAnswer =
 async function isProjectToDelete(path: string): Promise<boolean> {
   const [project, root] = [resolve(path), resolve(getBasePath())]
   if (isEqualOrUnder(root, project) || (await isProjectFolder(project))) return false
-  if (await pathExists(manifestPath(project))) return true
+  // Other programs have files of this name too.
+  if (isManifest(await readManifest(project).catch(() => null))) return true
   const [name, parent] = [basename(project), dirname(project)]
   if (name.startsWith('.') || name === DETAILS_ASSETS_DIR) return false
   return parent === root || (dirname(parent) === root && (await isProjectFolder(parent)))

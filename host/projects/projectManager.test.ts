@@ -175,6 +175,7 @@ test('read-only files do not stop a deletion, and files behind links stay as the
 test('only projects can be deleted for good', async () => {
   const folder = await group('Serie')
   await mkdir(join(place.root, '../Fotos'))
+  await writeFile(join(place.root, '../Fotos/project.json'), '{"name":"web"}')
   for (const path of [
     place.root,
     join(place.root, '..'),
