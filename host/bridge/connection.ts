@@ -9,6 +9,8 @@ import {
 
 type Listener = (payload: unknown) => void
 
+const REOPENED_AFTER = 500
+
 /** The page's end of the bridge: one socket for requests, answers and notices of this page load. */
 export function connectToHost() {
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
@@ -16,8 +18,7 @@ export function connectToHost() {
   const unsent: (string | Uint8Array<ArrayBuffer>)[] = []
   let lastId = 0
 
-  const socket = new WebSocket(`ws://${location.host}${SOCKET_PATH}`)
-  socket.binaryType = 'arraybuffer'
+  let socket = open()
 
   const post = (message: PageMessage) => {
     const frame = encodeMessage(message)
@@ -25,14 +26,26 @@ export function connectToHost() {
     else unsent.push(frame)
   }
 
-  socket.addEventListener('open', () => {
-    for (const frame of unsent.splice(0)) socket.send(frame)
-  })
-  socket.addEventListener('close', () => {
-    for (const { reject } of waiting.values()) reject(new Error('The host has closed the connection'))
-    waiting.clear()
-  })
-  socket.addEventListener('message', (event) => {
+  /** A lost connection comes back by itself: without it nothing could be saved any more. */
+  function open(): WebSocket {
+    const opened = new WebSocket(`ws://${location.host}${SOCKET_PATH}`)
+    opened.binaryType = 'arraybuffer'
+    opened.addEventListener('open', () => {
+      for (const frame of unsent.splice(0)) opened.send(frame)
+    })
+    opened.addEventListener('close', () => {
+      for (const { reject } of waiting.values()) reject(new Error('The host has closed the connection'))
+      waiting.clear()
+      unsent.length = 0
+      setTimeout(() => {
+        socket = open()
+      }, REOPENED_AFTER)
+    })
+    opened.addEventListener('message', receive)
+    return opened
+  }
+
+  function receive(event: MessageEvent) {
     const message = decodeMessage(event.data) as HostMessage
     if (message.kind === 'notice') {
       for (const listener of [...(listeners.get(message.message) ?? [])]) listener(message.payload)
@@ -42,7 +55,7 @@ export function connectToHost() {
     waiting.delete(message.id)
     if (message.kind === 'answer') request?.resolve(message.value)
     else request?.reject(new Error(message.error))
-  })
+  }
 
   return {
     request(message: string, args: unknown[]): Promise<unknown> {
