@@ -267,6 +267,36 @@ describe('effects of a clip', () => {
     expect(await alphasAt(100)).toEqual([isThereFirst ? 0 : 255])
   })
 
+  it('look alike with and without a graphics card', async () => {
+    const likeness = await app.page.evaluate(() => {
+      const { GLRenderer, renderClipEffects, testPicture, gpuEffects, effect, frame, readPixels } = effects
+      const [width, height] = [640, 360]
+      const source = testPicture(width, height)
+      const renderer = new GLRenderer(document.createElement('canvas'))
+      // Seen over grey, since clear pixels have no colour.
+      const shown = (picture: Parameters<typeof readPixels>[0]) => {
+        const canvas = new OffscreenCanvas(width, height)
+        const context = canvas.getContext('2d')!
+        context.fillStyle = '#808080'
+        context.fillRect(0, 0, width, height)
+        context.drawImage(picture, 0, 0)
+        return readPixels(canvas, width, height).data
+      }
+      const likenesses = gpuEffects.map((id) => {
+        const instance = effect(id, id === 'dropShadow' ? { offsetX: 12, color: '#ff0000' } : {})
+        renderer.uploadFromCanvas(source)
+        renderer.renderEffectStack([instance], frame.time, { original: source })
+        const expected = shown(renderer.canvas)
+        const drawn = shown(renderClipEffects(source, [instance], frame).picture)
+        const squares = expected.reduce((sum, code, i) => sum + (code - drawn[i]!) ** 2, 0)
+        return [id, 10 * Math.log10((255 ** 2 * expected.length) / Math.max(squares, 1))] as const
+      })
+      renderer.dispose()
+      return likenesses
+    })
+    expect(likeness.filter(([, decibels]) => decibels < 38)).toEqual([])
+  })
+
   it('writes the time of each frame into the picture', async () => {
     const rows = Array.from({ length: 40 }, () => Array<string>(120).fill('#000000'))
     const at = async (currentTime: number) =>

@@ -1,6 +1,7 @@
-export { type ClipPicture, earlierFramesOf, readPixels, renderClipEffects } from './clip-effects'
+export { earlierFramesOf, renderClipEffects } from './clip-effects'
 export { hexToRgb } from './colours'
 export { masksOnPicture } from './masks'
+export { type ClipPicture, readPixels } from './picture'
 export { cpuEffectRenderers, effectSide } from './registry'
 export { applyEffectStack, type EffectStackOptions } from './stack'
 export type { EffectFrame, Pixels } from './types'

@@ -1,5 +1,5 @@
 import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
-import { isGpuEffect } from '@/ui/render/gpu'
+import { getGlEffectDefinition } from '@/ui/render/gpu'
 import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
 import { distortEffects } from './cpu/distort'
@@ -10,6 +10,7 @@ import { particleEffects } from './cpu/particles'
 import { simulationEffects } from './cpu/simulation'
 import { stylizeEffects } from './cpu/stylize'
 import { wipeEffects } from './cpu/wipe'
+import { painters } from './software/painters'
 import type { CpuEffects } from './types'
 
 /** One entry for each folder in `cpu/`. */
@@ -41,11 +42,16 @@ export const cpuEffectRenderers = collectEffects(families)
 export const cpuEffectOf = ({ renderFn }: EffectDefinition) =>
   Object.hasOwn(cpuEffectRenderers, renderFn) ? cpuEffectRenderers[renderFn] : undefined
 
-export type EffectSide = 'gpu' | 'cpu' | 'controls' | 'nobody'
+/** `table` and `canvas` stand in for shaders where no graphics card runs them. */
+export type EffectSide = 'gpu' | 'table' | 'canvas' | 'cpu' | 'controls' | 'nobody'
 
 /** The one place that decides who draws an effect, for the preview and the film alike. */
-export function effectSide(effectId: string): EffectSide {
-  if (isGpuEffect(effectId)) return 'gpu'
+export function effectSide(effectId: string, areShadersSlow = () => false): EffectSide {
+  const shader = getGlEffectDefinition(effectId)
+  if (shader) {
+    const standIn = Object.hasOwn(painters, effectId) ? 'canvas' : shader.isColourRule ? 'table' : null
+    return standIn && areShadersSlow() ? standIn : 'gpu'
+  }
   const definition = getEffectDefinition(effectId)
   if (definition?.isVirtual) return 'controls'
   return definition && cpuEffectOf(definition) ? 'cpu' : 'nobody'

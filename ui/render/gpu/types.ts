@@ -51,4 +51,6 @@ export interface GlEffectDefinition {
   multiPass?: boolean
   passCount?: number
   textures?: readonly GlEffectTexture[]
+  /** A pixel's new colour depends on its old one alone, and alpha stays. */
+  isColourRule?: boolean
 }

@@ -8,7 +8,8 @@ import {
   glEffectDefinitions,
   uploadLUT,
 } from '@/ui/render/gpu'
-import { type ClipPicture, readPixels, renderClipEffects } from '../clip-effects'
+import { renderClipEffects } from '../clip-effects'
+import { type ClipPicture, readPixels } from '../picture'
 import { effectSide } from '../registry'
 import { applyEffectStack } from '../stack'
 import type { EffectFrame } from '../types'
@@ -65,6 +66,8 @@ const control = {
   applyColorSpaceConversion,
   applyGradingPipeline,
   uploadLUT,
+  testPicture,
+  readPixels,
   frame: FRAME,
   gpuEffects: glEffectDefinitions.map(({ id }) => id),
   /** An effect as it is put on a clip. */

@@ -110,7 +110,7 @@ export function glEffect(
   id: string,
   defaults: Record<string, number | readonly number[]>,
   shader: string,
-  options: Pick<GlEffectDefinition, 'multiPass' | 'passCount' | 'textures'> = {},
+  options: Pick<GlEffectDefinition, 'multiPass' | 'passCount' | 'textures' | 'isColourRule'> = {},
 ): GlEffectDefinition {
   const uniforms = uniformsOf(defaults)
   const fragmentShader = `${HEAD}${LUMA}${HSL}${RANDOM}${SUMS}${declare(uniforms)}${shader}`
@@ -135,7 +135,7 @@ void main() {
   ${rule}
   fragColor = vec4(clamp(c, 0.0, 1.0), pixel.a);
 }`,
-    options,
+    { isColourRule: true, ...options },
   )
 
 export const TWO_PASSES = { multiPass: true, passCount: 2 }

@@ -63,7 +63,7 @@ const skinToneProtect = colourEffect(
   `
 uniform sampler2D u_original;
 uniform int u_hasOriginal;`,
-  { textures: [{ name: 'u_original', make: (_, { original }) => original }] },
+  { isColourRule: false, textures: [{ name: 'u_original', make: (_, { original }) => original }] },
 )
 
 const hdrTonemap = colourEffect(

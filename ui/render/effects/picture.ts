@@ -1,0 +1,45 @@
+import type { Pixels } from './types'
+
+/** A picture whose pixels the page may read. */
+export type ClipPicture =
+  HTMLVideoElement | HTMLImageElement | HTMLCanvasElement | OffscreenCanvas | ImageBitmap | VideoFrame
+
+export function sizeOf(source: ClipPicture): { width: number; height: number } {
+  if (source instanceof HTMLVideoElement) return { width: source.videoWidth, height: source.videoHeight }
+  if (source instanceof HTMLImageElement) return { width: source.naturalWidth, height: source.naturalHeight }
+  if (source instanceof VideoFrame) return { width: source.displayWidth, height: source.displayHeight }
+  return source
+}
+
+const kept = new Map<string, OffscreenCanvasRenderingContext2D>()
+
+/** An empty canvas that is taken again for every frame: a new one each time costs more than drawing on it. */
+export function surface(name: string, width: number, height: number): OffscreenCanvasRenderingContext2D {
+  let context = kept.get(name)
+  if (!context) {
+    context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+    kept.set(name, context)
+  }
+  const { canvas } = context
+  if (canvas.width !== width) canvas.width = width
+  if (canvas.height !== height) canvas.height = height
+  context.clearRect(0, 0, width, height)
+  return context
+}
+
+/** One of two, so that an effect never draws over the picture that it reads. */
+export const resultSurface = (source: ClipPicture, width: number, height: number) =>
+  surface(kept.get('result')?.canvas === source ? 'other result' : 'result', width, height)
+
+/** A picture's pixels at a size. */
+export function readPixels(source: ClipPicture, width: number, height: number): Pixels {
+  const context = surface('read', width, height)
+  context.drawImage(source, 0, 0, width, height)
+  return context.getImageData(0, 0, width, height) as Pixels
+}
+
+export function paint({ data, width, height }: Pixels): OffscreenCanvas {
+  const context = surface('painted', width, height)
+  context.putImageData(new ImageData(data, width, height), 0, 0)
+  return context.canvas
+}

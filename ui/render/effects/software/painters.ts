@@ -1,0 +1,140 @@
+import { clamp } from '@/common/basics'
+import { type ClipPicture, readPixels, resultSurface, surface } from '../picture'
+import { luma, smoothstep } from '../pixels'
+import type { EffectFrame } from '../types'
+import { drawSoftened } from './soften'
+
+/** Draws an effect with a canvas's own means. The parameters are those of the effect's shader. */
+export type Painter<Params = object> = {
+  paint(source: ClipPicture, width: number, height: number, params: Params, frame: EffectFrame): ClipPicture
+}['paint']
+
+/** Of weights that fall in a straight line to both sides, as the shaders blur. */
+const varianceOf = (radius: number) => ((radius + 1) ** 2 - 1) / 6
+
+const blur: Painter<{ radius: number }> = (source, width, height, { radius }) => {
+  const result = resultSurface(source, width, height)
+  drawSoftened(result, source, varianceOf(clamp(radius, 0, 30)))
+  return result.canvas
+}
+
+const glow: Painter<{ intensity: number; radius: number; threshold: number }> = (
+  source,
+  width,
+  height,
+  { intensity, radius, threshold },
+) => {
+  const image = readPixels(source, width, height)
+  const { data } = image
+  const light = new ImageData(width, height)
+  const shares = Float32Array.from({ length: 256 }, (_, code) =>
+    smoothstep(threshold / 100, threshold / 100 + 0.2, code / 255),
+  )
+  const pixels = new Uint32Array(light.data.buffer).fill(0xff000000)
+  for (let i = 0; i < data.length; i += 4) {
+    const share = (shares[Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!))]! * data[i + 3]!) / 255
+    if (!share) continue
+    pixels[i >> 2] =
+      0xff000000 | ((data[i + 2]! * share) << 16) | ((data[i + 1]! * share) << 8) | (data[i]! * share)
+  }
+  const bright = surface('light', width, height)
+  bright.putImageData(light, 0, 0)
+  const result = resultSurface(source, width, height)
+  drawSoftened(result, bright.canvas, varianceOf(clamp(radius, 0, 20)))
+  const glowing = result.getImageData(0, 0, width, height).data
+  const strength = intensity / 100 / 255
+  for (let i = 0; i < data.length; i += 4) {
+    data[i] = data[i]! + glowing[i]! * strength * (255 - data[i]!)
+    data[i + 1] = data[i + 1]! + glowing[i + 1]! * strength * (255 - data[i + 1]!)
+    data[i + 2] = data[i + 2]! + glowing[i + 2]! * strength * (255 - data[i + 2]!)
+  }
+  result.putImageData(new ImageData(data, width, height), 0, 0)
+  return result.canvas
+}
+
+interface Shadow {
+  offsetX: number
+  offsetY: number
+  blur: number
+  color: string
+  opacity: number
+}
+
+/** The variance of the shader's 21 steps, which fall off faster the smaller the blur is. */
+function shadowVariance(blur: number, scale: number): number {
+  const width = Math.max(1, (blur / scale) ** 2 / 6)
+  let sum = 0
+  let weights = 0
+  for (let tap = -5; tap <= 5; tap += 0.5) {
+    const weight = Math.exp(-(tap ** 2) / width)
+    sum += weight * tap ** 2
+    weights += weight
+  }
+  return (sum / weights) * (blur / 5) ** 2
+}
+
+const dropShadow: Painter<Shadow> = (source, width, height, params, { scale }) => {
+  const { offsetX: x, offsetY: y, blur, color, opacity } = params
+  const shadow = surface('light', width, height)
+  drawSoftened(shadow, source, shadowVariance(blur, scale), { x, y })
+  shadow.globalCompositeOperation = 'source-in'
+  shadow.fillStyle = color
+  shadow.fillRect(0, 0, width, height)
+  shadow.globalCompositeOperation = 'source-over'
+  const result = resultSurface(source, width, height)
+  result.globalAlpha = opacity / 100
+  result.drawImage(shadow.canvas, 0, 0)
+  result.globalAlpha = 1
+  result.drawImage(source, 0, 0, width, height)
+  return result.canvas
+}
+
+interface Vignette {
+  amount: number
+  midpoint: number
+  roundness: number
+  feather: number
+}
+
+let shade: { key: string; canvas: OffscreenCanvas } | undefined
+
+/** Black, as dense as a vignette darkens; worked out again only when it changes. */
+function shadeOf(width: number, height: number, params: Vignette): OffscreenCanvas {
+  const key = JSON.stringify([width, height, params])
+  if (shade?.key === key) return shade.canvas
+  const { amount, midpoint, roundness, feather } = params
+  const aspect = width / height
+  const corner = Math.hypot(aspect, 1) / 2
+  const start = (midpoint / 100) * corner
+  const end = start + Math.max((feather / 100) * corner * 0.5, 0.001)
+  const image = new ImageData(width, height)
+  for (let y = 0, i = 3; y < height; y++) {
+    const down = ((y + 0.5) / height - 0.5) * (0.5 + roundness / 100)
+    for (let x = 0; x < width; x++, i += 4) {
+      const right = ((x + 0.5) / width - 0.5) * aspect
+      image.data[i] = smoothstep(start, end, Math.sqrt(right * right + down * down)) * amount * 2.55
+    }
+  }
+  const context = surface('shade', width, height)
+  context.putImageData(image, 0, 0)
+  shade = { key, canvas: context.canvas }
+  return context.canvas
+}
+
+const vignette: Painter<Vignette> = (source, width, height, params) => {
+  const result = resultSurface(source, width, height)
+  result.drawImage(source, 0, 0, width, height)
+  result.globalCompositeOperation = 'source-atop'
+  result.drawImage(shadeOf(width, height, params), 0, 0)
+  result.globalCompositeOperation = 'source-over'
+  return result.canvas
+}
+
+/** By the ids of effects whose shaders are slow without a graphics card. */
+export const painters: Readonly<Record<string, Painter>> = {
+  blur,
+  gaussianBlur: blur,
+  glow,
+  dropShadow,
+  vignette,
+}
