@@ -4,9 +4,10 @@ import { cp } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
-import { failed, pathExists } from '@/host/utils'
+import { failed, pathExists, writeJsonFile } from '@/host/utils'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath } from './layout'
-import { changeManifest, readManifest } from './manifestFile'
+import { readManifest } from './manifestFile'
+import { removeTree } from './removeTree'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
@@ -21,9 +22,11 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
   if (!check.valid) return failed(check.error)
   const source = resolve(projectPath)
   const target = join(dirname(source), name)
+  let isOurs = false
   try {
-    await readManifest(source)
+    const manifest = await readManifest(source)
     if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
+    isOurs = true
     // The manifest comes last: until then the folder does not count as a project.
     await cp(source, target, {
       recursive: true,
@@ -33,17 +36,14 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
       filter: (path) =>
         !UNFINISHED.test(path) && !(dirname(path) === source && LEFT_BEHIND.has(basename(path))),
     })
-    await cp(manifestPath(source), manifestPath(target))
     const projectId = randomUUID()
-    await changeManifest(target, (manifest) => ({
-      ...manifest,
-      project_id: projectId,
-      name,
-      created_at: new Date().toISOString(),
-    }))
+    const own = { project_id: projectId, name, created_at: new Date().toISOString() }
+    await writeJsonFile(manifestPath(target), { ...manifest, ...own }, { writeBackup: false })
     return { success: true, projectPath: target, projectId }
   } catch (error) {
     console.error('[ProjectManager] Error copying project:', error)
+    // On a full disk, half a copy would keep the rest of the room.
+    if (isOurs) await removeTree(target, 0, 0).catch(() => {})
     return failed(error)
   }
 }

@@ -71,9 +71,11 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
     if (problem) return failed(problem)
   }
 
+  let isOurs = false
   try {
     // A recursive mkdir hides why it failed.
     await mkdir(projectPath)
+    isOurs = true
     await createProjectStructure(projectPath)
     const manifest = await initializeManifests(projectPath, name, options)
     await acquireLock(projectPath)
@@ -83,7 +85,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
   } catch (error) {
     console.error('[ProjectManager] Error creating project:', error)
     // Half a project would stand in the way of the next try.
-    if (!(await pathExists(manifestPath(projectPath)))) await removeTree(projectPath, 0, 0).catch(() => {})
+    if (isOurs) await removeTree(projectPath, 0, 0).catch(() => {})
     return failed(error)
   }
 }
