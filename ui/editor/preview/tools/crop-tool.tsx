@@ -31,6 +31,8 @@ interface CropGesture {
   handle: CropHandle
   from: Point
   start: Insets
+  /** The crop at the last move, which may not be drawn yet. */
+  crop?: Insets
 }
 
 const DOUBLE_PRESS_MS = 400
@@ -78,14 +80,20 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
     const inverse = box.matrix.inverse()
     const [from, to] = [current.from, toCanvas(event)].map((point) => inverse.transformPoint(point))
     const way = { x: ((to!.x - from!.x) / box.width) * 100, y: ((to!.y - from!.y) / box.height) * 100 }
-    if (draft || way.x || way.y) setDraft(croppedBy(current.start, current.handle, way))
+    if (!current.crop && !way.x && !way.y) return
+    current.crop = croppedBy(current.start, current.handle, way)
+    setDraft(current.crop)
   }
   function end(isKept: boolean) {
-    if (!gesture.current) return shift.end(isKept)
+    const current = gesture.current
+    if (!current) return shift.end(isKept)
     gesture.current = null
     setDraft(null)
-    if (isKept && draft)
-      dispatch({ type: 'UPDATE_CLIP_PROPS_BATCH', payload: { clipId: clip.id, props: cropProps(draft) } })
+    if (isKept && current.crop)
+      dispatch({
+        type: 'UPDATE_CLIP_PROPS_BATCH',
+        payload: { clipId: clip.id, props: cropProps(current.crop) },
+      })
   }
   function press(event: PointerEvent) {
     if (event.button !== 0) return
