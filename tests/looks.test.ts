@@ -63,8 +63,9 @@ test('a film has a clip’s colours, crop and vignette as the preview does', asy
   mkdirSync(films, { recursive: true })
   const path = join(films, 'colours.mp4')
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=960x540:r=30:d=2', '-pix_fmt', 'yuv420p', ...COLOURS, path)
-  const shown = await picture(timelineOf(path), false)
+  // The film comes first: nothing of its looks is loaded yet.
   const exported = await picture(timelineOf(path), true)
+  const shown = await picture(timelineOf(path), false)
   // The corner is cut away, the middle is not.
   const [corner, middle] = [0, shown.length / 2 + shown.length / 1080 / 2]
   expect(shown.subarray(corner, corner + 3).every((code) => code === 0)).toBe(true)
