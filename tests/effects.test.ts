@@ -269,8 +269,17 @@ describe('effects of a clip', () => {
 
   it('look alike with and without a graphics card', async () => {
     const likeness = await app.page.evaluate(() => {
-      const { GLRenderer, renderClipEffects, testPicture, gpuEffects, effect, frame, readPixels } = effects
-      const [width, height] = [640, 360]
+      const {
+        GLRenderer,
+        renderClipEffects,
+        testPicture,
+        slowEffects,
+        effect,
+        strongEffect,
+        frame,
+        readPixels,
+      } = effects
+      const [width, height] = [480, 270]
       const source = testPicture(width, height)
       const renderer = new GLRenderer(document.createElement('canvas'))
       // Seen over grey, since clear pixels have no colour.
@@ -282,19 +291,22 @@ describe('effects of a clip', () => {
         context.drawImage(picture, 0, 0)
         return readPixels(canvas, width, height).data
       }
-      const likenesses = gpuEffects.map((id) => {
-        const instance = effect(id, id === 'dropShadow' ? { offsetX: 12, color: '#ff0000' } : {})
-        renderer.uploadFromCanvas(source)
-        renderer.renderEffectStack([instance], frame.time, { original: source })
-        const expected = shown(renderer.canvas)
-        const drawn = shown(renderClipEffects(source, [instance], frame).picture)
-        const squares = expected.reduce((sum, code, i) => sum + (code - drawn[i]!) ** 2, 0)
-        return [id, 10 * Math.log10((255 ** 2 * expected.length) / Math.max(squares, 1))] as const
-      })
+      const moved = effect('dropShadow', { offsetX: 12, color: '#ff0000' })
+      const likenesses = [moved, ...slowEffects.flatMap((id) => [effect(id), strongEffect(id)])].map(
+        (instance) => {
+          renderer.uploadFromCanvas(source)
+          renderer.renderEffectStack([instance], frame.time, { original: source })
+          const expected = shown(renderer.canvas)
+          const drawn = shown(renderClipEffects(source, [instance], frame).picture)
+          const squares = expected.reduce((sum, code, i) => sum + (code - drawn[i]!) ** 2, 0)
+          const decibels = 10 * Math.log10((255 ** 2 * expected.length) / Math.max(squares, 1))
+          return { id: instance.effectId, params: instance.params, decibels }
+        },
+      )
       renderer.dispose()
       return likenesses
     })
-    expect(likeness.filter(([, decibels]) => decibels < 38)).toEqual([])
+    expect(likeness.filter(({ decibels }) => decibels < 38)).toEqual([])
   })
 
   it('writes the time of each frame into the picture', async () => {

@@ -70,11 +70,14 @@ const control = {
   readPixels,
   frame: FRAME,
   gpuEffects: glEffectDefinitions.map(({ id }) => id),
+  /** Those that something else draws where there is no graphics card. */
+  slowEffects: glEffectDefinitions.flatMap(({ id }) => (effectSide(id, () => true) === 'gpu' ? [] : id)),
   /** An effect as it is put on a clip. */
   effect(id: string, params: Record<string, unknown> = {}, changes: Partial<EffectInstance> = {}) {
     const instance = instanceOf(getEffectDefinition(id)!, 'default')
     return { ...instance, params: { ...instance.params, ...params }, ...changes }
   },
+  strongEffect: (id: string) => instanceOf(getEffectDefinition(id)!, 'strong'),
   /** A picture of a few colours, row by row. */
   picture(rows: string[][]) {
     const canvas = new OffscreenCanvas(rows[0]!.length, rows.length)

@@ -6,24 +6,45 @@ const SIDE = 65
 const STRIDES = [1, SIDE, SIDE * SIDE] as const
 const FARTHEST = STRIDES[0] + STRIDES[1] + STRIDES[2]
 
-/** The colours of all entries, each 10 bits apart, followed by some that count nothing. */
-export type ColourTable = Int32Array
+export interface ColourTable {
+  /** The colours of all entries, each channel 10 bits apart, followed by some that count nothing. */
+  entries: Int32Array
+  /** The new codes of red, green and blue in their places, where none depends on another. */
+  codes: readonly [Int32Array, Int32Array, Int32Array] | null
+}
 
-/** A picture with the colour of every entry: whatever is drawn over it becomes a table. */
+/** A picture with the colour of every entry, and a row of all greys: whatever is drawn over it becomes a table. */
 export function entriesPicture(): Pixels {
-  const data = new Uint8ClampedArray(SIDE ** 3 * 4)
-  for (let i = 0; i < SIDE ** 3; i++) {
-    for (const [c, stride] of STRIDES.entries()) data[i * 4 + c] = (Math.floor(i / stride) % SIDE) * STEP
+  const data = new Uint8ClampedArray((SIDE + 1) * SIDE * SIDE * 4)
+  for (let i = 0; i < data.length / 4; i++) {
+    const grey = i - SIDE ** 3
+    for (const [c, stride] of STRIDES.entries())
+      data[i * 4 + c] = grey < 0 ? (Math.floor(i / stride) % SIDE) * STEP : grey
     data[i * 4 + 3] = 255
   }
-  return { width: SIDE * SIDE, height: SIDE, data }
+  return { width: SIDE * SIDE, height: SIDE + 1, data }
 }
 
 export function colourTable({ data }: Pixels): ColourTable {
-  const table = new Int32Array(SIDE ** 3 + FARTHEST)
+  const entries = new Int32Array(SIDE ** 3 + FARTHEST)
   for (let i = 0; i < SIDE ** 3; i++)
-    table[i] = data[i * 4]! | (data[i * 4 + 1]! << 10) | (data[i * 4 + 2]! << 20)
-  return table
+    entries[i] = data[i * 4]! | (data[i * 4 + 1]! << 10) | (data[i * 4 + 2]! << 20)
+  const codesOf = (c: number) =>
+    Int32Array.from({ length: 256 }, (_, code) => data[(SIDE ** 3 + code) * 4 + c]! << (8 * c))
+  return { entries, codes: areChannelsApart(data) ? [codesOf(0), codesOf(1), codesOf(2)] : null }
+}
+
+function areChannelsApart(data: Uint8ClampedArray): boolean {
+  for (let blue = 0, i = 0; blue < SIDE; blue++)
+    for (let green = 0; green < SIDE; green++)
+      for (let red = 0; red < SIDE; red++, i += 4)
+        if (
+          data[i] !== data[red * 4] ||
+          data[i + 1] !== data[green * STRIDES[1] * 4 + 1] ||
+          data[i + 2] !== data[blue * STRIDES[2] * 4 + 2]
+        )
+          return false
+  return true
 }
 
 /** For each channel and code: the entry at or below it, and in the lowest six bits how far above that it is. */
@@ -65,8 +86,21 @@ for (let k = 0; k < 64; k++) {
 const HALF = 2 | (2 << 10) | (2 << 20)
 
 /** Changes every colour of a picture in place; alpha stays. */
-export function applyColourTable({ data }: Pixels, table: ColourTable) {
+export function applyColourTable({ data }: Pixels, { entries, codes }: ColourTable) {
   const pixels = new Uint32Array(data.buffer, data.byteOffset, data.length / 4)
+  if (codes) applyCodes(pixels, codes)
+  else applyEntries(pixels, entries)
+}
+
+function applyCodes(pixels: Uint32Array, [reds, greens, blues]: NonNullable<ColourTable['codes']>) {
+  for (let i = 0; i < pixels.length; i++) {
+    const pixel = pixels[i]!
+    pixels[i] =
+      reds[pixel & 255]! | greens[(pixel >> 8) & 255]! | blues[(pixel >> 16) & 255]! | (pixel & 0xff000000)
+  }
+}
+
+function applyEntries(pixels: Uint32Array, table: Int32Array) {
   const [reds, greens, blues] = places
   let last = -1
   let changed = 0

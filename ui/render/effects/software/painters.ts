@@ -1,7 +1,8 @@
 import { clamp } from '@/common/basics'
-import { type ClipPicture, readPixels, resultSurface, surface } from '../picture'
+import { type ClipPicture, paint, readPixels, resultSurface, surface } from '../picture'
 import { luma, smoothstep } from '../pixels'
 import type { EffectFrame } from '../types'
+import { sharpened } from './sharpen'
 import { drawSoftened } from './soften'
 
 /** Draws an effect with a canvas's own means. The parameters are those of the effect's shader. */
@@ -17,6 +18,9 @@ const blur: Painter<{ radius: number }> = (source, width, height, { radius }) =>
   drawSoftened(result, source, varianceOf(clamp(radius, 0, 30)))
   return result.canvas
 }
+
+const sharpen: Painter<{ amount: number; radius: number }> = (source, width, height, { amount, radius }) =>
+  paint(sharpened(readPixels(source, width, height), amount, radius))
 
 const glow: Painter<{ intensity: number; radius: number; threshold: number }> = (
   source,
@@ -136,5 +140,6 @@ export const painters: Readonly<Record<string, Painter>> = {
   gaussianBlur: blur,
   glow,
   dropShadow,
+  sharpen,
   vignette,
 }

@@ -44,6 +44,7 @@ void main() {
   hsl.z = clamp(hsl.z + mask * u_lightness / 200.0, 0.0, 1.0);
   fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);
 }`,
+  { isColourRule: true },
 )
 
 const hslQualifier = glEffect(
@@ -81,6 +82,7 @@ void main() {
   ));
   fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);
 }`,
+  { isColourRule: true },
 )
 
 export const qualifierShaders = [hslSecondary, hslQualifier]
