@@ -1,3 +1,4 @@
+import { plainPixels } from './picture'
 import type { Pixels } from './types'
 
 export type EffectCanvas = OffscreenCanvasRenderingContext2D
@@ -13,4 +14,4 @@ export const emptyCanvas = (width: number, height: number): EffectCanvas =>
   new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
 
 export const pixelsOf = (context: EffectCanvas) =>
-  context.getImageData(0, 0, context.canvas.width, context.canvas.height) as Pixels
+  plainPixels(context.getImageData(0, 0, context.canvas.width, context.canvas.height))

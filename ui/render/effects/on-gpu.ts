@@ -2,7 +2,7 @@ import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { GLRenderer, type GlEffectInputs } from '@/ui/render/gpu'
 import { drawEffectMasks } from './masks'
-import type { ClipPicture } from './picture'
+import { type ClipPicture, plainPixels } from './picture'
 import { type ColourTable, colourTable, entriesPicture } from './software/colour-table'
 import type { EffectFrame, Pixels } from './types'
 
@@ -35,7 +35,7 @@ export function runOnGpu(run: RunInput): RunResult | null {
     const isShown = isLast && !renderer.isSoftware
     if (isShown) renderer.present()
     else readBack = renderer.renderToImageData(readBack)
-    const image = isShown ? renderer.canvas : (readBack as Pixels | null)
+    const image = isShown ? renderer.canvas : readBack && plainPixels(readBack)
     if (image && !renderer.gl.isContextLost()) return { image, undrawn }
   }
   return null
@@ -105,7 +105,7 @@ export function tableOf(instances: readonly EffectInstance[], frame: EffectFrame
     renderer.runEffectStack(rules, frame.time)
     const drawn = renderer.renderToImageData()
     if (!drawn || renderer.gl.isContextLost()) return null
-    table = colourTable(drawn as Pixels)
+    table = colourTable(plainPixels(drawn))
   }
   tables.delete(key)
   tables.set(key, table)

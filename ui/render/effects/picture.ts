@@ -31,11 +31,18 @@ export function surface(name: string, width: number, height: number): OffscreenC
 export const resultSurface = (source: ClipPicture, width: number, height: number) =>
   surface(kept.get('result')?.canvas === source ? 'other result' : 'result', width, height)
 
+/** As a plain record: in a loop over pixels, each look into an `ImageData` is a slow call into the browser. */
+export const plainPixels = ({ width, height, data }: ImageData): Pixels => ({
+  width,
+  height,
+  data: data as Pixels['data'],
+})
+
 /** A picture's pixels at a size. */
 export function readPixels(source: ClipPicture, width: number, height: number): Pixels {
   const context = surface('read', width, height)
   context.drawImage(source, 0, 0, width, height)
-  return context.getImageData(0, 0, width, height) as Pixels
+  return plainPixels(context.getImageData(0, 0, width, height))
 }
 
 export function paint({ data, width, height }: Pixels): OffscreenCanvas {

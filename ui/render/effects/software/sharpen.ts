@@ -1,56 +1,66 @@
 import { newPixels } from '../pixels'
 import type { Pixels } from '../types'
 
+const wholePixels = ({ data }: Pixels) => new Uint32Array(data.buffer, data.byteOffset, data.length / 4)
+
 /** Adds how much each pixel of a row stands out from its four neighbours at a distance; clear ones count nothing. */
 function addEdges(
-  { data, width, height }: Pixels,
-  y: number,
+  pixels: Uint32Array,
+  width: number,
+  start: number,
   distance: number,
   share: number,
   edges: Float32Array,
 ) {
-  const start = y * width * 4
-  const up = -Math.min(distance, y) * width * 4
-  const down = Math.min(distance, height - 1 - y) * width * 4
-  for (let x = 0; x < width; x++) {
-    const i = start + x * 4
-    const left = i - Math.min(distance, x) * 4
-    const right = i + Math.min(distance, width - 1 - x) * 4
-    const above = i + up
-    const below = i + down
-    const a = data[left + 3]! * share
-    const b = data[right + 3]! * share
-    const c = data[above + 3]! * share
-    const d = data[below + 3]! * share
+  const end = start + width - 1
+  const above = Math.max(start - distance * width, 0)
+  const below = Math.min(start + distance * width, pixels.length - width)
+  for (let x = 0, to = 0; x < width; x++, to += 3) {
+    const pixel = pixels[start + x]!
+    const left = pixels[Math.max(start + x - distance, start)]!
+    const right = pixels[Math.min(start + x + distance, end)]!
+    const up = pixels[above + x]!
+    const down = pixels[below + x]!
+    const a = (left >>> 24) * share
+    const b = (right >>> 24) * share
+    const c = (up >>> 24) * share
+    const d = (down >>> 24) * share
     const all = a + b + c + d
-    const to = x * 4
-    edges[to]! += data[i]! * all - data[left]! * a - data[right]! * b - data[above]! * c - data[below]! * d
+    edges[to]! +=
+      (pixel & 255) * all - (left & 255) * a - (right & 255) * b - (up & 255) * c - (down & 255) * d
     edges[to + 1]! +=
-      data[i + 1]! * all -
-      data[left + 1]! * a -
-      data[right + 1]! * b -
-      data[above + 1]! * c -
-      data[below + 1]! * d
+      ((pixel >> 8) & 255) * all -
+      ((left >> 8) & 255) * a -
+      ((right >> 8) & 255) * b -
+      ((up >> 8) & 255) * c -
+      ((down >> 8) & 255) * d
     edges[to + 2]! +=
-      data[i + 2]! * all -
-      data[left + 2]! * a -
-      data[right + 2]! * b -
-      data[above + 2]! * c -
-      data[below + 2]! * d
+      ((pixel >> 16) & 255) * all -
+      ((left >> 16) & 255) * a -
+      ((right >> 16) & 255) * b -
+      ((up >> 16) & 255) * c -
+      ((down >> 16) & 255) * d
   }
 }
 
 /** A distance between two pixels counts a part of both. */
 export function sharpened(image: Pixels, amount: number, radius: number): Pixels {
-  const out = newPixels(image.width, image.height)
+  const { width, height, data } = image
+  const out = newPixels(width, height)
+  const pixels = wholePixels(image)
   const near = Math.floor(radius)
   const beyond = radius - near
-  const edges = new Float32Array(image.width * 4)
-  for (let y = 0, i = 0; y < image.height; y++) {
+  const edges = new Float32Array(width * 3)
+  for (let start = 0, i = 0; start < pixels.length; start += width) {
     edges.fill(0)
-    if (near > 0) addEdges(image, y, near, (amount * (1 - beyond)) / 100 / 255, edges)
-    if (beyond > 0) addEdges(image, y, near + 1, (amount * beyond) / 100 / 255, edges)
-    for (let k = 0; k < edges.length; k++, i++) out.data[i] = image.data[i]! + edges[k]!
+    if (near > 0) addEdges(pixels, width, start, near, (amount * (1 - beyond)) / 25500, edges)
+    if (beyond > 0) addEdges(pixels, width, start, near + 1, (amount * beyond) / 25500, edges)
+    for (let k = 0; k < edges.length; k += 3, i += 4) {
+      out.data[i] = data[i]! + edges[k]!
+      out.data[i + 1] = data[i + 1]! + edges[k + 1]!
+      out.data[i + 2] = data[i + 2]! + edges[k + 2]!
+      out.data[i + 3] = data[i + 3]!
+    }
   }
   return out
 }
