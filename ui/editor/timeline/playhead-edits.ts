@@ -35,7 +35,7 @@ export function splitAtPlayhead({ getState, dispatch, playhead }: EditorContextV
 function selectedAt({ tracks, selectedClipId }: EditorState, time: number) {
   const selected = findClip(tracks, selectedClipId)
   if (!selected || selected.track.locked) return null
-  return selected.clip.start < time && time < clipEnd(selected.clip) ? selected : null
+  return canCutAt(selected.clip, time) ? selected : null
 }
 
 /** Keeps the part of the selected clip behind the playhead. */

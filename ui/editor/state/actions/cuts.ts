@@ -8,10 +8,12 @@ import { partnersOf } from '../ops/links'
 import { insertClip } from '../ops/place'
 import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceClips } from '../ops/replace'
-import { rippleTrack } from '../ops/ripple'
+import { ADJACENT, rippleTrack } from '../ops/ripple'
 import { step } from '../reducer/definition'
 
-const spans = (clip: TimelineClip, time: number) => clip.start < time && time < clipEnd(clip)
+/** Rounding must not leave a piece that nobody can see. */
+const spans = (clip: TimelineClip, time: number) =>
+  clip.start + ADJACENT < time && time < clipEnd(clip) - ADJACENT
 
 const splitAt = (state: EditorState, time: number, isMeant: (clip: TimelineClip) => boolean) =>
   replaceClips(state, (clip) => (isMeant(clip) && spans(clip, time) ? cutClip(clip, time) : undefined))

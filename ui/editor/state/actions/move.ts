@@ -10,8 +10,8 @@ import {
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { coverClips, findClip, findTrack, setClips } from '../ops/find'
 import { followMoves, partnersOf } from '../ops/links'
-import { freeStart } from '../ops/place'
-import { rearrange } from '../ops/ripple'
+import { freeStart, nearestFree } from '../ops/place'
+import { overlaps, rearrange } from '../ops/ripple'
 import { merging, step } from '../reducer/definition'
 
 /** The order of the main track after a clip was dropped somewhere in it. */
@@ -101,7 +101,11 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
   const taken = rearrange(state, track.id, isMainTrack(track) ? packClips(left) : left)
   if (!isMainTrack(target)) {
     const there = setClips(taken, target.id, [...target.clips, clip])
-    return coverClips(moveClip(there, { clipId, trackId: target.id, newStart }))
+    const free = nearestFree(target.clips, clip.duration, newStart)
+    const moved = moveClip(there, { clipId, trackId: target.id, newStart: free })
+    // A sound stays with its picture on the main track, and so has no other place when that one is taken.
+    const { start } = findClip(moved.tracks, clipId)!.clip
+    return target.clips.some((other) => overlaps(other, start, clip.duration)) ? state : coverClips(moved)
   }
   const clips = packClips([...target.clips, { ...clip, start: Math.max(0, newStart) }])
   const placed = rearrange(taken, target.id, clips)

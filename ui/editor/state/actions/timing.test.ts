@@ -63,6 +63,34 @@ test.each([
   expect(clipOf(run(state, move('X', 'v2', to)), 'X').start).toBe(at)
 })
 
+test.each([
+  ['into a gap that it fills to the last digit', 0.3, 0.6, 0.9],
+  ['into one that is too small', 2, 1, 4],
+])('a clip dropped on another track %s lies on nothing there', (_gap, length, to, at) => {
+  const state = project([
+    track('v2', [clip('A', 0.2, 0.7), clip('B', 0.9 + 0.1 + 0.2, 2.8)]),
+    track('v3', [clip('X', 0, length)]),
+  ])
+  const moved = run(state, {
+    type: 'MOVE_CLIP_BETWEEN_TRACKS',
+    payload: { clipId: 'X', sourceTrackId: 'v3', targetTrackId: 'v2', newStart: to },
+  })
+  expect(clipOf(moved, 'X').start).toBeCloseTo(at, 9)
+})
+
+test('a sound linked to the main track has no place where its own is taken', () => {
+  const state = project(
+    [
+      track('t1', [clip('A', 0, 4)]),
+      track('a1', [clip('sound', 0, 4, { type: 'audio' })]),
+      track('a2', [clip('music', 0, 9, { type: 'audio' })]),
+    ],
+    { linkedPairs: [linkPair('A', 'sound')] },
+  )
+  const payload = { clipId: 'sound', sourceTrackId: 'a1', targetTrackId: 'a2', newStart: 9 }
+  expect(run(state, { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload })).toBe(state)
+})
+
 describe('speed', () => {
   const fast: EditorAction = {
     type: 'UPDATE_CLIP_SPEED',

@@ -120,8 +120,9 @@ function roll(state: EditorState, payload: Roll): EditorState {
   if (!left || !right || left.track !== right.track) return state
   const [a, b] = [left.clip, right.clip]
   const wanted = payload.editPoint ?? b.start + (payload.delta ?? 0)
-  const cut = Math.max(a.start + MIN_CLIP_S, Math.min(clipEnd(b) - MIN_CLIP_S, wanted))
-  if (!Number.isFinite(cut) || (cut === b.start && cut === clipEnd(a))) return state
+  const [first, last] = [a.start + MIN_CLIP_S, clipEnd(b) - MIN_CLIP_S]
+  const cut = Math.max(first, Math.min(last, wanted))
+  if (!Number.isFinite(cut) || first > last || (cut === b.start && cut === clipEnd(a))) return state
   const before = sourceRangeOf(a)
   const after = sourceRangeOf(b)
   const by = cut - b.start

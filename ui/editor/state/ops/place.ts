@@ -39,3 +39,15 @@ export function freeStart(others: TimelineClip[], duration: number, wanted: numb
   const end = Math.max(...others.map(clipEnd))
   return wanted > end / 2 ? end : 0
 }
+
+/** The nearest start at which a clip lies on no other. */
+export function nearestFree(others: readonly TimelineClip[], duration: number, wanted: number): number {
+  const isFree = (start: number) => start >= 0 && !others.some((clip) => overlaps(clip, start, duration))
+  const start = Math.max(0, wanted)
+  if (isFree(start)) return start
+  const distance = (place: number) => Math.abs(place - start)
+  return others
+    .flatMap((clip) => [clipEnd(clip), clip.start - duration])
+    .filter(isFree)
+    .reduce((best, place) => (distance(place) < distance(best) ? place : best), Number.POSITIVE_INFINITY)
+}

@@ -48,5 +48,8 @@ export function rearrange(state: EditorState, trackId: string, clips: TimelineCl
   return followMoves(setClips(state, trackId, clips), movesBetween(before, clips))
 }
 
+/** Sums of times differ in their last digits; a clip that fills a gap exactly overlaps nothing. */
+const ROUNDING = 1e-9
+
 export const overlaps = (clip: TimelineClip, start: number, duration: number) =>
-  start < clipEnd(clip) && start + duration > clip.start
+  start < clipEnd(clip) - ROUNDING && start + duration > clip.start + ROUNDING

@@ -1,5 +1,5 @@
 import { isMainTrack, type TimelineTrack, trackEnd } from '@/common/project'
-import { freeStart } from '@/ui/editor/state'
+import { nearestFree } from '@/ui/editor/state'
 import { findClip } from '../selection'
 import type { ClipDrag } from './drag'
 import { type MoveContext, type Mover, moveTo, showLanding, snappedStart, trackUnder } from './move-context'
@@ -19,6 +19,7 @@ export function clipMover(context: MoveContext): Mover {
   const { drag, operations } = context
   const { clip, track } = drag
   const leader = leaderOnMain(drag, context.tracks())
+  const others = track.clips.filter((other) => other.id !== clip.id)
   let start = clip.start
   let elsewhere: MagneticTarget | null = null
   let place: SequencePlace | null = null
@@ -36,7 +37,7 @@ export function clipMover(context: MoveContext): Mover {
   }
 
   const landingOn = (target: TimelineTrack) =>
-    isMainTrack(target) ? trackEnd(target) : freeStart(target.clips, clip.duration, start)
+    isMainTrack(target) ? trackEnd(target) : nearestFree(target.clips, clip.duration, start)
 
   return {
     step(held) {
@@ -46,7 +47,7 @@ export function clipMover(context: MoveContext): Mover {
       start = isPacked ? Math.max(0, clip.start + held.travel) : snappedStart(drag, held.travel)
       if (isPacked) drag.show({ snapTime: null })
       if (leader) arrange(leader)
-      else if (!elsewhere) moveTo(context, clip, start)
+      else if (!elsewhere) moveTo(context, clip, nearestFree(others, clip.duration, start))
 
       const now = drag.latest()?.start ?? start
       const target = trackUnder(context, held)

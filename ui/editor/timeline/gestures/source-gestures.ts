@@ -5,6 +5,7 @@ import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
 import { slippedRange } from './slip'
 import { mediaOf, sourceStretch } from './source'
 import { roomAround } from './trim'
+import { trimEnd, trimStart } from './trim-gestures'
 
 const MIN_STRETCHED = 0.1
 
@@ -75,6 +76,8 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
     actionType: 'UPDATE_CLIP_SPEED',
     start(drag) {
       const { clip, track, source } = drag
+      // Nothing runs faster or slower in a still picture or a text.
+      if (source.free) return (edge === 'end' ? trimEnd : trimStart).start(drag)
       const main = isMainTrack(track)
       const room = main ? null : roomAround(track.clips, clip)
       const longest = !room
