@@ -1,5 +1,5 @@
 // The page that draws effects, in a browser of its own without a graphics card.
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { resolve } from 'node:path'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -8,10 +8,11 @@ import { createServer } from 'vite'
 
 export async function openEffects(effects, { switches = [] } = {}) {
   const root = resolve(import.meta.dirname, '..')
+  const cacheDir = resolve(root, `.cache/effect-sheet-${process.pid}`)
   const server = await createServer({
     configFile: false,
     root: resolve(root, 'ui'),
-    cacheDir: resolve(root, `.cache/effect-sheet-${process.pid}`),
+    cacheDir,
     logLevel: 'error',
     resolve: { alias: { '@': root } },
     plugins: [react(), tailwind()],
@@ -37,6 +38,7 @@ export async function openEffects(effects, { switches = [] } = {}) {
   const close = async () => {
     await browser.close()
     await server.close()
+    rmSync(cacheDir, { recursive: true, force: true })
   }
   try {
     await Promise.race([page.waitForSelector('[data-done=true]', { timeout: 600_000 }), failure])

@@ -83,6 +83,18 @@ it('changes sides within a stack only where an effect needs it', () => {
   ])
 })
 
+it('spares slow shaders, except for masked effects', () => {
+  const stack = ['fade', 'levels', 'blur', 'grain'].map((id, order) => effect(id, { order }))
+  const masked = effect('fade', { order: 4, maskIds: ['left'] })
+  expect(
+    runsOf([...stack, masked], () => true).map(({ side, instances }) => [side, instances.length]),
+  ).toEqual([
+    ['table', 2],
+    ['canvas', 1],
+    ['gpu', 2],
+  ])
+})
+
 it('refuses two effects of one name', () => {
   const family = { applyGlow: (image: Pixels) => image }
   expect(() => collectEffects([family, family])).toThrow('"applyGlow" is registered twice')

@@ -1,5 +1,5 @@
 export { applyColorSpaceConversion, buildColorSpaceShader } from './color-space'
 export { applyGradingPipeline, uploadLUT } from './grading-pipeline'
-export { getGlEffectDefinition, glEffectDefinitions, isGpuEffect, registerCustomShader } from './registry'
+export { getGlEffectDefinition, glEffectDefinitions, registerCustomShader } from './registry'
 export { GLRenderer } from './renderer'
 export type { GlEffectDefinition, GlEffectInputs, GlEffectUniform } from './types'

@@ -54,5 +54,3 @@ export function registerCustomShader(
 }
 
 export const getGlEffectDefinition = (id: string) => shaders.get(id) ?? customShaders.get(id)
-
-export const isGpuEffect = (id: string) => shaders.has(id) || customShaders.has(id)
