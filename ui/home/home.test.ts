@@ -4,7 +4,7 @@ import { cleanFolderName } from './folders/kinds'
 import { homeKey } from './keyboard'
 import { engineWarnings } from './settings/LocalEnginesSection'
 import { newPasswordFault } from './settings/password'
-import { boxText, commandText, recordedShortcut } from './settings/shortcutText'
+import { boxText, recordedShortcut } from './settings/shortcutText'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './settings/usageText'
 import { shownEntries } from './view'
 
@@ -64,9 +64,8 @@ it.each([
 it('records keys as they are pressed, and none for a modifier alone', () => {
   const held = { ctrlKey: false, metaKey: false, shiftKey: false, altKey: false }
   expect(recordedShortcut({ ...held, key: 'Shift', shiftKey: true })).toBeNull()
-  expect(boxText(recordedShortcut({ ...held, key: 'k', metaKey: true, altKey: true }))).toBe('Alt+Ctrl+k')
+  expect(boxText(recordedShortcut({ ...held, key: 'k', metaKey: true, altKey: true }))).toBe('Strg+Alt+K')
   expect(boxText(null)).toBe('')
-  expect(commandText('timeline.zoomIn')).toBe('timeline.zoom In')
 })
 
 it('tells why models of this device will not run', () => {

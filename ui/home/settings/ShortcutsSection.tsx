@@ -1,7 +1,15 @@
 import { useEffect, useState } from 'react'
-import { editorSettings } from '@/ui/editor/settings'
+import { getCommandLabel } from '@/ui/editor/commands'
+import { editorSettings, type ShortcutMap } from '@/ui/editor/settings'
 import { Button, cx } from '@/ui/shell/kit'
-import { boxText, commandText, recordedShortcut } from './shortcutText'
+import { boxText, recordedShortcut } from './shortcutText'
+
+/** Keys of commands that this release does not have are kept, but not shown. */
+const commandsWithKeys = (shortcuts: ShortcutMap) =>
+  Object.entries(shortcuts).flatMap(([id, shortcut]) => {
+    const label = getCommandLabel(id)
+    return label ? [{ id, label, shortcut }] : []
+  })
 
 export function ShortcutsSection() {
   const [shortcuts, setShortcuts] = useState(editorSettings.getAllShortcuts)
@@ -42,7 +50,7 @@ export function ShortcutsSection() {
           Alle zurücksetzen
         </Button>
       </div>
-      {Object.entries(shortcuts).map(([id, shortcut]) => (
+      {commandsWithKeys(shortcuts).map(({ id, label, shortcut }) => (
         <div
           key={id}
           className={cx(
@@ -50,15 +58,15 @@ export function ShortcutsSection() {
             id === recording ? 'bg-accent/15' : 'hover:bg-text/4',
           )}
         >
-          <span>{commandText(id)}</span>
+          <span>{label}</span>
           {id === recording ? (
             <span className="text-xs text-accent">Taste drücken... (Esc = Abbrechen)</span>
           ) : (
             <button
               type="button"
-              aria-label={`${commandText(id)}: ${boxText(shortcut) || 'keine Taste'}`}
+              aria-label={`${label}: ${boxText(shortcut) || 'keine Taste'}`}
               onClick={() => setRecording(id)}
-              className="h-6 min-w-9 rounded border border-line bg-surface-2 px-2 font-mono text-[11px] hover:border-muted"
+              className="h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted"
             >
               {boxText(shortcut)}
             </button>

@@ -1,17 +1,33 @@
 import { parseShortcut, type Shortcut, type ShortcutValue } from '@/ui/editor/settings'
 
-/** "timeline.zoomIn" as "timeline.zoom In". */
-export function commandText(id: string): string {
-  const [category = '', ...rest] = id.split('.')
-  return `${category}.${(rest.at(-1) ?? '').replace(/[A-Z]/g, ' $&')}`
-}
+const MODIFIERS = [
+  ['ctrl', 'Strg'],
+  ['alt', 'Alt'],
+  ['shift', 'Umschalt'],
+] as const
 
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+const KEYS: Readonly<Record<string, string>> = {
+  ' ': 'Leertaste',
+  '+': 'Plus',
+  Delete: 'Entf',
+  Backspace: 'Rücktaste',
+  Enter: 'Eingabe',
+  Home: 'Pos1',
+  End: 'Ende',
+  PageUp: 'Bild ↑',
+  PageDown: 'Bild ↓',
+  ArrowLeft: '←',
+  ArrowRight: '→',
+  ArrowUp: '↑',
+  ArrowDown: '↓',
+}
 
 export function boxText(value: ShortcutValue | undefined): string {
   const shortcut = parseShortcut(value)
   if (!shortcut) return ''
-  return [...shortcut.modifiers.map(capital), shortcut.key === ' ' ? 'Space' : shortcut.key].join('+')
+  const held = MODIFIERS.filter(([id]) => shortcut.modifiers.includes(id)).map(([, name]) => name)
+  const { key } = shortcut
+  return [...held, KEYS[key] ?? (key.length === 1 ? key.toUpperCase() : key)].join('+')
 }
 
 const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
