@@ -45,4 +45,5 @@ export {
 export { PopoverSurface } from './popover/Popover'
 export { placePopover } from './popover/placement'
 export { usePopoverPosition } from './popover/usePopoverPosition'
+export * from './scroll-row'
 export * from './tabs'

@@ -1,6 +1,7 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { cx } from './classes'
 import { drawIcon, type IconLike } from './form/Dropdown'
+import { ScrollRow } from './scroll-row'
 
 interface CategoryTabsProps {
   categories?: readonly { id: string; label: ReactNode }[]
@@ -19,7 +20,7 @@ export function CategoryTabs({
 }: CategoryTabsProps) {
   return (
     <div className={cx('flex items-center gap-2', className)}>
-      <div className="no-scrollbar flex min-w-0 flex-1 gap-1 overflow-x-auto">
+      <ScrollRow className="gap-1">
         {categories.map(({ id, label }) => (
           <button
             key={id}
@@ -36,7 +37,7 @@ export function CategoryTabs({
             {label}
           </button>
         ))}
-      </div>
+      </ScrollRow>
       {trailing}
     </div>
   )

@@ -11,7 +11,7 @@ import {
   zoomedWindow,
 } from './scale'
 
-const MARGIN = { left: 36, right: 10, top: 18, bottom: 22 }
+const MARGIN = { left: 42, right: 10, top: 18, bottom: 22 }
 const HEIGHT = 280
 const PLOT_HEIGHT = HEIGHT - MARGIN.top - MARGIN.bottom
 const POINT_RADIUS = 7
@@ -190,7 +190,7 @@ export function SpeedGraph(props: SpeedGraphProps) {
             className={label === 'major' ? 'stroke-text/15' : 'stroke-text/7'}
           />
           {label && (
-            <text x={MARGIN.left - 6} y={yOf(rate) + 3} textAnchor="end" className="fill-muted">
+            <text x={MARGIN.left - 12} y={yOf(rate) + 3} textAnchor="end" className="fill-muted">
               {rate}x
             </text>
           )}

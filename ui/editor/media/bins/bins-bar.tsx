@@ -1,6 +1,6 @@
 import { ROOT_BIN_ID } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { IconButton } from '@/ui/shell/kit'
+import { IconButton, ScrollRow } from '@/ui/shell/kit'
 import { BinTab } from './bin-tab'
 import type { SmartBinRecord } from './smart-bins'
 
@@ -20,7 +20,7 @@ export function BinsBar() {
 
   return (
     <div className="flex items-center gap-1">
-      <div className="no-scrollbar flex min-w-0 flex-1 gap-1 overflow-x-auto">
+      <ScrollRow className="gap-1">
         <BinTab
           id={ROOT_BIN_ID}
           label="Alle Medien"
@@ -61,7 +61,7 @@ export function BinsBar() {
             }}
           />
         ))}
-      </div>
+      </ScrollRow>
       <IconButton
         icon="create_new_folder"
         size="xs"

@@ -107,7 +107,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
       />
       <p
         className="pointer-events-none absolute left-1/2 -translate-x-1/2 whitespace-nowrap rounded bg-scrim text-text"
-        style={{ bottom: 12 * unit, fontSize: 11 * unit, lineHeight: 1.6, padding: `0 ${6 * unit}px` }}
+        style={{ bottom: 60 * unit, fontSize: 11 * unit, lineHeight: 1.6, padding: `0 ${6 * unit}px` }}
       >
         Enter to confirm · Shift+Enter for newline · Esc to cancel
       </p>

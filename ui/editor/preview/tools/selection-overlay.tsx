@@ -27,6 +27,8 @@ const EDGES: Grip[] = [
 const SIDES = EDGES.slice(2)
 
 const STEM = 30
+/** Long enough to stand below the monitor's title bar. */
+const INNER_STEM = 54
 /** Screen pixels between a text and its frame, so that the handles leave the letters free. */
 const TEXT_ROOM = 7
 /** Around a handle a press still means it. */
@@ -88,7 +90,8 @@ export function SelectionGrips({ top, onGrip, ...props }: SelectionGripsProps) {
     y: upper.y + out.y * length * unit,
   })
   // Over a clip that fills the viewer the handle would lie outside of it.
-  const knob = stemTo(stemTo(STEM).y < top + 8 * unit ? -STEM : STEM)
+  const isOutside = stemTo(STEM).y < top + 8 * unit
+  const knob = stemTo(isOutside ? -Math.min(INNER_STEM, height / unit / 2) : STEM)
   return (
     <>
       <line

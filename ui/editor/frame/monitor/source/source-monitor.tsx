@@ -23,7 +23,7 @@ function SourceMonitorFrame({ name, children }: { name?: string; children: React
       tabIndex={-1}
       aria-label="Quellmonitor"
       data-shortcut-scope="source"
-      className="@container flex aspect-video h-full min-w-65 max-w-1/2 shrink flex-col border-line border-l bg-surface-1 outline-none ring-accent ring-inset focus-within:ring-1"
+      className="@container relative flex aspect-video h-full min-w-65 max-w-1/2 shrink flex-col border-line border-l bg-surface-1 outline-none after:pointer-events-none after:absolute after:inset-0 after:ring-accent after:ring-inset focus-within:after:ring-1"
     >
       <PanelHeader
         title="Quelle"

@@ -27,7 +27,7 @@ const PLACE_BUTTONS = [
 function SourceTime({ transport }: { transport: SourceTransport }) {
   const text = useStoreSelector(transport.view, ({ time }) => formatTimecode(time, transport.fps))
   return (
-    <span className="font-mono text-accent text-xs tabular-nums" data-testid="source-timecode">
+    <span className="mr-1 font-mono text-accent text-xs tabular-nums" data-testid="source-timecode">
       {text}
     </span>
   )
