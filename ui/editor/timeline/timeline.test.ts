@@ -82,6 +82,8 @@ test('a cut that a clip plays on through is marked, a slipped one is not', () =>
   expect(throughEdits([right(4), left])).toHaveLength(1)
   expect(throughEdits([left, right(4.03)])).toHaveLength(0)
   expect(throughEdits([left, right(4, 'n')])).toHaveLength(0)
+  const faster = { ...right(4), speed: { mode: 'standard' as const, rate: 2 } }
+  expect(throughEdits([left, faster])).toHaveLength(0)
 })
 
 test.each([

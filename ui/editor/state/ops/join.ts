@@ -11,6 +11,9 @@ import { shiftTimes } from './cut'
 
 const SEAM = 0.02
 
+const goesOnAsFast = ({ speed: a }: TimelineClip, { speed: b }: TimelineClip) =>
+  speedCurveOf(a) && speedCurveOf(b) ? true : (a?.rate || 1) === (b?.rate || 1)
+
 /** Whether a cut changes nothing: the second clip goes on exactly where the first one ends. */
 export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean {
   return (
@@ -18,7 +21,8 @@ export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean 
     (left.mediaId ?? left.url) != null &&
     (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
     Math.abs(clipEnd(left) - right.start) <= SEAM &&
-    Math.abs(sourceRangeOf(left).out - sourceRangeOf(right).in) <= SEAM
+    Math.abs(sourceRangeOf(left).out - sourceRangeOf(right).in) <= SEAM &&
+    goesOnAsFast(left, right)
   )
 }
 
