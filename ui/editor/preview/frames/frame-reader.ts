@@ -1,4 +1,5 @@
 import { ALL_FORMATS, Input, UrlSource, type VideoSample, VideoSampleSink } from 'mediabunny'
+import { decodeAsPlayed } from './played-colours'
 
 /** Further ahead than this, decoding from the next key frame is faster than running on. */
 const RUN_AHEAD = 3
@@ -78,6 +79,7 @@ export class FrameReader {
   private async open(): Promise<VideoSampleSink> {
     const track = await this.input.getPrimaryVideoTrack()
     if (!track) throw new Error('no video in the file')
+    await decodeAsPlayed(track)
     if (!(await track.canDecode())) throw new Error(`cannot decode ${track.codec ?? 'its codec'}`)
     return new VideoSampleSink(track)
   }

@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
-import { pixelsOf } from '../frames/frame-pixels'
+import { hasTelevisionColours, pixelsOf } from '../frames/frame-pixels'
 import { FrameReader, type ReadFrame } from '../frames/frame-reader'
 import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/preview-scope'
 import { drawnEffects } from './clip-effects'
+import { TELEVISION_COLOURS, TelevisionColours } from './television-colours'
 import { useLatePicture } from './use-late-picture'
 import type { PictureProps } from './video-element'
 
@@ -30,6 +31,8 @@ function paint(
   const { displayWidth: width, displayHeight: height } = frame
   if (surface.width !== width) surface.width = width
   if (surface.height !== height) surface.height = height
+  // A video element shows these in the colours of the screen, a canvas doesn't.
+  surface.style.filter = !pixels && hasTelevisionColours(frame) ? TELEVISION_COLOURS : ''
   const context = surface.getContext('2d')!
   if (pixels) return context.putImageData(pixels, 0, 0)
   context.globalAlpha = 1
@@ -99,5 +102,10 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
     },
     [elements, layerKey],
   )
-  return <canvas ref={ref} className={className} />
+  return (
+    <>
+      <canvas ref={ref} className={className} />
+      <TelevisionColours />
+    </>
+  )
 }

@@ -1,0 +1,19 @@
+import type { InputVideoTrack } from 'mediabunny'
+
+/** Below this many lines players take a video that names no colours for one of old television. */
+const HD_LINES = 720
+const GUESSED_BY_SIZE: readonly (string | null)[] = ['avc', 'hevc', 'vp8']
+
+const coloursOf = (name: 'bt709' | 'smpte170m') => ({ primaries: name, transfer: name, matrix: name })
+
+/** Lets a track's pictures be decoded with the colours that a video element would show. */
+export async function decodeAsPlayed(track: InputVideoTrack): Promise<void> {
+  const config = await track.getDecoderConfig()
+  const { primaries, transfer, matrix, fullRange } = config?.colorSpace ?? {}
+  // Players don't heed a file that names only some of them.
+  if (!config || (primaries && transfer && matrix) || !GUESSED_BY_SIZE.includes(track.codec)) return
+  const lines = config.displayAspectHeight ?? config.codedHeight ?? HD_LINES
+  const guessed = coloursOf(lines < HD_LINES ? 'smpte170m' : 'bt709')
+  const colorSpace = { ...guessed, fullRange: fullRange ?? false }
+  track.getDecoderConfig = async () => ({ ...config, colorSpace })
+}
