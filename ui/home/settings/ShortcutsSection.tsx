@@ -4,11 +4,14 @@ import { editorSettings, type ShortcutMap } from '@/ui/editor/settings'
 import { Button, cx } from '@/ui/shell/kit'
 import { boxText, recordedShortcut } from './shortcutText'
 
+/** Their screens are not there yet. */
+const WITHOUT_SCREEN: ReadonlySet<string> = new Set(['timeline.findReplace', 'view.keyboardShortcuts'])
+
 /** Keys of commands that this release does not have are kept, but not shown. */
 const commandsWithKeys = (shortcuts: ShortcutMap) =>
   Object.entries(shortcuts).flatMap(([id, shortcut]) => {
     const label = getCommandLabel(id)
-    return label ? [{ id, label, shortcut }] : []
+    return label && !WITHOUT_SCREEN.has(id) ? [{ id, label, shortcut }] : []
   })
 
 export function ShortcutsSection() {

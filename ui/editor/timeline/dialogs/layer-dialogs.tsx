@@ -35,7 +35,7 @@ export function PreComposeDialog({
       onClose={onCancel}
       footer={
         <DialogFooter>
-          <DialogActions onCancel={onCancel} onConfirm={confirm} />
+          <DialogActions cancelLabel="Abbrechen" onCancel={onCancel} onConfirm={confirm} />
         </DialogFooter>
       }
     >
@@ -74,7 +74,7 @@ export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogP
       width={300}
       onClose={onCancel}
       bodyClassName="my-4 flex flex-col gap-3"
-      footer={<DialogActions onCancel={onCancel} onConfirm={confirm} />}
+      footer={<DialogActions cancelLabel="Abbrechen" onCancel={onCancel} onConfirm={confirm} />}
     >
       <NumberText
         autoFocus

@@ -126,10 +126,10 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
           />
         </span>
       )}
-      <span className="absolute inset-x-0 top-0 flex h-3 items-center gap-1 px-1 text-[9px] text-text/90">
+      <span className="absolute inset-x-0 top-0 flex h-3 items-center gap-1 px-1 text-[10px]">
         <Icon name="music" size={9} />
-        <span className="truncate rounded-sm bg-clip-audio px-0.5">{title}</span>
-        {selected && <span className="ml-auto text-accent">SELECTED</span>}
+        <span className="truncate rounded-sm bg-surface/75 px-0.5">{title}</span>
+        {selected && <span className="ml-auto rounded-sm bg-surface/75 px-0.5 text-accent">SELECTED</span>}
       </span>
     </button>
   )

@@ -59,7 +59,7 @@ export function SourceHeader({ track }: { track: TimelineTrack }) {
       style={{ width: HEADER_WIDTH, borderLeftColor: look.color }}
       className="sticky left-0 z-30 flex h-14 shrink-0 items-center gap-2 border-r border-b border-l-3 border-line bg-surface-1 px-3 text-[12px]"
     >
-      <Icon name={look.icon} size={14} className="opacity-70" style={{ color: look.color }} />
+      <Icon name={look.icon} size={14} style={{ color: look.color }} />
       <span className="truncate">{track.name}</span>
     </div>
   )
@@ -119,7 +119,7 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
           >
             <Icon name="grip-vertical" size={14} />
           </span>
-          <Icon name={look.icon} size={14} className="opacity-70" style={{ color: look.color }} />
+          <Icon name={look.icon} size={14} style={{ color: look.color }} />
           <TrackName name={track.name} onRename={(name) => update({ name })} />
           {track.type === 'audio' && layout && (
             <MenuButton
