@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { cx, Icon, Modal, PanelHeader } from '@/ui/shell/kit'
 import { SETTINGS_CATEGORIES } from './categories'
 import { StoreSection } from './StoreSection'
@@ -44,7 +44,7 @@ export function SettingsDialog({ onClose }: { onClose: () => void }) {
           >
             <h3 className="mb-4 text-base font-semibold">{active.name}</h3>
             <StoreSection group={active.id} />
-            {active.Section && <active.Section onClose={onClose} />}
+            <Suspense>{active.Section && <active.Section onClose={onClose} />}</Suspense>
           </section>
         </div>
       </div>

@@ -1,12 +1,16 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { AboutSection } from './AboutSection'
 import { AccountSection } from './AccountSection'
 import { PerformanceSection } from './PerformanceSection'
 import { ServiceKeysSection } from './ServiceKeysSection'
-import { ShortcutsSection } from './ShortcutsSection'
 import { StockMediaSection } from './StockMediaSection'
 import { hasStoreRows } from './storeRows'
 import { UsageLimitsSection } from './UsageLimitsSection'
+
+// It names the editor's commands, which the first page can do without.
+const ShortcutsSection = lazy(async () => ({
+  default: (await import('./ShortcutsSection')).ShortcutsSection,
+}))
 
 interface SettingsCategory {
   id: string
