@@ -20,10 +20,23 @@ export default defineConfig({
         test: {
           name: 'app',
           include: ['tests/**/*.test.ts'],
+          exclude: ['tests/**/*.live.test.ts'],
           globalSetup: ['tests/build.ts'],
           testTimeout: 120_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+        },
+      },
+      // What plays in real time is measured alone.
+      {
+        resolve: { alias },
+        test: {
+          name: 'live',
+          include: ['tests/**/*.live.test.ts'],
+          globalSetup: ['tests/build.ts'],
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
+          maxWorkers: 1,
         },
       },
     ],

@@ -32,7 +32,7 @@ count(run('Imports', process.execPath, ['scripts/check-imports.mjs']))
 count(run('Types', bin('tsc'), ['-p', '.']))
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-results-'))
-for (const project of ['unit', 'app']) {
+for (const project of ['unit', 'app', 'live']) {
   const report = join(folder, `${project}.json`)
   const ok = run(`Tests (${project})`, bin('vitest'), [
     'run',
