@@ -1,4 +1,4 @@
-export * from './case-map'
+export * from './caseMap'
 export * from './compliance'
 export * from './lines'
 export * from './overlays'

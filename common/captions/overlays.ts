@@ -1,5 +1,5 @@
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { buildCaseMap } from './case-map'
+import { buildCaseMap } from './caseMap'
 import { type CaptionCue, type CaptionWord, segmentCaptions } from './segment'
 
 export const DEFAULT_CAPTION_STYLE = Object.freeze({

@@ -1,4 +1,4 @@
-import { type CaseMap, restoreWordCase } from './case-map'
+import { type CaseMap, restoreWordCase } from './caseMap'
 import { cleanCaptionWord, isSentenceEnd, WEAK_END_WORDS, WEAK_START_WORDS } from './words'
 
 /** A spoken word with its punctuation; times in seconds. */

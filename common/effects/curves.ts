@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import type { CurvePoint } from './simple-color'
+import type { CurvePoint } from './simpleColor'
 
 const SEGMENTS = 16
 

@@ -1,4 +1,4 @@
-import type { SimpleColor } from './simple-color'
+import type { SimpleColor } from './simpleColor'
 
 /** Filter recipes by intensity, above 0 up to 1. */
 export const LUT_LOOK_FILTERS: Record<string, (intensity: number) => string> = {

@@ -1,3 +1,3 @@
-export { MenuBar } from './menu-bar'
+export { MenuBar } from './MenuBar'
 export { useOfferToMenu } from './needs'
 export { openOtherProject, useMenuProjects } from './requests'

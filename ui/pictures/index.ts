@@ -1,4 +1,4 @@
 export * from './fit'
 export * from './load'
-export * from './media-thumbnail'
+export * from './mediaThumbnail'
 export * from './thumbnails'

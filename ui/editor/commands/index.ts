@@ -1,7 +1,7 @@
 export { BUILT_IN_COMMANDS, getCommandLabel, registerBuiltInCommands } from './catalogue'
 export { KEYFRAME_PROPERTIES } from './catalogue/timeline'
 export type { CommandArgs, CommandContext, CommandDefinition } from './context'
-export { runExportFrame, setFrameExporter } from './frame-export'
+export { runExportFrame, setFrameExporter } from './frameExport'
 export {
   multicamAngleCommand,
   pancakeInsertSource,
@@ -16,5 +16,5 @@ export {
   isSourceScopeFocused,
   type SourcePlayer,
   setSourcePlayer,
-} from './source-player'
+} from './sourcePlayer'
 export * from './targeting'

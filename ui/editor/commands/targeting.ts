@@ -10,7 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import type { CommandArgs, CommandContext } from './context'
-import { getSourcePlayerTime } from './source-player'
+import { getSourcePlayerTime } from './sourcePlayer'
 
 /** So near to an edge a cut would leave nothing. */
 export const COMMAND_EDGE_EPSILON = 0.01

@@ -1,2 +1,2 @@
-export { EditorLayout, type EditorLayoutProps } from './editor-layout'
+export { EditorLayout, type EditorLayoutProps } from './EditorLayout'
 export { capturePreviewFrame, isDrawableMedia } from './monitor/capture'

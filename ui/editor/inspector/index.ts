@@ -1,1 +1,1 @@
-export { InspectorPanel } from './panel/inspector-panel'
+export { InspectorPanel } from './panel/InspectorPanel'

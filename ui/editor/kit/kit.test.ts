@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { parseHexColor } from './hex-color'
-import { resizeSplitPair } from './split-sizes'
+import { parseHexColor } from './hexColor'
+import { resizeSplitPair } from './splitSizes'
 
 test.each([
   ['a flexible neighbour gives way', [300, null], 0, 1000, 1000, [880, null]],

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { EditorState, MediaItem, SmartBin } from '@/common/project'
-import { filterBySmartBin, mediaOfBin } from './bins/smart-bins'
+import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
 import { mediaUsageCounts } from './cards/usage'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
-import { constantRatePath, suggestedRate } from './menus/frame-rate'
+import { constantRatePath, suggestedRate } from './menus/frameRate'
 
 const item = (id: string, more: Partial<MediaItem> = {}) =>
   ({ id, name: `${id}.mp4`, type: 'video', ...more }) as MediaItem

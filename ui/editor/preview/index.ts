@@ -9,9 +9,9 @@ export {
   setMasterGain,
   unregisterClipAnalyser,
 } from './audio'
-export { UndrawnClipError } from './frames/late-pictures'
-export { speedAccentAt } from './layers/style/speed-accent'
+export { UndrawnClipError } from './frames/latePictures'
+export { speedAccentAt } from './layers/style/speedAccent'
 export { isHeavyMedia, mediaAddress } from './media/address'
 export { PreviewPanel } from './panel/PreviewPanel'
 export type { PreviewExportApi, PreviewPanelProps } from './panel/props'
-export { touchSound } from './panel/use-preview-audio'
+export { touchSound } from './panel/usePreviewAudio'

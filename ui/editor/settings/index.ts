@@ -1,4 +1,4 @@
 export * from './defaults'
-export * from './settings-store'
-export * from './shortcut-grammar'
-export * from './shortcut-tables'
+export * from './settingsStore'
+export * from './shortcutGrammar'
+export * from './shortcutTables'

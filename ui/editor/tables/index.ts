@@ -1,4 +1,4 @@
 export * from './inspector'
-export * from './side-panels'
-export * from './text-animators'
-export * from './ui-bridge'
+export * from './sidePanels'
+export * from './textAnimators'
+export * from './uiBridge'

@@ -1,3 +1,3 @@
-export { TimelinePanel, type TimelinePanelProps } from './panel/timeline-panel'
+export { TimelinePanel, type TimelinePanelProps } from './panel/TimelinePanel'
 export { Timeline } from './timeline'
-export { TimelineToolbar } from './toolbar/timeline-toolbar'
+export { TimelineToolbar } from './toolbar/TimelineToolbar'

@@ -8,8 +8,8 @@ import {
 } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { draggedMedium } from './drops/dragged-medium'
-import { newTrack } from './new-track'
+import { draggedMedium } from './drops/draggedMedium'
+import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 import { inOneStep } from './transaction'
 

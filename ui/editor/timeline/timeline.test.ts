@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { createEditorState, type EditorState } from '@/common/project'
-import { mediaDropActions, snappedDropTime } from './drops/place-media'
-import { splitTargetAt } from './playhead-edits'
+import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
+import { splitTargetAt } from './playheadEdits'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { clickSelection } from './selection'
 import { clip, track } from './testing'
-import { throughEdits } from './track/through-edits'
-import { shownTracks } from './track-filter'
+import { throughEdits } from './track/throughEdits'
+import { shownTracks } from './trackFilter'
 import { classifyWheel } from './wheel'
 
 const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorState(), ...extra })

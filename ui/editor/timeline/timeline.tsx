@@ -1,6 +1,6 @@
 import { useEditorSelector } from '@/ui/editor/state'
-import { TimelinePanel } from './panel/timeline-panel'
-import { TimelineToolbar } from './toolbar/timeline-toolbar'
+import { TimelinePanel } from './panel/TimelinePanel'
+import { TimelineToolbar } from './toolbar/TimelineToolbar'
 
 /** The editor's timeline area: toolbar, tracks, and the source view of a stacked pair above them. */
 export function Timeline() {

@@ -1,4 +1,4 @@
-export { earlierFramesOf, renderClipEffects } from './clip-effects'
+export { earlierFramesOf, renderClipEffects } from './clipEffects'
 export { hexToRgb } from './colours'
 export { masksOnPicture } from './masks'
 export { type ClipPicture, readPixels } from './picture'

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { EffectInstance } from '@/common/project'
-import { runsOf } from './clip-effects'
+import { runsOf } from './clipEffects'
 import { collectEffects, cpuEffectRenderers } from './registry'
 import { applyEffectStack } from './stack'
 import type { Pixels } from './types'

@@ -1,6 +1,6 @@
 import { type EffectDefinition, effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { decodeSrgbInPlace, encodeSrgbInPlace } from './linear-light'
+import { decodeSrgbInPlace, encodeSrgbInPlace } from './linearLight'
 import { blendByMaskCoverage, rasterizeEffectMasks } from './masks'
 import { copyPixels } from './pixels'
 import { seededRandom, seedOf } from './random'

@@ -1,4 +1,4 @@
 export * from './gray'
 export * from './puppet'
-export * from './text-paths'
-export * from './warp-mesh'
+export * from './textPaths'
+export * from './warpMesh'

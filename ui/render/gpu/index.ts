@@ -1,5 +1,5 @@
-export { applyColorSpaceConversion, buildColorSpaceShader } from './color-space'
-export { applyGradingPipeline, uploadLUT } from './grading-pipeline'
+export { applyColorSpaceConversion, buildColorSpaceShader } from './colorSpace'
+export { applyGradingPipeline, uploadLUT } from './gradingPipeline'
 export { getGlEffectDefinition, glEffectDefinitions, registerCustomShader } from './registry'
 export { GLRenderer } from './renderer'
 export type { GlEffectDefinition, GlEffectInputs, GlEffectUniform } from './types'

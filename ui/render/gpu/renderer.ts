@@ -11,7 +11,7 @@ import {
   type RenderTarget,
 } from './targets'
 import type { GlEffectInputs, TextureSource } from './types'
-import { uniformValue } from './uniform-values'
+import { uniformValue } from './uniformValues'
 
 type Canvas = HTMLCanvasElement | OffscreenCanvas
 

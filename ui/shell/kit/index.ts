@@ -45,5 +45,5 @@ export {
 export { PopoverSurface } from './popover/Popover'
 export { placePopover } from './popover/placement'
 export { usePopoverPosition } from './popover/usePopoverPosition'
-export * from './scroll-row'
+export * from './ScrollRow'
 export * from './tabs'

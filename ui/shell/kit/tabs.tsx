@@ -1,7 +1,7 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { cx } from './classes'
 import { drawIcon, type IconLike } from './form/Dropdown'
-import { ScrollRow } from './scroll-row'
+import { ScrollRow } from './ScrollRow'
 
 interface CategoryTabsProps {
   categories?: readonly { id: string; label: ReactNode }[]

@@ -1,5 +1,5 @@
 import type { CommandContext, CommandDefinition } from '../context'
-import { hasFrameExporter, runExportFrame } from '../frame-export'
+import { hasFrameExporter, runExportFrame } from '../frameExport'
 
 const SAVE_FAILED = 'Speichern fehlgeschlagen! Überprüfen Sie die Konsole für Details.'
 

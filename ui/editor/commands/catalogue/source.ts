@@ -1,7 +1,7 @@
 import type { EditorState } from '@/common/project'
 import type { CommandArgs, CommandDefinition } from '../context'
 import { planMatchFrame } from '../plans'
-import { getSourcePlayer, type SourcePlayer } from '../source-player'
+import { getSourcePlayer, type SourcePlayer } from '../sourcePlayer'
 import { sourceTimeOf } from '../targeting'
 
 const isOpen = (state: EditorState) => state.sourceMediaId

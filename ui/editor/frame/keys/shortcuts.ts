@@ -9,7 +9,7 @@ import { editorSettings, normalizeKeyName, SHORTCUT_ALTERNATES } from '@/ui/edit
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
-import { subscribeMenuBridge } from './menu-bridge'
+import { subscribeMenuBridge } from './menuBridge'
 
 /** A menu's accelerator and the page's own listener may both answer one key press. */
 const MENU_KEY_DEDUP_MS = 400

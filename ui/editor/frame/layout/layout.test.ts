@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { frameSizes } from './frame-sizes'
-import { LayoutStore } from './layout-store'
+import { frameSizes } from './frameSizes'
+import { LayoutStore } from './layoutStore'
 
 const storage = new Map<string, string>()
 vi.stubGlobal('localStorage', {

@@ -1,5 +1,5 @@
 import { loadExportDialog } from '@/ui/export'
-import { usePreviewProps } from './preview-props'
+import { usePreviewProps } from './previewProps'
 import { type DialogTable, type EditorPanel, panel } from './registry'
 
 /** Every panel of the window. A new one is one more entry. */
@@ -12,7 +12,7 @@ export const PANELS: readonly EditorPanel[] = [
   panel({
     key: 'source',
     slot: 'source',
-    load: async () => (await import('../monitor/source/source-monitor')).SourceMonitor,
+    load: async () => (await import('../monitor/source/SourceMonitor')).SourceMonitor,
     isShown: (state) => Boolean(state.sourceMediaId),
   }),
   panel({
@@ -34,13 +34,13 @@ export const PANELS: readonly EditorPanel[] = [
   panel({
     key: 'history',
     slot: 'side',
-    load: async () => (await import('./history-panel')).HistoryPanel,
+    load: async () => (await import('./HistoryPanel')).HistoryPanel,
   }),
 ]
 
 export const DIALOGS: DialogTable = {
   ExportDialog: loadExportDialog,
-  SmartBinDialog: async () => (await import('./smart-bin-host')).SmartBinHost,
+  SmartBinDialog: async () => (await import('./SmartBinHost')).SmartBinHost,
 }
 
 export const panelsIn = (slot: EditorPanel['slot']) => PANELS.filter((entry) => entry.slot === slot)

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button, Icon, MenuRow } from '@/ui/shell/kit'
-import type { TimelineVersion } from '../project/open-project'
+import type { TimelineVersion } from '../project/openProject'
 
 interface RecoveryProps {
   error: string

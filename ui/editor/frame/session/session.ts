@@ -26,7 +26,7 @@ import { openOtherProject } from '@/ui/menu'
 import { syncToCloud } from '@/ui/shell/cloudSync'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
-import { LayoutStore } from '../layout/layout-store'
+import { LayoutStore } from '../layout/layoutStore'
 import { startAutosave } from '../project/autosave'
 import { ensureCover } from '../project/cover'
 import { hasSameContent } from '../project/dirty'
@@ -36,7 +36,7 @@ import {
   openProject,
   type TimelineVersion,
   takeCloudProject,
-} from '../project/open-project'
+} from '../project/openProject'
 import { ProjectSaver } from '../project/saver'
 import { createViewStore } from './view'
 

@@ -5,7 +5,7 @@ import {
   type ReadableStore,
   shallowEqual,
 } from '@/ui/editor/state'
-import type { LayoutStore } from '../layout/layout-store'
+import type { LayoutStore } from '../layout/layoutStore'
 
 type OwnView = Pick<
   EditorView,

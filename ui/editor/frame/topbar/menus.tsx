@@ -16,7 +16,7 @@ import {
   MenuPopover,
   usePopoverPosition,
 } from '@/ui/shell/kit'
-import { availableSidePanels } from '../panels/panel-frame'
+import { availableSidePanels } from '../panels/PanelFrame'
 import { DIALOGS } from '../panels/panels'
 
 interface LabelMenuProps {

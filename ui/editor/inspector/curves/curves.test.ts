@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { IDENTITY_CURVE, monotoneCurvePath, withPoint, withPointMoved } from './tone-curve'
+import { IDENTITY_CURVE, monotoneCurvePath, withPoint, withPointMoved } from './toneCurve'
 
 test('a curve is flat at its peaks and never swings beyond them', () => {
   expect(monotoneCurvePath(IDENTITY_CURVE)).toBe('M 0 256 L 256 0')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ASPECT_RATIOS } from '@/ui/shell/kit'
-import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frame-rules'
+import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
 
 const ratio = (id: string) => ASPECT_RATIOS.find((entry) => entry.id === id)!
 const wide = { width: 1920, height: 1080 }

@@ -5,26 +5,26 @@ import {
   AnimationTimingSection,
   PictureAnimationSection,
   TextAnimationSection,
-} from '../animation/text-animation-section'
-import { ClipTypeSection } from '../audio/clip-type-section'
-import { DuckingSection } from '../audio/ducking-section'
-import { AudioEffectsSections } from '../audio/effects-sections'
-import { FadesSection, VolumeSection } from '../audio/volume-sections'
-import { EffectsStackSection } from '../effects/effects-stack-section'
-import { BackgroundBlurSection } from '../picture/background-blur-section'
-import { BlendSection } from '../picture/blend-section'
-import { ClipRectSection } from '../picture/clip-rect-section'
-import { CropSection } from '../picture/crop-section'
-import { EnhanceSection } from '../picture/enhance-section'
-import { FitSection } from '../picture/fit-section'
-import { SplitSection } from '../picture/split-section'
-import { ConstantSpeedSection } from '../speed/constant-speed'
-import { SpeedCurveSection } from '../speed/speed-curve-editor'
-import { SpeedEffectsSection } from '../speed/speed-effects'
-import { AnimatorsSection } from '../text/animators-section'
-import { TextContentSection } from '../text/content-section'
-import { FontSection } from '../text/font-section'
-import { TextFrameSection } from '../text/frame-section'
+} from '../animation/TextAnimationSection'
+import { ClipTypeSection } from '../audio/ClipTypeSection'
+import { DuckingSection } from '../audio/DuckingSection'
+import { AudioEffectsSections } from '../audio/EffectsSections'
+import { FadesSection, VolumeSection } from '../audio/VolumeSections'
+import { EffectsStackSection } from '../effects/EffectsStackSection'
+import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
+import { BlendSection } from '../picture/BlendSection'
+import { ClipRectSection } from '../picture/ClipRectSection'
+import { CropSection } from '../picture/CropSection'
+import { EnhanceSection } from '../picture/EnhanceSection'
+import { FitSection } from '../picture/FitSection'
+import { SplitSection } from '../picture/SplitSection'
+import { ConstantSpeedSection } from '../speed/ConstantSpeed'
+import { SpeedCurveSection } from '../speed/SpeedCurveEditor'
+import { SpeedEffectsSection } from '../speed/SpeedEffects'
+import { AnimatorsSection } from '../text/AnimatorsSection'
+import { TextContentSection } from '../text/ContentSection'
+import { FontSection } from '../text/FontSection'
+import { TextFrameSection } from '../text/FrameSection'
 import {
   BackgroundSection,
   ColorSection,
@@ -32,13 +32,13 @@ import {
   GlowSection,
   OutlineSection,
   ShadowSection,
-} from '../text/paint-sections'
-import { TextPathSection } from '../text/path-section'
-import { TextStyleSection } from '../text/style-grid-section'
-import { WordLookSection } from '../text/word-look'
-import { WordRevealSection } from '../text/word-reveal'
-import { TransitionSection } from '../transitions/transition-section'
-import { TransformSection } from './transform-section'
+} from '../text/PaintSections'
+import { TextPathSection } from '../text/PathSection'
+import { TextStyleSection } from '../text/StyleGridSection'
+import { WordLookSection } from '../text/WordLook'
+import { WordRevealSection } from '../text/WordReveal'
+import { TransitionSection } from '../transitions/TransitionSection'
+import { TransformSection } from './TransformSection'
 
 export interface InspectorSection {
   id: string

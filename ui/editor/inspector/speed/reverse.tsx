@@ -5,7 +5,7 @@ import { CheckRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { useClip } from '../panel/clip-context'
+import { useClip } from '../panel/ClipContext'
 
 /** A job that ends at once would only flicker. */
 const SHOWN_AT_LEAST_MS = 600

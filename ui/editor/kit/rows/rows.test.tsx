@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { KeyframeMap } from '@/common/project'
 import { hexToHsv, hsvToHex } from '../pickers/hsv'
 import { isKeyedAt, neighbourKeyframes } from './keyframes'
-import { linkExpression } from './pick-whip'
+import { linkExpression } from './PickWhip'
 import { matchesSearch } from './search'
 
 const keyframes = { scale: [{ time: 1.04, value: 1 }] } as KeyframeMap

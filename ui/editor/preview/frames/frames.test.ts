@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type DrawingStage, LatePictures } from './late-pictures'
+import { type DrawingStage, LatePictures } from './latePictures'
 
 test('a frame is drawn at once when all its pictures are ready, each after what it reads', async () => {
   const late = new LatePictures()

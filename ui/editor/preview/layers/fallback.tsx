@@ -1,9 +1,9 @@
 import type { ClipType } from '@/common/project'
 import { Icon } from '@/ui/shell/kit'
-import { UndrawnClipError } from '../frames/late-pictures'
-import { usePreviewScope } from '../panel/preview-scope'
+import { UndrawnClipError } from '../frames/latePictures'
+import { usePreviewScope } from '../panel/previewScope'
 import type { LayerProps } from './types'
-import { useLatePicture } from './use-late-picture'
+import { useLatePicture } from './useLatePicture'
 
 const LOOKS: Partial<Record<ClipType, [icon: string, colour: string]>> = {
   video: ['movie', 'var(--color-clip-video)'],

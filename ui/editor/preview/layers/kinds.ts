@@ -1,8 +1,8 @@
-import { MEDIA_LAYERS } from './media-layers'
+import { MEDIA_LAYERS } from './MediaLayers'
 import { precompLayer } from './precomp'
 import { shapeLayer } from './shape'
 import { stickerLayer } from './sticker'
-import { textLayer } from './text/text-layer'
+import { textLayer } from './text/textLayer'
 import type { LayerKind } from './types'
 
 /** Asked in this order. */

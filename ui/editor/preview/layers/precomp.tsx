@@ -1,5 +1,5 @@
 import type { ActiveClip, NestedPicture } from '@/common/timeline'
-import { ClipLayer } from './clip-layer'
+import { ClipLayer } from './ClipLayer'
 import type { LayerKind, LayerProps } from './types'
 
 function Picture({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) {

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { emojiSvgUrl } from '@/ui/shell/fonts'
-import { AnimatedPicture } from './animated-picture'
+import { AnimatedPicture } from './AnimatedPicture'
 import { clipTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
-import { useLatePicture } from './use-late-picture'
+import { useLatePicture } from './useLatePicture'
 
 const PICTURE = 'h-full w-full object-contain'
 

@@ -1,7 +1,7 @@
 import type { ActiveClip } from '@/common/timeline'
 import { clipCropInsets, cropInsetsInBox, vignetteOf } from '@/ui/render/looks'
-import { usePreviewScope } from '../panel/preview-scope'
-import { wholePictureSize } from './picture-size'
+import { usePreviewScope } from '../panel/previewScope'
+import { wholePictureSize } from './pictureSize'
 import type { Scene } from './scene'
 
 /** Darkens the edges of what is seen of a clip's picture. */

@@ -3,7 +3,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { elementTimeOf, mediaAddress } from './address'
 import { standbyAfter } from './standby'
-import { planSync } from './sync-plan'
+import { planSync } from './syncPlan'
 
 const media = (extra: Partial<MediaItem>) =>
   ({ id: 'm', name: 'm', type: 'video', path: '/a.mp4', ...extra }) as MediaItem

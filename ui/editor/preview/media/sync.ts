@@ -1,7 +1,7 @@
 import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
 import { setElementSound } from '../audio'
 import { elementTimeOf } from './address'
-import { planSync } from './sync-plan'
+import { planSync } from './syncPlan'
 
 declare global {
   /** Told with the page's heartbeat, so that a hang names what led to it. */

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { BackgroundLayer, CanvasSettings } from '@/common/project'
-import { useLatePicture } from '../layers/use-late-picture'
+import { useLatePicture } from '../layers/useLatePicture'
 
 function BackgroundImage({ address, blur }: { address: string; blur: number }) {
   const image = useRef<HTMLImageElement>(null)

@@ -1,9 +1,9 @@
 import type { CSSProperties, ReactNode } from 'react'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { ClipLayer } from '../layers/clip-layer'
+import { ClipLayer } from '../layers/ClipLayer'
 import type { Scene } from '../layers/scene'
-import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './preview-scope'
+import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './previewScope'
 
 type MatteType = NonNullable<TimelineClip['trackMatteType']>
 

@@ -1,8 +1,8 @@
 import { memo } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { playsReversedCopy } from '../media/address'
-import { useMediaElement } from '../media/use-media-element'
-import { usePreviewScope } from './preview-scope'
+import { useMediaElement } from '../media/useMediaElement'
+import { usePreviewScope } from './previewScope'
 
 function Sound({ clip }: { clip: ActiveClip }) {
   const { elements, addressOf, onMediaError, resync } = usePreviewScope()

@@ -1,7 +1,7 @@
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { isDrawable, sizeOfPicture } from '../layers/effect-frame'
-import type { PreviewElements } from '../panel/preview-scope'
+import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
+import type { PreviewElements } from '../panel/previewScope'
 import type { Rect } from './snapping'
 
 /** Where a clip is drawn: a box around a middle, turned and scaled. All in canvas pixels. */

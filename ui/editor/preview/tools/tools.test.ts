@@ -3,7 +3,7 @@ import type { Point, TimelineTrack } from '@/common/project'
 import type { Insets } from '@/ui/render/looks'
 import { type CropHandle, croppedBy } from './crop'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
-import { middleOf, newTextClip, trackForText } from './text-clips'
+import { middleOf, newTextClip, trackForText } from './textClips'
 
 const canvas = { width: 1920, height: 1080 }
 const box = (x: number, y: number, width = 200, height = 100) => ({ x, y, width, height })

@@ -3,7 +3,7 @@ import { copyClips } from '../ops/copy'
 import { insertWith, overwriteWith } from '../ops/edits'
 import { coverClips, findClip, findTrack } from '../ops/find'
 import { linkPair } from '../ops/links'
-import { clipsOfSourceEdit, resolveSourceEdit, type SourceEditOptions } from '../ops/source-edit'
+import { clipsOfSourceEdit, resolveSourceEdit, type SourceEditOptions } from '../ops/sourceEdit'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
 

@@ -1,4 +1,4 @@
-import type { FrameCache, FrameRange, RenderFrame } from './ram-preview'
+import type { FrameCache, FrameRange, RenderFrame } from './ramPreview'
 
 const MAX_RATE = 8
 const MIN_RATE = 0.1

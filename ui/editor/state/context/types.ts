@@ -1,6 +1,6 @@
 import type { HistoryEntry, MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
 import type { PlayheadClock } from './clock'
-import type { EditorHistory } from './history-store'
+import type { EditorHistory } from './historyStore'
 import type { ReadableStore } from './store'
 import type { TimelineZoom } from './zoom'
 

@@ -1,6 +1,6 @@
 import type { EditorAction, EditorState, HistoryEntry } from '@/common/project'
-import type { EditorHistory } from '../context/history-store'
-import { storedEffectLists } from '../reducer/effect-lists'
+import type { EditorHistory } from '../context/historyStore'
+import { storedEffectLists } from '../reducer/effectLists'
 import { editorInitialState, syncedReducer } from '../reducer/reducer'
 import { definitionOf } from '../reducer/table'
 import { isSameWork, restoreState } from './kept'

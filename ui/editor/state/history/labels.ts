@@ -1,6 +1,6 @@
 import type { EditorAction, EditorState } from '@/common/project'
 import { definitionOf } from '../reducer/table'
-import { FURTHER_LABELS } from './further-labels'
+import { FURTHER_LABELS } from './furtherLabels'
 import { actionTypeWords, clipTitle, composeHistoryLabel, trackName } from './names'
 import { propertyChangeLabel } from './properties'
 

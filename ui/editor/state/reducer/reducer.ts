@@ -1,5 +1,5 @@
 import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
-import { storedEffectLists } from './effect-lists'
+import { storedEffectLists } from './effectLists'
 import { definitionOf } from './table'
 
 /** The state every project starts from. */

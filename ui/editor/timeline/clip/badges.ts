@@ -1,6 +1,6 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { expressionErrorsFor } from '@/ui/render/expressions'
-import type { ClipFacts } from './clip-facts'
+import type { ClipFacts } from './clipFacts'
 
 export interface ClipBadge {
   text?: string

@@ -1,11 +1,11 @@
 import { type ComponentType, useMemo } from 'react'
 import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
 import { Icon } from '@/ui/shell/kit'
-import { mediaSourcePath } from '../media-path'
-import { clipBars } from '../waveform/clip-bars'
-import { WaveformBars } from '../waveform/waveform-bars'
-import { useWaveform } from '../waveform/waveform-store'
-import { useClipFacts } from './clip-facts'
+import { mediaSourcePath } from '../mediaPath'
+import { clipBars } from '../waveform/clipBars'
+import { WaveformBars } from '../waveform/WaveformBars'
+import { useWaveform } from '../waveform/waveformStore'
+import { useClipFacts } from './clipFacts'
 import { filmBackground, useFilmstrip } from './filmstrip'
 
 interface ContentProps {

@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
-import { mediaSourcePath } from '../media-path'
+import { mediaSourcePath } from '../mediaPath'
 
 interface FilmFrame {
   /** Source seconds. */

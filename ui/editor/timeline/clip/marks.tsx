@@ -1,9 +1,9 @@
 import type { AudioCrossfade, TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
-import { parentIdOf } from '../panel/parent-arrows'
+import { parentIdOf } from '../panel/ParentArrows'
 import { findClip } from '../selection'
-import { crossfadePaths } from '../track/crossfade-curves'
-import { useClipFacts } from './clip-facts'
+import { crossfadePaths } from '../track/crossfadeCurves'
+import { useClipFacts } from './clipFacts'
 
 const hueOf = (groupId: string) => [...groupId].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 360
 

@@ -1,6 +1,6 @@
 import type { EditorAction, TimelineClip, TimelineTrack } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import type { DragPoint } from '../pointer-drag'
+import type { DragPoint } from '../pointerDrag'
 import type { SourceStretch } from './source'
 
 export interface DragTooltip {

@@ -1,10 +1,10 @@
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import type { DragPoint } from '../pointer-drag'
+import type { DragPoint } from '../pointerDrag'
 import type { ClipDrag, GestureDefinition } from './drag'
-import { withoutFollowers } from './group-move'
-import { clipMover } from './move-clip'
-import type { MoveOperations } from './move-context'
-import { groupMover } from './move-group'
+import { withoutFollowers } from './groupMove'
+import { clipMover } from './moveClip'
+import type { MoveOperations } from './moveContext'
+import { groupMover } from './moveGroup'
 import { type Lane, type MagneticTarget, magneticTargets, pickTarget, trackCategory } from './targets'
 
 /** What the move needs to know of the panel around the clip. */

@@ -1,5 +1,5 @@
 import { type PointerEvent, useMemo } from 'react'
-import { clipUnder, zoneAt } from '../clip-press'
+import { clipUnder, zoneAt } from '../clipPress'
 import type { Stage } from '../stage'
 
 const INTERVAL = 50

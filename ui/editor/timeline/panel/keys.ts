@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { isModalOpen } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
-import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playhead-edits'
+import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playheadEdits'
 import { clipElement, type Stage } from '../stage'
 
 interface TimelineKey {

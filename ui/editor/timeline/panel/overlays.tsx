@@ -2,17 +2,17 @@ import { type ComponentType, useCallback, useEffect } from 'react'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { shallowEqual, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { ContextMenu } from '@/ui/shell/kit'
-import { clipMenuEntries } from '../clip/clip-menu'
+import { clipMenuEntries } from '../clip/clipMenu'
 import {
   NotesDialog,
   ProjectFormatDialog,
   ReplaceSourceDialog,
   TimeStretchDialog,
-} from '../dialogs/clip-dialogs'
-import { PreComposeDialog, SequenceLayersDialog } from '../dialogs/layer-dialogs'
+} from '../dialogs/ClipDialogs'
+import { PreComposeDialog, SequenceLayersDialog } from '../dialogs/LayerDialogs'
 import { sequenceActions } from '../dialogs/sequence'
+import { WigglerDialog } from '../dialogs/WigglerDialog'
 import { wiggleAction } from '../dialogs/wiggle'
-import { WigglerDialog } from '../dialogs/wiggler-dialog'
 import { findClip } from '../selection'
 import { type Overlay, panelTracks, useStage } from '../stage'
 import { inOneStep } from '../transaction'

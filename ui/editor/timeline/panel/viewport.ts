@@ -12,7 +12,7 @@ import {
 } from '../geometry'
 import type { Stage } from '../stage'
 import { classifyWheel } from '../wheel'
-import { rowTops } from './row-tops'
+import { rowTops } from './rowTops'
 
 const SAVE_AFTER = 500
 const WHEEL_ZOOM = 1.15

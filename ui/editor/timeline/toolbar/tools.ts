@@ -1,7 +1,7 @@
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { ToolMode } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playhead-edits'
+import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playheadEdits'
 import type { ToolbarFacts } from './facts'
 import type { ToolKey } from './fitting'
 import { addKeyframes, jumpToKeyframe, jumpToMarker } from './jumps'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
-import { clipBars } from './clip-bars'
+import { clipBars } from './clipBars'
 import { makeEnvelope } from './resample'
 
 /** Two seconds of silence, two of a tone, two of silence. */

@@ -8,13 +8,13 @@ import {
   glEffectDefinitions,
   uploadLUT,
 } from '@/ui/render/gpu'
-import { renderClipEffects } from '../clip-effects'
+import { renderClipEffects } from '../clipEffects'
 import { type ClipPicture, readPixels } from '../picture'
 import { effectSide } from '../registry'
 import { applyEffectStack } from '../stack'
 import type { EffectFrame } from '../types'
 import { type Drawn, examine, instanceOf, type Setting } from './examine'
-import { testPicture } from './test-picture'
+import { testPicture } from './testPicture'
 
 const FRAME: EffectFrame = {
   time: 1.4,

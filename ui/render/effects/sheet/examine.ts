@@ -1,6 +1,6 @@
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { renderClipEffects } from '../clip-effects'
+import { renderClipEffects } from '../clipEffects'
 import type { EffectFrame } from '../types'
 
 const STRONG = 0.6

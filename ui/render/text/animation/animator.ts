@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { clamp01 } from '@/common/basics'
-import { fromToProperties, isFromTo } from './from-to'
+import { fromToProperties, isFromTo } from './fromTo'
 import { seededPermutation } from './seeded'
 import {
   combineSelectorAmounts,

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import type { ClipAnimation, ClipAnimationPart, ClipProps, TimelineClip } from '@/common/project'
 import { splitWords } from '../fit/tokens'
 import type { AnimatedTextUnit } from './types'
-import { type WordAnimation, wordInStyle } from './word-in'
+import { type WordAnimation, wordInStyle } from './wordIn'
 
 export const TYPEWRITER_IN_PRESET = 'typewriter-in'
 

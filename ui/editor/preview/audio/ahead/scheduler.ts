@@ -3,7 +3,7 @@ import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
 import { openSound } from '@/ui/render/audio'
 import { getSharedAudioContext, resumeAudio } from '../graph'
-import { DecodedAudioCache } from './decoded-sounds'
+import { DecodedAudioCache } from './decodedSounds'
 import { LEAD, timingOf, Voice } from './voice'
 
 const TICK_MS = 25

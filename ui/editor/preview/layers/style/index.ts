@@ -1,3 +1,3 @@
-export * from './clip-layer-style'
+export * from './clipLayerStyle'
 export * from './expressions'
 export * from './property'

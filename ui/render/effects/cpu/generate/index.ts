@@ -1,5 +1,5 @@
 import type { CpuEffects } from '../../types'
-import { applyBeam, applyRadioWaves } from './light-lines'
+import { applyBeam, applyRadioWaves } from './lightLines'
 import { applyFractalNoise } from './noise'
 import { applyFillEffect, applyStrokeEffect } from './outlines'
 import { applyStrokeReveal, applyStrokeWriteOn } from './paths'

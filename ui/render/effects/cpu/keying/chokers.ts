@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { alphaPlane, boxMean, type Plane } from '../../planes'
 import type { Pixels } from '../../types'
-import { withAlpha } from './alpha-weights'
+import { withAlpha } from './alphaWeights'
 
 /** Shrinks what is left by whole pixels, or lets it grow. */
 export function applySimpleChoker(image: Pixels, { chokeAmount }: { chokeAmount: number }): Pixels {

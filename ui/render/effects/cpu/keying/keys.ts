@@ -1,7 +1,7 @@
 import { hexToRgb, rgbToHsl } from '../../colours'
 import { copyPixels, luma } from '../../pixels'
 import type { Pixels } from '../../types'
-import { featherAlpha, keepByColour, softStep } from './alpha-weights'
+import { featherAlpha, keepByColour, softStep } from './alphaWeights'
 
 interface Keylight {
   keyColor: string

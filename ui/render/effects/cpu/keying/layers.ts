@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { luma } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
-import { softStep, withAlpha } from './alpha-weights'
+import { softStep, withAlpha } from './alphaWeights'
 
 interface DifferenceMatte {
   referenceLayer: string

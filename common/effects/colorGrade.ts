@@ -1,0 +1,179 @@
+import { curveTableValues, joinCurveTables, pixelTable } from './curves'
+import { LUT_LOOK_FILTERS, type LutProps, resolveLutLook } from './looks'
+import type { SimpleColor } from './simpleColor'
+
+export interface ColorPixelOps {
+  rGain?: number
+  bGain?: number
+  curves?: { rgb: string | null; r: string | null; g: string | null; b: string | null } | null
+}
+
+interface ColorGradePart {
+  kind: 'css' | 'svg'
+  value: string
+}
+
+export interface SimpleColorGrade {
+  /** What a 2D drawing context can take. */
+  cssFilter: string
+  /** Stands for the SVG parts where only pixels can be changed. */
+  pixelOps: ColorPixelOps | null
+  parts: ColorGradePart[]
+}
+
+interface PixelImage {
+  data: Uint8ClampedArray | Uint8Array
+}
+
+const SVG_START = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'%3E%3Cfilter id='"
+const SVG_END = '%3C/filter%3E%3C/svg%3E#'
+
+function gainFilter(name: string, rGain: number, bGain: number) {
+  const matrix = `${rGain} 0 0 0 0 0 1 0 0 0 0 0 ${bGain} 0 0 0 0 0 1 0`
+  return `url("${SVG_START}${name}'%3E%3CfeColorMatrix type='matrix' values='${matrix}'/%3E${SVG_END}${name}")`
+}
+
+type Table = string | null
+type Channel = 'R' | 'G' | 'B'
+
+const tableFunction = (channel: Channel, table: Table) =>
+  table ? `<feFunc${channel} type='table' tableValues='${table}'/>` : ''
+const identityFunction = (channel: Channel) => `<feFunc${channel} type='identity'/>`
+const transfer = (content: string) => `<feComponentTransfer>${content}</feComponentTransfer>`
+
+function curvesFilter(rgb: Table, own: [Channel, Table][]) {
+  const hasOwn = own.some(([, table]) => table)
+  const primitives =
+    rgb && hasOwn
+      ? transfer(own.map(([channel]) => tableFunction(channel, rgb)).join('')) +
+        transfer(own.map(([channel, table]) => tableFunction(channel, table)).join(' '))
+      : transfer(
+          own
+            .map(([channel, table]) => tableFunction(channel, table ?? rgb) || identityFunction(channel))
+            .join(''),
+        )
+  return `url("${SVG_START}curves'%3E${encodeURIComponent(primitives)}${SVG_END}curves")`
+}
+
+/** Filter pieces of a clip's simple colour settings, in the order in which they act. */
+export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps | null): SimpleColorGrade {
+  const parts: ColorGradePart[] = []
+  if (!settings) return { cssFilter: '', pixelOps: null, parts }
+  const css = (value: string) => parts.push({ kind: 'css', value })
+  const { color = {}, light = {}, effects = {} } = settings.adjust ?? {}
+
+  if (color.tint) css(`hue-rotate(${color.tint * 0.65}deg)`)
+  let rGain = 1
+  let bGain = 1
+  if (color.temperature) {
+    const warmth = color.temperature / 100
+    const shift = Math.abs(warmth) * 0.6
+    rGain = warmth > 0 ? 1 + shift : 1 - shift
+    bGain = warmth > 0 ? 1 - shift : 1 + shift
+    parts.push({ kind: 'svg', value: gainFilter(warmth > 0 ? 'warm' : 'cool', rGain, bGain) })
+  }
+  if (color.saturation) css(`saturate(${100 + color.saturation * 1.5}%)`)
+  if (light.exposure) css(`brightness(${100 + light.exposure * 0.8}%)`)
+  if (light.contrast) css(`contrast(${100 + light.contrast * 0.7}%)`)
+  if (light.highlights) css(`brightness(${100 + light.highlights * 0.3}%)`)
+  if (light.shadows) css(`contrast(${100 - light.shadows * 0.25}%)`)
+  if (light.whites) css(`brightness(${100 + light.whites * 0.4}%)`)
+  if (light.blacks) {
+    css(`contrast(${100 - light.blacks * 0.2}%)`)
+    css(`brightness(${100 + light.blacks * 0.1}%)`)
+  }
+  if (light.vibrance) css(`saturate(${100 + light.vibrance * 0.75}%)`)
+  if (effects.clarity) css(`contrast(${100 + effects.clarity * 0.5}%)`)
+  if (effects.fade && effects.fade > 0) {
+    const fade = effects.fade / 100
+    css(`brightness(${100 + fade * 100}%)`)
+    css(`contrast(${100 - fade * 50}%)`)
+  }
+  if (effects.sharpen && effects.sharpen > 0) css(`contrast(${100 + effects.sharpen * 0.2}%)`)
+  const correction = (settings.colorCorrection?.strength ?? 0) / 100
+  if (correction > 0) {
+    css(`contrast(${100 + correction * 25}%)`)
+    css(`saturate(${100 + correction * 35}%)`)
+  }
+  const look = resolveLutLook(settings, props)
+  if (look) css(LUT_LOOK_FILTERS[look.name]!(look.intensity))
+
+  const { rgb, rot, gruen, blau } = settings.curves ?? {}
+  const [all, r, g, b] = [rgb, rot, gruen, blau].map((curve) => curveTableValues(curve?.points)) as Table[]
+  let curves: ColorPixelOps['curves'] = null
+  if (all || r || g || b) {
+    parts.push({
+      kind: 'svg',
+      value: curvesFilter(all!, [
+        ['R', r!],
+        ['G', g!],
+        ['B', b!],
+      ]),
+    })
+    // Pixels take one table a channel, so a channel's own table has the master curve in it already.
+    const joined = (own: Table) => own && joinCurveTables(all!, own)
+    curves = { rgb: all!, r: joined(r!), g: joined(g!), b: joined(b!) }
+  }
+
+  return {
+    cssFilter: parts
+      .filter((part) => part.kind === 'css')
+      .map((part) => part.value)
+      .join(' '),
+    pixelOps: rGain !== 1 || bGain !== 1 || curves ? { rGain, bGain, curves } : null,
+    parts,
+  }
+}
+
+/** All pieces as one filter text for an element of the page. */
+export function simpleColorCssFilter(settings?: SimpleColor | null, props?: LutProps | null): string {
+  // SVG filters work in linear light unless told otherwise; the pixel operations don't.
+  return simpleColorGrade(settings, props)
+    .parts.map(({ kind, value }) =>
+      kind === 'svg'
+        ? value.replace("%3Cfilter id='", "%3Cfilter color-interpolation-filters='sRGB' id='")
+        : value,
+    )
+    .join(' ')
+}
+
+interface ColoredClip {
+  props?: ({ simpleColor?: SimpleColor | null } & LutProps) | null
+}
+
+export function hasColorAdjustments(clip: ColoredClip): boolean {
+  const props = clip.props ?? {}
+  if (!props.simpleColor) return Boolean(props.lutPreset) && props.lutPreset !== 'none'
+  const { cssFilter, pixelOps } = simpleColorGrade(props.simpleColor, props)
+  return cssFilter !== '' || pixelOps !== null
+}
+
+/** Changes the image's own bytes. */
+export function applyColorPixelOps<Image extends PixelImage | null | undefined>(
+  image: Image,
+  ops?: ColorPixelOps | null,
+): Image {
+  if (!image || !ops) return image
+  const { rGain = 1, bGain = 1, curves } = ops
+  const gained = rGain !== 1 || bGain !== 1
+  const all = pixelTable(curves?.rgb)
+  const red = pixelTable(curves?.r) ?? all
+  const green = pixelTable(curves?.g) ?? all
+  const blue = pixelTable(curves?.b) ?? all
+  if (!gained && !red && !green && !blue) return image
+
+  const { data } = image
+  const clamped = new Uint8ClampedArray(data.buffer, data.byteOffset, data.byteLength)
+  for (let i = 0; i + 3 < clamped.length; i += 4) {
+    let r = clamped[i]!
+    let b = clamped[i + 2]!
+    if (gained) {
+      r = Math.max(0, Math.min(255, r * rGain))
+      b = Math.max(0, Math.min(255, b * bGain))
+    }
+    clamped[i] = red ? red[Math.floor(r)]! : r
+    if (green) clamped[i + 1] = green[clamped[i + 1]!]!
+    clamped[i + 2] = blue ? blue[Math.floor(b)]! : b
+  }
+  return image
+}

@@ -1,0 +1,130 @@
+import type { ReactNode } from 'react'
+import { formatTimecode } from '@/common/time'
+import { timelineEnd } from '@/common/timeline'
+import {
+  useEditor,
+  useEditorSelector,
+  usePlayheadContext,
+  usePlayheadStatus,
+  usePlayheadTime,
+} from '@/ui/editor/state'
+import { cx, IconButton } from '@/ui/shell/kit'
+import { PANELS } from '../panels/panels'
+import { usePreviewFullscreen } from './fullscreen'
+import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
+
+const OVER_PICTURE = 'bg-scrim text-text'
+const ON_HOVER =
+  'opacity-0 transition-opacity duration-150 group-hover/monitor:opacity-100 focus-within:opacity-100'
+
+const formatRate = (fps: number) => `${Number(fps.toFixed(3))} FPS`
+
+function MonitorTimecode({ fps }: { fps: number }) {
+  const time = usePlayheadTime()
+  return (
+    <span className="font-mono text-xs tabular-nums" data-testid="monitor-timecode">
+      {formatTimecode(Math.max(0, time), fps)}
+    </span>
+  )
+}
+
+function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
+  const ownName = useEditorSelector((state) => state.projectName)
+  const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
+  const fps = useEditorSelector((state) => state.fps || 30)
+  const playing = usePlayheadStatus((clock) => clock.playing)
+  const { active } = usePreviewFullscreen()
+  return (
+    <div
+      // Whoever watches sees the whole picture.
+      className={cx(
+        'pointer-events-none absolute inset-x-0 top-0 z-20 flex h-10 items-center gap-2 bg-gradient-to-b from-surface/90 via-surface/65 to-transparent px-3 text-text [&_button]:pointer-events-auto [&_button]:text-text',
+        (playing || active) && ON_HOVER,
+      )}
+    >
+      <span className="min-w-0 flex-1 truncate text-xs">
+        {hasSource ? 'Programm' : 'Editor'} — {projectName || ownName || 'Projekt'}
+      </span>
+      <span className="whitespace-nowrap text-[11px]">{formatRate(fps)}</span>
+      <MonitorTimecode fps={fps} />
+      <PreviewZoomMenu />
+      <CompareMenu />
+      {PANELS.some(({ key }) => key === 'scopes') && <ScopesToggle />}
+    </div>
+  )
+}
+
+export function MonitorTransport() {
+  const clock = usePlayheadContext()
+  const { getState } = useEditor()
+  const playing = usePlayheadStatus(({ playing }) => playing)
+  const toggle = () => (clock.playing ? clock.pause() : clock.play(timelineEnd(getState().tracks)))
+  const playTitle = playing ? 'Pause (Space)' : 'Abspielen (Space)'
+  return (
+    <div
+      className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 ${ON_HOVER}`}
+    >
+      <IconButton
+        icon="skip_previous"
+        title="Zum Anfang"
+        aria-label="Zum Anfang"
+        className={OVER_PICTURE}
+        onClick={() => clock.seek(0)}
+      />
+      <IconButton
+        icon={playing ? 'pause' : 'play_arrow'}
+        title={playTitle}
+        aria-label={playTitle}
+        className={OVER_PICTURE}
+        onClick={toggle}
+      />
+      <IconButton
+        icon="skip_next"
+        title="Vorwärts springen"
+        aria-label="Vorwärts springen"
+        className={OVER_PICTURE}
+        onClick={() => clock.seek(clock.getTime() + 1)}
+      />
+    </div>
+  )
+}
+
+export function FullscreenButton() {
+  const { active, toggle } = usePreviewFullscreen()
+  return (
+    <div className={`absolute right-3 bottom-3 z-20 ${ON_HOVER}`}>
+      <IconButton
+        icon={active ? 'fullscreen_exit' : 'fullscreen'}
+        title={active ? 'Vollbild beenden (Esc)' : 'Vollbild'}
+        aria-label={active ? 'Vollbild beenden' : 'Vollbild'}
+        className={OVER_PICTURE}
+        onClick={toggle}
+      />
+    </div>
+  )
+}
+
+interface ProgramMonitorProps {
+  projectName?: string | null
+  children: ReactNode
+}
+
+/** The frame around the preview of the timeline. */
+export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
+  const { active } = usePreviewFullscreen()
+  return (
+    <section
+      aria-label="Programmmonitor"
+      className={
+        active
+          ? 'group/monitor fixed inset-0 z-[900] bg-black'
+          : 'group/monitor relative aspect-video max-h-full w-[min(100cqw,100cqh*16/9)] overflow-hidden bg-surface'
+      }
+    >
+      {children}
+      <MonitorTitleBar projectName={projectName} />
+      <MonitorTransport />
+      <FullscreenButton />
+    </section>
+  )
+}

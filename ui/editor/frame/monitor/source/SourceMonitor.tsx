@@ -1,0 +1,117 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import type { MediaItem, SourceMarks } from '@/common/project'
+import { setSourcePlayer } from '@/ui/editor/commands'
+import { startMediaDrag } from '@/ui/editor/media'
+import { mediaAddress } from '@/ui/editor/preview'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { EmptyState, Icon, PanelHeader } from '@/ui/shell/kit'
+import { SourceScrubBar } from './ScrubBar'
+import { TransportRow } from './TransportRow'
+import { SourceTransport } from './transport'
+
+const DEFAULT_STILL_DURATION = 5
+const NO_MARKS: SourceMarks = {}
+
+function SourceMonitorFrame({ name, children }: { name?: string; children: ReactNode }) {
+  const { dispatch } = useEditor()
+  const frame = useRef<HTMLElement>(null)
+  // Whoever opens a medium goes on with its keys.
+  useEffect(() => frame.current?.focus({ preventScroll: true }), [])
+  return (
+    <section
+      ref={frame}
+      tabIndex={-1}
+      aria-label="Quellmonitor"
+      data-shortcut-scope="source"
+      className="@container relative flex aspect-video h-full min-w-65 max-w-1/2 shrink flex-col border-line border-l bg-surface-1 outline-none after:pointer-events-none after:absolute after:inset-0 after:ring-accent after:ring-inset focus-within:after:ring-1"
+    >
+      <PanelHeader
+        title="Quelle"
+        subtitle={name}
+        onClose={() => dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: null } })}
+      />
+      {children}
+    </section>
+  )
+}
+
+function Picture({ item, transport }: { item: MediaItem; transport: SourceTransport }) {
+  const proxyMode = useEditorSelector((state) => state.proxyMode)
+  const address = mediaAddress(item, null, { proxyMode })
+  const player = {
+    ref: transport.attach,
+    src: address ?? undefined,
+    preload: 'auto',
+    onLoadedMetadata: transport.place,
+    onEnded: transport.stop,
+  }
+  if (!address) return <EmptyState icon="link_off" message="Keine Datei für dieses Medium" />
+  if (item.type === 'video') return <video {...player} playsInline className="size-full object-contain" />
+  if (item.type === 'audio')
+    return (
+      <>
+        <Icon name="graphic_eq" size={48} className="text-muted" />
+        <audio {...player} />
+      </>
+    )
+  return <img src={address} alt={item.name} draggable={false} className="size-full object-contain" />
+}
+
+function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: SourceMarks; fps: number }) {
+  const { dispatch, getState, subscribe } = useEditor()
+  const { id } = item
+  const duration = item.duration && item.duration > 0 ? item.duration : DEFAULT_STILL_DURATION
+  const [transport] = useState(() => new SourceTransport({ duration, fps, initialTime: marks.playhead }))
+
+  useEffect(() => {
+    transport.duration = duration
+    transport.fps = fps
+  }, [transport, duration, fps])
+  useEffect(() => {
+    const unregister = setSourcePlayer(transport)
+    // A command that opens another medium must not move this one.
+    const unsubscribe = subscribe(() => {
+      if (getState().sourceMediaId !== id) unregister()
+    })
+    return () => {
+      unsubscribe()
+      unregister()
+      transport.stop()
+      dispatch({ type: 'SET_SOURCE_PLAYHEAD', payload: { mediaId: id, time: transport.getTime() } })
+    }
+  }, [transport, id, dispatch, getState, subscribe])
+
+  return (
+    <SourceMonitorFrame name={item.name}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the buttons below do the same by keyboard */}
+      <div
+        draggable
+        title="Auf die Timeline ziehen"
+        className="flex min-h-0 flex-1 items-center justify-center bg-black"
+        onDragStart={(event) =>
+          startMediaDrag(event, item, { from: marks.in ?? 0, to: marks.out ?? duration })
+        }
+      >
+        <Picture item={item} transport={transport} />
+      </div>
+      <SourceScrubBar transport={transport} duration={duration} marks={marks} />
+      <TransportRow transport={transport} mediaId={id} duration={duration} marks={marks} />
+    </SourceMonitorFrame>
+  )
+}
+
+/** Shows one medium apart from the timeline, to choose which part of it goes there. */
+export function SourceMonitor() {
+  const id = useEditorSelector((state) => state.sourceMediaId)
+  const item = useEditorSelector(({ media }) => media.find((candidate) => candidate.id === id))
+  const marks = useEditorSelector((state) => state.sourceMarks?.[id ?? ''] ?? NO_MARKS)
+  const fps = useEditorSelector((state) => state.fps || 30)
+  if (item) return <SourceMonitorView key={item.id} item={item} marks={marks} fps={fps} />
+  return (
+    <SourceMonitorFrame>
+      <div className="flex min-h-0 flex-1 items-center justify-center">
+        <EmptyState icon="movie" message="Medium nicht mehr im Projekt" />
+      </div>
+    </SourceMonitorFrame>
+  )
+}

@@ -1,0 +1,126 @@
+import type { SourceMarks } from '@/common/project'
+import { formatTimecode } from '@/common/time'
+import { registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { Button, Icon, IconButton } from '@/ui/shell/kit'
+import { seekingDispatch } from '../../keys/seekingDispatch'
+import type { SourceTransport } from './transport'
+
+/** Where there is little room they show their icons only. */
+const PLACE_BUTTONS = [
+  {
+    command: 'timeline.insert',
+    label: 'Einfügen (,)',
+    icon: 'keyboard_tab',
+    title: 'In die Timeline einfügen — schiebt nachfolgende Clips (,)',
+    variant: 'secondary',
+  },
+  {
+    command: 'timeline.overwrite',
+    label: 'Überschreiben (.)',
+    icon: 'vertical_align_bottom',
+    title: 'Timeline überschreiben (.)',
+    variant: 'primary',
+  },
+] as const
+
+function SourceTime({ transport }: { transport: SourceTransport }) {
+  const text = useStoreSelector(transport.view, ({ time }) => formatTimecode(time, transport.fps))
+  return (
+    <span className="mr-1 font-mono text-accent text-xs tabular-nums" data-testid="source-timecode">
+      {text}
+    </span>
+  )
+}
+
+function PlayButton({ transport }: { transport: SourceTransport }) {
+  const playing = useStoreSelector(transport.view, ({ rate }) => rate !== 0)
+  return (
+    <IconButton
+      icon={playing ? 'pause' : 'play_arrow'}
+      size="xs"
+      active={playing}
+      title={playing ? 'Pause (Leertaste)' : 'Abspielen (Leertaste)'}
+      onClick={transport.toggle}
+    />
+  )
+}
+
+interface TransportRowProps {
+  transport: SourceTransport
+  mediaId: string
+  duration: number
+  marks: SourceMarks
+}
+
+export function TransportRow({ transport, mediaId, duration, marks }: TransportRowProps) {
+  const editor = useEditor()
+  const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => () =>
+    editor.dispatch({ type, payload: { mediaId, time: transport.getTime() } })
+  const place = (command: string) => {
+    const { getState, playhead } = editor
+    registerBuiltInCommands()
+    runCommand(
+      command,
+      { getState, playhead, ui: {}, dispatch: seekingDispatch(editor) },
+      { time: playhead.getTime(), sourceTime: transport.getTime() },
+    )
+  }
+  const marked = Math.max(0, (marks.out ?? duration) - (marks.in ?? 0))
+  return (
+    <div className="flex h-10 shrink-0 items-center gap-0.5 overflow-hidden px-2">
+      <SourceTime transport={transport} />
+      <IconButton
+        icon="first_page"
+        size="xs"
+        active={marks.in != null}
+        title="In-Punkt setzen (I)"
+        onClick={mark('SET_SOURCE_IN')}
+      />
+      <IconButton
+        icon="last_page"
+        size="xs"
+        active={marks.out != null}
+        title="Out-Punkt setzen (O)"
+        onClick={mark('SET_SOURCE_OUT')}
+      />
+      <IconButton
+        icon="chevron_left"
+        size="xs"
+        title="Ein Frame zurück (←)"
+        className="@max-xs:hidden"
+        onClick={() => transport.step(-1)}
+      />
+      <PlayButton transport={transport} />
+      <IconButton
+        icon="chevron_right"
+        size="xs"
+        title="Ein Frame vor (→)"
+        className="@max-xs:hidden"
+        onClick={() => transport.step(1)}
+      />
+      <span
+        title="Länge des markierten Bereichs"
+        className="px-1 font-mono text-[11px] text-muted tabular-nums @max-sm:hidden"
+        data-testid="source-range"
+      >
+        {formatTimecode(marked, transport.fps)}
+      </span>
+      <span className="ml-auto" />
+      {PLACE_BUTTONS.map(({ command, label, icon, title, variant }) => (
+        <Button
+          key={command}
+          variant={variant}
+          size="xs"
+          title={title}
+          aria-label={label}
+          className="@max-xl:px-2!"
+          onClick={() => place(command)}
+        >
+          <Icon name={icon} size={16} className="@xl:hidden" />
+          <span className="@max-xl:hidden">{label}</span>
+        </Button>
+      ))}
+    </div>
+  )
+}

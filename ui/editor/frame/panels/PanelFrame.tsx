@@ -1,0 +1,114 @@
+import { useMemo } from 'react'
+import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { getSidePanel, SIDE_PANELS } from '@/ui/editor/tables'
+import { MediaDock, SideDock } from '../docks/docks'
+import { TierResizer, WidthResizer } from '../docks/resizers'
+import { frameSizes, LEFT_WIDTH, RIGHT_WIDTH } from '../layout/frameSizes'
+import { ProgramMonitor } from '../monitor/ProgramMonitor'
+import { LazyPanel } from './LazyPanel'
+import { PANELS, panelsIn } from './panels'
+import type { PanelSlot } from './registry'
+
+function Slot({ name }: { name: PanelSlot }) {
+  const shown = useEditorSelector((state) =>
+    panelsIn(name)
+      .filter(({ isShown }) => !isShown || isShown(state))
+      .map(({ key }) => key)
+      .join(' '),
+  )
+  return panelsIn(name)
+    .filter(({ key }) => shown.split(' ').includes(key))
+    .map((entry) => <LazyPanel key={entry.key} definition={entry} />)
+}
+
+function UpperTier() {
+  const { updateLayout } = useEditor()
+  const sizes = useEditorView(({ currentLayout }) => currentLayout)
+  const { upperTierHeight, leftWidth, showLeft } = frameSizes(sizes)
+  const hasMedia = panelsIn('media').length > 0
+  return (
+    <div className="flex shrink-0" style={{ height: upperTierHeight }}>
+      {showLeft && hasMedia && (
+        <>
+          <MediaDock width={leftWidth} minWidth={LEFT_WIDTH.min} maxWidth={LEFT_WIDTH.max} header={false}>
+            <Slot name="media" />
+          </MediaDock>
+          <WidthResizer
+            side="left"
+            min={LEFT_WIDTH.min}
+            max={LEFT_WIDTH.max}
+            label="Breite der Medienleiste"
+            onResize={(leftSidebarWidth) => updateLayout({ leftSidebarWidth })}
+          />
+        </>
+      )}
+      <Slot name="source" />
+      {/* Takes all room that the media leave; where it is short, the picture gives up less of it. */}
+      <div
+        className="@container-size flex min-w-64 shrink-[0.5] grow-[999] items-center justify-center"
+        style={{ flexBasis: (upperTierHeight * 16) / 9 }}
+      >
+        <ProgramMonitor>
+          <Slot name="program" />
+        </ProgramMonitor>
+      </div>
+      <Slot name="upper" />
+    </div>
+  )
+}
+
+function RightSidebar() {
+  const { updateLayout, setRightPanelTab } = useEditor()
+  const layout = useEditorView(({ currentLayout }) => currentLayout)
+  const activeTab = useEditorView(({ rightPanelTab }) => rightPanelTab)
+  const isGraphic = useEditorView(({ projectManifest }) => projectManifest?.project_type === 'graphic')
+  const tabs = useMemo(() => availableSidePanels(isGraphic), [isGraphic])
+  const { minWidth, title } = getSidePanel(activeTab)
+  const { rightWidth, showRight } = frameSizes(layout, minWidth)
+  const definition = panelsIn('side').find(({ key }) => key === activeTab) ?? panelsIn('side')[0]
+  if (!showRight || !definition) return null
+  return (
+    <>
+      <WidthResizer
+        side="right"
+        min={minWidth}
+        max={RIGHT_WIDTH.max}
+        label="Breite des rechten Panels"
+        onResize={(rightSidebarWidth) => updateLayout({ rightSidebarWidth })}
+      />
+      <SideDock
+        tabs={tabs}
+        activeTab={definition.key}
+        onChangeTab={setRightPanelTab}
+        title={title}
+        width={rightWidth}
+      >
+        <LazyPanel key={definition.key} definition={definition} />
+      </SideDock>
+    </>
+  )
+}
+
+/** The side panels that exist, in their order. */
+export const availableSidePanels = (isGraphic: boolean) =>
+  SIDE_PANELS.filter(
+    ({ key, videoOnly }) =>
+      !(videoOnly && isGraphic) && PANELS.some((entry) => entry.slot === 'side' && entry.key === key),
+  )
+
+export function PanelFrame() {
+  const { updateLayout } = useEditor()
+  return (
+    <div className="flex min-h-0 flex-1">
+      <div className="flex min-w-0 flex-1 flex-col">
+        <UpperTier />
+        <TierResizer onResize={(upperTierHeight) => updateLayout({ upperTierHeight })} />
+        <Slot name="dock" />
+        <div className="min-h-0 flex-1">
+          <Slot name="timeline" />
+        </div>
+      </div>
+      <RightSidebar />
+    </div>
+  )
+}

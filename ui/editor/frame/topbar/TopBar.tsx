@@ -1,0 +1,156 @@
+import { memo, type ReactNode, useState } from 'react'
+import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
+import { usePreviewFullscreen } from '../monitor/fullscreen'
+import { DIALOGS } from '../panels/panels'
+import { GuideOverlayMenu } from './GuideOverlayMenu'
+import { AspectRatioMenu, CompositionSwitcher, MainMenu, WindowMenu } from './menus'
+import { SaveState } from './SaveState'
+import { SolidLayerDialog } from './SolidLayerDialog'
+
+const ToolbarDivider = () => <span className="mx-1 h-5 w-px shrink-0 bg-line" />
+
+function HistoryButtons() {
+  const { undo, redo } = useEditor()
+  const canUndo = useEditorView((view) => view.canUndo)
+  const canRedo = useEditorView((view) => view.canRedo)
+  return (
+    <>
+      <IconButton icon="undo" title="Rückgängig (Ctrl+Z)" disabled={!canUndo} onClick={undo} />
+      <IconButton icon="redo" title="Wiederholen (Ctrl+Shift+Z)" disabled={!canRedo} onClick={redo} />
+    </>
+  )
+}
+
+function FullscreenSwitch() {
+  const { active, toggle } = usePreviewFullscreen()
+  return (
+    <IconButton
+      icon={active ? 'fullscreen_exit' : 'fullscreen'}
+      active={active}
+      title={active ? 'Vollbild beenden (Esc)' : 'Vorschau im Vollbild'}
+      aria-label="Vorschau im Vollbild"
+      onClick={toggle}
+    />
+  )
+}
+
+function SolidLayerButton() {
+  const dispatch = useDispatch()
+  const layers = useEditorSelector((state) => state.backgroundLayers)
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <IconButton icon="square" title="Farbfläche (Solid Layer)" onClick={() => setOpen(true)} />
+      {open && (
+        <SolidLayerDialog
+          existingLayers={layers}
+          onCancel={() => setOpen(false)}
+          onConfirm={(layer) => {
+            dispatch({ type: 'ADD_SOLID_LAYER', payload: layer })
+            setOpen(false)
+          }}
+          onRemove={(id) => dispatch({ type: 'REMOVE_BACKGROUND_LAYER', payload: { id } })}
+        />
+      )}
+    </>
+  )
+}
+
+function ProxySwitch() {
+  const dispatch = useDispatch()
+  const mode = useEditorSelector((state) => state.proxyMode || 'full')
+  return (
+    <IconButton
+      icon="bolt"
+      active={mode !== 'full'}
+      title={`Proxy: ${mode}`}
+      onClick={() => dispatch({ type: 'TOGGLE_PROXY_MODE' })}
+    />
+  )
+}
+
+function ProjectName() {
+  const dispatch = useDispatch()
+  const name = useEditorSelector((state) => state.projectName)
+  const [editing, setEditing] = useState(false)
+  if (!editing)
+    return (
+      <button
+        type="button"
+        title="Projektname bearbeiten"
+        onClick={() => setEditing(true)}
+        className="h-8 max-w-72 min-w-0 truncate rounded-full px-3 font-medium text-[13px] hover:bg-text/8"
+      >
+        {name || 'Untitled'}
+      </button>
+    )
+  return (
+    <input
+      autoFocus
+      aria-label="Projektname"
+      value={name ?? ''}
+      onFocus={(event) => event.target.select()}
+      onChange={(event) => dispatch({ type: 'SET_PROJECT_NAME', payload: event.target.value })}
+      onBlur={() => setEditing(false)}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' || event.key === 'Escape') setEditing(false)
+      }}
+      className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
+    />
+  )
+}
+
+const Group = ({ children, className = '' }: { children: ReactNode; className?: string }) => (
+  <div className={`flex items-center gap-0.5 ${className}`}>{children}</div>
+)
+
+interface EditorTopBarProps {
+  onBackToDashboard: () => void
+  onExport?: () => void
+}
+
+export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onExport }: EditorTopBarProps) {
+  const { saveProject, setShowExportDialog } = useEditor()
+  const openExport = onExport ?? (DIALOGS.ExportDialog ? () => setShowExportDialog(true) : undefined)
+  return (
+    <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b bg-surface-1 px-2">
+      <Group className="shrink-0">
+        <button
+          type="button"
+          title="Zurück zum Dashboard"
+          onClick={onBackToDashboard}
+          className="flex h-8 items-center gap-1.5 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
+        >
+          <Icon name="home" size={16} />
+          Dashboard
+        </button>
+        <ToolbarDivider />
+        <HistoryButtons />
+        <ToolbarDivider />
+        <AspectRatioMenu />
+        <GuideOverlayMenu />
+        <FullscreenSwitch />
+      </Group>
+      <Group className="min-w-0 flex-1 justify-center-safe overflow-x-auto [scrollbar-width:none]">
+        <SolidLayerButton />
+        <ProxySwitch />
+        <ToolbarDivider />
+        <ProjectName />
+        <SaveState />
+        <CompositionSwitcher />
+      </Group>
+      <Group className="shrink-0">
+        <IconButton icon="save" title="Speichern (Ctrl+S)" onClick={() => void saveProject()} />
+        <WindowMenu />
+        <MainMenu onBackToDashboard={onBackToDashboard} onExport={openExport} />
+        {openExport && (
+          <Button title="Exportieren (Ctrl+E)" className="ml-1.5" onClick={openExport}>
+            <Icon name="export" size={16} />
+            Exportieren
+          </Button>
+        )}
+      </Group>
+    </header>
+  )
+})

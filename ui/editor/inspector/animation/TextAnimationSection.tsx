@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import type { ClipLoopAnimation } from '@/common/project'
+import { FixedSection } from '@/ui/editor/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { ANIMATION_CATEGORIES } from '@/ui/editor/tables'
+import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { AnimationCard, CardFrame } from './AnimationCard'
+import {
+  type AnimationSlot,
+  type CatalogPreset,
+  currentPresetFor,
+  presetsFor,
+  slotOf,
+  slotRecord,
+  withSlot,
+} from './slots'
+import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
+
+const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
+
+function useAnimationSlots() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  return (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
+    dispatch({
+      type: 'UPDATE_CLIP_ANIMATION',
+      payload: { clipId: clip.id, animation: withSlot(clip.animation, slot, value) },
+    })
+}
+
+/** How long the chosen animations last. */
+export function AnimationTimingSection() {
+  const { clip } = useClip()
+  const apply = useAnimationSlots()
+  const { animation, duration } = clip
+  // Always there, so that the cards below stay where they were clicked.
+  return (
+    <FixedSection title="Zeitverlauf" icon="clock">
+      <AnimationTimelineSlider
+        clipDuration={duration}
+        currentAnimation={animation}
+        onUpdateAnimation={apply}
+      />
+      {animation?.loop?.presetId && (
+        <LoopTimelineSlider
+          clipDuration={duration}
+          loopAnimation={animation.loop}
+          onUpdateAnimation={apply}
+        />
+      )}
+    </FixedSection>
+  )
+}
+
+interface PresetGridProps {
+  /** One of the sub-categories. */
+  kind: string
+  textMode?: boolean
+}
+
+function PresetGrid({ kind, textMode }: PresetGridProps) {
+  const { clip } = useClip()
+  const apply = useAnimationSlots()
+  const [search, setSearch] = useState('')
+  const current = currentPresetFor(kind, clip.animation)
+  const choose = (preset: CatalogPreset) => {
+    const record = slotRecord(kind, preset, clip.duration)
+    // A text moves all the time that it is read; a picture comes and then stands.
+    if (!textMode) record.durationMs = Math.min(record.durationMs ?? 0, preset.defaultDurationMs)
+    apply(slotOf(kind), record)
+  }
+  return (
+    <>
+      <SearchField value={search} onChange={setSearch} placeholder="Animation suchen…" wrapper={false} />
+      <div className="grid grid-cols-2 gap-2">
+        <CardFrame label="Keine" isSelected={!current} onClick={() => apply(slotOf(kind), null)}>
+          <Icon name="block" size={24} className="text-muted" />
+        </CardFrame>
+        {presetsFor(kind, search).map((preset) => (
+          <AnimationCard
+            key={preset.id}
+            preset={preset}
+            isSelected={preset.id === current}
+            textMode={textMode}
+            onClick={choose}
+          />
+        ))}
+      </div>
+    </>
+  )
+}
+
+/** Ready-made ways for a text to come, go and move. */
+export function TextAnimationSection() {
+  const [kind, setKind] = useState('einblenden')
+  return (
+    <FixedSection title="Animation" icon="transitions">
+      <CategoryTabs categories={KINDS} activeId={kind} onSelect={setKind} />
+      <PresetGrid kind={kind} textMode />
+    </FixedSection>
+  )
+}
+
+const KIND_NAMES = new Map(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
+
+/** The same for pictures, in a tab for each kind. */
+export function PictureAnimationSection({ tab: kind = 'einblenden' }: { tab?: string }) {
+  return (
+    <FixedSection title={KIND_NAMES.get(kind)} icon="transitions">
+      <PresetGrid key={kind} kind={kind} />
+    </FixedSection>
+  )
+}

@@ -1,0 +1,91 @@
+import { volumeKeyframesOf } from '@/common/audio'
+import { keyframeValueAt } from '@/common/keyframes'
+import { CheckRow, FixedSection, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+import { useClipTime } from '../panel/ClipContext'
+import { dispatchAsOneStep } from '../panel/gesture'
+import { keyframeAction, planKeyframeToggle } from '../panel/propertyEdit'
+import { useClipAudio } from './useClipAudio'
+
+interface LevelRowProps {
+  property: 'volume' | 'pan'
+  label: string
+  min: number
+  max: number
+  defaultValue: number
+}
+
+/** A level that holds for the whole clip, until it is keyed. */
+function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
+  const { dispatch, getState, playhead } = useEditor()
+  const { clip, audio, change } = useClipAudio()
+  const time = useClipTime()
+  const fixed = audio[property] ?? defaultValue
+  const isKeyed = Boolean(clip.keyframes?.[property]?.length)
+  const goTo = (clipTime: number) => playhead.seek(clip.start + clipTime)
+  return (
+    <PropertySlider
+      label={label}
+      value={keyframeValueAt(clip.keyframes, property, time, fixed)}
+      min={min}
+      max={max}
+      unit="%"
+      defaultValue={defaultValue}
+      propertyId={property}
+      keyframes={clip.keyframes}
+      currentTime={time}
+      onGoToKeyframe={goTo}
+      onAddKeyframe={(_, __, value) => dispatch(planKeyframeToggle(getState(), clip, property, value, time))}
+      onChange={(value) =>
+        isKeyed
+          ? dispatchAsOneStep(
+              dispatch,
+              [keyframeAction(getState(), clip, property, time, value)],
+              'ADD_KEYFRAME',
+            )
+          : change({ [property]: value })
+      }
+    />
+  )
+}
+
+export function VolumeSection() {
+  const { audio, change } = useClipAudio()
+  return (
+    <FixedSection title="Lautstärke" icon="volume">
+      <LevelRow property="volume" label="Lautstärke" min={0} max={200} defaultValue={100} />
+      <LevelRow property="pan" label="Balance" min={-100} max={100} defaultValue={0} />
+      <CheckRow label="Stumm" checked={Boolean(audio.muted)} onChange={(muted) => change({ muted })} />
+    </FixedSection>
+  )
+}
+
+export function FadesSection() {
+  const { clip, audio, change } = useClipAudio()
+  if (volumeKeyframesOf(clip).length)
+    return (
+      <FixedSection title="Ein-/Ausblenden" icon="transitions">
+        <p className="text-[11px] text-muted">
+          Die Lautstärke folgt ihren Keyframes. Blende sie dort ein und aus.
+        </p>
+      </FixedSection>
+    )
+  const longest = Math.max(0.1, Math.round(clip.duration * 10) / 10)
+  const row = (key: 'fadeIn' | 'fadeOut', label: string) => (
+    <ResettableSlider
+      label={label}
+      value={audio[key] ?? 0}
+      min={0}
+      max={longest}
+      step={0.1}
+      unit=" s"
+      onChange={(seconds) => change({ [key]: seconds })}
+    />
+  )
+  return (
+    <FixedSection title="Ein-/Ausblenden" icon="transitions">
+      {row('fadeIn', 'Einblenden')}
+      {row('fadeOut', 'Ausblenden')}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,180 @@
+import { type PointerEvent, useRef, useState } from 'react'
+import type { EffectPoint } from '@/common/effects'
+import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
+import {
+  CURVE_VIEW_SIZE,
+  IDENTITY_CURVE,
+  innerPoint,
+  isIdentityCurve,
+  isInner,
+  monotoneCurvePath,
+  withPoint,
+  withPointMoved,
+} from './toneCurve'
+
+export interface CurveChannel {
+  id: string
+  name: string
+  color: string
+}
+
+interface RgbCurvesEditorProps {
+  channels: readonly CurveChannel[]
+  getPoints: (channel: string) => readonly EffectPoint[] | undefined
+  onCurveChange: (channel: string, points: EffectPoint[]) => void
+  disabled?: boolean
+}
+
+const GRID = [1, 2, 3].map((quarter) => (quarter * CURVE_VIEW_SIZE) / 4)
+const HIT_RADIUS = 24
+const STEP = 0.01
+const ARROWS: Record<string, [number, number]> = {
+  ArrowLeft: [-STEP, 0],
+  ArrowRight: [STEP, 0],
+  ArrowUp: [0, STEP],
+  ArrowDown: [0, -STEP],
+}
+
+/** Tone curves of a picture: a press on the graph sets a point, a double click takes it away. */
+export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }: RgbCurvesEditorProps) {
+  const [channelId, setChannelId] = useState(channels[0]!.id)
+  const channel = channels.find(({ id }) => id === channelId) ?? channels[0]!
+  const given = getPoints(channel.id)
+  const points = given && given.length >= 2 ? given : IDENTITY_CURVE
+  const graph = useRef<SVGSVGElement>(null)
+  const dragged = useRef<number | null>(null)
+  // A drag is faster than the project answers.
+  const latest = useRef(points)
+  if (dragged.current === null) latest.current = points
+
+  const report = (next: readonly EffectPoint[]) => {
+    latest.current = next
+    onCurveChange(channel.id, [...next])
+  }
+  const placeOf = (event: PointerEvent) => {
+    const { left, top, width, height } = graph.current!.getBoundingClientRect()
+    return innerPoint((event.clientX - left) / width, 1 - (event.clientY - top) / height)
+  }
+  const press = (event: PointerEvent, index: number | null) => {
+    if (disabled || event.button !== 0) return
+    event.stopPropagation()
+    if (index === null) {
+      const added = withPoint(latest.current, placeOf(event))
+      if (!added) return
+      index = added.index
+      report(added.points)
+    } else if (!isInner(latest.current, index)) return
+    dragged.current = index
+    graph.current!.setPointerCapture(event.pointerId)
+  }
+  const move = (event: PointerEvent) => {
+    if (dragged.current === null) return
+    const moved = withPointMoved(latest.current, dragged.current, placeOf(event))
+    dragged.current = moved.index
+    report(moved.points)
+  }
+  const release = () => {
+    dragged.current = null
+  }
+  const remove = (index: number) => {
+    if (!disabled && isInner(latest.current, index)) report(latest.current.toSpliced(index, 1))
+  }
+
+  const line = monotoneCurvePath(points)
+  const marked = (id: string) => {
+    const list = getPoints(id)
+    return list && !isIdentityCurve(list) ? ' •' : ''
+  }
+  return (
+    <div className={cx('flex flex-col gap-2', disabled && 'opacity-50')}>
+      <div className="flex items-center justify-end gap-1">
+        <Dropdown
+          title="Kanal"
+          aria-label="Kanal"
+          disabled={disabled}
+          value={channel.id}
+          options={channels.map(({ id, name, color }) => ({
+            value: id,
+            label: name + marked(id),
+            icon: <span className="size-2.5 rounded-full" style={{ background: color }} />,
+          }))}
+          onChange={({ value }) => setChannelId(value)}
+        />
+        <IconButton
+          icon="undo"
+          size="xs"
+          title={`${channel.name} zurücksetzen`}
+          disabled={disabled || isIdentityCurve(points)}
+          onClick={() => report(IDENTITY_CURVE)}
+        />
+      </div>
+      <svg
+        ref={graph}
+        role="application"
+        aria-label={`Kurve ${channel.name}`}
+        data-owns-keys="Delete Backspace"
+        viewBox={`0 0 ${CURVE_VIEW_SIZE} ${CURVE_VIEW_SIZE}`}
+        onPointerDown={(event) => press(event, null)}
+        onPointerMove={move}
+        onPointerUp={release}
+        onPointerCancel={release}
+        className="aspect-square w-full cursor-crosshair touch-none overflow-visible rounded-md bg-surface"
+      >
+        {GRID.map((at) => (
+          <path
+            key={at}
+            d={`M ${at} 0 V ${CURVE_VIEW_SIZE} M 0 ${at} H ${CURVE_VIEW_SIZE}`}
+            className="fill-none stroke-text/10"
+          />
+        ))}
+        <path
+          d={`M 0 ${CURVE_VIEW_SIZE} L ${CURVE_VIEW_SIZE} 0`}
+          className="fill-none stroke-text/20"
+          strokeDasharray="4 4"
+        />
+        <path
+          d={`${line} V ${CURVE_VIEW_SIZE} H 0 Z`}
+          fill={channel.color}
+          fillOpacity={0.08}
+          className="pointer-events-none"
+        />
+        <path d={line} fill="none" stroke={channel.color} strokeWidth={2} className="pointer-events-none" />
+        {points.map(({ x, y }, index) => {
+          const place = { cx: x * CURVE_VIEW_SIZE, cy: (1 - y) * CURVE_VIEW_SIZE }
+          if (!isInner(points, index))
+            return <circle key={index} {...place} r={3.5} fill="none" stroke={channel.color} />
+          return (
+            <g key={index}>
+              <circle {...place} r={5} fill={channel.color} className="pointer-events-none" />
+              <circle
+                {...place}
+                r={HIT_RADIUS / 2}
+                role="slider"
+                tabIndex={disabled ? -1 : 0}
+                aria-label={`Punkt ${index}`}
+                aria-valuenow={Math.round(y * 100)}
+                aria-valuetext={`${Math.round(x * 100)} % wird ${Math.round(y * 100)} %`}
+                fill="transparent"
+                className="cursor-grab focus-visible:stroke-accent"
+                onPointerDown={(event) => press(event, index)}
+                onDoubleClick={() => remove(index)}
+                onContextMenu={(event) => {
+                  event.preventDefault()
+                  remove(index)
+                }}
+                onKeyDown={(event) => {
+                  const arrow = ARROWS[event.key]
+                  if (event.key === 'Delete' || event.key === 'Backspace') remove(index)
+                  else if (arrow)
+                    report(withPointMoved(points, index, innerPoint(x + arrow[0], y + arrow[1])).points)
+                  else return
+                  event.preventDefault()
+                }}
+              />
+            </g>
+          )
+        })}
+      </svg>
+    </div>
+  )
+}

@@ -1,0 +1,117 @@
+import { type ReactNode, useState } from 'react'
+import type { Keyframe } from '@/common/project'
+import { keyframeNear, nextKeyframe, previousKeyframe } from '@/ui/editor/effects'
+import { DialogActions, IconButton, Modal } from '@/ui/shell/kit'
+import { KeyframeGlyph, KeyframeStrip } from './KeyframeStrip'
+
+interface AnimatedParamRowProps {
+  label: string
+  keyframes: readonly Keyframe<unknown>[]
+  time: number
+  duration: number
+  fps?: number
+  onAnimate: () => void
+  onClearAnimation: () => void
+  onToggleKey: () => void
+  onSeek: (time: number) => void
+  children: ReactNode
+}
+
+/** Animation controls around the control of a parameter. */
+export function AnimatedParamRow({
+  label,
+  keyframes,
+  time,
+  duration,
+  fps = 30,
+  onAnimate,
+  onClearAnimation,
+  onToggleKey,
+  onSeek,
+  children,
+}: AnimatedParamRowProps) {
+  const [asking, setAsking] = useState(false)
+  const isAnimated = keyframes.length > 0
+  const previous = previousKeyframe(keyframes, time)
+  const next = nextKeyframe(keyframes, time)
+  const isKeyed = keyframeNear(keyframes, time, fps) !== null
+  return (
+    <div>
+      <div className="flex items-start gap-1">
+        <IconButton
+          icon="timer"
+          size="xs"
+          iconSize={14}
+          active={isAnimated}
+          title={`Animation für ${label} ${isAnimated ? 'ausschalten' : 'einschalten'}`}
+          onClick={() => (isAnimated ? setAsking(true) : onAnimate())}
+          className="-ml-1 size-6!"
+        />
+        <div className="min-w-0 flex-1">{children}</div>
+      </div>
+      {isAnimated && (
+        <div className="ml-6 flex items-center gap-0.5">
+          <IconButton
+            icon="chevron_left"
+            size="xs"
+            iconSize={14}
+            title="Zum vorherigen Keyframe"
+            disabled={!previous}
+            onClick={() => previous && onSeek(previous.time)}
+            className="size-6!"
+          />
+          <IconButton
+            size="xs"
+            active={isKeyed}
+            title={isKeyed ? 'Keyframe entfernen' : 'Keyframe hinzufügen'}
+            onClick={onToggleKey}
+            className="size-6!"
+          >
+            <KeyframeGlyph filled={isKeyed} />
+          </IconButton>
+          <IconButton
+            icon="chevron_right"
+            size="xs"
+            iconSize={14}
+            title="Zum nächsten Keyframe"
+            disabled={!next}
+            onClick={() => next && onSeek(next.time)}
+            className="size-6!"
+          />
+          <KeyframeStrip
+            keyframes={keyframes}
+            time={time}
+            duration={duration}
+            fps={fps}
+            onSeek={onSeek}
+            label={label}
+          />
+        </div>
+      )}
+      {asking && (
+        <Modal
+          variant="plain"
+          width={320}
+          title="Animation ausschalten?"
+          onClose={() => setAsking(false)}
+          footer={
+            <DialogActions
+              cancelLabel="Abbrechen"
+              confirmLabel="Keyframes löschen"
+              onCancel={() => setAsking(false)}
+              onConfirm={() => {
+                setAsking(false)
+                onClearAnimation()
+              }}
+            />
+          }
+        >
+          <p className="text-[13px] text-muted">
+            Alle {keyframes.length} Keyframes von „{label}“ werden gelöscht. Der Wert an der Abspielposition
+            bleibt erhalten.
+          </p>
+        </Modal>
+      )}
+    </div>
+  )
+}

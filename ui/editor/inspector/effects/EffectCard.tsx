@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import { getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { cx, IconButton } from '@/ui/shell/kit'
+import { CURVE_EDITORS } from './CurveEditors'
+import { HIDDEN_PARAM_TYPES } from './ParamControl'
+import { EffectParamRow, useSetEffectParam } from './ParamRow'
+
+interface EffectCardProps {
+  effect: EffectInstance
+  index: number
+  count: number
+  onToggle: () => void
+  onMove: (delta: 1 | -1) => void
+  onRemove: () => void
+}
+
+const Note = ({ children }: { children: string }) => <p className="py-1 text-muted text-xs">{children}</p>
+
+export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }: EffectCardProps) {
+  const [isOpen, setOpen] = useState(true)
+  const definition = getEffectDefinition(effect.effectId)
+  const name = effect.name || definition?.displayName || effect.effectId
+  const CurveEditor = CURVE_EDITORS[effect.effectId]
+  const setParam = useSetEffectParam(effect)
+  const parameters = definition?.parameters.filter(
+    ({ name, type }) => name && !HIDDEN_PARAM_TYPES.has(type) && !(CurveEditor && type === 'curve'),
+  )
+  const button = 'size-6!'
+  return (
+    <article
+      aria-label={name}
+      className={cx('rounded-lg bg-text/4 px-2 py-1', !effect.enabled && 'opacity-60')}
+    >
+      <header className="flex h-7 items-center">
+        <IconButton
+          icon={isOpen ? 'expand_more' : 'chevron_right'}
+          size="xs"
+          iconSize={16}
+          title={isOpen ? 'Einklappen' : 'Ausklappen'}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+          className={cx(button, '-ml-1')}
+        />
+        <IconButton
+          icon={effect.enabled ? 'visibility' : 'visibility_off'}
+          size="xs"
+          iconSize={14}
+          title={effect.enabled ? 'Effekt deaktivieren' : 'Effekt aktivieren'}
+          onClick={onToggle}
+          className={button}
+        />
+        <span title={definition?.description || name} className="min-w-0 flex-1 truncate px-1 text-xs">
+          {name}
+        </span>
+        <IconButton
+          icon="arrow_upward"
+          size="xs"
+          iconSize={14}
+          title="Nach oben"
+          disabled={index === 0}
+          onClick={() => onMove(-1)}
+          className={button}
+        />
+        <IconButton
+          icon="arrow_downward"
+          size="xs"
+          iconSize={14}
+          title="Nach unten"
+          disabled={index === count - 1}
+          onClick={() => onMove(1)}
+          className={button}
+        />
+        <IconButton
+          icon="delete"
+          size="xs"
+          iconSize={14}
+          danger
+          title="Effekt entfernen"
+          onClick={onRemove}
+          className={button}
+        />
+      </header>
+      {isOpen && (
+        <div className="flex flex-col gap-1.5 pb-1.5">
+          {!parameters && <Note>Kein Katalogeffekt — Parameter werden von seinem Werkzeug verwaltet</Note>}
+          {CurveEditor && <CurveEditor params={effect.params} setParam={setParam} />}
+          {parameters?.length === 0 && !CurveEditor && <Note>Keine Parameter</Note>}
+          {parameters?.map((parameter) => (
+            <EffectParamRow key={parameter.name} effect={effect} parameter={parameter} />
+          ))}
+        </div>
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,45 @@
+import { type ClipType, clipEnd } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+const PICTURES: ReadonlySet<ClipType | undefined> = new Set(['video', 'image'])
+
+interface Props {
+  label: string
+  value: unknown
+  onChange: (value: unknown) => void
+  disabled: boolean
+}
+
+/** Chooses a clip that is to be seen at the same time, for effects that look at a second picture. */
+export function LayerControl({ label, value, onChange, disabled }: Props) {
+  const { clip } = useClip()
+  const tracks = useEditorSelector((state) => state.tracks)
+  const layers = tracks
+    .flatMap(({ clips }) => clips)
+    .filter(
+      (other) =>
+        other.id !== clip.id &&
+        PICTURES.has(other.type) &&
+        other.start < clipEnd(clip) &&
+        clip.start < clipEnd(other),
+    )
+  const options = [
+    { value: '', label: 'Keine' },
+    ...layers.map(({ id, title, name }) => ({ value: id, label: title || name || id })),
+  ]
+  if (value && !layers.some(({ id }) => id === value)) options.push({ value: String(value), label: 'Fehlt' })
+  return (
+    <LabeledRow label={label}>
+      <SelectField
+        fullWidth={false}
+        disabled={disabled}
+        value={String(value ?? '')}
+        options={options}
+        aria-label={label}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </LabeledRow>
+  )
+}

@@ -1,0 +1,202 @@
+import { useRef } from 'react'
+import type { CurveParameter, EffectParameter, EffectPoint } from '@/common/effects'
+import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
+import { InlineNumberField, LabeledRow, SelectField, Slider, Toggle } from '@/ui/shell/kit'
+import { LayerControl } from './LayerControl'
+
+interface ControlProps<Parameter extends EffectParameter = EffectParameter> {
+  parameter: Parameter
+  label: string
+  value: unknown
+  onChange: (value: unknown) => void
+  disabled: boolean
+}
+
+const numberOr = (value: unknown, fallback: number) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : fallback
+
+function SliderControl({ parameter, label, value, onChange, disabled }: ControlProps) {
+  const {
+    min,
+    max,
+    step,
+    unit = '',
+  } = parameter as Partial<Record<'min' | 'max' | 'step', number>> & {
+    unit?: string
+  }
+  const range = { min: numberOr(min, 0), max: numberOr(max, 100), step: numberOr(step, 1) }
+  const number = Number(value) || 0
+  return (
+    <Slider
+      {...range}
+      label={label}
+      labelProps={{ title: parameter.description || label }}
+      value={number}
+      disabled={disabled}
+      onChange={onChange}
+      valueSlot={
+        <InlineNumberField
+          {...range}
+          value={number}
+          unit={unit}
+          disabled={disabled}
+          ariaLabel={`${label}: Wert`}
+          onChange={onChange}
+        />
+      }
+    />
+  )
+}
+
+function ColorControl({ label, value, onChange }: ControlProps) {
+  const chooser = useRef<HTMLInputElement>(null)
+  const color = typeof value === 'string' && HEX6_PATTERN.test(value) ? value : '#ffffff'
+  return (
+    <ColorSwatchRow
+      label={label}
+      color={color}
+      onColorChange={onChange}
+      onSwatchClick={() => chooser.current?.click()}
+    >
+      <input
+        ref={chooser}
+        type="color"
+        tabIndex={-1}
+        aria-hidden="true"
+        value={color}
+        onChange={(event) => onChange(event.target.value)}
+        className="pointer-events-none absolute right-24 bottom-0 size-0 opacity-0"
+      />
+    </ColorSwatchRow>
+  )
+}
+
+type Option = string | number | { value: string | number; label?: string }
+
+function SelectControl({ parameter, label, value, onChange, disabled }: ControlProps) {
+  const options = ((parameter as { options?: Option[] }).options ?? []).map((option) =>
+    typeof option === 'object'
+      ? { value: option.value, label: option.label ?? String(option.value) }
+      : { value: option, label: String(option) },
+  )
+  const isNumeric = options.length > 0 && options.every((option) => typeof option.value === 'number')
+  return (
+    <LabeledRow label={label}>
+      <SelectField
+        fullWidth={false}
+        disabled={disabled}
+        value={value as string | number}
+        options={options}
+        onChange={({ target }) => onChange(isNumeric ? Number(target.value) : target.value)}
+      />
+    </LabeledRow>
+  )
+}
+
+function PointControl({ label, value, onChange, disabled }: ControlProps) {
+  const given = (typeof value === 'object' && value ? value : {}) as Partial<EffectPoint>
+  const point = { x: numberOr(given.x, 0), y: numberOr(given.y, 0) }
+  return (
+    <LabeledRow label={label}>
+      {(['x', 'y'] as const).map((axis) => (
+        <span key={axis} className="flex items-center gap-1 text-xs">
+          <span className="text-muted">{axis.toUpperCase()}</span>
+          <InlineNumberField
+            value={point[axis]}
+            step={0.01}
+            disabled={disabled}
+            ariaLabel={`${label} ${axis.toUpperCase()}`}
+            onChange={(next) => onChange({ ...point, [axis]: next })}
+          />
+        </span>
+      ))}
+    </LabeledRow>
+  )
+}
+
+const ToggleControl = ({ parameter, label, value, onChange, disabled }: ControlProps) => (
+  <Toggle
+    label={<span className="text-muted text-xs">{label}</span>}
+    title={parameter.description}
+    checked={Boolean(value)}
+    disabled={disabled}
+    onChange={onChange}
+  />
+)
+
+const TRIPLES: Readonly<Record<string, readonly string[]>> = { hsl: ['F', 'S', 'L'], rgb: ['R', 'G', 'B'] }
+
+/** Three numbers of one colour: its channels, or how far hue, saturation and lightness are moved. */
+function TripleControl({ parameter, label, value, onChange, disabled }: ControlProps) {
+  const initial = parameter.default as readonly number[]
+  const values = initial.map((fallback, index) => numberOr((value as number[] | null)?.[index], fallback))
+  const isHsl = (parameter as CurveParameter).parts === 'hsl'
+  return (
+    <LabeledRow label={<span title={parameter.description}>{label}</span>}>
+      {TRIPLES[isHsl ? 'hsl' : 'rgb']!.map((part, index) => (
+        <span key={part} className="flex items-center gap-0.5 text-xs">
+          <span className="text-muted">{part}</span>
+          <InlineNumberField
+            value={values[index]}
+            step={isHsl ? 1 : 0.01}
+            min={isHsl ? -180 : -4}
+            max={isHsl ? 180 : 4}
+            disabled={disabled}
+            ariaLabel={`${label} ${part}`}
+            onChange={(next) => onChange(values.with(index, next))}
+          />
+        </span>
+      ))}
+    </LabeledRow>
+  )
+}
+
+const OtherControl = ({ label, value }: ControlProps) => (
+  <LabeledRow label={label}>
+    <span className="text-muted text-xs">{value == null ? '—' : 'gesetzt'}</span>
+  </LabeledRow>
+)
+
+const CONTROLS: Partial<Record<EffectParameter['type'], (props: ControlProps) => React.ReactNode>> = {
+  slider: SliderControl,
+  number: SliderControl,
+  angle: SliderControl,
+  toggle: ToggleControl,
+  checkbox: ToggleControl,
+  color: ColorControl,
+  select: SelectControl,
+  dropdown: SelectControl,
+  point: PointControl,
+  curve: TripleControl,
+  'clip-reference': LayerControl,
+}
+
+export const HIDDEN_PARAM_TYPES: ReadonlySet<string> = new Set(['button', 'hidden'])
+
+export const labelOf = ({ displayName, name }: EffectParameter) => displayName || name
+
+interface EffectParamControlProps {
+  parameter: EffectParameter
+  value: unknown
+  onChange: (value: unknown) => void
+  disabled?: boolean
+}
+
+/** The control that fits a parameter's type. */
+export function EffectParamControl({
+  parameter,
+  value,
+  onChange,
+  disabled = false,
+}: EffectParamControlProps) {
+  const Control = CONTROLS[parameter.type] ?? OtherControl
+  return (
+    <Control
+      parameter={parameter}
+      label={labelOf(parameter)}
+      value={value ?? parameter.default}
+      onChange={onChange}
+      disabled={disabled}
+    />
+  )
+}

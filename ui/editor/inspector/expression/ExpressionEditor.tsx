@@ -1,0 +1,178 @@
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import type { ClipExpression } from '@/common/project'
+import {
+  areExpressionsReady,
+  checkCustomCode,
+  expressionParams,
+  loadExpressions,
+  onExpressionsReady,
+} from '@/ui/render/expressions'
+import { Button, cx, Modal, SelectField } from '@/ui/shell/kit'
+import { curvePoints, sampleExpression } from './preview'
+import { REFERENCE, STARTING_TEXTS } from './startingTexts'
+
+const CHECK_AFTER_MS = 300
+
+export interface ExpressionEditorProps {
+  propertyName: string
+  currentExpression: ClipExpression | null
+  onApply: (expression: ClipExpression | null) => void
+  onClose: () => void
+  /** Seconds. */
+  clipDuration?: number
+}
+
+const codeOf = (expression: ClipExpression | null) =>
+  String((expression && expressionParams(expression).__customCode) ?? '')
+
+const OPTIONS = [
+  { value: '', label: 'Benutzerdefiniert' },
+  ...STARTING_TEXTS.map(({ id, name }) => ({ value: id, label: name })),
+]
+
+function Preview({ code, duration }: { code: string; duration: number }) {
+  const points = useMemo(() => curvePoints(sampleExpression(code, duration)), [code, duration])
+  return (
+    <svg
+      viewBox="0 0 50 48"
+      preserveAspectRatio="none"
+      role="img"
+      aria-label="Verlauf über die Länge des Clips"
+      className="h-12 w-full rounded-md bg-text/5"
+    >
+      <path d="M0 24H50" className="stroke-line" vectorEffect="non-scaling-stroke" />
+      <polyline
+        points={points}
+        fill="none"
+        className="stroke-warning"
+        strokeWidth={1.5}
+        vectorEffect="non-scaling-stroke"
+      />
+    </svg>
+  )
+}
+
+function Reference({ onInsert }: { onInsert: (name: string) => void }) {
+  return (
+    <aside className="max-h-[300px] w-48 shrink-0 overflow-y-auto">
+      {REFERENCE.map(({ name, entries }) => (
+        <section key={name} className="mb-2">
+          <h4 className="text-[11px] text-muted">{name}</h4>
+          {entries.map(([text, description]) => (
+            <button
+              key={text}
+              type="button"
+              title={description}
+              onClick={() => onInsert(text)}
+              className="block w-full truncate rounded px-1 text-left font-mono text-[11px] leading-5 hover:bg-text/8"
+            >
+              {text}
+            </button>
+          ))}
+        </section>
+      ))}
+    </aside>
+  )
+}
+
+/** The formula of one property. What it gives is added to the property at every frame. */
+export function ExpressionEditor(props: ExpressionEditorProps) {
+  const { propertyName, currentExpression, onApply, onClose, clipDuration = 5 } = props
+  const [text, setText] = useState(() => codeOf(currentExpression))
+  const [error, setError] = useState<string | null>(null)
+  const [showsReference, setShowsReference] = useState(false)
+  const [preset, setPreset] = useState(
+    () => OPTIONS.find(({ value }) => value === currentExpression?.type)?.value ?? '',
+  )
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
+  const isBlank = !text.trim()
+  useEffect(() => void loadExpressions(), [])
+  useEffect(() => {
+    if (!isReady) return
+    const timer = setTimeout(() => setError(checkCustomCode(text)), CHECK_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [text, isReady])
+
+  const apply = () => {
+    if (isBlank) return onApply(null)
+    const wrong = checkCustomCode(text)
+    setError(wrong)
+    if (!wrong) onApply({ type: 'custom', params: { __customCode: text } })
+  }
+  const choose = (id: string) => {
+    setPreset(id)
+    const code = STARTING_TEXTS.find((entry) => entry.id === id)?.code
+    if (code) setText(code)
+  }
+  const insert = (name: string) => {
+    const { selectionStart = text.length, selectionEnd = text.length } = field.current ?? {}
+    setText(text.slice(0, selectionStart) + name + text.slice(selectionEnd))
+    field.current?.focus()
+  }
+  return (
+    <Modal
+      title={`Expression: ${propertyName}`}
+      icon="function"
+      width={showsReference ? 684 : 480}
+      onClose={onClose}
+    >
+      <div className="flex gap-3">
+        <div className="flex min-w-0 flex-1 flex-col gap-2">
+          <div className="flex items-center gap-2 text-muted text-xs">
+            Preset:
+            <SelectField
+              title="Preset"
+              value={preset}
+              options={OPTIONS}
+              onChange={({ target }) => choose(target.value)}
+            />
+            <Button
+              variant={showsReference ? 'primary' : 'ghost'}
+              size="xs"
+              aria-pressed={showsReference}
+              title="Namen zum Einfügen"
+              onClick={() => setShowsReference(!showsReference)}
+            >
+              Ref
+            </Button>
+          </div>
+          <textarea
+            ref={field}
+            autoFocus
+            aria-label="Expression"
+            spellCheck={false}
+            placeholder={'// Enter expression...\nwiggle(3, 50)'}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+            className={cx(
+              'h-28 resize-none rounded-lg border bg-text/5 p-2 font-mono text-xs outline-none focus:border-accent',
+              error ? 'border-error/60' : 'border-transparent',
+            )}
+          />
+          {error && (
+            <p
+              role="alert"
+              className="select-text rounded-md bg-error-container/40 px-2 py-1 text-error text-xs"
+            >
+              {error}
+            </p>
+          )}
+          {!isBlank && !error && isReady && <Preview code={text} duration={clipDuration} />}
+          <div className="flex justify-end gap-2">
+            <Button variant="ghost" onClick={() => onApply(null)}>
+              Clear
+            </Button>
+            <Button variant="secondary" onClick={onClose}>
+              Abbrechen
+            </Button>
+            <Button disabled={Boolean(error) && !isBlank} onClick={apply}>
+              Anwenden
+            </Button>
+          </div>
+        </div>
+        {showsReference && <Reference onInsert={insert} />}
+      </div>
+    </Modal>
+  )
+}

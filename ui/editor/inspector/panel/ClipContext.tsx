@@ -1,0 +1,78 @@
+import { createContext, useContext } from 'react'
+import { keyframeValueAt } from '@/common/keyframes'
+import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
+import { clipLocalTime } from '@/ui/editor/effects'
+import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
+import { dispatchAsOneStep } from './gesture'
+import { planKeyframeToggle, planPropertyEdit } from './propertyEdit'
+
+interface ClipServices {
+  clip: TimelineClip
+  editClipProperty(property: string, value: unknown): void
+  toggleKeyframeAtPlayhead(property: string, time: number, value: unknown): void
+  setClipPropDirect(property: string, value: unknown): void
+  /** Several edits that are one step of undo. */
+  editClipProperties(values: ClipProps): void
+  /** Sets properties that can't be keyed. */
+  changeProps(values: ClipProps): void
+  openExpressionEditor(property: string, expression: ClipExpression | null): void
+  /** Seeks to a time inside of the clip. */
+  goToClipTime(time: number): void
+}
+
+export function createClipServices(
+  { dispatch, getState, playhead }: EditorContextValue,
+  clip: TimelineClip,
+  openExpressionEditor: ClipServices['openExpressionEditor'],
+): ClipServices {
+  const clipTime = () => clipLocalTime(clip, playhead.getTime())
+  const editClipProperties = (values: ClipProps) => {
+    const actions = Object.entries(values).flatMap(([property, value]) =>
+      planPropertyEdit(getState(), clip, property, value, clipTime()),
+    )
+    if (actions.length === 1) dispatch(actions[0]!)
+    else dispatchAsOneStep(dispatch, actions, 'UPDATE_CLIP_PROPS')
+  }
+  return {
+    clip,
+    openExpressionEditor,
+    editClipProperties,
+    editClipProperty: (property, value) => editClipProperties({ [property]: value }),
+    changeProps(values) {
+      const [[property, value] = [], ...more] = Object.entries(values)
+      // Edits of one property in a row make one step.
+      const change = more.length ? { props: values } : { property, value }
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, ...change } })
+    },
+    toggleKeyframeAtPlayhead: (property, _time, value) =>
+      dispatch(planKeyframeToggle(getState(), clip, property, value, clipTime())),
+    setClipPropDirect: (property, value) =>
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }),
+    goToClipTime(time) {
+      playhead.seek(clip.start + time)
+      dispatch({ type: 'REQUEST_SEEK', payload: { time: clip.start + time } })
+    },
+  }
+}
+
+export const ClipContext = createContext<ClipServices | null>(null)
+
+export function useClip(): ClipServices {
+  const services = useContext(ClipContext)
+  if (!services) throw new Error('useClip must be used within the inspector of a clip')
+  return services
+}
+
+/** Seconds from the clip's start, a few times a second while playing. */
+export const useClipTime = () => clipLocalTime(useClip().clip, usePlayheadTime({ maxHz: 8 }))
+
+/** A property as it stands at the playhead. */
+export function valueAtPlayhead<Value>(
+  clip: TimelineClip,
+  property: string,
+  time: number,
+  fallback: Value,
+): Value {
+  const fixed = (clip.props?.[property] as Value | undefined) ?? fallback
+  return keyframeValueAt(clip.keyframes, property, time, fixed)
+}

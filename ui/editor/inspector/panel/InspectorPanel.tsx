@@ -1,0 +1,27 @@
+import { memo } from 'react'
+import { clipById } from '@/ui/editor/effects'
+import { useEditorSelector } from '@/ui/editor/state'
+import { EmptyState, PanelHeader } from '@/ui/shell/kit'
+import { AlignView } from './AlignView'
+import { AutoKeyframeButton } from './AutoKeyframeButton'
+import { ClipView } from './ClipView'
+import { useChosenPlace } from './clipPlace'
+
+/** Shows and changes what the selected clip is like. */
+export const InspectorPanel = memo(function InspectorPanel() {
+  const clip = useEditorSelector((state) => clipById(state, state.selectedClipId))
+  const isMany = useEditorSelector((state) => state.selectedClipIds.length >= 2)
+  const place = useChosenPlace()
+  if (clip) return <ClipView key={clip.id} clip={clip} {...place} />
+  if (isMany) return <AlignView />
+  return (
+    <div>
+      <PanelHeader title="Eigenschaften" actions={<AutoKeyframeButton />} />
+      <EmptyState icon="sliders" message="Kein Clip ausgewählt">
+        <p className="mt-1 text-xs">
+          Wähle einen Clip in der Timeline aus, um seine Eigenschaften zu bearbeiten.
+        </p>
+      </EmptyState>
+    </div>
+  )
+})

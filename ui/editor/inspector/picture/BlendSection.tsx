@@ -1,0 +1,28 @@
+import { FixedSection } from '@/ui/editor/kit'
+import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { BLEND_MODES } from './blendModes'
+
+export function BlendSection() {
+  const { clip, changeProps } = useClip()
+  const mode = String(clip.blendMode ?? clip.props?.blendMode ?? 'normal')
+  return (
+    <FixedSection
+      title="Mischen"
+      icon="layers"
+      hasChanges={mode !== 'normal'}
+      onReset={() => changeProps({ blendMode: 'normal' })}
+    >
+      <LabeledRow label="Mischmodus">
+        <Dropdown
+          aria-label="Mischmodus"
+          className="h-7! w-44"
+          width="w-52"
+          value={mode}
+          options={BLEND_MODES}
+          onChange={({ value }) => changeProps({ blendMode: value })}
+        />
+      </LabeledRow>
+    </FixedSection>
+  )
+}

@@ -1,0 +1,61 @@
+import { type ClipRect, normalizeClipRect, transformToClipRect } from '@/common/frame'
+import { FixedSection } from '@/ui/editor/kit'
+import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { useCanvasSize, useMediaSize } from './useSourceSize'
+
+const CLIP_RECT_FIELDS = [
+  { key: 'x', label: 'X' },
+  { key: 'y', label: 'Y' },
+  { key: 'w', label: 'B' },
+  { key: 'h', label: 'H' },
+] as const
+
+/** Shows a clip only inside of a rectangle of the canvas, which may have round corners. */
+export function ClipRectSection() {
+  const { clip, changeProps } = useClip()
+  const canvas = useCanvasSize()
+  const media = useMediaSize(clip)
+  const rect = normalizeClipRect(clip.props?.clipRect)
+  const store = (clipRect: ClipRect | undefined) => changeProps({ clipRect })
+  const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
+    <LabeledRow key={label} label={label}>
+      <InlineNumberField ariaLabel={label} value={value} unit="%" step={0.1} min={min} onChange={onChange} />
+    </LabeledRow>
+  )
+  return (
+    <FixedSection
+      title="Auf Box begrenzen"
+      icon="crop"
+      hasChanges={Boolean(rect)}
+      onReset={() => store(undefined)}
+      actions={
+        <Toggle
+          title="Clip auf ein festes Rechteck der Leinwand begrenzen"
+          ariaLabel="Auf Box begrenzen"
+          checked={Boolean(rect)}
+          onChange={(on) =>
+            store(on ? transformToClipRect(clip.props, media, canvas.width, canvas.height) : undefined)
+          }
+        />
+      }
+    >
+      {rect && (
+        <div className="grid grid-cols-2 gap-x-4">
+          {CLIP_RECT_FIELDS.map(({ key, label }) =>
+            field(label, rect[key], (value) => store({ ...rect, [key]: value })),
+          )}
+          {field(
+            'Rundung',
+            rect.r ?? 0,
+            (value) => {
+              const { r: _, ...square } = rect
+              store(value > 0 ? { ...square, r: value } : square)
+            },
+            0,
+          )}
+        </div>
+      )}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,87 @@
+import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { cropOf } from '@/ui/render/looks'
+import { ASPECT_RATIOS, Button, Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { frameAspectProps, hasFrameAspect } from './frameRules'
+import { useSourceSize } from './useSourceSize'
+
+const ORIGINAL = '__none'
+
+function FrameAspectPicker() {
+  const { clip, changeProps } = useClip()
+  const source = useSourceSize(clip)
+  const chosen = ASPECT_RATIOS.find((ratio) => hasFrameAspect(clip.props ?? {}, ratio, source))
+  return (
+    <LabeledRow label="Bildformat">
+      <Dropdown
+        title="Bildformat dieses Clips"
+        aria-label="Bildformat dieses Clips"
+        className="h-7! w-32"
+        value={chosen?.id ?? ORIGINAL}
+        options={[
+          { value: ORIGINAL, label: 'Original', icon: 'crop' },
+          ...ASPECT_RATIOS.map(({ id, w, h }) => ({
+            value: id,
+            label: id,
+            icon: <AspectGlyph w={w} h={h} />,
+          })),
+        ]}
+        onChange={({ value }) =>
+          changeProps(frameAspectProps(ASPECT_RATIOS.find(({ id }) => id === value) ?? null, source))
+        }
+      />
+    </LabeledRow>
+  )
+}
+
+/** Sides in the order of the crop's insets. */
+const SIDES = [
+  { key: 'cropTop', label: 'Oben' },
+  { key: 'cropRight', label: 'Rechts' },
+  { key: 'cropBottom', label: 'Unten' },
+  { key: 'cropLeft', label: 'Links' },
+]
+
+/** What is cut away of a clip's picture. */
+export function CropSection() {
+  const { clip, changeProps } = useClip()
+  const dispatch = useDispatch()
+  const isEdited = useEditorSelector((state) => state.cropEditingClipId === clip.id)
+  const crop = cropOf(clip.props ?? {})
+  return (
+    <FixedSection
+      title="Zuschnitt"
+      icon="crop"
+      hasChanges={crop.some((side) => side > 0)}
+      onReset={() => changeProps({ frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 })}
+    >
+      {clip.type !== 'shape' && <FrameAspectPicker />}
+      {SIDES.map(({ key, label }, i) => (
+        <ResettableSlider
+          key={key}
+          label={label}
+          value={crop[i]!}
+          min={0}
+          // Something of the picture stays.
+          max={Math.max(0, 99 - crop[(i + 2) % 4]!)}
+          unit="%"
+          onChange={(value) => changeProps({ [key]: value })}
+        />
+      ))}
+      <Button
+        variant="secondary"
+        aria-pressed={isEdited}
+        onClick={() =>
+          dispatch(
+            isEdited
+              ? { type: 'CLEAR_CROP_EDITING_CLIP' }
+              : { type: 'SET_CROP_EDITING_CLIP', payload: { clipId: clip.id } },
+          )
+        }
+      >
+        {isEdited ? 'Zuschneiden beenden' : 'Im Bild zuschneiden'}
+      </Button>
+    </FixedSection>
+  )
+}

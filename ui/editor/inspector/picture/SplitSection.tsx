@@ -1,0 +1,59 @@
+import { FixedSection } from '@/ui/editor/kit'
+import { cropOf } from '@/ui/render/looks'
+import { cx } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from './frameRules'
+import { useCanvasSize } from './useSourceSize'
+
+/** The frame with the part that a clip fills. */
+const SplitGlyph = ({ area: [x, y, width, height] }: SplitLayout) => (
+  <span className="relative block h-4.5 w-8 rounded-[2px] border border-current">
+    <span
+      className="absolute bg-current opacity-60"
+      style={{ left: `${x}%`, top: `${y}%`, width: `${width}%`, height: `${height}%` }}
+    />
+  </span>
+)
+
+const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
+
+/** Several clips side by side: each fills its part of the frame. */
+export function SplitSection() {
+  const { clip, editClipProperties } = useClip()
+  const canvas = useCanvasSize()
+  const current = String(clip.props?.splitLayout ?? 'none')
+  const apply = (layout: SplitLayout) => {
+    // A crop by hand would hide that of the layout.
+    const isCropped = cropOf(clip.props ?? {}).some((side) => side > 0)
+    editClipProperties({ ...splitLayoutProps(layout, canvas), ...(isCropped && NO_CROP) })
+  }
+  return (
+    <FixedSection
+      title="Aufteilung"
+      icon="grid_view"
+      hasChanges={current !== 'none'}
+      onReset={() => apply(SPLIT_LAYOUTS[0]!)}
+    >
+      <div className="grid grid-cols-4 gap-1">
+        {SPLIT_LAYOUTS.map((layout) => (
+          <button
+            key={layout.id}
+            type="button"
+            title={layout.label}
+            aria-label={layout.label}
+            aria-pressed={layout.id === current}
+            onClick={() => apply(layout)}
+            className={cx(
+              'flex h-9 items-center justify-center rounded',
+              layout.id === current
+                ? 'bg-accent/20 text-accent'
+                : 'text-muted hover:bg-text/6 hover:text-text',
+            )}
+          >
+            <SplitGlyph {...layout} />
+          </button>
+        ))}
+      </div>
+    </FixedSection>
+  )
+}

@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { FixedSection, PositionFields } from '@/ui/editor/kit'
+import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
+import { ClipPropertyRow } from '../panel/PropertyRow'
+
+function PositionRow() {
+  const { clip, editClipProperty, toggleKeyframeAtPlayhead, openExpressionEditor } = useClip()
+  const time = useClipTime()
+  const [separate, setSeparate] = useState(false)
+  return (
+    <PositionFields
+      separate={separate}
+      onToggleSeparate={() => setSeparate(!separate)}
+      x={valueAtPlayhead(clip, 'posX', time, 0)}
+      y={valueAtPlayhead(clip, 'posY', time, 0)}
+      unit=" px"
+      keyframes={clip.keyframes}
+      currentTime={time}
+      onChangeX={(x) => editClipProperty('posX', x)}
+      onChangeY={(y) => editClipProperty('posY', y)}
+      onAddKeyframe={toggleKeyframeAtPlayhead}
+      expressions={clip.props?.expressions}
+      onOpenExpressionEditor={openExpressionEditor}
+    />
+  )
+}
+
+/** Where a clip stands in the picture, and how much of it shows through. */
+export function TransformSection() {
+  return (
+    <FixedSection title="Transform" icon="open_with">
+      <PositionRow />
+      <ClipPropertyRow
+        property="scale"
+        label="Skalierung"
+        min={0}
+        max={500}
+        unit="%"
+        scaleType="log"
+        defaultValue={100}
+      />
+      <ClipPropertyRow property="rotation" label="Rotation" min={-180} max={180} unit="°" defaultValue={0} />
+      <ClipPropertyRow property="opacity" label="Deckkraft" min={0} max={100} unit="%" defaultValue={100} />
+    </FixedSection>
+  )
+}

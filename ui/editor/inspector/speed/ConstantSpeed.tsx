@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import { clampSpeedRate, formatSpeedRate } from '@/common/speed'
+import { CheckRow, FixedSection } from '@/ui/editor/kit'
+import { useEditorSelector } from '@/ui/editor/state'
+import { Dropdown, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { ReverseRow } from './reverse'
+import { positionToRate, rateToPosition, SPEED_PRESETS } from './scale'
+import { useClipSpeed } from './useClipSpeed'
+
+const CUSTOM = '__custom'
+const SAME_RATE = 0.01
+
+export function ConstantSpeedSection() {
+  const { clip, speed, change } = useClipSpeed()
+  const hasSound = useEditorSelector(
+    (state) => state.media.find(({ id }) => id === clip.mediaId)?.hasAudio !== false,
+  )
+  const [custom, setCustom] = useState(false)
+  const rate = speed.rate!
+  const preset = SPEED_PRESETS.find((candidate) => Math.abs(candidate - rate) < SAME_RATE)
+  const isCustom = custom || preset === undefined
+  const set = (next: number) => change({ mode: 'standard', rate: clampSpeedRate(next) })
+  const position = rateToPosition(rate)
+  return (
+    <FixedSection
+      title="Geschwindigkeit"
+      icon="rate-stretch"
+      actions={
+        <>
+          {isCustom && (
+            <InlineNumberField
+              ariaLabel="Geschwindigkeit"
+              value={rate}
+              unit="x"
+              min={0.1}
+              step={0.1}
+              decimals={2}
+              onChange={set}
+            />
+          )}
+          <Dropdown
+            title="Geschwindigkeits-Vorlage"
+            aria-label="Geschwindigkeits-Vorlage"
+            className="h-7!"
+            value={isCustom ? CUSTOM : String(preset)}
+            options={[
+              { value: CUSTOM, label: 'Eigene' },
+              ...SPEED_PRESETS.map((value) => ({ value: String(value), label: formatSpeedRate(value) })),
+            ]}
+            onChange={({ value }) => {
+              setCustom(value === CUSTOM)
+              if (value !== CUSTOM) change({ mode: 'standard', rate: Number(value) })
+            }}
+          />
+        </>
+      }
+    >
+      <div>
+        <div className="relative">
+          <span className="absolute top-0 left-1/2 h-4 w-px bg-text/30" />
+          <SliderTrack
+            label="Geschwindigkeit"
+            valueText={formatSpeedRate(rate)}
+            min={0}
+            max={100}
+            step={0.5}
+            sliderValue={position}
+            fillPercent={position}
+            onChange={({ target }) => set(Number(positionToRate(Number(target.value)).toFixed(2)))}
+          />
+        </div>
+        <div className="mt-0.5 flex justify-between text-[11px] text-muted">
+          <span>0.1x</span>
+          <span>1x</span>
+          <span>10x</span>
+        </div>
+      </div>
+      {hasSound && (
+        <CheckRow
+          label="Tonhöhe beibehalten"
+          checked={Boolean(speed.audio?.keepPitch)}
+          onChange={(keepPitch) => change({ audio: { ...speed.audio, keepPitch } })}
+        />
+      )}
+      <ReverseRow />
+    </FixedSection>
+  )
+}

@@ -1,0 +1,181 @@
+import { type PointerEvent, useRef, useState } from 'react'
+import type { SpeedCurve, SpeedPoint } from '@/common/project'
+import { formatSpeedRate } from '@/common/speed'
+import { FixedSection } from '@/ui/editor/kit'
+import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
+import { SpeedGraph } from './SpeedGraph'
+import {
+  type CurveWindow,
+  isZoomedIn,
+  movedWindow,
+  presetOfCurve,
+  SPEED_CURVE_PRESETS,
+  WHOLE,
+  zoomedWindow,
+} from './scale'
+import { useClipSpeed } from './useClipSpeed'
+
+const CUSTOM = '__custom'
+const ZOOM = 1.4
+
+const flatCurve = (rate: number): SpeedCurve => ({
+  points: [
+    { t: 0, v: rate },
+    { t: 1, v: rate },
+  ],
+  easing: 'linear',
+})
+
+/** A bar under a graph that shows and moves the part that is seen. */
+function ScrollBar({ view, onView }: { view: CurveWindow; onView: (view: CurveWindow) => void }) {
+  const grab = useRef(0)
+  const span = view.t1 - view.t0
+  const drag = (event: PointerEvent<HTMLElement>, start?: boolean) => {
+    const { left, width } = event.currentTarget.getBoundingClientRect()
+    const at = (event.clientX - left) / width
+    if (start) grab.current = at >= view.t0 && at <= view.t1 ? at - view.t0 : span / 2
+    onView(movedWindow(view, at - grab.current - view.t0))
+  }
+  return (
+    <div
+      title="Ziehen zum Verschieben"
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId)
+        drag(event, true)
+      }}
+      onPointerMove={(event) => event.currentTarget.hasPointerCapture(event.pointerId) && drag(event)}
+      className="relative h-2 cursor-grab touch-none rounded-full bg-text/8"
+    >
+      <span
+        className="absolute inset-y-0 rounded-full bg-text/30"
+        style={{ left: `${view.t0 * 100}%`, width: `${span * 100}%` }}
+      />
+    </div>
+  )
+}
+
+export function SpeedCurveSection() {
+  const { speed, sourceLength, change } = useClipSpeed()
+  const [view, setView] = useState(WHOLE)
+  const [selected, setSelected] = useState<number | null>(null)
+  const [armed, setArmed] = useState(false)
+  const curve = speed.mode === 'curve' && speed.curve ? speed.curve : flatCurve(speed.rate!)
+  const isSmooth = curve.easing === 'smooth'
+  const preset = presetOfCurve(curve)
+  const send = (next: SpeedCurve) => change({ mode: 'curve', curve: next })
+  const replace = (next: SpeedCurve) => {
+    setSelected(null)
+    send(structuredClone(next))
+  }
+  const zoomedIn = isZoomedIn(view)
+  const factor = 1 / (view.t1 - view.t0)
+  const chipOf = ({ t, v }: SpeedPoint) =>
+    `${sourceLength > 0 ? `${(t * sourceLength).toFixed(2)}s` : `${Math.round(t * 100)}%`}: ${formatSpeedRate(v)}`
+  return (
+    <FixedSection
+      title="Geschwindigkeitskurve"
+      icon="show_chart"
+      actions={
+        <>
+          <Dropdown
+            title="Kurven-Vorlage"
+            aria-label="Kurven-Vorlage"
+            className="h-7! max-w-36"
+            width="w-48"
+            placeholder="Eigene"
+            value={preset?.id ?? CUSTOM}
+            options={[
+              ...(preset ? [] : [{ value: CUSTOM, label: 'Eigene' }]),
+              ...SPEED_CURVE_PRESETS.map(({ id, nameDe, description }) => ({
+                value: id,
+                label: nameDe,
+                title: description,
+              })),
+            ]}
+            onChange={({ value }) => {
+              const chosen = SPEED_CURVE_PRESETS.find(({ id }) => id === value)
+              if (chosen) replace(chosen.curve)
+            }}
+          />
+          <IconButton
+            icon="line_curve"
+            size="xs"
+            active={isSmooth}
+            title={isSmooth ? 'Glatt — auf Linear schalten' : 'Linear — auf Glatt schalten'}
+            aria-label="Interpolation umschalten"
+            onClick={() => send({ ...curve, easing: isSmooth ? 'linear' : 'smooth' })}
+          />
+          <IconButton
+            icon={armed ? 'check' : 'restart_alt'}
+            size="xs"
+            active={armed}
+            title={armed ? 'Kurve wirklich zurücksetzen? Nochmal klicken' : 'Kurve zurücksetzen'}
+            aria-label="Kurve zurücksetzen"
+            onBlur={() => setArmed(false)}
+            onClick={() => {
+              if (armed) replace(flatCurve(1))
+              setArmed(!armed)
+            }}
+          />
+        </>
+      }
+    >
+      <SpeedGraph
+        curve={curve}
+        length={sourceLength}
+        view={view}
+        onView={setView}
+        selected={selected}
+        onSelect={setSelected}
+        onChange={(points) => send({ ...curve, points })}
+      />
+      {zoomedIn && <ScrollBar view={view} onView={setView} />}
+      <div className="flex items-center justify-end gap-0.5">
+        <IconButton
+          icon="zoom_out"
+          size="xs"
+          title="Herauszoomen"
+          disabled={!zoomedIn}
+          onClick={() => setView(zoomedWindow(view, ZOOM))}
+        />
+        <span className="w-9 text-center text-[11px] text-muted tabular-nums">
+          {factor.toFixed(factor < 2.001 ? 1 : 0)}×
+        </span>
+        <IconButton
+          icon="zoom_in"
+          size="xs"
+          title="Hineinzoomen"
+          onClick={() => setView(zoomedWindow(view, 1 / ZOOM))}
+        />
+        <IconButton
+          icon="fit_screen"
+          size="xs"
+          title="Ganze Kurve anzeigen"
+          disabled={!zoomedIn}
+          onClick={() => setView(WHOLE)}
+        />
+      </div>
+      {curve.points.length > 2 && (
+        <div className="flex flex-col gap-1">
+          <span className="text-[11px] text-muted">Kontrollpunkte ({curve.points.length})</span>
+          <div className="flex flex-wrap gap-1">
+            {curve.points.map((point, index) => (
+              <button
+                key={index}
+                type="button"
+                aria-pressed={index === selected}
+                onClick={() => setSelected(index)}
+                className={cx(
+                  'h-6 rounded px-1.5 text-[11px] tabular-nums',
+                  index === selected ? 'bg-accent/20 text-accent' : 'bg-text/6 text-muted hover:text-text',
+                )}
+              >
+                {chipOf(point)}
+              </button>
+            ))}
+          </div>
+        </div>
+      )}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,152 @@
+import { type CSSProperties, useEffect, useState } from 'react'
+import { seededRandom } from '@/common/random'
+import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { speedAccentAt } from '@/ui/editor/preview'
+import { IconButton } from '@/ui/shell/kit'
+import { CardFrame } from '../animation/AnimationCard'
+import { PREVIEW_PICTURES, previewPictureIndex } from '../transitions/pictures'
+import { useClipSpeed } from './useClipSpeed'
+
+interface SpeedEffectEntry {
+  id: string
+  nameDe: string
+  description: string
+}
+
+const SPEED_EFFECTS: readonly SpeedEffectEntry[] = [
+  {
+    id: 'flash-zoom',
+    nameDe: 'Flash-Zoom',
+    description: 'Dramatischer Zoom mit Blitz bei Tempowechsel',
+  },
+  {
+    id: 'glitch',
+    nameDe: 'Glitch',
+    description: 'Digitale Verzerrung bei Geschwindigkeitswechsel',
+  },
+  { id: 'whip', nameDe: 'Whip-Blur', description: 'Filmische Bewegungsunschärfe bei Tempowechsel' },
+  {
+    id: 'shockwave',
+    nameDe: 'Schockwelle',
+    description: 'Druckwellen-Effekt bei Geschwindigkeitswechsel',
+  },
+]
+
+const CYCLE_MS = 2000
+const BEAT_MS = 33
+/** The sample is this much smaller than a film. */
+const SMALLER = 6
+
+/** The picture of a card while the speed of its clip seems to change. */
+function useSampleStyle(effectId: string, isPlaying: boolean): CSSProperties | undefined {
+  const [style, setStyle] = useState<CSSProperties>()
+  useEffect(() => {
+    if (!isPlaying) return
+    let first: number | null = null
+    const draw = (now: number) => {
+      first ??= now
+      const phase = ((now - first) % CYCLE_MS) / CYCLE_MS
+      const force = phase < 0.1 ? phase / 0.1 : Math.max(0, 1 - (phase - 0.1) / 0.4) ** 2
+      const random = seededRandom(Math.floor((now - first) / BEAT_MS) + 1)
+      const { x, y, rotation, scale, filter } = speedAccentAt(effectId, force, 1, random)
+      setStyle({
+        transform: `translate(${x / SMALLER}px, ${y / SMALLER}px) rotate(${rotation}deg) scale(${scale})`,
+        filter,
+      })
+      frame = requestAnimationFrame(draw)
+    }
+    let frame = requestAnimationFrame(draw)
+    return () => {
+      cancelAnimationFrame(frame)
+      setStyle(undefined)
+    }
+  }, [effectId, isPlaying])
+  return style
+}
+
+interface CardProps {
+  entry: SpeedEffectEntry
+  isSelected: boolean
+  onClick: () => void
+}
+
+function SpeedEffectCard({ entry: { id, nameDe }, isSelected, onClick }: CardProps) {
+  const [isOver, setOver] = useState(false)
+  const style = useSampleStyle(id, isOver)
+  return (
+    <CardFrame label={nameDe} isSelected={isSelected} onClick={onClick} onHover={setOver}>
+      <img
+        src={PREVIEW_PICTURES[previewPictureIndex(id)]}
+        alt=""
+        draggable={false}
+        className="size-full object-cover"
+        style={style}
+      />
+    </CardFrame>
+  )
+}
+
+/** What stresses a change of speed in the picture. */
+export function SpeedEffectsSection() {
+  const { speed, changeEffect } = useClipSpeed()
+  const [armed, setArmed] = useState(false)
+  const current = speed.transition
+  const chosen = SPEED_EFFECTS.find(({ id }) => id === current?.effectId)
+  const tuned = { intensity: current?.intensity ?? 50, durationMs: current?.durationMs ?? 200 }
+  const isSteady = speed.mode !== 'curve' && speed.mode !== 'effect' && speed.rate === 1
+  return (
+    <FixedSection
+      title="Geschwindigkeitseffekte"
+      icon="transitions"
+      actions={
+        current && (
+          <IconButton
+            icon={armed ? 'check' : 'delete'}
+            size="xs"
+            active={armed}
+            title={armed ? 'Wirklich entfernen? Nochmal klicken' : 'Effekt entfernen'}
+            aria-label="Effekt entfernen"
+            onBlur={() => setArmed(false)}
+            onClick={() => {
+              if (armed) changeEffect(null)
+              setArmed(!armed)
+            }}
+          />
+        )
+      }
+    >
+      {isSteady && (
+        <p className="text-[11px] text-muted">
+          Dieser Clip läuft mit normaler Geschwindigkeit. Die Effekte zeigen sich, wo er schneller oder
+          langsamer ist.
+        </p>
+      )}
+      <div className="grid grid-cols-2 gap-2">
+        {SPEED_EFFECTS.map((entry) => (
+          <SpeedEffectCard
+            key={entry.id}
+            entry={entry}
+            isSelected={entry === chosen}
+            onClick={() => changeEffect(entry === chosen ? null : { effectId: entry.id, ...tuned })}
+          />
+        ))}
+      </div>
+      {current && chosen && (
+        <>
+          <hr className="border-line" />
+          <ResettableSlider
+            label="Intensität"
+            value={tuned.intensity}
+            min={10}
+            max={100}
+            step={5}
+            unit="%"
+            defaultValue={50}
+            onChange={(intensity) => changeEffect({ ...current, intensity })}
+          />
+          <p className="text-[11px] text-muted">{chosen.description}</p>
+        </>
+      )}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,199 @@
+import { CheckRow, ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { TEXT_ANIMATOR_PRESETS } from '@/ui/editor/tables'
+import { IconButton, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import {
+  animatorOf,
+  BLANK_ANIMATOR,
+  isColorProperty,
+  type ListedAnimator,
+  withProperty,
+} from './animatorEdits'
+
+const PROPERTIES = Object.entries({
+  opacity: 'Opacity',
+  posX: 'Position X',
+  posY: 'Position Y',
+  posZ: 'Position Z',
+  rotation: 'Rotation',
+  scale: 'Scale',
+  scaleX: 'Scale X',
+  scaleY: 'Scale Y',
+  tracking: 'Tracking',
+  blur: 'Blur',
+  skew: 'Skew',
+  baselineShift: 'Baseline Shift',
+  lineSpacing: 'Line Spacing',
+  fillColor: 'Füllfarbe',
+  strokeColor: 'Konturfarbe',
+})
+
+const RANGES = Object.entries({ character: 'Character', word: 'Word', line: 'Line' })
+
+const SHAPES = Object.entries({
+  square: 'Square',
+  rampUp: 'Ramp Up',
+  rampDown: 'Ramp Down',
+  triangle: 'Triangle',
+  round: 'Round',
+  smooth: 'Smooth',
+})
+
+const EASES = Object.entries({
+  linear: 'Linear',
+  'ease-in': 'Ease In',
+  'ease-out': 'Ease Out',
+  'ease-in-out': 'Ease In-Out',
+})
+
+interface CardProps {
+  animator: ListedAnimator
+  onChange: (animator: ListedAnimator) => void
+  onRemove: () => void
+}
+
+const numberOr = (value: unknown, fallback: number) =>
+  value != null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
+
+function EndRow({ label, value, fallback, isColor, onChange }: EndRowProps) {
+  return isColor ? (
+    <ColorRow label={label} color={String(value || '#ffffff')} onChange={onChange} />
+  ) : (
+    <ResettableSlider
+      label={label}
+      min={-200}
+      max={200}
+      defaultValue={fallback}
+      value={numberOr(value, fallback)}
+      onChange={onChange}
+    />
+  )
+}
+
+interface EndRowProps {
+  label: string
+  value: unknown
+  fallback: number
+  isColor: boolean
+  onChange: (value: number | string) => void
+}
+
+function AnimatorCard({ animator, onChange, onRemove }: CardProps) {
+  const isOn = animator.enabled !== false
+  const name = TEXT_ANIMATOR_PRESETS.find(({ id }) => id === animator.presetId)?.name ?? animator.presetId
+  // One preset names its colour differently from the list.
+  const property = animator.property === 'color' ? 'fillColor' : (animator.property ?? 'opacity')
+  const isColor = isColorProperty(property)
+  const change = (patch: Partial<ListedAnimator>) => onChange({ ...animator, ...patch })
+  const select = (
+    label: string,
+    entries: [string, string][],
+    value: string,
+    apply: (value: string) => void,
+  ) => (
+    <LabeledRow label={label}>
+      <SelectField
+        fullWidth={false}
+        title={label}
+        value={value}
+        options={entries.map(([id, text]) => ({ value: id, label: text }))}
+        onChange={({ target }) => apply(target.value)}
+      />
+    </LabeledRow>
+  )
+  const pick = (key: keyof ListedAnimator) => (value: string) => change({ [key]: value })
+  return (
+    <article aria-label={name} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
+      <header className="flex items-center gap-2">
+        <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{name}</h4>
+        <span className="text-[11px] text-muted">{isOn ? 'ON' : 'OFF'}</span>
+        <Toggle
+          ariaLabel={`${name} einschalten`}
+          checked={isOn}
+          onChange={(enabled) => change({ enabled })}
+        />
+        <IconButton icon="close" size="xs" iconSize={14} title="Entfernen" onClick={onRemove} />
+      </header>
+      {select('Property', PROPERTIES, property, (next) => onChange(withProperty(animator, next)))}
+      {select('Bereich', RANGES, animator.rangeType ?? 'character', pick('rangeType'))}
+      {select('Shape', SHAPES, animator.rangeShape ?? 'square', pick('rangeShape'))}
+      <ResettableSlider
+        label="Stagger"
+        min={0}
+        max={0.5}
+        step={0.005}
+        unit="s"
+        defaultValue={0.05}
+        value={numberOr(animator.stagger, 0.05)}
+        onChange={(stagger) => change({ stagger })}
+      />
+      <ResettableSlider
+        label="Offset"
+        min={-100}
+        max={100}
+        unit="%"
+        defaultValue={0}
+        value={numberOr(animator.offset, 0)}
+        onChange={(offset) => change({ offset })}
+      />
+      <EndRow
+        label="From"
+        isColor={isColor}
+        fallback={0}
+        value={animator.baseValue}
+        onChange={(baseValue) => change({ baseValue })}
+      />
+      <EndRow
+        label="To"
+        isColor={isColor}
+        fallback={100}
+        value={animator.targetValue}
+        onChange={(targetValue) => change({ targetValue })}
+      />
+      {select('Ease', EASES, animator.ease ?? 'ease-out', pick('ease'))}
+      {animator.presetId === 'randomFade' && (
+        <CheckRow
+          label="Random"
+          checked={animator.randomOrder !== false}
+          onChange={(randomOrder) => change({ randomOrder })}
+        />
+      )}
+    </article>
+  )
+}
+
+/** Moves and colours the pieces of a text one after another. */
+export function AnimatorsSection() {
+  const { clip, changeProps } = useClip()
+  const animators = (clip.props?.textAnimators ?? []) as ListedAnimator[]
+  const change = (textAnimators: ListedAnimator[]) => changeProps({ textAnimators })
+  const choice = (key: string, name: string, description: string, make: () => ListedAnimator) => (
+    <button
+      key={key}
+      type="button"
+      onClick={() => change([...animators, make()])}
+      className="min-h-11 rounded-lg bg-text/5 px-2.5 py-1.5 text-left hover:bg-text/10"
+    >
+      <span className="block text-xs">{name}</span>
+      <span className="block text-[11px] text-muted leading-4">{description}</span>
+    </button>
+  )
+  return (
+    <FixedSection title="Animator" icon="animation" badge={animators.length || undefined}>
+      {animators.map((animator, index) => (
+        <AnimatorCard
+          key={index}
+          animator={animator}
+          onChange={(next) => change(animators.with(index, next))}
+          onRemove={() => change(animators.toSpliced(index, 1))}
+        />
+      ))}
+      <div className="grid grid-cols-2 gap-1.5">
+        {choice('custom', '+ Custom', 'Von Grund auf erstellen', () => ({ ...BLANK_ANIMATOR }))}
+        {TEXT_ANIMATOR_PRESETS.map((preset) =>
+          choice(preset.id, preset.name, preset.description, () => animatorOf(preset)),
+        )}
+      </div>
+    </FixedSection>
+  )
+}

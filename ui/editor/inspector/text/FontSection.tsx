@@ -1,0 +1,122 @@
+import { fontWeightsFor, normalizeFontWeight } from '@/common/text'
+import { FixedSection, FontPicker } from '@/ui/editor/kit'
+import { FONT_LIBRARY, primaryFontFamily, snapFontWeight } from '@/ui/shell/fonts'
+import { Icon, IconButton, LabeledRow, SegmentedControl, SelectField } from '@/ui/shell/kit'
+import { TextSlider, useTextProps } from './TextProps'
+
+const WEIGHT_NAMES: Record<number, string> = {
+  100: 'Haarfein',
+  200: 'Extraleicht',
+  300: 'Leicht',
+  400: 'Normal',
+  500: 'Mittel',
+  600: 'Halbfett',
+  700: 'Fett',
+  800: 'Extrafett',
+  900: 'Schwarz',
+}
+
+const ALIGNMENTS = [
+  { value: 'left', title: 'Linksbündig', icon: 'format_align_left' },
+  { value: 'center', title: 'Zentriert', icon: 'format_align_center' },
+  { value: 'right', title: 'Rechtsbündig', icon: 'format_align_right' },
+  { value: 'justify', title: 'Blocksatz', icon: 'format_align_justify' },
+]
+
+const CASES = [
+  { value: 'none', label: 'Wie geschrieben' },
+  { value: 'uppercase', label: 'GROSSBUCHSTABEN' },
+  { value: 'lowercase', label: 'kleinbuchstaben' },
+  { value: 'capitalize', label: 'Wortanfänge Groß' },
+]
+
+const STYLES = [
+  { property: 'fontStyle', value: 'italic', off: 'normal', title: 'Kursiv', icon: 'format_italic' },
+  {
+    property: 'textDecoration',
+    value: 'underline',
+    off: 'none',
+    title: 'Unterstrichen',
+    icon: 'format_underlined',
+  },
+  {
+    property: 'textDecoration',
+    value: 'line-through',
+    off: 'none',
+    title: 'Durchgestrichen',
+    icon: 'strikethrough_s',
+  },
+]
+
+function weightsOf(family: string | undefined): number[] {
+  const name = primaryFontFamily(family) || 'Inter'
+  const listed = FONT_LIBRARY.find((font) => font.name === name)?.weights ?? []
+  return [...new Set([...fontWeightsFor(family ?? 'Inter'), ...listed])].sort((a, b) => a - b)
+}
+
+export function FontSection() {
+  const { props, change } = useTextProps()
+  const weight = normalizeFontWeight(props.fontWeight || 'bold', 700)
+  return (
+    <FixedSection title="Schrift" icon="type">
+      <FontPicker
+        value={props.fontFamily}
+        // A font without that weight would be thickened by the page.
+        onPick={(fontFamily) => change({ fontFamily, fontWeight: snapFontWeight(fontFamily, weight) })}
+      />
+      <div className="flex items-center gap-1">
+        <SelectField
+          title="Schriftstärke"
+          value={weight}
+          options={[...new Set([...weightsOf(props.fontFamily), weight])]
+            .sort((a, b) => a - b)
+            .map((value) => ({ value, label: `${WEIGHT_NAMES[value]} (${value})` }))}
+          onChange={({ target }) => change({ fontWeight: Number(target.value) })}
+        />
+        {STYLES.map(({ property, value, off, title, icon }) => (
+          <IconButton
+            key={value}
+            icon={icon}
+            size="sm"
+            title={title}
+            active={props[property] === value}
+            aria-pressed={props[property] === value}
+            onClick={() => change({ [property]: props[property] === value ? off : value })}
+          />
+        ))}
+      </div>
+      <TextSlider property="fontSize" label="Schriftgröße" min={8} max={400} defaultValue={48} />
+      <LabeledRow label="Ausrichtung">
+        <SegmentedControl
+          ariaLabel="Ausrichtung"
+          value={String(props.textAlign || 'center')}
+          options={ALIGNMENTS.map(({ value, title, icon }) => ({
+            value,
+            title,
+            label: <Icon name={icon} size={16} />,
+          }))}
+          onChange={(textAlign) => change({ textAlign })}
+          className="[&_button]:px-2"
+        />
+      </LabeledRow>
+      <TextSlider
+        property="lineHeight"
+        label="Zeilenhöhe"
+        min={0.5}
+        max={3}
+        step={0.05}
+        unit="×"
+        defaultValue={1.2}
+      />
+      <TextSlider property="letterSpacing" label="Zeichenabstand" min={-20} max={100} defaultValue={0} />
+      <LabeledRow label="Schreibweise">
+        <SelectField
+          fullWidth={false}
+          value={String(props.textTransform || 'none')}
+          options={CASES}
+          onChange={({ target }) => change({ textTransform: target.value })}
+        />
+      </LabeledRow>
+    </FixedSection>
+  )
+}

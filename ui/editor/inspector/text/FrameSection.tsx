@@ -1,0 +1,184 @@
+import type { ClipProps } from '@/common/project'
+import { FixedSection } from '@/ui/editor/kit'
+import { useEditorSelector } from '@/ui/editor/state'
+import { IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { numberOf, TextSlider } from './TextProps'
+
+interface TextFit {
+  fixed?: boolean
+  w?: number
+  h?: number
+  autoWrap?: boolean
+  autoSize?: boolean
+  maxFontSize?: number | null
+}
+
+const BOX = { width: 400, height: 200 }
+
+/** The properties that make a text a paragraph in a box of its own, or a free text again. */
+const textBoxSwitched = (isOn: boolean): ClipProps =>
+  isOn
+    ? {
+        textBoxWidth: BOX.width,
+        textBoxHeight: BOX.height,
+        paragraphMode: true,
+        textBox: BOX,
+        paragraphJustification: 'left',
+        overflowBehavior: 'clip',
+      }
+    : {
+        textBoxWidth: null,
+        textBoxHeight: null,
+        paragraphMode: false,
+        textBox: null,
+        paragraphJustification: null,
+        overflowBehavior: null,
+      }
+
+/** A frame as large as it was, as the text's box, or as most of the picture. */
+function fixedFrame(props: ClipProps, canvas: { width: number; height: number }): TextFit {
+  const { w, h } = (props.textFit ?? {}) as TextFit
+  return {
+    fixed: true,
+    w: w || numberOf(props, 'textBoxWidth', 0) || Math.round(0.8 * canvas.width),
+    h: h || numberOf(props, 'textBoxHeight', 0) || Math.round(0.3 * canvas.height),
+  }
+}
+
+function TextFitRow() {
+  const { clip, editClipProperty } = useClip()
+  const width = useEditorSelector((state) => state.canvasWidth || 1920)
+  const height = useEditorSelector((state) => state.canvasHeight || 1080)
+  const props = clip.props ?? {}
+  const fit = (props.textFit ?? {}) as TextFit
+  const change = (patch: TextFit) => editClipProperty('textFit', { ...fit, ...patch })
+  const toggles = [
+    {
+      title: 'Fester Rahmen',
+      icon: 'crop_free',
+      isOn: fit.fixed,
+      toggle: () => change(fit.fixed ? { fixed: false } : fixedFrame(props, { width, height })),
+    },
+    {
+      title: 'Auto-Zeilen',
+      icon: 'wrap_text',
+      isOn: fit.autoWrap,
+      toggle: () => change({ autoWrap: !fit.autoWrap }),
+    },
+    {
+      title: 'Auto-Größe',
+      icon: 'format_size',
+      isOn: fit.autoSize,
+      toggle: () => change({ autoSize: !fit.autoSize }),
+    },
+  ]
+  const side = (label: string, key: 'w' | 'h') => (
+    <LabeledRow label={label}>
+      <InlineNumberField
+        ariaLabel={label}
+        unit="px"
+        min={1}
+        value={fit[key] ?? 0}
+        onChange={(value) => change({ [key]: Math.max(1, Math.round(value)) })}
+      />
+    </LabeledRow>
+  )
+  return (
+    <>
+      <LabeledRow label="Rahmen">
+        {toggles.map(({ title, icon, isOn, toggle }) => (
+          <IconButton
+            key={title}
+            icon={icon}
+            title={title}
+            size="xs"
+            active={isOn}
+            aria-pressed={Boolean(isOn)}
+            onClick={toggle}
+          />
+        ))}
+      </LabeledRow>
+      {fit.fixed && side('Rahmenbreite', 'w')}
+      {fit.fixed && side('Rahmenhöhe', 'h')}
+      {fit.autoSize && (
+        <LabeledRow label="Max. Schriftgröße">
+          <InlineNumberField
+            ariaLabel="Max. Schriftgröße"
+            title="Auto-Größe geht nie darüber; leer = die eingestellte Schriftgröße"
+            unit="px"
+            min={0}
+            step={0.1}
+            zeroLabel="Schriftgröße"
+            value={fit.maxFontSize ?? 0}
+            onChange={(value) => change({ maxFontSize: value > 0 ? Math.round(value * 10) / 10 : null })}
+          />
+        </LabeledRow>
+      )}
+    </>
+  )
+}
+
+const EDGES = [
+  { value: 'top', label: 'Oben' },
+  { value: 'center', label: 'Mitte' },
+  { value: 'bottom', label: 'Unten' },
+]
+
+function TextBoxRows() {
+  const { clip, editClipProperties, changeProps } = useClip()
+  const props = clip.props ?? {}
+  const isOn = Boolean(props.textBoxWidth)
+  const box = { width: numberOf(props, 'textBoxWidth', 0), height: numberOf(props, 'textBoxHeight', 0) }
+  const side = (label: string, property: 'textBoxWidth' | 'textBoxHeight', key: 'width' | 'height') => (
+    <LabeledRow label={label}>
+      <InlineNumberField
+        ariaLabel={label}
+        unit="px"
+        min={1}
+        value={box[key]}
+        onChange={(value) => changeProps({ [property]: value, textBox: { ...box, [key]: value } })}
+      />
+    </LabeledRow>
+  )
+  return (
+    <>
+      <Toggle
+        label={<span className="text-muted text-xs">Absatz in einer Textbox</span>}
+        ariaLabel="Absatz in einer Textbox"
+        checked={isOn}
+        onChange={(next) => editClipProperties(textBoxSwitched(next))}
+      />
+      {isOn && (
+        <>
+          {side('Boxbreite', 'textBoxWidth', 'width')}
+          {side('Boxhöhe', 'textBoxHeight', 'height')}
+          <TextSlider property="columns" label="Spalten" min={1} max={6} unit="" defaultValue={1} />
+          <TextSlider property="indent" label="Einzug" max={200} defaultValue={0} />
+        </>
+      )}
+    </>
+  )
+}
+
+/** The room that a text fills. */
+export function TextFrameSection() {
+  const { clip, changeProps } = useClip()
+  const isFixed = Boolean((clip.props?.textFit as TextFit | undefined)?.fixed)
+  return (
+    <FixedSection title="Textrahmen" icon="crop_free">
+      <TextFitRow />
+      {isFixed && (
+        <LabeledRow label="Lage im Rahmen">
+          <SelectField
+            fullWidth={false}
+            value={String(clip.props?.verticalAlign || 'center')}
+            options={EDGES}
+            onChange={({ target }) => changeProps({ verticalAlign: target.value })}
+          />
+        </LabeledRow>
+      )}
+      <TextBoxRows />
+    </FixedSection>
+  )
+}

@@ -1,0 +1,93 @@
+import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+import { arcPathData, circlePathData, spiralPathData, wavePathData } from '@/ui/render/geometry'
+import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+/** Lines for a canvas of a size. */
+const PATHS: Record<string, { name: string; make(width: number, height: number): string }> = {
+  arc: { name: 'Bogen', make: (w, h) => arcPathData(0.8 * w, 0.4 * h) },
+  wave: { name: 'Welle', make: (w, h) => wavePathData(0.8 * w, 0.4 * h, 2, 0.8) },
+  circle: { name: 'Kreis', make: (w, h) => circlePathData(0.3 * Math.min(w, h)) },
+  spiral: { name: 'Spirale', make: (w, h) => spiralPathData(0.3 * Math.min(w, h), 2) },
+}
+
+interface TextPath {
+  pathData?: string | null
+  startOffset?: number
+  spacing?: number
+  reversed?: boolean
+  forceAlignment?: boolean
+  perpendicularToPath?: boolean
+}
+
+const NONE = 'none'
+const OWN = 'own'
+
+export function TextPathSection() {
+  const { clip, editClipProperty, changeProps } = useClip()
+  const { getState } = useEditor()
+  const path = (clip.props?.textPath ?? {}) as TextPath
+  const { canvasWidth, canvasHeight } = getState()
+  const pathOf = (id: string) => PATHS[id]?.make(canvasWidth || 1920, canvasHeight || 1080)
+  const change = (patch: TextPath) => changeProps({ textPath: { ...path, ...patch } })
+  const chosen = path.pathData ? (Object.keys(PATHS).find((id) => pathOf(id) === path.pathData) ?? OWN) : NONE
+  const options = [
+    { value: NONE, label: 'Gerade Zeilen' },
+    ...Object.entries(PATHS).map(([value, { name }]) => ({ value, label: name })),
+    ...(chosen === OWN ? [{ value: OWN, label: 'Eigener Pfad' }] : []),
+  ]
+  const choose = (id: string) => {
+    if (id !== OWN) editClipProperty('textPath', { ...path, pathData: pathOf(id) ?? null })
+  }
+  return (
+    <FixedSection title="Pfad" icon="bezierCurve">
+      <LabeledRow label="Text läuft entlang">
+        <SelectField
+          fullWidth={false}
+          title="Pfad des Textes"
+          value={chosen}
+          options={options}
+          onChange={({ target }) => choose(target.value)}
+        />
+      </LabeledRow>
+      {path.pathData && (
+        <>
+          <ResettableSlider
+            label="Beginn"
+            max={100}
+            min={0}
+            unit="%"
+            value={path.startOffset ?? 0}
+            onChange={(startOffset) => change({ startOffset })}
+          />
+          <ResettableSlider
+            label="Zeichenabstand"
+            min={0.5}
+            max={4}
+            step={0.05}
+            unit="×"
+            defaultValue={1}
+            value={path.spacing ?? 1}
+            onChange={(spacing) => change({ spacing })}
+          />
+          <CheckRow
+            label="Über den ganzen Pfad verteilen"
+            checked={Boolean(path.forceAlignment)}
+            onChange={(forceAlignment) => change({ forceAlignment })}
+          />
+          <CheckRow
+            label="Zeichen folgen der Richtung"
+            checked={path.perpendicularToPath !== false}
+            onChange={(perpendicularToPath) => change({ perpendicularToPath })}
+          />
+          <CheckRow
+            label="Richtung umkehren"
+            checked={Boolean(path.reversed)}
+            onChange={(reversed) => change({ reversed })}
+          />
+        </>
+      )}
+    </FixedSection>
+  )
+}

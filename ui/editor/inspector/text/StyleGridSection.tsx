@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import { askText, SearchableSection } from '@/ui/editor/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { Button, EmptyState, SearchField } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { useClip } from '../panel/ClipContext'
+import { BUILT_IN_TEXT_STYLES } from './builtInStyles'
+import { TextStyleCard } from './StyleCard'
+import {
+  captureTextStyle,
+  deleteUserTextStyle,
+  loadUserTextStyles,
+  saveUserTextStyle,
+  type TextStylePreset,
+  textStyleToStyleProps,
+} from './styles'
+
+const CATEGORIES = [
+  ['all', 'Alle'],
+  ['trending', 'Trending'],
+  ['subtitle', 'Subtitle'],
+  ['meme', 'Meme'],
+  ['minimal', 'Minimal'],
+  ['creative', 'Kreativ'],
+  ['custom', 'Eigene'],
+] as const
+
+function stylesShown(styles: readonly TextStylePreset[], category: string, search: string) {
+  const wanted = search.trim().toLowerCase()
+  return styles
+    .filter((style) => category === 'all' || style.category === category)
+    .filter(({ name, category: own, previewLabel = '' }) =>
+      [name, own, previewLabel].some((text) => text.toLowerCase().includes(wanted)),
+    )
+}
+
+/** Ready-made looks, and those that the user has kept. */
+export function TextStyleSection() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const [own, setOwn] = useState(loadUserTextStyles)
+  const [category, setCategory] = useState('all')
+  const [search, setSearch] = useState('')
+  const shown = stylesShown([...BUILT_IN_TEXT_STYLES, ...own], category, search)
+
+  const apply = ({ id: presetId, config }: TextStylePreset) =>
+    dispatch({
+      type: 'APPLY_TEXT_STYLE_PRESET',
+      payload: { clipId: clip.id, presetId, styleProps: textStyleToStyleProps(config) },
+    })
+  const save = async () => {
+    const name = (await askText({ title: 'Stil speichern', label: 'Name des Stils' }))?.trim()
+    if (!name) return
+    try {
+      saveUserTextStyle({ name, config: captureTextStyle(clip.props) })
+      setOwn(loadUserTextStyles())
+      setCategory('custom')
+    } catch (error) {
+      globalToast.error(`Stil konnte nicht gespeichert werden: ${(error as Error).message}`)
+    }
+  }
+  const remove = (id: string) => {
+    deleteUserTextStyle(id)
+    setOwn(loadUserTextStyles())
+    setCategory('custom')
+  }
+  return (
+    <SearchableSection
+      title="Vorlagen"
+      icon="templates"
+      actions={
+        <Button variant="ghost" size="xs" title="Aussehen dieses Textes als Stil behalten" onClick={save}>
+          Speichern
+        </Button>
+      }
+    >
+      <SearchField value={search} onChange={setSearch} placeholder="Stil suchen…" wrapper={false} />
+      <div className="flex flex-wrap gap-1">
+        {CATEGORIES.filter(([id]) => id !== 'custom' || own.length > 0 || category === 'custom').map(
+          ([id, name]) => (
+            <button
+              key={id}
+              type="button"
+              aria-pressed={id === category}
+              onClick={() => setCategory(id)}
+              className={`h-6 rounded-full px-2 text-[11px] ${
+                id === category
+                  ? 'bg-inverse-surface text-inverse-text'
+                  : 'bg-text/6 text-muted hover:bg-text/12 hover:text-text'
+              }`}
+            >
+              {name}
+            </button>
+          ),
+        )}
+      </div>
+      {shown.length === 0 && <EmptyState icon="templates" message="Keine Stile gefunden" />}
+      <div className="grid grid-cols-2 gap-2">
+        {shown.map((style) => (
+          <TextStyleCard
+            key={style.id}
+            style={style}
+            isApplied={clip.props?.appliedStylePresetId === style.id}
+            onApply={() => apply(style)}
+            onDelete={style.isUserPreset ? () => remove(style.id) : undefined}
+          />
+        ))}
+      </div>
+    </SearchableSection>
+  )
+}

@@ -1,0 +1,80 @@
+import type { ReactNode } from 'react'
+import type { ClipProps } from '@/common/project'
+import { ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+/** The selected text's properties, and what changes them. */
+export function useTextProps() {
+  const { clip, changeProps } = useClip()
+  return { props: clip.props ?? {}, change: changeProps }
+}
+
+export const numberOf = (props: ClipProps, property: string, fallback: number) => {
+  const value = props[property]
+  return value != null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
+}
+
+interface TextSliderProps {
+  property: string
+  label: string
+  min?: number
+  max: number
+  step?: number
+  unit?: string
+  defaultValue: number
+}
+
+/** A row for a number of the text. Texts have no keyframes for these. */
+export function TextSlider({ property, min = 0, unit = ' px', ...row }: TextSliderProps) {
+  const { props, change } = useTextProps()
+  return (
+    <ResettableSlider
+      {...row}
+      min={min}
+      unit={unit}
+      value={numberOf(props, property, row.defaultValue)}
+      onChange={(value) => change({ [property]: value })}
+    />
+  )
+}
+
+interface TextColorProps {
+  property: string
+  label: string
+  defaultValue: string
+  /** Name and default of the opacity in percent. */
+  opacity?: [property: string, defaultValue: number]
+}
+
+export function TextColor({ property, label, defaultValue, opacity }: TextColorProps) {
+  const { props, change } = useTextProps()
+  return (
+    <ColorRow
+      label={label}
+      color={String(props[property] || defaultValue)}
+      onChange={(color) => change({ [property]: color })}
+      opacity={opacity && numberOf(props, ...opacity)}
+      onOpacityChange={opacity && ((percent) => change({ [opacity[0]]: percent }))}
+    />
+  )
+}
+
+interface SwitchSectionProps {
+  title: string
+  icon: string
+  isOn: boolean
+  onToggle: (isOn: boolean) => void
+  children: ReactNode
+}
+
+/** A section whose rows are there while it is switched on. */
+export const SwitchSection = ({ title, icon, isOn, onToggle, children }: SwitchSectionProps) => (
+  <FixedSection
+    title={title}
+    icon={icon}
+    actions={<Toggle ariaLabel={title} checked={isOn} onChange={onToggle} />}
+  >
+    {isOn && children}
+  </FixedSection>
+)

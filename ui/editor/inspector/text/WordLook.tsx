@@ -1,0 +1,184 @@
+import { parseTimesList } from '@/common/text'
+import { FixedSection, HEX6_PATTERN } from '@/ui/editor/kit'
+import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
+import { Button, cx, IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { TimesField } from './TimesField'
+import { rangeMoved, SPOKEN_COLOR, scaled, spokenSwitched, spokenTimes, wordsOf } from './wordEdits'
+
+const WEIGHTS = [100, 200, 300, 400, 500, 600, 700]
+
+interface ColorInputProps {
+  label: string
+  color: string | undefined
+  fallback: string
+  onChange: (color: string) => void
+}
+
+const ColorInput = ({ label, color, fallback, onChange }: ColorInputProps) => (
+  <input
+    type="color"
+    aria-label={label}
+    title={label}
+    value={color && HEX6_PATTERN.test(color) ? color : fallback}
+    onChange={({ target }) => onChange(target.value)}
+    className="size-6 shrink-0 cursor-pointer rounded border border-line bg-transparent p-0"
+  />
+)
+
+function SpokenWordRows() {
+  const { clip, changeProps } = useClip()
+  const active = clip.props?.wordActive as ActiveWord | null | undefined
+  const change = (next: ActiveWord) => changeProps({ wordActive: next })
+  const chooseWeight = (weight: string) => {
+    const { restWeight: _, ...rest } = active!
+    change(weight ? { ...rest, restWeight: Number(weight) } : rest)
+  }
+  return (
+    <>
+      <LabeledRow label="Gesprochenes Wort">
+        {active && (
+          <ColorInput
+            label="Farbe des gesprochenen Worts"
+            color={active.color}
+            fallback={SPOKEN_COLOR}
+            onChange={(color) => change({ ...active, color })}
+          />
+        )}
+        <Toggle
+          ariaLabel="Gesprochenes Wort färben"
+          checked={Boolean(active)}
+          onChange={(isOn) => changeProps(spokenSwitched(clip, isOn))}
+        />
+      </LabeledRow>
+      {active && (
+        <>
+          <LabeledRow label="Andere Zeilen">
+            <SelectField
+              fullWidth={false}
+              title="Schriftstärke der anderen Zeilen"
+              value={Number(active.restWeight) > 0 ? String(active.restWeight) : ''}
+              options={[
+                { value: '', label: 'wie die gesprochene Zeile' },
+                ...WEIGHTS.map((weight) => ({ value: String(weight), label: String(weight) })),
+              ]}
+              onChange={({ target }) => chooseWeight(target.value)}
+            />
+          </LabeledRow>
+          <LabeledRow label="Zeiten">
+            <TimesField
+              text={(active.times ?? []).join(' ')}
+              title="Sekunden ab Clipbeginn, eine pro Wort: ab dann ist das Wort gefärbt"
+              onCommit={(text) => {
+                const times = parseTimesList(text).filter((time) => time >= 0)
+                change({ ...active, times: times.length ? times : spokenTimes(clip) })
+              }}
+            />
+          </LabeledRow>
+        </>
+      )}
+    </>
+  )
+}
+
+interface RangeRowProps {
+  range: WordRangeStyle
+  words: number
+  onChange: (range: WordRangeStyle) => void
+  onRemove: () => void
+}
+
+function RangeRow({ range, words, onChange, onRemove }: RangeRowProps) {
+  const { from = 0, to = from, fontWeight, fontStyle, scale = 1 } = range
+  const isBold = fontWeight === 'bold' || Number(fontWeight) >= 600
+  const isItalic = fontStyle === 'italic'
+  const word = (label: string, end: 'from' | 'to', value: number) => (
+    <InlineNumberField
+      ariaLabel={label}
+      min={1}
+      max={words}
+      value={value + 1}
+      onChange={(next) => onChange(rangeMoved(range, end, next - 1))}
+    />
+  )
+  const without = (key: keyof WordRangeStyle) => {
+    const { [key]: _, ...rest } = range
+    return rest as WordRangeStyle
+  }
+  const letter = (text: string, title: string, isOn: boolean, next: () => WordRangeStyle) => (
+    <button
+      type="button"
+      title={title}
+      aria-label={title}
+      aria-pressed={isOn}
+      onClick={() => onChange(next())}
+      className={cx('size-6 rounded text-xs', isOn ? 'bg-accent/18 text-accent' : 'hover:bg-text/8')}
+    >
+      {text}
+    </button>
+  )
+  return (
+    <div className="flex h-8 items-center gap-1 text-muted text-xs">
+      Wort {word('Erstes Wort', 'from', from)} bis {word('Letztes Wort', 'to', to)}
+      <span className="flex-1" />
+      <ColorInput
+        label="Wortfarbe"
+        color={range.color}
+        fallback="#ffffff"
+        onChange={(color) => onChange({ ...range, color })}
+      />
+      {letter('F', 'Fett', isBold, () =>
+        fontWeight ? without('fontWeight') : { ...range, fontWeight: 800 },
+      )}
+      <InlineNumberField
+        ariaLabel="Wortgröße"
+        title="Wortgröße: Größe dieser Wörter, % der Schriftgröße"
+        unit="%"
+        min={1}
+        value={Math.round(scale * 100)}
+        onChange={(percent) => onChange(scaled(range, percent))}
+      />
+      {letter('K', 'Kursiv', isItalic, () =>
+        isItalic ? without('fontStyle') : { ...range, fontStyle: 'italic' },
+      )}
+      <IconButton icon="close" size="xs" iconSize={14} title="Entfernen" onClick={onRemove} />
+    </div>
+  )
+}
+
+const FIRST_COLOR = '#E0162B'
+
+function WordStyleRows() {
+  const { clip, changeProps } = useClip()
+  const ranges = (clip.props?.wordStyles ?? []) as WordRangeStyle[]
+  const change = (next: WordRangeStyle[]) => changeProps({ wordStyles: next.length ? next : null })
+  const add = () => {
+    const color = clip.props?.color === FIRST_COLOR ? '#ffffff' : FIRST_COLOR
+    change([...ranges, { from: 0, to: 0, color }])
+  }
+  return (
+    <>
+      <LabeledRow label="Wortfarbe">
+        <Button variant="secondary" size="xs" onClick={add}>
+          + Wörter
+        </Button>
+      </LabeledRow>
+      {ranges.map((range, index) => (
+        <RangeRow
+          key={index}
+          range={range}
+          words={wordsOf(clip)}
+          onChange={(next) => change(ranges.with(index, next))}
+          onRemove={() => change(ranges.toSpliced(index, 1))}
+        />
+      ))}
+    </>
+  )
+}
+
+export const WordLookSection = () => (
+  <FixedSection title="Einzelne Wörter" icon="match_word">
+    <WordStyleRows />
+    <SpokenWordRows />
+  </FixedSection>
+)

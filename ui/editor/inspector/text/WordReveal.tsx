@@ -1,0 +1,85 @@
+import { formatTimesList, parseTimesList } from '@/common/text'
+import { FixedSection } from '@/ui/editor/kit'
+import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
+import { InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+import { TimesField } from './TimesField'
+import { revealSwitched, wayInOf } from './wordEdits'
+
+const NAMES: Record<string, string> = {
+  fade: 'Einblenden',
+  'fade-slide': 'Einblenden + Gleiten',
+  pop: 'Pop',
+  rise: 'Aufsteigen',
+}
+
+const DISTANCES: Record<string, { label: string; field: 'dx' | 'dy' }> = {
+  'fade-slide': { label: 'Weg (von rechts)', field: 'dx' },
+  rise: { label: 'Weg (von unten)', field: 'dy' },
+}
+
+/** Lets each word come at its own time. */
+export function WordRevealSection() {
+  const { clip, changeProps } = useClip()
+  const times = clip.props?.wordTimes as number[] | undefined
+  const stored = clip.props?.wordAnim as WordAnimation | undefined
+  const animation = resolveTextInPreset(stored)
+  const distance = DISTANCES[animation.type]
+  const change = (patch: WordAnimation) =>
+    changeProps({ wordAnim: resolveTextInPreset({ ...animation, ...patch }) })
+  return (
+    <FixedSection title="Wörter" icon="match_word">
+      <Toggle
+        label={<span className="text-muted text-xs">Wörter nacheinander</span>}
+        ariaLabel="Wörter nacheinander"
+        title="Jedes Wort erscheint zu seiner eigenen Zeit"
+        checked={Boolean(times?.length)}
+        onChange={(isOn) => changeProps(revealSwitched(clip, isOn))}
+      />
+      {Boolean(times?.length) && (
+        <>
+          <LabeledRow label="Animation">
+            <SelectField
+              fullWidth={false}
+              value={animation.type}
+              options={TEXT_IN_PRESETS.map((value) => ({ value, label: NAMES[value] }))}
+              onChange={({ target }) =>
+                target.value !== animation.type && changeProps({ wordAnim: wayInOf(stored, target.value) })
+              }
+            />
+          </LabeledRow>
+          <LabeledRow label="Dauer">
+            <InlineNumberField
+              ariaLabel="Dauer eines Worts"
+              unit=" s"
+              min={0}
+              step={0.01}
+              value={animation.durationS}
+              onChange={(durationS) => change({ durationS })}
+            />
+          </LabeledRow>
+          {distance && (
+            <LabeledRow label={distance.label}>
+              <InlineNumberField
+                ariaLabel={distance.label}
+                unit=" px"
+                value={animation[distance.field]}
+                onChange={(value) => change({ [distance.field]: value })}
+              />
+            </LabeledRow>
+          )}
+          <LabeledRow label="Zeiten">
+            <TimesField
+              text={formatTimesList(times)}
+              title="Sekunden ab Clipbeginn, eine pro Wort"
+              onCommit={(text) => {
+                const next = parseTimesList(text)
+                changeProps({ wordTimes: next.length ? next : null })
+              }}
+            />
+          </LabeledRow>
+        </>
+      )}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,125 @@
+import { useEffect, useMemo, useState } from 'react'
+import { type CutPoint, clipEnd, findCutPoints, type Transition, transitionAtCut } from '@/common/project'
+import { transitionKind } from '@/common/timeline'
+import { FixedSection } from '@/ui/editor/kit'
+import { useDispatch, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
+import { EmptyState, Icon, SearchField } from '@/ui/shell/kit'
+import { CardFrame, usePlayback } from '../animation/AnimationCard'
+import { useClip } from '../panel/ClipContext'
+import { TransitionCutBar } from './CutBar'
+import { sampleStill, TransitionSample } from './TransitionSample'
+import { TransitionSettings } from './TransitionSettings'
+
+function TransitionCard({
+  entry,
+  index,
+  isSelected,
+  onClick,
+}: {
+  entry: TransitionEntry
+  index: number
+  isSelected: boolean
+  onClick: () => void
+}) {
+  const [isOver, setOver] = useState(false)
+  const progress = usePlayback(isOver, {
+    category: 'transition',
+    defaultDurationMs: 2 * entry.defaultDurationMs,
+  })
+  return (
+    <CardFrame label={entry.nameDe} isSelected={isSelected} onClick={onClick} onHover={setOver}>
+      {isOver ? (
+        <TransitionSample entry={entry} index={index} progress={progress} />
+      ) : (
+        <img src={sampleStill(index)} alt="" draggable={false} className="size-full object-cover" />
+      )}
+    </CardFrame>
+  )
+}
+
+const touches = (cut: CutPoint, clipId: string) => cut.fromClipId === clipId || cut.toClipId === clipId
+
+/** The cut that was asked for, else one of the selected clip's own. */
+function useChosenCut(cuts: readonly CutPoint[], clipId: string) {
+  const request = useEditorView((view) => view.inspectorRequest)
+  const [chosenId, choose] = useState<string | undefined>()
+  useEffect(() => {
+    if (request?.cutId) choose(request.cutId)
+  }, [request])
+  const cut =
+    cuts.find(({ id }) => id === chosenId) ??
+    cuts.find(({ toClipId }) => toClipId === clipId) ??
+    cuts.find((candidate) => touches(candidate, clipId)) ??
+    cuts[0]
+  return { cut, choose }
+}
+
+const matches = ({ nameDe, tag = '' }: TransitionEntry, search: string) =>
+  `${nameDe} ${tag}`.toLowerCase().includes(search.trim().toLowerCase())
+
+/** Puts transitions on the cuts of the selected clip's track. */
+export function TransitionSection() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const tracks = useEditorSelector((state) => state.tracks)
+  const [search, setSearch] = useState('')
+  const track = useMemo(
+    () => tracks.filter(({ clips }) => clips.some(({ id }) => id === clip.id)),
+    [tracks, clip.id],
+  )
+  const cuts = useMemo(() => findCutPoints(track), [track])
+  const end = useMemo(() => Math.max(0, ...tracks.flatMap(({ clips }) => clips.map(clipEnd))), [tracks])
+  const { cut, choose } = useChosenCut(cuts, clip.id)
+  const current = cut && transitionAtCut(track, cut)
+  const apply = (transition: Transition | null) => {
+    if (!cut) return
+    const payload = { clipAId: cut.fromClipId, clipBId: cut.toClipId, transition }
+    dispatch({ type: 'ADD_TRANSITION', payload })
+  }
+  return (
+    <FixedSection title="Übergang" icon="transitions">
+      <TransitionCutBar
+        cuts={cuts}
+        duration={end}
+        selectedCutId={cut?.id}
+        onSelectCut={({ id }) => choose(id)}
+        hasTransition={(candidate) => transitionAtCut(track, candidate) !== null}
+      />
+      {cut ? (
+        <>
+          <SearchField value={search} onChange={setSearch} placeholder="Übergang suchen…" wrapper={false} />
+          <div className="grid grid-cols-3 gap-2">
+            <CardFrame label="Keiner" isSelected={!current} onClick={() => current && apply(null)}>
+              <Icon name="block" size={24} className="text-muted" />
+            </CardFrame>
+            {TRANSITION_CATALOGUE.map((entry, index) => {
+              const isCurrent = entry.type === transitionKind(current)
+              return (
+                matches(entry, search) && (
+                  <TransitionCard
+                    key={entry.id}
+                    entry={entry}
+                    index={index}
+                    isSelected={isCurrent}
+                    onClick={() => apply(isCurrent ? null : newTransition(entry))}
+                  />
+                )
+              )
+            })}
+          </div>
+          {/* Always in sight, and the cards stay where they were clicked. */}
+          {current && (
+            <div className="sticky bottom-0 -mx-3 border-line border-t bg-surface-1 px-3 py-2">
+              <TransitionSettings transition={current} onChange={apply} />
+            </div>
+          )}
+        </>
+      ) : (
+        <EmptyState icon="transitions" message="Kein Schnitt auf dieser Spur">
+          <p className="mt-1 text-xs">Übergänge liegen dort, wo ein Clip direkt auf den anderen folgt.</p>
+        </EmptyState>
+      )}
+    </FixedSection>
+  )
+}

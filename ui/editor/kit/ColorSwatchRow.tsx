@@ -1,0 +1,89 @@
+import { type ReactNode, useState } from 'react'
+import { InlineNumberField } from '@/ui/shell/kit'
+import { parseHexColor, showHexColor } from './hexColor'
+
+const CHECKERBOARD =
+  'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-muted) 0 50%) 0 0 / 12px 12px'
+
+interface HexFieldProps {
+  color: string | null | undefined
+  onChange: (hex: string) => void
+  label?: string
+  className?: string
+}
+
+/** Commits a colour when it is left; anything else gives the last colour back. */
+export function HexField({ color, onChange, label = 'Farbwert', className = '' }: HexFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <input
+      aria-label={label}
+      value={typed ?? showHexColor(color)}
+      spellCheck={false}
+      onFocus={() => setTyped(showHexColor(color))}
+      onChange={(event) => setTyped(event.target.value)}
+      onBlur={() => {
+        const hex = parseHexColor(typed ?? '')
+        if (hex && hex !== color?.toLowerCase()) onChange(hex)
+        setTyped(null)
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter') event.currentTarget.blur()
+      }}
+      className={`h-7 w-[70px] shrink-0 rounded-md border border-line bg-surface-2 px-1.5 font-mono text-[11px] ${className}`}
+    />
+  )
+}
+
+interface ColorSwatchRowProps {
+  label: string
+  color: string
+  onColorChange: (hex: string) => void
+  /** Percent; without it the row has no opacity field. */
+  opacity?: number
+  onOpacityChange?: (percent: number) => void
+  onSwatchClick?: () => void
+  children?: ReactNode
+}
+
+export function ColorSwatchRow({
+  label,
+  color,
+  onColorChange,
+  opacity,
+  onOpacityChange,
+  onSwatchClick,
+  children,
+}: ColorSwatchRowProps) {
+  return (
+    <div className="relative">
+      <div className="flex h-8 items-center gap-2">
+        <span title={label} className="min-w-0 flex-1 truncate text-muted text-xs">
+          {label}
+        </span>
+        <button
+          type="button"
+          title={label}
+          aria-label={label}
+          onClick={onSwatchClick}
+          style={{ background: CHECKERBOARD }}
+          className="size-6 shrink-0 overflow-hidden rounded-md border border-line"
+        >
+          <span className="block size-full" style={{ background: color, opacity: (opacity ?? 100) / 100 }} />
+        </button>
+        <HexField color={color} onChange={onColorChange} label={`${label}: Farbwert`} />
+        {opacity !== undefined && (
+          <InlineNumberField
+            value={opacity}
+            unit="%"
+            min={0}
+            max={100}
+            step={1}
+            onChange={(value) => onOpacityChange?.(Math.min(100, Math.max(0, Math.round(value))))}
+          />
+        )}
+      </div>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,92 @@
+import { Children, Fragment, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
+import { resizeSplitPair, SPLIT_HANDLE_PX, SPLIT_KEY_STEP_PX, type SplitSizes } from './splitSizes'
+
+interface SplitPanesProps {
+  direction?: 'row' | 'column'
+  sizes: SplitSizes
+  onResize: (sizes: SplitSizes) => void
+  min?: number
+  className?: string
+  children: ReactNode
+}
+
+export function SplitPanes({
+  direction = 'row',
+  sizes,
+  onResize,
+  min = 120,
+  className = '',
+  children,
+}: SplitPanesProps) {
+  const root = useRef<HTMLDivElement>(null)
+  const drag = useRef<{ index: number; start: number; sizes: SplitSizes } | null>(null)
+  const isRow = direction === 'row'
+  const panes = Children.toArray(children)
+
+  const move = (from: SplitSizes, index: number, distance: number) => {
+    const length = (isRow ? root.current?.clientWidth : root.current?.clientHeight) ?? 0
+    const next = resizeSplitPair(from, index, distance, length - SPLIT_HANDLE_PX * (panes.length - 1), min)
+    if (next.some((size, at) => size !== sizes[at])) onResize(next)
+  }
+  const along = (event: PointerEvent) => (isRow ? event.clientX : event.clientY)
+
+  const press = (event: PointerEvent<HTMLDivElement>, index: number) => {
+    if (event.button !== 0) return
+    event.currentTarget.focus()
+    event.currentTarget.setPointerCapture(event.pointerId)
+    drag.current = { index, start: along(event), sizes }
+  }
+  const release = (event: PointerEvent<HTMLDivElement>) => {
+    drag.current = null
+    event.currentTarget.releasePointerCapture(event.pointerId)
+  }
+  const key = (event: KeyboardEvent, index: number) => {
+    const far = 1e6
+    const steps: Record<string, number> = {
+      [isRow ? 'ArrowLeft' : 'ArrowUp']: -SPLIT_KEY_STEP_PX,
+      [isRow ? 'ArrowRight' : 'ArrowDown']: SPLIT_KEY_STEP_PX,
+      Home: -far,
+      End: far,
+    }
+    const distance = steps[event.key]
+    if (distance === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    move(sizes, index, distance)
+  }
+
+  return (
+    <div ref={root} className={`flex min-h-0 min-w-0 ${isRow ? 'flex-row' : 'flex-col'} ${className}`}>
+      {panes.map((pane, index) => (
+        <Fragment key={index}>
+          <div
+            className="flex min-h-0 min-w-0 flex-col overflow-hidden"
+            style={sizes[index] == null ? { flex: '1 1 0' } : { flex: `0 0 ${sizes[index]}px` }}
+          >
+            {pane}
+          </div>
+          {index < panes.length - 1 && (
+            // biome-ignore lint/a11y/useSemanticElements: a rule can't be focused and dragged
+            <div
+              role="separator"
+              aria-orientation={isRow ? 'vertical' : 'horizontal'}
+              aria-label="Größe ändern"
+              aria-valuenow={sizes[index] ?? undefined}
+              tabIndex={0}
+              onPointerDown={(event) => press(event, index)}
+              onPointerMove={(event) => {
+                const held = drag.current
+                if (held) move(held.sizes, held.index, along(event) - held.start)
+              }}
+              onPointerUp={release}
+              onPointerCancel={release}
+              onKeyDown={(event) => key(event, index)}
+              style={{ flex: `0 0 ${SPLIT_HANDLE_PX}px` }}
+              className={`touch-none bg-line transition-colors hover:bg-accent ${isRow ? 'cursor-col-resize' : 'cursor-row-resize'}`}
+            />
+          )}
+        </Fragment>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,165 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
+import { HEX6_PATTERN } from '../hexColor'
+import { NumberField } from '../rows'
+import { type Hsv, hexToHsv, hsvToHex } from './hsv'
+
+const GREY = 0.01
+const SPECTRUM = 'linear-gradient(to right, #f00, #ff0, #0f0, #0ff, #00f, #f0f, #f00)'
+const CHECKER = 'repeating-conic-gradient(#888 0 25%, #ccc 0 50%) 0 0 / 8px 8px'
+
+interface HsvColorPickerProps {
+  color?: string | null
+  opacity?: number
+  onColorChange: (hex: string) => void
+  /** Without it the picker has no opacity. */
+  onOpacityChange?: (percent: number) => void
+  onClose: () => void
+}
+
+/** Calls with the place inside of the element, each from 0 to 1, while the pointer is held. */
+function dragHandlers(apply: (x: number, y: number) => void) {
+  const report = (event: PointerEvent<HTMLElement>) => {
+    const box = event.currentTarget.getBoundingClientRect()
+    apply(
+      clamp((event.clientX - box.left) / box.width, 0, 1),
+      clamp((event.clientY - box.top) / box.height, 0, 1),
+    )
+  }
+  return {
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      event.currentTarget.setPointerCapture(event.pointerId)
+      report(event)
+    },
+    onPointerMove(event: PointerEvent<HTMLElement>) {
+      if (event.currentTarget.hasPointerCapture(event.pointerId)) report(event)
+    },
+  }
+}
+
+const Marker = ({ at }: { at: number }) => (
+  <span
+    className="pointer-events-none absolute inset-y-0 w-1 -translate-x-1/2 rounded-full border border-surface bg-text"
+    style={{ left: `${at * 100}%` }}
+  />
+)
+
+/** Stands under the control that opened it, as wide as that. */
+export function HsvColorPicker({
+  color,
+  opacity = 100,
+  onColorChange,
+  onOpacityChange,
+  onClose,
+}: HsvColorPickerProps) {
+  const root = useRef<HTMLDivElement>(null)
+  const opener = useRef(document.activeElement as HTMLElement | null)
+  const given = color && HEX6_PATTERN.test(color) ? color.toLowerCase() : '#ffffff'
+  const [hsv, setHsv] = useState<Hsv>(() => hexToHsv(given))
+  const shown = hsvToHex(hsv.h, hsv.s, hsv.v)
+
+  useEffect(() => {
+    setHsv((old) => {
+      if (hsvToHex(old.h, old.s, old.v) === given) return old
+      const next = hexToHsv(given)
+      // A grey has no hue of its own: the chosen one stays.
+      return next.s < GREY ? { ...next, h: old.h } : next
+    })
+  }, [given])
+
+  const close = useRef(onClose)
+  close.current = onClose
+  useEffect(() => {
+    const press = (event: MouseEvent) => {
+      if (!root.current?.contains(event.target as Node)) close.current()
+    }
+    document.addEventListener('mousedown', press, true)
+    return () => document.removeEventListener('mousedown', press, true)
+  }, [])
+
+  // Its keys, Escape first of all, are meant for it from the start.
+  useEffect(() => {
+    root.current?.focus({ preventScroll: true })
+    root.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
+
+  const change = (partial: Partial<Hsv>) => {
+    const next = { ...hsv, ...partial }
+    setHsv(next)
+    onColorChange(hsvToHex(next.h, next.s, next.v))
+  }
+  const field = dragHandlers((x, y) => change({ s: x, v: 1 - y }))
+  const hue = dragHandlers((x) => change({ h: x * 360 }))
+  const alpha = dragHandlers((x) => onOpacityChange?.(Math.round(x * 100)))
+  const barClass = 'relative h-3 cursor-pointer touch-none rounded-full'
+
+  return (
+    <div
+      ref={root}
+      role="dialog"
+      tabIndex={-1}
+      aria-label="Farbe wählen"
+      data-owns-keys="Escape"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        opener.current?.focus()
+        onClose()
+      }}
+      className="absolute inset-x-0 top-full z-50 mt-1 flex flex-col gap-2.5 rounded-lg border border-line bg-surface-2 p-2.5 shadow-xl outline-none"
+    >
+      <div
+        {...field}
+        className="relative h-35 cursor-crosshair touch-none rounded-md"
+        style={{
+          background: `linear-gradient(to top, #000, transparent), linear-gradient(to right, #fff, ${hsvToHex(hsv.h, 1, 1)})`,
+        }}
+      >
+        <span
+          className="pointer-events-none absolute size-3 -translate-x-1/2 -translate-y-1/2 rounded-full border-2 border-text ring-1 ring-surface"
+          style={{ left: `${hsv.s * 100}%`, top: `${(1 - hsv.v) * 100}%` }}
+        />
+      </div>
+      <div {...hue} className={barClass} style={{ background: SPECTRUM }}>
+        <Marker at={hsv.h / 360} />
+      </div>
+      {onOpacityChange && (
+        <div
+          {...alpha}
+          className={barClass}
+          style={{ background: `linear-gradient(to right, transparent, ${shown}), ${CHECKER}` }}
+        >
+          <Marker at={opacity / 100} />
+        </div>
+      )}
+      <div className="flex items-center gap-2 text-muted text-xs">
+        <label className="flex flex-1 items-center gap-1.5">
+          Hex
+          <input
+            value={shown.toUpperCase()}
+            spellCheck={false}
+            onChange={(event) => {
+              if (!HEX6_PATTERN.test(event.target.value)) return
+              setHsv(hexToHsv(event.target.value))
+              onColorChange(event.target.value)
+            }}
+            className="h-7 w-20 rounded-md border border-line bg-text/5 px-1.5 font-mono text-[11px] text-text"
+          />
+        </label>
+        {onOpacityChange && (
+          <span className="flex items-center gap-1.5">
+            Deckkraft
+            <NumberField
+              min={0}
+              max={100}
+              value={opacity}
+              onChange={(value) => onOpacityChange(clamp(Math.round(value), 0, 100))}
+              aria-label="Deckkraft"
+              className="w-14 text-text"
+            />
+          </span>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,164 @@
+import type { ReactNode } from 'react'
+import type { ClipExpression, KeyframeMap } from '@/common/project'
+import { IconButton, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { ExpressionButton } from './ExpressionButton'
+import { KeyframeDiamond, ValueField } from './fields'
+import { isKeyedAt } from './keyframes'
+
+interface KeyframableSliderProps {
+  label: string
+  value: number
+  min: number
+  max: number
+  step?: number
+  unit?: string
+  onChange: (value: number) => void
+  propertyId?: string
+  currentTime?: number
+  keyframes?: KeyframeMap
+  onAddKeyframe?: (propertyId: string, time: number, value: number) => void
+  fillColor?: string
+  labelAfter?: ReactNode
+}
+
+/** A slider that reports every movement at once. */
+export function KeyframableSlider(props: KeyframableSliderProps) {
+  const { label, min, max, step = 1, unit = '', onChange, propertyId, currentTime = 0, onAddKeyframe } = props
+  const value = Number.isFinite(props.value) ? props.value : min
+  const isKeyed = isKeyedAt(props.keyframes, propertyId, currentTime)
+  return (
+    <div>
+      <div className="flex h-7 items-center gap-1">
+        <span className="min-w-0 truncate text-muted text-xs">{label}</span>
+        {props.labelAfter}
+        <span className="flex-1" />
+        <ValueField
+          label={`${label}: Wert`}
+          value={value}
+          unit={unit}
+          min={min}
+          max={max}
+          step={step}
+          onChange={onChange}
+        />
+        {propertyId && onAddKeyframe && (
+          <KeyframeDiamond
+            size={12}
+            hasKeyframes={isKeyed}
+            title={isKeyed ? 'Keyframe entfernen' : 'Keyframe hinzufügen'}
+            onClick={() => onAddKeyframe(propertyId, currentTime, value)}
+          />
+        )}
+      </div>
+      <SliderTrack
+        label={label}
+        min={min}
+        max={max}
+        step={step}
+        sliderValue={value}
+        fillPercent={max === min ? 0 : ((value - min) / (max - min)) * 100}
+        accentColor={props.fillColor}
+        onChange={(event) => onChange(Number(event.target.value))}
+      />
+    </div>
+  )
+}
+
+interface PositionFieldsProps {
+  separate: boolean
+  onToggleSeparate: () => void
+  x: number
+  y: number
+  onChangeX: (x: number) => void
+  onChangeY: (y: number) => void
+  keyframes?: KeyframeMap
+  onAddKeyframe: (propertyId: string, time: number, value: number) => void
+  currentTime?: number
+  unit?: string
+  maxX?: number
+  maxY?: number
+  expressions?: Record<string, ClipExpression>
+  onOpenExpressionEditor?: (property: string, expression: ClipExpression | null) => void
+}
+
+export function PositionFields(props: PositionFieldsProps) {
+  const { separate, keyframes, onAddKeyframe, currentTime = 0, unit = '', maxX = 6000, maxY = 6000 } = props
+  const axes = [
+    { axis: 'X', property: 'posX', value: props.x, limit: maxX, change: props.onChangeX },
+    { axis: 'Y', property: 'posY', value: props.y, limit: maxY, change: props.onChangeY },
+  ]
+  const expressionButton = (axis: string, property: string) => {
+    const expression = props.expressions?.[property] ?? null
+    return (
+      props.onOpenExpressionEditor && (
+        <ExpressionButton
+          label={`Position ${axis}`}
+          expression={expression}
+          onClick={() => props.onOpenExpressionEditor!(property, expression)}
+        />
+      )
+    )
+  }
+  return (
+    <div>
+      <div className="flex h-7 items-center gap-1">
+        <span className="flex-1 text-muted text-xs">Position</span>
+        <IconButton
+          icon={separate ? 'link_off' : 'link'}
+          size="xs"
+          iconSize={14}
+          active={separate}
+          title={separate ? 'Dimensionen verknüpfen' : 'Dimensionen trennen (separate X/Y Keyframes)'}
+          onClick={props.onToggleSeparate}
+        />
+      </div>
+      {separate ? (
+        axes.map(({ axis, property, value, limit, change }) => (
+          <KeyframableSlider
+            key={property}
+            label={`Position ${axis}`}
+            labelAfter={expressionButton(axis, property)}
+            value={value}
+            min={-limit}
+            max={limit}
+            unit={unit}
+            propertyId={property}
+            currentTime={currentTime}
+            keyframes={keyframes}
+            onAddKeyframe={onAddKeyframe}
+            onChange={(next) => change(Math.round(next))}
+          />
+        ))
+      ) : (
+        <div className="flex gap-2">
+          {axes.map(({ axis, property, value, limit, change }) => (
+            <div
+              key={property}
+              className="flex h-8 min-w-0 flex-1 items-center gap-1 rounded-lg bg-text/6 px-2 text-xs"
+            >
+              <span className="text-muted">{axis}</span>
+              {expressionButton(axis, property)}
+              <span className="flex-1 text-right">
+                <InlineNumberField
+                  ariaLabel={`Position ${axis}`}
+                  value={Math.round(value)}
+                  unit={unit}
+                  min={-limit}
+                  max={limit}
+                  step={1}
+                  onChange={(next) => change(Math.round(next))}
+                />
+              </span>
+              <KeyframeDiamond
+                size={12}
+                hasKeyframes={Boolean(keyframes?.[property]?.length)}
+                title={`Keyframe für Position ${axis}`}
+                onClick={() => onAddKeyframe(property, currentTime, value)}
+              />
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import { useEditorSelector } from '@/ui/editor/state'
+import { cx, Icon } from '@/ui/shell/kit'
+import { stopSound } from './cards/audioPlayer'
+import { EffectsTab } from './effects/EffectsTab'
+import { useHostEvents, useMenuImport } from './hostEvents'
+import { MediaTab, type MediaTabProps } from './MediaTab'
+
+interface MediaPanelTab {
+  id: string
+  label: string
+  icon: string
+  Content: ComponentType<MediaTabProps>
+}
+
+/** What the left panel offers; more sources of media are more entries. */
+const TABS: readonly MediaPanelTab[] = [
+  { id: 'importieren', label: 'Medien', icon: 'folder_open', Content: MediaTab },
+  { id: 'effekte', label: 'Effekte', icon: 'auto_fix_high', Content: EffectsTab },
+]
+
+const POOL = TABS[0]!
+
+/** The editor's media panel. */
+export function MediaInputPanel() {
+  useHostEvents()
+  useMenuImport()
+  const [activeId, setActiveId] = useState(POOL.id)
+  // One text for all tabs that search.
+  const [search, setSearch] = useState('')
+  const revealedId = useEditorSelector((state) => state.highlightedMediaId)
+  useEffect(() => {
+    if (revealedId) setActiveId(POOL.id)
+  }, [revealedId])
+  return (
+    <div className="flex h-full min-h-0">
+      {TABS.length > 1 && (
+        <nav aria-label="Medienquellen" className="w-42 shrink-0 overflow-y-auto border-line border-r p-1">
+          {TABS.map(({ id, label, icon }) => (
+            <button
+              key={id}
+              type="button"
+              aria-current={id === activeId}
+              onClick={() => {
+                stopSound()
+                setActiveId(id)
+              }}
+              className={cx(
+                'flex h-8 w-full items-center gap-2 rounded-md px-2 text-xs',
+                id === activeId ? 'bg-accent/15 text-accent' : 'text-muted hover:bg-text/5 hover:text-text',
+              )}
+            >
+              <Icon name={icon} size={16} />
+              <span className="truncate">{label}</span>
+            </button>
+          ))}
+        </nav>
+      )}
+      {TABS.map(({ id, Content }) => {
+        // The pool stays in place, with its selection, view and scroll position.
+        if (id !== activeId && id !== POOL.id) return null
+        return (
+          <div key={id} hidden={id !== activeId} className="min-w-0 flex-1">
+            <Content search={search} onSearch={setSearch} />
+          </div>
+        )
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,249 @@
+import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { MediaItem } from '@/common/project'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, ChipTabs, cx, EmptyState, IconButton, SearchField, Spinner } from '@/ui/shell/kit'
+import { BinsBar } from './bins/BinsBar'
+import { mediaOfBin } from './bins/smartBins'
+import { AudioMediaCard } from './cards/AudioCard'
+import { addMediaToTimeline } from './cards/actions'
+import { MediaCard } from './cards/MediaCard'
+import { MediaListView } from './cards/MediaListView'
+import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
+import { mediaUsageCounts } from './cards/usage'
+import { importMediaFiles } from './import/importFiles'
+import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
+import { MediaMenu } from './menus/MediaMenu'
+import { MediaSelectionMenu } from './menus/SelectionMenu'
+import { useReveal } from './reveal'
+import { useInfiniteScrollSentinel } from './scrollSentinel'
+
+const MEDIA_PAGE_SIZE = 60
+const MEDIA_FILE_ACCEPT = 'image/*,video/*,audio/*'
+
+const CATEGORIES = [
+  { key: 'video', label: 'Video', type: 'video' },
+  { key: 'bild', label: 'Bilder', type: 'image' },
+  { key: 'audio', label: 'Audio', type: 'audio' },
+]
+
+const GRIDS = {
+  cards: 'grid grid-cols-4 gap-2 @max-sm:grid-cols-2 @max-md:grid-cols-3',
+  sounds: 'grid grid-cols-2 gap-2 @max-md:grid-cols-1',
+}
+
+/** The pool as bin, category and search leave it. */
+function useFilteredMedia(category: string, search: string): readonly MediaItem[] {
+  const media = useEditorSelector((state) => state.media)
+  const bins = useEditorSelector((state) => state.mediaBins)
+  const smartBins = useEditorSelector((state) => state.smartBins)
+  const activeBinId = useEditorSelector((state) => state.activeBinId)
+  return useMemo(() => {
+    const type = CATEGORIES.find(({ key }) => key === category)?.type
+    const wanted = search.trim().toLowerCase()
+    return mediaOfBin(media, bins, smartBins, activeBinId).filter(
+      (item) => item.type === type && (!wanted || item.name.toLowerCase().includes(wanted)),
+    )
+  }, [media, bins, smartBins, activeBinId, category, search])
+}
+
+const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
+
+export interface MediaTabProps {
+  search: string
+  onSearch: (text: string) => void
+}
+
+export function MediaTab({ search, onSearch }: MediaTabProps) {
+  const editor = useEditor()
+  const [category, setCategory] = useState('video')
+  const [view, setView] = useState<'grid' | 'list'>('grid')
+  const [shownCount, setShownCount] = useState(MEDIA_PAGE_SIZE)
+  const [selection, setSelection] = useState<MediaSelection>(NO_SELECTION)
+  const [menu, setMenu] = useState<{ x: number; y: number; ids: readonly string[] } | null>(null)
+  const [interpreted, setInterpreted] = useState<MediaItem | null>(null)
+  const [importing, setImporting] = useState<{ done: number; total: number } | null>(null)
+  const [over, setOver] = useState(false)
+  const chooser = useRef<HTMLInputElement>(null)
+
+  const filtered = useFilteredMedia(category, search)
+  const usageCounts = useEditorSelector(mediaUsageCounts)
+  const activeBinId = useEditorSelector((state) => state.activeBinId)
+  const shown = filtered.slice(0, shownCount)
+  const list = useRef(filtered)
+  list.current = filtered
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list starts with its first page
+  useEffect(() => setShownCount(MEDIA_PAGE_SIZE), [category, search, activeBinId])
+  useReveal(setCategory)
+
+  const showMore = useCallback(() => setShownCount((count) => count + MEDIA_PAGE_SIZE), [])
+  const sentinel = useInfiniteScrollSentinel({
+    onLoadMore: showMore,
+    hasMore: shown.length < filtered.length,
+  })
+
+  const select = useCallback(
+    (item: MediaItem, event: MouseEvent) =>
+      setSelection((current) => selectMediaItems(current, list.current, item.id, event)),
+    [],
+  )
+  const activate = useCallback(
+    ({ id }: MediaItem, { shiftKey }: { shiftKey: boolean }) =>
+      shiftKey
+        ? addMediaToTimeline(editor, id)
+        : editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: id } }),
+    [editor],
+  )
+  const selected = useRef(selection.ids)
+  selected.current = selection.ids
+  const openMenu = useCallback((item: MediaItem, event: MouseEvent) => {
+    event.preventDefault()
+    const isMany = selected.current.length > 1 && selected.current.includes(item.id)
+    setMenu({ x: event.clientX, y: event.clientY, ids: isMany ? selected.current : [item.id] })
+  }, [])
+
+  const importFiles = async (files: FileList | null) => {
+    if (!files?.length) return
+    const items = await importMediaFiles(files, editor, (done, total) =>
+      setImporting(done < total ? { done, total } : null),
+    )
+    // Show the person what they just brought in.
+    const first = items[0]
+    if (first && !items.some(({ type }) => type === CATEGORIES.find(({ key }) => key === category)?.type))
+      setCategory(CATEGORIES.find(({ type }) => type === first.type)!.key)
+  }
+
+  const cardProps = (item: MediaItem) => ({
+    item,
+    selected: selection.ids.includes(item.id),
+    usage: usageCounts.get(item.id) ?? 0,
+    onSelect: select,
+    onActivate: activate,
+    onContextMenu: openMenu,
+  })
+  const menuItems = menu ? filtered.filter(({ id }) => menu.ids.includes(id)) : []
+  const closeMenu = () => setMenu(null)
+
+  return (
+    <section
+      aria-label="Medien des Projekts"
+      className="relative flex h-full min-h-0 flex-col"
+      onDragOver={(event) => {
+        if (!holdsFiles(event)) return
+        event.preventDefault()
+        setOver(true)
+      }}
+      onDragLeave={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
+      }}
+      onDrop={(event) => {
+        setOver(false)
+        if (!holdsFiles(event)) return
+        event.preventDefault()
+        void importFiles(event.dataTransfer.files)
+      }}
+    >
+      <input
+        ref={chooser}
+        type="file"
+        multiple
+        hidden
+        accept={MEDIA_FILE_ACCEPT}
+        onChange={(event) => {
+          void importFiles(event.target.files)
+          event.target.value = ''
+        }}
+      />
+      <div className="flex shrink-0 flex-col gap-2 p-2">
+        <SearchField value={search} onChange={onSearch} placeholder="Medien durchsuchen..." wrapper={false} />
+        <div className="flex items-center gap-1">
+          <ChipTabs
+            tabs={CATEGORIES}
+            activeKey={category}
+            onChange={setCategory}
+            ariaLabel="Art der Medien"
+            className="flex-1"
+          />
+          <IconButton
+            icon={view === 'list' ? 'grid_view' : 'view_list'}
+            size="xs"
+            title={view === 'list' ? 'Rasteransicht' : 'Listenansicht'}
+            onClick={() => setView(view === 'list' ? 'grid' : 'list')}
+          />
+          <IconButton
+            icon="import"
+            size="xs"
+            title="Medien importieren"
+            onClick={() => chooser.current?.click()}
+          />
+        </div>
+        <BinsBar />
+      </div>
+      <div className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2">
+        {importing && (
+          <p role="status" className="flex items-center gap-2 pb-2 text-muted text-xs">
+            <Spinner size={12} inline />
+            {importing.done + 1} von {importing.total} wird importiert…
+          </p>
+        )}
+        {shown.length === 0 && !importing && (
+          <EmptyState icon="folder_open" message={search ? 'Nichts gefunden' : 'Noch keine Medien'}>
+            {!search && (
+              <Button variant="secondary" className="mt-3" onClick={() => chooser.current?.click()}>
+                Medien importieren
+              </Button>
+            )}
+          </EmptyState>
+        )}
+        {shown.length > 0 && view === 'list' && (
+          <MediaListView
+            items={shown}
+            selectedIds={selection.ids}
+            usageCounts={usageCounts}
+            onSelect={select}
+            onActivate={activate}
+            onContextMenu={(item, event) => {
+              if (!selection.ids.includes(item.id)) setSelection({ ids: [item.id], anchor: item.id })
+              openMenu(item, event)
+            }}
+          />
+        )}
+        {shown.length > 0 && view === 'grid' && (
+          <div className={category === 'audio' ? GRIDS.sounds : GRIDS.cards}>
+            {shown.map((item) =>
+              category === 'audio' ? (
+                <AudioMediaCard key={item.id} {...cardProps(item)} />
+              ) : (
+                <MediaCard key={item.id} {...cardProps(item)} />
+              ),
+            )}
+          </div>
+        )}
+        {shown.length < filtered.length && <div ref={sentinel} className="h-8" />}
+      </div>
+      <div
+        className={cx(
+          'pointer-events-none absolute inset-1 rounded-lg border-2 border-accent border-dashed bg-accent/10 transition-opacity',
+          over ? 'opacity-100' : 'opacity-0',
+        )}
+      />
+      {menu && menuItems.length === 1 && view === 'grid' && (
+        <MediaMenu
+          at={menu}
+          item={menuItems[0]!}
+          onClose={closeMenu}
+          onInterpret={() => setInterpreted(menuItems[0]!)}
+        />
+      )}
+      {menu && (menuItems.length > 1 || view === 'list') && (
+        <MediaSelectionMenu
+          menu={menu}
+          items={menuItems}
+          onClose={closeMenu}
+          onClearSelection={() => setSelection(NO_SELECTION)}
+        />
+      )}
+      {interpreted && <InterpretFootageDialog item={interpreted} onClose={() => setInterpreted(null)} />}
+    </section>
+  )
+}

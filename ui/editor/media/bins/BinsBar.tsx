@@ -1,0 +1,74 @@
+import { ROOT_BIN_ID } from '@/common/project'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { IconButton, ScrollRow } from '@/ui/shell/kit'
+import { BinTab } from './BinTab'
+import type { SmartBinRecord } from './smartBins'
+
+export function BinsBar() {
+  const { dispatch, setEditingSmartBin, setShowSmartBinDialog } = useEditor()
+  const count = useEditorSelector((state) => state.media.length)
+  const mediaBins = useEditorSelector((state) => state.mediaBins)
+  const smartBins = useEditorSelector((state) => state.smartBins) as SmartBinRecord[]
+  const activeId = useEditorSelector((state) => state.activeBinId) ?? ROOT_BIN_ID
+  const bins = mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
+
+  const select = (id: string) => dispatch({ type: 'SET_ACTIVE_BIN', payload: id })
+  const editSmartBin = (bin: SmartBinRecord | null) => {
+    setEditingSmartBin(bin)
+    setShowSmartBinDialog(true)
+  }
+
+  return (
+    <div className="flex items-center gap-1">
+      <ScrollRow className="gap-1">
+        <BinTab
+          id={ROOT_BIN_ID}
+          label="Alle Medien"
+          icon="perm_media"
+          active={activeId === ROOT_BIN_ID}
+          count={count}
+          onSelect={select}
+        />
+        {bins.map(({ id, name, mediaIds }) => (
+          <BinTab
+            key={id}
+            id={id}
+            label={name}
+            icon="folder"
+            active={id === activeId}
+            count={mediaIds.length}
+            onSelect={select}
+            onDropMedia={(mediaId) =>
+              dispatch({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId: id } })
+            }
+            onRename={(next) => dispatch({ type: 'RENAME_BIN', payload: { binId: id, name: next } })}
+            onDelete={() => dispatch({ type: 'DELETE_BIN', payload: { binId: id } })}
+          />
+        ))}
+        {smartBins.map((bin) => (
+          <BinTab
+            key={bin.id}
+            id={bin.id}
+            label={bin.name}
+            icon="filter_alt"
+            active={bin.id === activeId}
+            smart
+            onSelect={select}
+            onEdit={() => editSmartBin(bin)}
+            onDelete={() => {
+              if (bin.id === activeId) select(ROOT_BIN_ID)
+              dispatch({ type: 'DELETE_SMART_BIN', payload: bin.id })
+            }}
+          />
+        ))}
+      </ScrollRow>
+      <IconButton
+        icon="create_new_folder"
+        size="xs"
+        title="Neuer Bin"
+        onClick={() => dispatch({ type: 'CREATE_BIN', payload: { name: `Bin ${bins.length + 1}` } })}
+      />
+      <IconButton icon="filter_alt" size="xs" title="Neuer Smart-Bin…" onClick={() => editSmartBin(null)} />
+    </div>
+  )
+}

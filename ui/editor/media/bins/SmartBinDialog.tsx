@@ -1,0 +1,125 @@
+import { useState } from 'react'
+import {
+  DialogActions,
+  DialogFooter,
+  FIELD_LABEL_CLASS,
+  inputClass,
+  Modal,
+  SelectField,
+} from '@/ui/shell/kit'
+import {
+  SMART_BIN_COLORS,
+  SMART_BIN_MEDIA_TYPES,
+  type SmartBinCriteria,
+  type SmartBinRecord,
+} from './smartBins'
+
+interface SmartBinDialogProps {
+  existingBin?: SmartBinRecord | null
+  onSave: (bin: SmartBinRecord) => void
+  onClose: () => void
+}
+
+const COLOR_NAMES = ['Blau', 'Grün', 'Gelb', 'Rot']
+
+const numberOrNull = (text: string) => (text === '' || Number.isNaN(Number(text)) ? null : Number(text))
+
+export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogProps) {
+  const [name, setName] = useState(existingBin?.name ?? 'Smart Bin')
+  const [color, setColor] = useState(existingBin?.color ?? SMART_BIN_COLORS[0]!)
+  const [criteria, setCriteria] = useState<SmartBinCriteria>({
+    type: 'all',
+    durationMin: null,
+    durationMax: null,
+    namePattern: '',
+    ...existingBin?.criteria,
+  })
+  const change = (partial: SmartBinCriteria) => setCriteria((current) => ({ ...current, ...partial }))
+  const save = () =>
+    onSave({ id: existingBin?.id ?? `smart_${Date.now()}`, name, color, criteria, isSmart: true })
+  const limit = (key: 'durationMin' | 'durationMax', placeholder: string) => (
+    <input
+      type="number"
+      min={0}
+      aria-label={`Dauer ${placeholder}`}
+      placeholder={placeholder}
+      value={criteria[key] ?? ''}
+      onChange={(event) => change({ [key]: numberOrNull(event.target.value) })}
+      className={inputClass({ size: 'sm' })}
+    />
+  )
+
+  return (
+    <Modal
+      title={existingBin ? 'Smart Bin bearbeiten' : 'Neue Smart Bin'}
+      icon="filter_alt"
+      width={380}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <DialogActions
+            cancelLabel="Abbrechen"
+            confirmLabel={existingBin ? 'Aktualisieren' : 'Erstellen'}
+            confirmDisabled={!name.trim()}
+            onCancel={onClose}
+            onConfirm={save}
+          />
+        </DialogFooter>
+      }
+    >
+      <label>
+        <span className={FIELD_LABEL_CLASS}>Name</span>
+        <input
+          autoFocus
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+          className={inputClass({ size: 'sm' })}
+        />
+      </label>
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Farbe</span>
+        <div className="flex gap-3 py-1">
+          {SMART_BIN_COLORS.map((swatch, index) => (
+            <button
+              key={swatch}
+              type="button"
+              title={COLOR_NAMES[index]}
+              aria-label={COLOR_NAMES[index]}
+              aria-pressed={swatch === color}
+              onClick={() => setColor(swatch)}
+              style={{ background: swatch }}
+              className={`size-6 rounded-full transition-transform ${
+                swatch === color ? 'scale-115 ring-2 ring-text ring-offset-2 ring-offset-surface-1' : ''
+              }`}
+            />
+          ))}
+        </div>
+      </div>
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Medientyp</span>
+        <SelectField
+          value={criteria.type}
+          options={SMART_BIN_MEDIA_TYPES}
+          onChange={({ target }) => change({ type: target.value as SmartBinCriteria['type'] })}
+        />
+      </div>
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Dauer (Sekunden)</span>
+        <div className="flex items-center gap-2">
+          {limit('durationMin', 'Min')}
+          <span className="text-muted">—</span>
+          {limit('durationMax', 'Max')}
+        </div>
+      </div>
+      <label>
+        <span className={FIELD_LABEL_CLASS}>Name enthält</span>
+        <input
+          value={criteria.namePattern}
+          placeholder="Nach Dateiname filtern…"
+          onChange={(event) => change({ namePattern: event.target.value })}
+          className={inputClass({ size: 'sm' })}
+        />
+      </label>
+    </Modal>
+  )
+}

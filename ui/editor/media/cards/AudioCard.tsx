@@ -1,0 +1,83 @@
+import { memo, useEffect } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { Button, cx, IconButton } from '@/ui/shell/kit'
+import { addMediaToTimeline, deleteMedium } from './actions'
+import { stopSound, toggleSound, useIsSounding } from './audioPlayer'
+import { ConformBadge, UsageBadge } from './badges'
+import { startMediaDrag } from './drag'
+import type { MediaCardProps } from './MediaCard'
+import { formatListDuration } from './texts'
+
+export const AudioMediaCard = memo(function AudioMediaCard({
+  item,
+  selected,
+  usage,
+  onSelect,
+  onActivate,
+  onContextMenu,
+}: MediaCardProps) {
+  const editor = useEditor()
+  const playing = useIsSounding(item.id)
+  useEffect(() => () => stopSound(item.id), [item.id])
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: its buttons do the same by keyboard
+    <div
+      data-media-id={item.id}
+      draggable
+      onDragStart={(event) => startMediaDrag(event, item)}
+      onClick={(event) => onSelect(item, event)}
+      onDoubleClick={(event) => onActivate(item, event)}
+      onContextMenu={(event) => onContextMenu(item, event)}
+      className={cx(
+        'group/card flex min-w-0 flex-col gap-1.5 rounded-lg bg-surface-2 p-2 transition-shadow hover:ring-1 hover:ring-accent/40',
+        selected && 'ring-2! ring-accent!',
+      )}
+    >
+      <div className="flex items-center gap-2">
+        <IconButton
+          icon={playing ? 'pause' : 'play'}
+          size="xs"
+          active={playing}
+          title={playing ? 'Pause' : 'Abspielen'}
+          onClick={(event) => {
+            event.stopPropagation()
+            toggleSound(item)
+          }}
+        />
+        <span title={item.name} className="min-w-0 flex-1 truncate text-xs">
+          {item.name}
+        </span>
+        <UsageBadge count={usage} />
+        <ConformBadge item={item} />
+      </div>
+      <div className="flex items-center gap-1 text-[11px] text-muted">
+        <span className="font-mono">{item.duration ? formatListDuration(item.duration) : '--:--'}</span>
+        {item.source && <span className="truncate">· {item.source}</span>}
+        <span className="ml-auto" />
+        <IconButton
+          icon="delete"
+          size="xs"
+          iconSize={14}
+          title="Löschen"
+          onClick={(event) => {
+            event.stopPropagation()
+            stopSound(item.id)
+            void deleteMedium(editor, item.id)
+          }}
+        />
+        <Button
+          variant="secondary"
+          size="xs"
+          title="Zur Timeline hinzufügen"
+          className="h-6! px-2.5! text-[11px]!"
+          onClick={(event) => {
+            event.stopPropagation()
+            addMediaToTimeline(editor, item.id)
+          }}
+        >
+          Timeline
+        </Button>
+      </div>
+    </div>
+  )
+})

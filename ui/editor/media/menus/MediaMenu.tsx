@@ -1,0 +1,63 @@
+import type { MediaItem } from '@/common/project'
+import { askText } from '@/ui/editor/kit'
+import { type EditorContextValue, useEditor } from '@/ui/editor/state'
+import { ContextMenu, type MenuEntry } from '@/ui/shell/kit'
+import { convertFrameRate } from './convertFrameRate'
+
+async function editSubclip({ dispatch }: EditorContextValue, item: MediaItem) {
+  const ask = async (label: string, value: number | undefined) => {
+    const text = await askText({ title: `Subclip: ${item.name}`, label, value: String(value ?? 0) })
+    return text === null || text.trim() === '' ? Number.NaN : Number(text.replace(',', '.'))
+  }
+  const inPoint = await ask('New In Point (seconds):', item.subclipIn)
+  if (Number.isNaN(inPoint)) return
+  const outPoint = await ask('New Out Point (seconds):', item.subclipOut ?? item.duration)
+  if (outPoint > inPoint)
+    dispatch({ type: 'UPDATE_SUBCLIP', payload: { subclipId: item.id, inPoint, outPoint } })
+}
+
+interface MediaMenuProps {
+  at: { x: number; y: number }
+  item: MediaItem
+  onInterpret: () => void
+  onClose: () => void
+}
+
+/** What can be done with one medium. */
+export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
+  const editor = useEditor()
+  const entries: MenuEntry[] = [
+    {
+      label: 'Im Quellmonitor öffnen',
+      icon: 'movie',
+      onSelect: () => editor.dispatch({ type: 'SET_SOURCE_MEDIA', payload: { mediaId: item.id } }),
+    },
+    item.isSubclip && {
+      label: 'Edit Subclip (change in/out)',
+      icon: 'content_cut',
+      onSelect: () => void editSubclip(editor, item),
+    },
+    item.isSubclip && {
+      label: 'Delete Subclip',
+      icon: 'delete',
+      danger: true,
+      onSelect: () => editor.dispatch({ type: 'DELETE_SUBCLIP', payload: { subclipId: item.id } }),
+    },
+    { label: 'Interpret Footage', icon: 'tune', onSelect: onInterpret },
+    item.isVFR &&
+      Boolean(globalThis.desktopApi) && {
+        label: 'In konstante Bildrate konvertieren (VFR → CFR)',
+        icon: 'speed',
+        onSelect: () => void convertFrameRate(editor, item),
+      },
+  ]
+  return (
+    <ContextMenu
+      at={at}
+      entries={entries}
+      onClose={onClose}
+      label={item.name}
+      width={item.isVFR ? 360 : 240}
+    />
+  )
+}

@@ -1,0 +1,100 @@
+import { type RefCallback, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { AnimatedImage } from '../frames/animatedImage'
+import { UndrawnClipError } from '../frames/latePictures'
+import { useLatePicture } from './useLatePicture'
+
+interface Props {
+  clipId: string
+  address: string
+  alt: string
+  /** Seconds since the animation began. */
+  time: number
+  className?: string
+  /** Told of the element that shows the image. */
+  register?: RefCallback<HTMLCanvasElement | HTMLImageElement>
+}
+
+function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
+  own: RefObject<Element | null>,
+  register: Props['register'],
+) {
+  return useCallback(
+    (element: Element | null) => {
+      own.current = element
+      const forget = element && register?.(element)
+      return () => {
+        own.current = null
+        forget?.()
+      }
+    },
+    [own, register],
+  )
+}
+
+/** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
+export function AnimatedPicture({ clipId, address, alt, time, className, register }: Props) {
+  const image = useRef<Promise<AnimatedImage | null> | null>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const still = useRef<HTMLImageElement>(null)
+  const [moves, setMoves] = useState(false)
+  const drawn = useRef(-1)
+
+  useEffect(() => {
+    const loading = AnimatedImage.load(address).catch((error: Error) => {
+      console.warn('[gifFrameSync] Failed to decode GIF:', error.message)
+      return null
+    })
+    image.current = loading
+    loading.then((animation) => {
+      // At once: whoever waits for the image draws on its canvas next.
+      if (image.current === loading) flushSync(() => setMoves(Boolean(animation)))
+    })
+    return () => {
+      image.current = null
+      loading.then((animation) => animation?.close())
+    }
+  }, [address])
+
+  const prepare = async () => {
+    const animation = await image.current
+    if (!animation) {
+      await still.current?.decode().catch(() => {
+        throw new UndrawnClipError(clipId, `image ${clipId} did not load`)
+      })
+      return undefined
+    }
+    const frame = await animation.frameAt(time)
+    return () => {
+      const surface = canvas.current
+      if (surface) {
+        if (surface.width !== frame.displayWidth) surface.width = frame.displayWidth
+        if (surface.height !== frame.displayHeight) surface.height = frame.displayHeight
+        const context = surface.getContext('2d')!
+        context.clearRect(0, 0, surface.width, surface.height)
+        context.drawImage(frame, 0, 0)
+        drawn.current = time
+        // What is drawn from this picture follows it as it follows images.
+        surface.dispatchEvent(new Event('load'))
+      }
+      frame.close()
+    }
+  }
+  useLatePicture(clipId, prepare)
+  useEffect(() => {
+    if (!moves || drawn.current === time) return
+    let isWanted = true
+    prepare().then((draw) => isWanted && draw?.())
+    return () => {
+      isWanted = false
+    }
+  })
+
+  const canvasRef = useJoinedRef(canvas, register)
+  const stillRef = useJoinedRef(still, register)
+  return moves ? (
+    <canvas ref={canvasRef} role="img" aria-label={alt} className={className} />
+  ) : (
+    <img ref={stillRef} src={address} alt={alt} draggable={false} className={className} />
+  )
+}

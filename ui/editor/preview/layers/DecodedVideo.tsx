@@ -1,0 +1,111 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
+import { hasTelevisionColours, pixelsOf } from '../frames/framePixels'
+import { FrameReader, type ReadFrame } from '../frames/frameReader'
+import { nextAnimationFrame } from '../frames/presented'
+import { elementTimeOf } from '../media/address'
+import { type PictureElement, registered, usePreviewScope } from '../panel/previewScope'
+import { drawnEffects } from './clipEffects'
+import { TELEVISION_COLOURS, TelevisionColours } from './TelevisionColours'
+import { useLatePicture } from './useLatePicture'
+import type { PictureProps } from './VideoElement'
+
+interface Props extends PictureProps {
+  /** Draws whenever its time changes, not only when a frame is asked for. */
+  isLive?: boolean
+  onUndecodable(): void
+}
+
+/** Whether slowed pictures are mixed instead of repeated. */
+export function blendsFrames(clip: ActiveClip): boolean {
+  const mode = clip.frameBlending ?? clip.props?.frameBlending
+  return mode === 'frame-mix' || mode === 'pixel-motion'
+}
+
+function paint(
+  surface: HTMLCanvasElement,
+  { frame, next, progress }: ReadFrame,
+  mixes: boolean,
+  pixels: ImageData | null,
+) {
+  const { displayWidth: width, displayHeight: height } = frame
+  if (surface.width !== width) surface.width = width
+  if (surface.height !== height) surface.height = height
+  // A video element shows these in the colours of the screen, a canvas doesn't.
+  surface.style.filter = !pixels && hasTelevisionColours(frame) ? TELEVISION_COLOURS : ''
+  const context = surface.getContext('2d')!
+  if (pixels) return context.putImageData(pixels, 0, 0)
+  context.globalAlpha = 1
+  context.clearRect(0, 0, width, height)
+  frame.draw(context, 0, 0, width, height)
+  if (!mixes || !next || progress < 0.01) return
+  context.globalAlpha = progress
+  next.draw(context, 0, 0, width, height)
+}
+
+/** A clip's video as an export draws it: exactly the wanted frame, decoded from the file. */
+export function DecodedVideo({ clip, address, className, isLive, onUndecodable }: Props) {
+  const { elements } = usePreviewScope()
+  const { layerKey } = clip
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const reader = useRef<FrameReader | null>(null)
+  const pixels = useRef<ImageData | null>(null)
+  useEffect(
+    () => () => {
+      reader.current?.close()
+      reader.current = null
+    },
+    [],
+  )
+
+  const mixes = blendsFrames(clip)
+  const time = elementTimeOf(clip)
+  const prepare = async () => {
+    reader.current ??= new FrameReader(address)
+    const target = mixes ? time : seekTarget(time, mediaFrameRate(clip.mediaItem))
+    const read = await reader.current.frameAt(target).catch(async (error: Error) => {
+      console.warn('[PreviewPanel] Decoding failed, playing the file instead:', clip.id, error.message)
+      onUndecodable()
+      // The element that takes over belongs to this frame already.
+      await nextAnimationFrame()
+      return null
+    })
+    // A live picture may be prepared anew before this one is drawn, and would share its memory.
+    // Effects such as keys need the colours at edges exactly as the player draws them.
+    const isAlone = read && !mixes && !isLive && drawnEffects(clip, null).length === 0
+    const copied = isAlone ? await pixelsOf(read.frame, pixels.current) : null
+    pixels.current = copied
+    return () => {
+      if (read && canvas.current) paint(canvas.current, read, mixes, copied)
+    }
+  }
+  useLatePicture(clip.id, prepare)
+
+  const latest = useRef(prepare)
+  useEffect(() => {
+    latest.current = prepare
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time is what asks for a new picture
+  useEffect(() => {
+    if (!isLive) return
+    let isWanted = true
+    latest.current().then((draw) => isWanted && draw())
+    return () => {
+      isWanted = false
+    }
+  }, [isLive, time])
+
+  const ref = useCallback(
+    (surface: HTMLCanvasElement | null) => {
+      canvas.current = surface
+      return registered<string, PictureElement>(elements.pictures, layerKey)(surface)
+    },
+    [elements, layerKey],
+  )
+  return (
+    <>
+      <canvas ref={ref} className={className} />
+      <TelevisionColours />
+    </>
+  )
+}

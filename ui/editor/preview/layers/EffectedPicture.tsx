@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import { cx } from '@/ui/shell/kit'
+import { drawnEffects } from './clipEffects'
+import { fitClass } from './fitClass'
+import type { LayerProps } from './types'
+import { VideoPreviewCanvas } from './VideoPreviewCanvas'
+import { Vignette } from './vignette'
+
+interface Props extends Pick<LayerProps, 'clip' | 'style' | 'scene'> {
+  /** Draws the source with these classes. It stays mounted whether effects lie over it or not. */
+  children(className: string): ReactNode
+  /** Lies on the picture, but only in the editor. */
+  badge?: ReactNode
+}
+
+/** A clip's picture in its place, with its effects. */
+export function EffectedPicture({ clip, style, scene, badge, children }: Props) {
+  const effects = drawnEffects(clip, scene.effectsPreview)
+  const fit = cx('absolute inset-0', fitClass(clip))
+  return (
+    <div className="relative h-full w-full" style={style}>
+      {children(cx(fit, effects.length > 0 && 'opacity-0'))}
+      {effects.length > 0 && (
+        <VideoPreviewCanvas clip={clip} scene={scene} effects={effects} className={fit} />
+      )}
+      <Vignette clip={clip} scene={scene} />
+      {!scene.exportMode && badge}
+    </div>
+  )
+}

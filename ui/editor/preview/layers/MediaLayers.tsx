@@ -1,0 +1,163 @@
+import { useStoreSelector } from '@/ui/editor/state'
+import { Icon } from '@/ui/shell/kit'
+import { UndrawnClipError } from '../frames/latePictures'
+import { type PictureElement, usePreviewScope, useRegistered } from '../panel/previewScope'
+import { AnimatedPicture } from './AnimatedPicture'
+import { EffectedPicture } from './EffectedPicture'
+import { clipPropertyAt, clipTimeOf } from './style'
+import type { LayerKind, LayerProps } from './types'
+import { useLatePicture } from './useLatePicture'
+import { VideoPicture } from './VideoPicture'
+
+const VIDEO_FILE = /\.(mp4|webm|mov|avi|mkv|m4v)$/i
+
+function decoded(address: string) {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
+
+function VideoLayer(props: LayerProps) {
+  const { mediaErrors } = usePreviewScope()
+  const hasFailed = useStoreSelector(
+    mediaErrors,
+    (errors) => errors.get(props.clip.layerKey) === props.address,
+  )
+  if (hasFailed) return <FailedVideo {...props} />
+  return (
+    <EffectedPicture {...props}>
+      {(className) => (
+        <VideoPicture
+          clip={props.clip}
+          address={props.address!}
+          className={className}
+          playing={props.scene.playing}
+        />
+      )}
+    </EffectedPicture>
+  )
+}
+
+function FailedVideo({ clip, style, address }: LayerProps) {
+  const message = 'Video konnte nicht geladen werden'
+  const { exportMode } = usePreviewScope()
+  useLatePicture(clip.id, () => {
+    throw new UndrawnClipError(clip.id, `${message}: ${clip.title ?? clip.id}`)
+  })
+  if (exportMode) return null
+  return (
+    <div className="flex flex-col items-center gap-3 text-center text-4xl" style={style}>
+      <Icon name="movie" size={96} />
+      <span>{clip.title}</span>
+      <span className="text-error">{message}</span>
+      <span className="max-w-200 truncate text-2xl text-muted">{decoded(address ?? '')}</span>
+    </div>
+  )
+}
+
+/** One picture of a video, held for as long as the clip lasts. */
+function FreezeLayer({ clip, style, scene, address }: LayerProps) {
+  const time = clip.freezeSourceTime ?? 0
+  const badge = (
+    <span className="absolute top-4 left-4 flex items-center gap-2 rounded bg-scrim px-3 py-1 text-2xl">
+      <Icon name="image" size={28} />
+      Freeze @ {time.toFixed(2)}s
+    </span>
+  )
+  return (
+    <EffectedPicture clip={clip} style={style} scene={scene} badge={badge}>
+      {(className) => (
+        <VideoPicture
+          clip={{ ...clip, clipTime: time, sourceRate: 0, level: 0 }}
+          address={address!}
+          className={className}
+          playing={false}
+        />
+      )}
+    </EffectedPicture>
+  )
+}
+
+/** Kinds of images that may move. */
+const ANIMATION_FILE = /\.(gif|webp|apng|avif)$/i
+
+function AnimatedImageLayer(props: LayerProps) {
+  const { clip } = props
+  const { elements, isCopy } = usePreviewScope()
+  const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
+  return (
+    <EffectedPicture {...props}>
+      {(className) => (
+        <AnimatedPicture
+          clipId={clip.id}
+          address={props.address!}
+          alt={clip.title ?? ''}
+          time={clipTimeOf(clip)}
+          className={className}
+          register={isCopy ? undefined : register}
+        />
+      )}
+    </EffectedPicture>
+  )
+}
+
+function ImageLayer(props: LayerProps) {
+  const { clip } = props
+  const { elements, isCopy } = usePreviewScope()
+  const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
+  const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
+  useLatePicture(clip.id, async () => {
+    const image = elements.pictures.get(clip.layerKey) as HTMLImageElement | undefined
+    await image?.decode().catch(() => {
+      throw new UndrawnClipError(clip.id, `image ${clip.id} did not load`)
+    })
+    return undefined
+  })
+  return (
+    <EffectedPicture {...props}>
+      {(className) => (
+        <img
+          ref={isCopy ? undefined : register}
+          src={address}
+          alt={clip.title ?? ''}
+          draggable={false}
+          crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+          className={className}
+          onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
+        />
+      )}
+    </EffectedPicture>
+  )
+}
+
+function SolidLayer({ clip, style }: LayerProps) {
+  const { props = {} } = clip
+  const opacity = clipPropertyAt(clip, 'opacity', Number(props.opacity ?? 100)) / 100
+  const background = String(props.solidColor ?? '#ff0000')
+  return <div data-clip-id={clip.id} className="absolute inset-0" style={{ ...style, background, opacity }} />
+}
+
+export const MEDIA_LAYERS = {
+  video: {
+    applies: (clip, address) =>
+      Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(decoded(address!))),
+    Layer: VideoLayer,
+  },
+  freeze: {
+    applies: (clip, address) => clip.type === 'image' && Boolean(clip.isFreezeFrame && address),
+    Layer: FreezeLayer,
+  },
+  animation: {
+    applies: (clip, address) =>
+      clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(decoded(address!)),
+    Layer: AnimatedImageLayer,
+  },
+  image: {
+    applies: (clip, address) =>
+      clip.type === 'image' && Boolean(address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail),
+    Layer: ImageLayer,
+  },
+  solid: { applies: (clip) => clip.type === 'solid', Layer: SolidLayer },
+} satisfies Record<string, LayerKind>

@@ -1,0 +1,44 @@
+import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
+import { UndrawnClipError } from '../frames/latePictures'
+import { presentFrame } from '../frames/presented'
+import { elementTimeOf } from '../media/address'
+import { useMediaElement } from '../media/useMediaElement'
+import { usePreviewScope } from '../panel/previewScope'
+import { useLatePicture } from './useLatePicture'
+
+export interface PictureProps {
+  clip: ActiveClip
+  address: string
+  className?: string
+}
+
+/** A clip's video as the editor plays it, with its sound. The panel keeps it in step. */
+export function VideoElement({ clip, address, className }: PictureProps) {
+  const { elements, onMediaError, resync } = usePreviewScope()
+  const { layerKey } = clip
+  useLatePicture(clip.id, async () => {
+    const video = elements.videoElements.get(layerKey)
+    if (!video) return undefined
+    try {
+      await presentFrame(video, elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
+    } catch (error) {
+      throw new UndrawnClipError(clip.id, `video ${clip.id} ${(error as Error).message}`)
+    }
+    return undefined
+  })
+  return (
+    <video
+      ref={useMediaElement<HTMLVideoElement>(elements, layerKey)}
+      src={address}
+      crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+      data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}
+      playsInline
+      preload="auto"
+      className={className}
+      onLoadedMetadata={() => resync(layerKey)}
+      onLoadedData={() => resync(layerKey)}
+      onSeeked={() => resync(layerKey)}
+      onError={(event) => onMediaError(clip, event.currentTarget)}
+    />
+  )
+}

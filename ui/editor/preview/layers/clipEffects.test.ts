@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import type { EffectInstance } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { clipEffectInstances, drawnEffects } from './clipEffects'
+
+const effect = (effectId: string, order = 0) => ({ effectId, order, enabled: true }) as EffectInstance
+const clip = (extra: Partial<ActiveClip>) => ({ id: 'c', ...extra }) as ActiveClip
+const ids = (instances: readonly EffectInstance[]) =>
+  instances.map(({ effectId, order }) => [effectId, order])
+
+test("a medium's own effects come before those of its clip", () => {
+  const own = clip({ effectInstances: [effect('b', 7)] })
+  expect(ids(clipEffectInstances(own, { masterClipEffects: [effect('a', 3)] }))).toEqual([
+    ['a', 0],
+    ['b', 1],
+  ])
+  const older = clip({ props: { effectInstances: [effect('old')] } })
+  expect(ids(clipEffectInstances(older, null))).toEqual([['old', 0]])
+  expect(clipEffectInstances({ ...older, effectInstances: [] }, null)).toEqual([])
+})
+
+test('simple colour settings and a tried effect are drawn with the rest', () => {
+  const simpleColor = { adjust: { effects: { sharpen: 30 } }, hsl: { values: { rot: { hue: 10 } } } }
+  const trial = { active: true, clipId: 'c', effectId: 'glow', params: null }
+  const drawn = drawnEffects(clip({ props: { simpleColor } }), trial)
+  expect(drawn.map(({ effectId }) => effectId)).toEqual(['sharpen', 'selectiveHsl', 'glow'])
+  expect(drawn[1]!.params).toMatchObject({ hslRot: [10, 0, 0], hslCustom: [0, 0, 0] })
+  expect(drawnEffects(clip({}), { ...trial, clipId: 'other' })).toEqual([])
+  expect(drawnEffects(clip({ effectInstances: [{ ...effect('a'), enabled: false }] }), null)).toEqual([])
+})

@@ -1,0 +1,104 @@
+import { evaluateClipAnimation } from '@/common/animations'
+import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
+import type { ActiveClip } from '@/common/timeline'
+import { clipCropInsets, clipLookFilter, insetShape, qualityStyle, type Size } from '@/ui/render/looks'
+import { stripTypewriterIn } from '@/ui/render/text'
+import { transitionStyle } from '@/ui/render/transitions'
+import type { Scene } from '../scene'
+import { parentTransforms } from './parents'
+import { clipPropertyAt, clipTimeOf } from './property'
+import { speedAccent } from './speedAccent'
+
+/** What all kinds of layers have in common, as style texts. */
+export interface ClipLayerStyle {
+  opacity: number
+  transform: string
+  filter?: string
+  clipPath?: string
+  imageRendering?: 'pixelated'
+  transformStyle?: 'preserve-3d'
+}
+
+const KEYED = ['posX', 'posY', 'scale', 'rotation', 'opacity'] as const
+const DEFAULTS = { posX: 0, posY: 0, scale: 100, rotation: 0, opacity: 100 }
+export type Placement = Record<(typeof KEYED)[number], number>
+
+/** Keyed or fixed placement of a clip, before anything moves it further. */
+export const placementOf = (clip: ActiveClip): Placement =>
+  Object.fromEntries(KEYED.map((key) => [key, Number(clipPropertyAt(clip, key, DEFAULTS[key]))])) as Placement
+
+function stabilisationOf(clip: ActiveClip): [number, number] {
+  const quality = clip.props?.quality as { stabilize?: { enabled?: boolean } } | undefined
+  const lists = clip.props?.stabilizationKeyframes
+  if (!quality?.stabilize?.enabled || !lists) return [0, 0]
+  const time = clipTimeOf(clip)
+  return [sampleKeyframesLinear(lists.posX ?? [], time), sampleKeyframesLinear(lists.posY ?? [], time)]
+}
+
+function headingOf(clip: ActiveClip): number {
+  const { posX, posY } = clip.keyframes ?? {}
+  const follows = clip.props?.autoOrient && clip.props.autoOrientMode !== 'camera'
+  return follows && (posX?.length ?? 0) > 1 && (posY?.length ?? 0) > 1
+    ? autoOrientAngle(posX, posY, clipTimeOf(clip))
+    : 0
+}
+
+const is3D = (clip: ActiveClip) => Boolean(clip.enable3D || clip.props?.enable3D)
+
+function ownTransform(clip: ActiveClip, x: number, y: number, scaleX: number, scaleY: number, turn: number) {
+  const { props = {} } = clip
+  const scale = `scale(${scaleX}, ${scaleY})`
+  if (!is3D(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
+  const depth = props.translateZ ?? props.posZ ?? 0
+  const tilt = `rotateX(${props.rotationX ?? 0}deg) rotateY(${props.rotationY ?? 0}deg)`
+  return `translate3d(${x}px, ${y}px, ${depth}px) ${tilt} rotate(${turn}deg) ${scale}`
+}
+
+/** What a clip shows of its box. While it is being cropped on the picture, all of it is seen. */
+function cropShape(clip: ActiveClip, scene: Scene, picture: Size | null): string | undefined {
+  const insets = clip.id !== scene.uncroppedClipId && clipCropInsets(clip.props ?? {}, picture, scene)
+  return insets ? insetShape(insets) : undefined
+}
+
+/** Looks and place of a clip's layer at the scene's time, around the middle of its box. */
+export function clipLayerStyle(
+  clip: ActiveClip,
+  scene: Scene,
+  offsets?: Partial<Placement>,
+  /** Size of a picture that is shown whole in the frame. */
+  picture: Size | null = null,
+): ClipLayerStyle {
+  const { props = {} } = clip
+  const place = placementOf(clip)
+  for (const key of KEYED) place[key] += offsets?.[key] ?? 0
+  const animation = evaluateClipAnimation(stripTypewriterIn(clip), clipTimeOf(clip), 0, clip.duration || 10)
+  const accent = speedAccent(clip, scene.fps)
+  const [steadyX, steadyY] = stabilisationOf(clip)
+  const transition = transitionStyle(clip)
+
+  const scale = (place.scale / 100) * animation.scale * accent.scale * qualityStyle(props.quality).scale
+  const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)
+  const steps = [
+    ...parentTransforms(clip, scene.clips),
+    ownTransform(
+      clip,
+      place.posX + animation.translateX + accent.x + steadyX,
+      place.posY + animation.translateY + accent.y + steadyY,
+      props.flipH ? -scale : scale,
+      props.flipV ? -scale : scale,
+      place.rotation + animation.rotation + accent.rotation + headingOf(clip),
+    ),
+    transition.transform,
+  ]
+  const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
+  const filter = [look, accent.filter, transition.filter].filter(Boolean).join(' ')
+  const clipPath = transition.clipPath ?? cropShape(clip, scene, picture)
+  return {
+    opacity: Math.max(0, opacity) * (transition.opacity ?? 1),
+    transform: steps.filter(Boolean).join(' '),
+    ...(filter && { filter }),
+    ...(clipPath && { clipPath }),
+    ...(props.quality === 'wireframe' && { imageRendering: 'pixelated' as const }),
+    ...(is3D(clip) && { transformStyle: 'preserve-3d' as const }),
+  }
+}

@@ -1,0 +1,143 @@
+import { type CSSProperties, useCallback, useEffect } from 'react'
+import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
+import type { ClipProps } from '@/common/project'
+import { hexToRgba, normalizeFontWeight, resolveTextOutline } from '@/common/text'
+import { resolveTextFit } from '@/ui/render/text'
+import { ensureFontsReady } from '@/ui/shell/fonts'
+import { placementOf } from '../style'
+import type { LayerKind, LayerProps } from '../types'
+import { useCustomCode } from '../useCustomCode'
+import { useLatePicture } from '../useLatePicture'
+import { animationTime, elapsedOf, lengthOf, textAt } from './moment'
+import { type LineBox, PaintedText } from './paint'
+import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
+import { TextOnPath, textPathOf } from './TextPath'
+import { fontStyleOf, textBoxStyle } from './typography'
+import { textUnits } from './units'
+
+/** Centre of the text in canvas pixels, and whether it is tied to a place of the frame. */
+function centreOf({ clip, scene }: LayerProps) {
+  const placement = clip.props?.responsive as ResponsivePlacement | undefined
+  const point = placement
+    ? responsiveAnchorPoint(placement, responsiveFrameRect(scene.tracks, scene.time, placement.relativeTo))
+    : { x: 50, y: 50 }
+  const { posX, posY, scale } = placementOf(clip)
+  return {
+    isAnchored: Boolean(placement),
+    point,
+    cx: (point.x / 100) * scene.width + posX,
+    cy: (point.y / 100) * scene.height + posY,
+    scale: scale / 100,
+  }
+}
+
+/** The box behind a text, or behind each of its lines. */
+function backgroundBoxOf(props: ClipProps): LineBox | null {
+  if (!props.bgBoxEnabled) return null
+  const { bgBoxPaddingX: x = 24, bgBoxPaddingY: y = 12, bgBoxRadius = 12, bgBoxOpacity = 80 } = props
+  return {
+    room: { padding: `${y}px ${x}px`, borderRadius: Number(bgBoxRadius), boxDecorationBreak: 'clone' },
+    color: String(props.bgBoxColor || '#000000'),
+    opacity: Number(bgBoxOpacity) / 100,
+  }
+}
+
+const usesCode = (props: ClipProps) =>
+  Boolean(props.contentExpression) ||
+  ((props.textAnimators ?? []) as { rangeSelector?: { type?: string } }[]).some(
+    ({ rangeSelector }) => rangeSelector?.type === 'expression',
+  )
+
+function useFonts({ clip }: LayerProps) {
+  const { fontFamily, fontWeight, fontStyle } = clip.props ?? {}
+  const family = fontFamily || 'Inter'
+  const weight = normalizeFontWeight(fontWeight, 700)
+  const isItalic = fontStyle === 'italic'
+  const load = useCallback(
+    () => ensureFontsReady([family], [weight], isItalic ? [weight] : []),
+    [family, weight, isItalic],
+  )
+  useEffect(() => void load(), [load])
+  useLatePicture(clip.id, () => load().then(() => undefined))
+}
+
+function TextLayer(layer: LayerProps) {
+  const { clip, scene, style } = layer
+  const { props = {} } = clip
+  useCustomCode(clip.id, usesCode(props))
+  useFonts(layer)
+
+  const elapsed = elapsedOf(clip, scene)
+  const animated = animationTime(elapsed, clip.duration, props)
+  const source = textAt(clip, scene, animated)
+  const path = textPathOf(props)
+  const scroll = rollCrawlOf(props)
+  const title = titleModeOf(props)
+  const { isAnchored, point, cx, cy, scale } = centreOf(layer)
+  const font = fontStyleOf(props, source)
+  const fit =
+    path || scroll || title
+      ? null
+      : resolveTextFit(props, source, {
+          canvasW: scene.width,
+          canvasH: scene.height,
+          cx,
+          cy,
+          scale,
+          fontFamily: String(font.fontFamily),
+          outlineWidth: resolveTextOutline(props)?.width,
+          padX: props.bgBoxEnabled ? Number(props.bgBoxPaddingX ?? 24) : 0,
+          padY: props.bgBoxEnabled ? Number(props.bgBoxPaddingY ?? 12) : 0,
+        })
+  const text = fit?.text ?? source
+  const units = textUnits(clip, text, elapsed, animated)
+
+  const moved = scroll && rollCrawlTransform(scroll, elapsed, lengthOf(clip), scene)
+  const transform = [isAnchored && 'translate(-50%, -50%)', style.transform, moved].filter(Boolean).join(' ')
+  const element: CSSProperties = {
+    ...style,
+    ...font,
+    ...textBoxStyle(props, fit),
+    transform,
+    ...(isAnchored && { position: 'absolute', left: `${point.x}%`, top: `${point.y}%` }),
+    ...((scroll || title) && { overflow: 'visible' }),
+    ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
+    ...(path && { position: 'relative', width: '100%', height: '100%' }),
+  }
+  const box = backgroundBoxOf(props)
+  const fontSize = Number(fit?.fontSize ?? font.fontSize)
+  return (
+    <div data-text-content="true" style={element}>
+      {path ? (
+        <TextOnPath
+          props={props}
+          path={path}
+          text={text}
+          units={units}
+          canvas={scene}
+          showsPath={!scene.exportMode}
+        />
+      ) : (
+        <div style={title ? titleScrollStyle(title, animated / lengthOf(clip)) : undefined}>
+          <div
+            style={
+              box && !props.bgBoxPerLine
+                ? { ...box.room, background: hexToRgba(box.color, box.opacity) }
+                : undefined
+            }
+          >
+            <PaintedText
+              props={props}
+              text={text}
+              units={units}
+              fontSize={fontSize}
+              lineBox={props.bgBoxPerLine ? box : null}
+            />
+          </div>
+        </div>
+      )}
+    </div>
+  )
+}
+
+export const textLayer: LayerKind = { applies: (clip) => clip.type === 'text', Layer: TextLayer }

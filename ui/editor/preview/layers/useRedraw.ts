@@ -1,0 +1,57 @@
+import { useEffect, useRef } from 'react'
+import { type PictureElement, usePreviewScope } from '../panel/previewScope'
+import { useLatePicture } from './useLatePicture'
+
+/** Calls back for every picture that an element brings, also after a seek. */
+function watch(source: PictureElement, draw: () => void): () => void {
+  if (!(source instanceof HTMLVideoElement)) {
+    source.addEventListener('load', draw)
+    return () => source.removeEventListener('load', draw)
+  }
+  let request = 0
+  const onFrame = () => {
+    // Asked for first: a picture that comes while this one is drawn may be the last for long.
+    request = source.requestVideoFrameCallback(onFrame)
+    draw()
+  }
+  request = source.requestVideoFrameCallback(onFrame)
+  source.addEventListener('seeked', draw)
+  return () => {
+    source.cancelVideoFrameCallback(request)
+    source.removeEventListener('seeked', draw)
+  }
+}
+
+/**
+ * Draws a canvas from a clip's picture: in the editor whenever picture or settings change, in an export when the
+ * frame is whole.
+ */
+export function useRedraw(
+  clipId: string,
+  layerKey: string,
+  draw: () => void,
+  /** Gets ready what a whole frame needs beside the clip's picture. */
+  prepare?: () => Promise<void>,
+): void {
+  const { elements, exportMode } = usePreviewScope()
+  const latest = useRef(draw)
+  const watched = useRef<{ source?: PictureElement; stop?: () => void }>({})
+  const drawLatest = () => latest.current()
+  useLatePicture(clipId, () => (prepare ? prepare().then(() => drawLatest) : drawLatest), 'effect')
+  useEffect(() => {
+    latest.current = draw
+    if (exportMode) return
+    draw()
+    const source = elements.pictures.get(layerKey)
+    if (source === watched.current.source) return
+    watched.current.stop?.()
+    watched.current = { source, stop: source && watch(source, () => latest.current()) }
+  })
+  useEffect(
+    () => () => {
+      watched.current.stop?.()
+      watched.current = {}
+    },
+    [],
+  )
+}

@@ -1,0 +1,33 @@
+import { useCallback } from 'react'
+import { cleanupVideoElement } from '@/ui/shell/kit'
+import { releaseElementSound } from '../audio'
+import { type PreviewElements, registered } from '../panel/previewScope'
+
+/**
+ * For the `ref` of a playing element: registers it, and lets go of its sound and file when it is gone. It stays
+ * the same function, since React would take the element out of the graph and back on every tick otherwise.
+ */
+export function useMediaElement<Element extends HTMLVideoElement | HTMLAudioElement>(
+  elements: PreviewElements,
+  layerKey: string,
+) {
+  return useCallback(
+    (element: Element | null) => {
+      if (!element) return
+      const forget =
+        element instanceof HTMLVideoElement
+          ? [
+              registered(elements.videoElements, layerKey)(element),
+              registered(elements.pictures, layerKey)(element),
+            ]
+          : [registered(elements.audioElements, layerKey)(element)]
+      return () => {
+        for (const end of forget) end?.()
+        releaseElementSound(element)
+        // Development builds take the element out for a moment; only one that stays out lets go of its file.
+        setTimeout(() => !element.isConnected && cleanupVideoElement(element))
+      }
+    },
+    [elements, layerKey],
+  )
+}

@@ -1,0 +1,52 @@
+import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
+import type { PictureElement } from './previewScope'
+
+interface Hsl {
+  /** Degrees. */
+  h: number
+  /** Percent. */
+  s: number
+  l: number
+}
+
+export function rgbToHsl(red: number, green: number, blue: number): Hsl {
+  const [r, g, b] = [red / 255, green / 255, blue / 255]
+  const max = Math.max(r, g, b)
+  const min = Math.min(r, g, b)
+  const l = (max + min) / 2
+  const d = max - min
+  if (d === 0) return { h: 0, s: 0, l: l * 100 }
+  const s = l > 0.5 ? d / (2 - max - min) : d / (max + min)
+  const sector = max === r ? (g - b) / d + (g < b ? 6 : 0) : max === g ? (b - r) / d + 2 : (r - g) / d + 4
+  return { h: sector * 60, s: s * 100, l: l * 100 }
+}
+
+/** The pixel of a clip's own picture under a point of the canvas, however the clip is moved, scaled and turned. */
+function pixelUnder(picture: PictureElement, x: number, y: number): [number, number] | null {
+  const box = picture.parentElement
+  if (!box) return null
+  const { width, height } = { width: box.offsetWidth, height: box.offsetHeight }
+  const style = getComputedStyle(box)
+  const place = new DOMMatrix(style.transform === 'none' ? '' : style.transform).inverse()
+  const inside = place.transformPoint({ x: x - width / 2, y: y - height / 2 })
+  const [pixelsWide, pixelsHigh] = sizeOfPicture(picture)
+  const scales = [width / pixelsWide, height / pixelsHigh]
+  const covers = getComputedStyle(picture).objectFit === 'cover'
+  const scale = covers ? Math.max(...scales) : Math.min(...scales)
+  const at: [number, number] = [
+    Math.floor(inside.x / scale + pixelsWide / 2),
+    Math.floor(inside.y / scale + pixelsHigh / 2),
+  ]
+  return at[0] >= 0 && at[1] >= 0 && at[0] < pixelsWide && at[1] < pixelsHigh ? at : null
+}
+
+/** The colour of a clip where the user points, in canvas pixels; null beside the clip. */
+export function colourAt(picture: PictureElement | undefined, x: number, y: number): Hsl | null {
+  if (!isDrawable(picture)) return null
+  const pixel = pixelUnder(picture as PictureElement, x, y)
+  if (!pixel) return null
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!
+  context.drawImage(picture, ...pixel, 1, 1, 0, 0, 1, 1)
+  const { data } = context.getImageData(0, 0, 1, 1)
+  return rgbToHsl(data[0]!, data[1]!, data[2]!)
+}

@@ -1,0 +1,82 @@
+import { createContext, useCallback, useContext } from 'react'
+import type { MediaItem } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { createStore, type Store } from '@/ui/editor/state'
+import { LatePictures } from '../frames/latePictures'
+
+/** An element that shows a clip's picture and that others may draw from. */
+export type PictureElement = HTMLVideoElement | HTMLCanvasElement | HTMLImageElement
+
+interface GraphicHandle {
+  settle(): Promise<void>
+  invalidate(): void
+}
+
+/** The elements of one preview, by the use of the clip that they belong to. */
+export class PreviewElements {
+  readonly videoElements = new Map<string, HTMLVideoElement>()
+  readonly audioElements = new Map<string, HTMLAudioElement>()
+  /** What shows a clip now, whichever way it is drawn. */
+  readonly pictures = new Map<string, PictureElement>()
+  readonly layerWrappers = new Map<string, HTMLElement>()
+  readonly graphicHandles = new Map<string, GraphicHandle>()
+}
+
+/** For `ref`: keeps an element in a register for as long as it is mounted. */
+export function registered<Key, Value>(register: Map<Key, Value>, key: Key) {
+  return (element: Value | null) => {
+    if (!element) return
+    register.set(key, element)
+    return () => {
+      if (register.get(key) === element) register.delete(key)
+    }
+  }
+}
+
+export function useRegistered<Key, Value>(register: Map<Key, Value>, key: Key) {
+  return useCallback((element: Value | null) => registered(register, key)(element), [register, key])
+}
+
+/** What the layers of one preview share. It never changes, so that nothing is drawn again for it. */
+export interface PreviewScope {
+  exportMode: boolean
+  /** For second views of clips that are already drawn: they share the players of the first. */
+  isCopy?: boolean
+  elements: PreviewElements
+  late: LatePictures
+  /** The address that could not be loaded, by the use of the clip; with another file it is tried again. */
+  mediaErrors: Store<ReadonlyMap<string, string>>
+  /** Ids of effects that nobody could draw; a film's result names them. */
+  undrawnEffects: Set<string>
+  addressOf(clip: ActiveClip): string | null
+  onMediaError(clip: ActiveClip, element: HTMLMediaElement): void
+  /** An element has a new picture or has ended a seek: put it where its clip is. */
+  resync(layerKey: string): void
+}
+
+export const newScopeState = () => ({
+  elements: new PreviewElements(),
+  late: new LatePictures(),
+  mediaErrors: createStore<ReadonlyMap<string, string>>(new Map()),
+  undrawnEffects: new Set<string>(),
+})
+
+export const PreviewScopeContext = createContext<PreviewScope | null>(null)
+
+export function usePreviewScope(): PreviewScope {
+  const scope = useContext(PreviewScopeContext)
+  if (!scope) throw new Error('A layer needs a preview around it')
+  return scope
+}
+
+export type BlobAddresses = Map<string, string>
+
+/** The address of a file that lies only in this page's memory. */
+export function blobAddressOf(addresses: BlobAddresses, media: MediaItem): string | null {
+  if (!(media.file instanceof Blob)) return null
+  const known = addresses.get(media.id)
+  if (known) return known
+  const address = URL.createObjectURL(media.file)
+  addresses.set(media.id, address)
+  return address
+}

@@ -1,0 +1,37 @@
+import { useLayoutEffect, useRef } from 'react'
+import { animationFrames } from '../frames/presented'
+import type { PreviewScope } from './previewScope'
+import type { PreviewPanelProps } from './props'
+
+declare global {
+  /** Pictures that an export missed; the host reads it after the capture. */
+  var __exportStaleFrames: number | undefined
+}
+
+/** Hands out the barrier that steps an export from whole frame to whole frame. */
+export function useExportApi(register: PreviewPanelProps['registerExportApi'], scope: PreviewScope) {
+  const latest = useRef(scope)
+  useLayoutEffect(() => {
+    latest.current = scope
+  })
+  useLayoutEffect(() => {
+    register?.({
+      async settle({ untilShown = true } = {}) {
+        try {
+          await Promise.all([
+            latest.current.late.settle(),
+            ...[...latest.current.elements.graphicHandles.values()].map((graphic) => graphic.settle()),
+          ])
+        } catch (error) {
+          globalThis.__exportStaleFrames = (globalThis.__exportStaleFrames ?? 0) + 1
+          throw error
+        }
+        if (untilShown) await animationFrames(2)
+      },
+      undrawnEffects: () => [...latest.current.undrawnEffects],
+      invalidateGraphics() {
+        for (const graphic of latest.current.elements.graphicHandles.values()) graphic.invalidate()
+      },
+    })
+  }, [register])
+}

@@ -1,0 +1,79 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { EditorState } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useDispatch } from '@/ui/editor/state'
+import { mediaAddress } from '../media/address'
+import { type BlobAddresses, blobAddressOf, newScopeState, type PreviewScope } from './previewScope'
+
+const NETWORK_ERROR = 2
+
+/** The shared part of a preview's layers, for as long as the preview lives. */
+export function usePreviewScopeValue(
+  exportMode: boolean,
+  proxyMode: EditorState['proxyMode'] | undefined,
+  resync: (layerKey: string) => void,
+): PreviewScope {
+  const dispatch = useDispatch()
+  const [state] = useState(newScopeState)
+  const [blobs] = useState<BlobAddresses>(() => new Map())
+  const latest = useRef(resync)
+  useEffect(() => {
+    latest.current = resync
+  })
+  useEffect(
+    () => () => {
+      for (const address of blobs.values()) URL.revokeObjectURL(address)
+      blobs.clear()
+    },
+    [blobs],
+  )
+
+  return useMemo(() => {
+    const addressOf = (clip: ActiveClip) =>
+      mediaAddress(clip.mediaItem, clip, {
+        exportMode,
+        proxyMode,
+        blobOf: (media) => blobAddressOf(blobs, media),
+      })
+    const setError = (clip: ActiveClip, address: string | null) =>
+      state.mediaErrors.set((errors) => {
+        if ((errors.get(clip.layerKey) ?? null) === address) return errors
+        const next = new Map(errors)
+        if (address) next.set(clip.layerKey, address)
+        else next.delete(clip.layerKey)
+        return next
+      })
+
+    const onMediaError = (clip: ActiveClip, element: HTMLMediaElement) => {
+      const media = clip.mediaItem
+      const isBlob = element.src.startsWith('blob:')
+      if (isBlob && element.error?.code === NETWORK_ERROR) return
+      if (isBlob && media?.file instanceof Blob) {
+        console.log('[PreviewPanel] Blob URL stale, regenerating for:', media.name ?? clip.id)
+        URL.revokeObjectURL(element.src)
+        blobs.delete(media.id)
+        const url = blobAddressOf(blobs, media)!
+        dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: media.id, updates: { url } } })
+        setError(clip, null)
+        element.src = url
+        return
+      }
+      console.warn('[PreviewPanel] Media load error (no recovery):', {
+        clipId: clip.id,
+        url: element.src,
+        error: element.error?.message || 'Unknown error',
+        networkState: element.networkState,
+        readyState: element.readyState,
+      })
+      setError(clip, addressOf(clip))
+    }
+
+    return {
+      ...state,
+      exportMode,
+      onMediaError,
+      resync: (layerKey) => latest.current(layerKey),
+      addressOf,
+    }
+  }, [state, blobs, exportMode, proxyMode, dispatch])
+}

@@ -1,0 +1,46 @@
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ActiveClip, withNested } from '@/common/timeline'
+import { resumeAudio } from '../audio'
+import { type PlaybackMoment, syncElement } from '../media/sync'
+import type { PreviewElements } from './previewScope'
+
+/** Keeps every video and audio element of the preview in step with the clock. */
+export function useMediaSync(
+  elements: PreviewElements,
+  pictures: readonly ActiveClip[],
+  sounds: readonly ActiveClip[],
+  { playing, rate, isDecoded }: PlaybackMoment,
+) {
+  const latest = useRef(new Map<string, ActiveClip>())
+  const moment = useRef<PlaybackMoment>({ playing, rate, isDecoded })
+
+  const sync = useCallback(
+    (layerKey: string) => {
+      const clip = latest.current.get(layerKey)
+      const element = elements.videoElements.get(layerKey) ?? elements.audioElements.get(layerKey)
+      if (clip && element) syncElement(element, clip, moment.current)
+    },
+    [elements],
+  )
+
+  useEffect(() => {
+    if (playing) resumeAudio()
+  }, [playing])
+
+  useLayoutEffect(() => {
+    moment.current = { playing, rate, isDecoded }
+    latest.current = new Map([...withNested(pictures), ...sounds].map((clip) => [clip.layerKey, clip]))
+    for (const layerKey of latest.current.keys()) sync(layerKey)
+  })
+
+  const sounding = useCallback(
+    function* (): Iterable<[ActiveClip, HTMLMediaElement]> {
+      for (const [layerKey, clip] of latest.current) {
+        const element = elements.videoElements.get(layerKey) ?? elements.audioElements.get(layerKey)
+        if (element) yield [clip, element]
+      }
+    },
+    [elements],
+  )
+  return { sync, sounding }
+}

@@ -1,0 +1,211 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { cropOf, type Insets } from '@/ui/render/looks'
+import type { DrawnBox } from './boxes'
+import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
+import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
+import { useDrawnBox } from './useDrawnBox'
+import { useTransformGesture } from './useTransformGesture'
+
+interface CropToolProps extends CanvasView {
+  clips: readonly ActiveClip[]
+  time: number
+}
+
+/** Crops the selected clip on the picture; all of it is seen meanwhile. */
+export function CropTool(props: CropToolProps) {
+  const { dispatch } = useEditor()
+  const editedId = useEditorSelector((state) => state.cropEditingClipId)
+  const isSelected = useEditorSelector((state) => state.selectedClipId === editedId)
+  const clip = editedId ? props.clips.find(({ id }) => id === editedId) : undefined
+  const isOver = Boolean(editedId && !(isSelected && clip && isCroppable(clip)))
+  useEffect(() => {
+    if (isOver) dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
+  }, [isOver, dispatch])
+  return clip && !isOver ? <CropSurface key={clip.id} {...props} clip={clip} /> : null
+}
+
+interface CropGesture {
+  handle: CropHandle
+  from: Point
+  start: Insets
+  /** The crop at the last move, which may not be drawn yet. */
+  crop?: Insets
+}
+
+const DOUBLE_PRESS_MS = 400
+
+function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & { clip: ActiveClip }) {
+  const { dispatch } = useEditor()
+  const surface = useRef<HTMLDivElement>(null)
+  const frame = useRef<SVGSVGElement>(null)
+  const gesture = useRef<CropGesture | null>(null)
+  const lastPress = useRef(Number.NEGATIVE_INFINITY)
+  const [draft, setDraft] = useState<Insets | null>(null)
+  const measured = useDrawnBox(clip)
+  const unit = 1 / scale
+  const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
+  const shift = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
+  const leave = () => dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
+
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' && event.key !== 'Enter') return
+      if (event.target instanceof HTMLElement && event.target.closest('input, button, [contenteditable]'))
+        return
+      event.preventDefault()
+      event.stopPropagation()
+      dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
+    }
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [dispatch])
+
+  const box =
+    measured && shift.live ? { ...measured, matrix: shift.live.live.multiply(measured.matrix) } : measured
+  const crop = draft ?? cropOf(clip.props ?? {})
+
+  function grip(handle: CropHandle, event: PointerEvent) {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    surface.current!.setPointerCapture(event.pointerId)
+    gesture.current = { handle, from: toCanvas(event), start: crop }
+  }
+  function move(event: PointerEvent) {
+    const current = gesture.current
+    if (!current || !box) return shift.move(event)
+    // In the clip's own directions, however it is turned or mirrored.
+    const inverse = box.matrix.inverse()
+    const [from, to] = [current.from, toCanvas(event)].map((point) => inverse.transformPoint(point))
+    const way = { x: ((to!.x - from!.x) / box.width) * 100, y: ((to!.y - from!.y) / box.height) * 100 }
+    if (!current.crop && !way.x && !way.y) return
+    current.crop = croppedBy(current.start, current.handle, way)
+    setDraft(current.crop)
+  }
+  function end(isKept: boolean) {
+    const current = gesture.current
+    if (!current) return shift.end(isKept)
+    gesture.current = null
+    setDraft(null)
+    if (isKept && current.crop)
+      dispatch({
+        type: 'UPDATE_CLIP_PROPS_BATCH',
+        payload: { clipId: clip.id, props: cropProps(current.crop) },
+      })
+  }
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    const isDouble = event.timeStamp - lastPress.current < DOUBLE_PRESS_MS
+    lastPress.current = event.timeStamp
+    if (isDouble) leave()
+    else if (!clip.locked) shift.begin(event, clip, 'move')
+  }
+
+  return (
+    <div
+      ref={surface}
+      data-testid="crop-tool"
+      className="absolute inset-0 z-30 touch-none"
+      onPointerDown={(event) => event.button === 0 && leave()}
+      onPointerMove={move}
+      onPointerUp={() => end(true)}
+      onPointerCancel={() => end(false)}
+    >
+      <CanvasDrawing ref={frame} canvas={canvas} scale={scale} pan={pan}>
+        {box && <CropFrame box={box} crop={crop} unit={unit} onPress={press} onGrip={grip} />}
+      </CanvasDrawing>
+    </div>
+  )
+}
+
+interface Grip {
+  handle: CropHandle
+  /** In halves of the crop frame. */
+  at: [x: number, y: number]
+  size: [width: number, height: number]
+  cursor: string
+}
+
+const GRIPS: readonly Grip[] = [
+  { handle: 't', at: [0, -1], size: [16, 6], cursor: 'ns-resize' },
+  { handle: 'b', at: [0, 1], size: [16, 6], cursor: 'ns-resize' },
+  { handle: 'l', at: [-1, 0], size: [6, 16], cursor: 'ew-resize' },
+  { handle: 'r', at: [1, 0], size: [6, 16], cursor: 'ew-resize' },
+  { handle: 'tl', at: [-1, -1], size: [10, 10], cursor: 'nwse-resize' },
+  { handle: 'tr', at: [1, -1], size: [10, 10], cursor: 'nesw-resize' },
+  { handle: 'bl', at: [-1, 1], size: [10, 10], cursor: 'nesw-resize' },
+  { handle: 'br', at: [1, 1], size: [10, 10], cursor: 'nwse-resize' },
+]
+
+interface CropFrameProps {
+  box: DrawnBox
+  crop: Insets
+  unit: number
+  onPress: (event: PointerEvent) => void
+  onGrip: (handle: CropHandle, event: PointerEvent) => void
+}
+
+function CropFrame({ box, crop: [top, right, bottom, left], unit, onPress, onGrip }: CropFrameProps) {
+  const { width, height, matrix } = box
+  const { a, b, c, d, e, f } = matrix
+  const x = (left / 100 - 0.5) * width
+  const y = (top / 100 - 0.5) * height
+  const w = ((100 - left - right) / 100) * width
+  const h = ((100 - top - bottom) / 100) * height
+  const outline = (x: number, y: number, w: number, h: number) => `M${x} ${y}h${w}v${h}h${-w}z`
+  const thirds = [1 / 3, 2 / 3]
+    .map((third) => `M${x + third * w} ${y}v${h}M${x} ${y + third * h}h${w}`)
+    .join('')
+  return (
+    <g transform={`matrix(${a} ${b} ${c} ${d} ${e} ${f})`}>
+      {/* A press on what is cut away reaches the surface, which ends the cropping. */}
+      <path
+        d={outline(-width / 2, -height / 2, width, height) + outline(x, y, w, h)}
+        fillRule="evenodd"
+        className="fill-scrim"
+      />
+      <rect
+        data-crop-frame
+        x={x}
+        y={y}
+        width={w}
+        height={h}
+        className="pointer-events-auto cursor-move fill-transparent stroke-text"
+        strokeWidth={1.5}
+        vectorEffect="non-scaling-stroke"
+        onPointerDown={onPress}
+      />
+      <path
+        d={thirds}
+        className="fill-none stroke-text/25"
+        strokeWidth={1}
+        vectorEffect="non-scaling-stroke"
+      />
+      {GRIPS.map(({ handle, at, size, cursor }) => {
+        const [gripWidth, gripHeight] = size
+        const place = `translate(${x + ((at[0] + 1) / 2) * w} ${y + ((at[1] + 1) / 2) * h})`
+        const steady = `scale(${unit / (Math.hypot(a, b) || 1)} ${unit / (Math.hypot(c, d) || 1)})`
+        return (
+          <rect
+            key={handle}
+            data-crop-handle={handle}
+            x={-gripWidth / 2}
+            y={-gripHeight / 2}
+            width={gripWidth}
+            height={gripHeight}
+            rx={gripWidth === gripHeight ? 0 : 2}
+            transform={`${place} ${steady}`}
+            // The wide, unseen border catches a press beside the handle.
+            className="pointer-events-auto fill-text stroke-transparent"
+            strokeWidth={8}
+            style={{ cursor, paintOrder: 'stroke' }}
+            onPointerDown={(event) => onGrip(handle, event)}
+          />
+        )
+      })}
+    </g>
+  )
+}

@@ -1,0 +1,47 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import type { TimelineClip } from '@/common/project'
+import { useDispatch } from '@/ui/editor/state'
+import type { CanvasPoint } from './textClips'
+
+interface TextFieldProps {
+  clip: TimelineClip
+  anchor: CanvasPoint
+  onEnd: () => void
+}
+
+/** Edits a text that is not drawn at the moment. */
+export function TextField({ clip, anchor, onEnd }: TextFieldProps) {
+  const dispatch = useDispatch()
+  const [typed, setTyped] = useState(String(clip.props?.text || clip.title || ''))
+  const isDone = useRef(false)
+  const end = (isSaved: boolean) => {
+    if (isDone.current) return
+    isDone.current = true
+    const text = typed.trim()
+    if (isSaved && text)
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text, title: text } } })
+    onEnd()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.key === 'Escape') end(false)
+    if (event.key !== 'Enter' || event.shiftKey) return
+    event.preventDefault()
+    end(true)
+  }
+  return (
+    <textarea
+      autoFocus
+      rows={2}
+      aria-label="Text auf dem Bild"
+      value={typed}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => setTyped(target.value)}
+      onBlur={() => end(true)}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDown={onKeyDown}
+      className="absolute min-h-10 min-w-30 -translate-x-1/2 -translate-y-1/2 resize-none border border-accent border-dashed bg-transparent text-center text-2xl text-white outline-none [text-shadow:0_2px_4px_black]"
+      style={{ left: `${anchor.x}%`, top: `${anchor.y}%`, fontFamily: 'Inter, sans-serif' }}
+    />
+  )
+}

@@ -1,0 +1,118 @@
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { InlineTextEditor } from './InlineTextEditor'
+import { TextField } from './TextField'
+import { type CanvasPoint, isNear, middleOf, newTextClip, textClipsAt, trackForText } from './textClips'
+
+interface TextToolProps {
+  canvasWidth: number
+  canvasHeight: number
+  currentTime: number
+  tracks: readonly TimelineTrack[]
+  /** Canvas pixels that show as one on the screen. */
+  unit: number
+}
+
+const drawnText = (container: Element | null | undefined, clipId: string) => {
+  const layer = container?.querySelector(`[data-clip-id="${CSS.escape(clipId)}"]:not([data-standby])`)
+  return layer?.querySelector<HTMLElement>('[data-text-content]') ?? null
+}
+
+/** Whether a press lies on the drawn letters' box. Texts that fill the picture can't be told apart this way. */
+function isOn(element: HTMLElement | null, event: MouseEvent): boolean {
+  if (!element) return false
+  const [box, canvas] = [element.getBoundingClientRect(), event.currentTarget.getBoundingClientRect()]
+  if (box.width >= canvas.width && box.height >= canvas.height) return false
+  const { clientX: x, clientY: y } = event
+  return x >= box.left && x <= box.right && y >= box.top && y <= box.bottom
+}
+
+/** Writes texts on the picture: a press opens the text there, or sets a new one. */
+export function TextToolOverlay(tool: TextToolProps) {
+  const isInHand = useEditorSelector((state) => state.toolMode === 'text')
+  const editingId = useEditorSelector((state) => state.textEditingClipId)
+  return isInHand || editingId ? <TextTool {...tool} editingId={editingId} /> : null
+}
+
+function TextTool(props: TextToolProps & { editingId: string | null }) {
+  const { tracks, currentTime, editingId, unit } = props
+  const canvas = { width: props.canvasWidth, height: props.canvasHeight }
+  const dispatch = useDispatch()
+  const surface = useRef<HTMLDivElement>(null)
+  const edited = editingId
+    ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === editingId)
+    : undefined
+
+  const open = (clipId: string) => {
+    dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId } })
+    dispatch({ type: 'SELECT_CLIP', payload: clipId })
+  }
+  const press = (event: MouseEvent) => {
+    if (editingId) return
+    event.stopPropagation()
+    const box = event.currentTarget.getBoundingClientRect()
+    const point: CanvasPoint = {
+      x: ((event.clientX - box.left) / box.width) * 100,
+      y: ((event.clientY - box.top) / box.height) * 100,
+    }
+    const texts = textClipsAt(tracks, currentTime)
+    const container = surface.current?.closest('[data-preview-container]')
+    const pressed =
+      texts.find(({ id }) => isOn(drawnText(container, id), event)) ??
+      texts.find((clip) => isNear(middleOf(clip, currentTime, canvas), point))
+    if (pressed) return open(pressed.id)
+    const clip = newTextClip(point, currentTime, canvas)
+    dispatch({ type: 'ADD_CLIP', payload: { trackId: trackForText(tracks, clip), clip } })
+    open(clip.id)
+  }
+  const end = () => dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
+  const isGone = Boolean(editingId && !edited)
+  useEffect(() => {
+    if (isGone) dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
+  }, [isGone, dispatch])
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a place on the picture is chosen by pointer; the inspector edits texts by keyboard
+    <div
+      ref={surface}
+      data-testid="text-tool"
+      onClick={press}
+      onPointerDown={(event) => event.stopPropagation()}
+      className={`absolute inset-0 z-[99980] ${editingId ? '' : 'cursor-text'}`}
+    >
+      {edited && <EditSurface key={edited.id} {...props} clip={edited} unit={unit} onEnd={end} />}
+    </div>
+  )
+}
+
+interface EditSurfaceProps extends TextToolProps {
+  clip: TimelineClip
+  onEnd: () => void
+}
+
+/** The editor over the drawn text, or a plain field for a text that is not drawn now. */
+function EditSurface({ clip, currentTime, canvasWidth, canvasHeight, unit, onEnd }: EditSurfaceProps) {
+  const place = useRef<HTMLSpanElement>(null)
+  const [found, setFound] = useState<{ container: HTMLElement; element: HTMLElement | null } | null>(null)
+  useLayoutEffect(() => {
+    const container = place.current!.closest<HTMLElement>('[data-preview-container]')
+    if (container) setFound({ container, element: drawnText(container, clip.id) })
+  }, [clip.id])
+  const anchor = middleOf(clip, currentTime, { width: canvasWidth, height: canvasHeight })
+  return (
+    <>
+      <span ref={place} hidden />
+      {found?.element && (
+        <InlineTextEditor
+          clip={clip}
+          element={found.element}
+          container={found.container}
+          unit={unit}
+          onCommit={onEnd}
+        />
+      )}
+      {found && !found.element && <TextField clip={clip} anchor={anchor} onEnd={onEnd} />}
+    </>
+  )
+}

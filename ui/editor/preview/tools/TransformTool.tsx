@@ -1,0 +1,131 @@
+import { type PointerEvent, useRef } from 'react'
+import type { EditorState, Point, TimelineTrack } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { usePreviewScope } from '../panel/previewScope'
+import { drawnBoxOf, isInBox } from './boxes'
+import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
+import { isCroppable } from './crop'
+import { MotionPathOverlay } from './MotionPath'
+import { SelectionFrame, SelectionGrips } from './SelectionOverlay'
+import type { SnapLine } from './snapping'
+import { useDrawnBox } from './useDrawnBox'
+import { useTransformGesture } from './useTransformGesture'
+
+const DOUBLE_PRESS_MS = 400
+/** Screen pixels around the selected clip that still belong to it. */
+const GRAB_MARGIN = 5
+
+interface TransformToolProps extends CanvasView {
+  /** Those in the picture now. */
+  clips: readonly ActiveClip[]
+  tracks: readonly TimelineTrack[]
+  time: number
+}
+
+/** Other tools have the pointer then. */
+const isPutAway = ({ toolMode, textEditingClipId, cropEditingClipId, hslQualifierPicking }: EditorState) =>
+  toolMode === 'text' ||
+  toolMode === 'pen' ||
+  toolMode === 'track' ||
+  Boolean(textEditingClipId || cropEditingClipId || hslQualifierPicking)
+
+/** Selects clips by a press on the picture, and moves, scales and turns them there. */
+export function TransformTool(props: TransformToolProps) {
+  return useEditorSelector(isPutAway) ? null : <TransformSurface {...props} />
+}
+
+function TransformSurface({ clips, tracks, canvas, time, scale, pan }: TransformToolProps) {
+  const { dispatch } = useEditor()
+  const { elements } = usePreviewScope()
+  const selectedId = useEditorSelector((state) => state.selectedClipId)
+  const surface = useRef<HTMLDivElement>(null)
+  const frame = useRef<SVGSVGElement>(null)
+  const lastPress = useRef<{ id?: string; at: number }>({ at: 0 })
+  const selected = clips.find(({ id }) => id === selectedId)
+  const measured = useDrawnBox(selected)
+  const unit = 1 / scale
+
+  const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
+  const { live, begin, move, end } = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
+
+  const clipAt = (point: Point) =>
+    clips
+      .toSorted((a, b) => b.zIndex - a.zIndex)
+      .find((clip) => {
+        const box = drawnBoxOf(clip, elements)
+        return box && isInBox(box, point)
+      })
+  const isLocked = (clip: ActiveClip) => clip.locked || tracks.find(({ id }) => id === clip.trackId)?.locked
+  const select = (clip: ActiveClip | undefined) => {
+    if (clip?.id !== selectedId) dispatch({ type: 'SELECT_CLIP', payload: clip?.id ?? null })
+  }
+
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    const point = toCanvas(event)
+    const above = clipAt(point)
+    const { id, at } = lastPress.current
+    const isDouble = id === above?.id && event.timeStamp - at < DOUBLE_PRESS_MS
+    lastPress.current = { id: above?.id, at: isDouble ? 0 : event.timeStamp }
+    const isOnSelected = measured && isInBox(measured, point, GRAB_MARGIN * unit)
+    if (!selected || isLocked(selected) || !isOnSelected) return select(above)
+    begin(event, selected, 'move', () => {
+      // A clip that lies on the selected one can be picked, and still be dragged past.
+      if (above && above.id !== selected.id) select(above)
+      else if (isDouble && selected.type === 'text')
+        dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: selected.id } })
+      else if (isDouble && isCroppable(selected))
+        dispatch({ type: 'SET_CROP_EDITING_CLIP', payload: { clipId: selected.id } })
+    })
+  }
+
+  const box = measured && live ? { ...measured, matrix: live.live.multiply(measured.matrix) } : measured
+  const top = frame.current
+    ? (surface.current!.getBoundingClientRect().top - frame.current.getBoundingClientRect().top) / scale
+    : 0
+  const view = { canvas, scale, pan }
+  const selection = selected && box && { box, unit, isText: selected.type === 'text' }
+  return (
+    <div
+      ref={surface}
+      data-testid="transform-tool"
+      className="absolute inset-0 touch-none"
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={() => end(true)}
+      onPointerCancel={() => end(false)}
+    >
+      <CanvasDrawing {...view} ref={frame}>
+        {selection && <SelectionFrame {...selection} />}
+      </CanvasDrawing>
+      {/* Above the buttons that the monitor shows over the picture. */}
+      <CanvasDrawing {...view} className="z-30">
+        {selected && <MotionPathOverlay clip={selected} canvas={canvas} unit={unit} />}
+        {selection && (
+          <SelectionGrips
+            {...selection}
+            top={top}
+            onGrip={(handle, event) => {
+              if (event.button !== 0 || isLocked(selected)) return
+              event.stopPropagation()
+              begin(event, selected, handle)
+            }}
+          />
+        )}
+        {live?.lines?.map((line, index) => (
+          <Guide key={index} {...line} unit={unit} />
+        ))}
+      </CanvasDrawing>
+    </div>
+  )
+}
+
+const Guide = ({ isOfClip, unit, ...line }: SnapLine & { unit: number }) => (
+  <line
+    {...line}
+    className={isOfClip ? 'stroke-warning' : 'stroke-accent'}
+    strokeWidth={unit}
+    strokeDasharray={isOfClip ? `${4 * unit} ${3 * unit}` : undefined}
+  />
+)

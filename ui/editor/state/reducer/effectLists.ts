@@ -1,0 +1,37 @@
+import type { StoredEffectLists } from '@/common/project'
+import type { EditorHistory } from '../context/historyStore'
+
+const KEYS = {
+  effectFavorites: 'zq_effect_favorites',
+  effectRecent: 'zq_effect_recent',
+  effectPresets: 'zq_effect_presets',
+} as const satisfies Record<keyof StoredEffectLists, string>
+
+const LISTS = Object.keys(KEYS) as (keyof StoredEffectLists)[]
+
+function storedList<T>(key: string): T[] {
+  try {
+    const list = JSON.parse(globalThis.localStorage?.getItem(key) ?? '[]')
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+/** The user's own effect lists; they belong to no project. */
+export const storedEffectLists = (): StoredEffectLists => ({
+  effectFavorites: storedList(KEYS.effectFavorites),
+  effectRecent: storedList(KEYS.effectRecent),
+  effectPresets: storedList(KEYS.effectPresets),
+})
+
+/** Writes the lists whenever the open project changes them. Answers what ends it. */
+export function keepEffectLists(history: EditorHistory): () => void {
+  let last = history.getState()
+  return history.subscribe(() => {
+    const state = history.getState()
+    for (const list of LISTS)
+      if (state[list] !== last[list]) localStorage.setItem(KEYS[list], JSON.stringify(state[list]))
+    last = state
+  })
+}

@@ -1,0 +1,25 @@
+import type { TimelineClip } from '@/common/project'
+import { ClipMarkers } from './ClipMarkers'
+import { GainLine } from './GainLine'
+import { ClipKeyframeMarkers } from './KeyframeMarkers'
+import { VolumeEnvelopeEditor } from './VolumeEnvelope'
+
+interface Props {
+  clip: TimelineClip
+  pxPerSec: number
+  selected: boolean
+  locked: boolean
+}
+
+/** The small editors that lie over a clip and answer presses of their own. */
+export function ClipEditors({ clip, pxPerSec, selected, locked }: Props) {
+  const carriesSound = clip.type === 'audio' || clip.type === 'video'
+  return (
+    <>
+      {selected && carriesSound && !locked && <VolumeEnvelopeEditor clip={clip} />}
+      {clip.type === 'audio' && <GainLine clip={clip} locked={locked} />}
+      {clip.keyframes && <ClipKeyframeMarkers clip={clip} pxPerSec={pxPerSec} />}
+      {clip.markers && <ClipMarkers clip={clip} />}
+    </>
+  )
+}

@@ -1,0 +1,121 @@
+import { memo } from 'react'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { cx } from '@/ui/shell/kit'
+import { hasSlipRoom } from '../gestures/slip'
+import { sourceStretch } from '../gestures/source'
+import { BadgeRow } from './BadgeRow'
+import { clipBadges } from './badges'
+import { ClipEditors } from './ClipEditors'
+import { useClipFacts } from './clipFacts'
+import { clipWidth } from './clipLook'
+import { CLIP_CONTENTS } from './contents'
+import { hasLowerMarks } from './lowerMarks'
+import { ClipMarks } from './marks'
+
+interface ClipViewProps {
+  clip: TimelineClip
+  pxPerSec: number
+  selected: boolean
+  media: MediaItem | undefined
+  trackLocked?: boolean
+  /** Leaves the panel by the browser's own drag and drop. */
+  draggable?: boolean
+  /** Part of a long clip that is near the window, in pixels from its start. */
+  fromPx?: number
+  toPx?: number
+}
+
+/** Below this width a clip is a plain bar: nothing in it could be read. */
+const READABLE = 24
+
+function View(props: ClipViewProps) {
+  const { clip, pxPerSec, selected, media, trackLocked, draggable, fromPx = 0, toPx } = props
+  const width = clipWidth(clip, pxPerSec)
+  const title = clip.title || clip.id
+  const source = media && media.name !== clip.title ? media.name : null
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a real button could hold no buttons
+    <div
+      data-clip-id={clip.id}
+      data-type={clip.isFreezeFrame ? 'freeze' : clip.type}
+      data-selected={selected || undefined}
+      data-slips={hasSlipRoom(sourceStretch(clip, media)) || undefined}
+      draggable={draggable}
+      tabIndex={selected ? 0 : -1}
+      role="button"
+      aria-pressed={selected}
+      title={source ? `${title} — ${source}` : title}
+      style={{ left: clip.start * pxPerSec, width }}
+      className={cx(
+        'timeline-clip',
+        trackLocked && 'opacity-60',
+        clip.disabled && 'opacity-30',
+        clip.guideLayer && 'border-2 border-dashed border-accent/50',
+      )}
+    >
+      {width >= READABLE && (
+        <Inside
+          clip={clip}
+          media={media}
+          pxPerSec={pxPerSec}
+          selected={selected}
+          width={width}
+          title={title}
+          source={source}
+          fromPx={fromPx}
+          toPx={toPx ?? width}
+          locked={trackLocked === true}
+        />
+      )}
+    </div>
+  )
+}
+
+interface InsideProps {
+  clip: TimelineClip
+  media: MediaItem | undefined
+  pxPerSec: number
+  selected: boolean
+  width: number
+  title: string
+  source: string | null
+  fromPx: number
+  toPx: number
+  locked: boolean
+}
+
+const RATINGS = { good: '★', bad: '✕', select: '✓' }
+
+function Inside(props: InsideProps) {
+  const { clip, media, pxPerSec, selected, width, title, source, fromPx, toPx, locked } = props
+  const facts = useClipFacts()
+  const Content = CLIP_CONTENTS[clip.type]
+  const badges = clipBadges({ clip, media, facts })
+  const hasMarks =
+    clip.groupId ||
+    clip.labelColor ||
+    clip.parentClipId ||
+    clip.crossfadeIn ||
+    clip.crossfadeOut ||
+    facts.locks[clip.id]
+  const isHdr = Boolean((media?.hdrInfo as { isHDR?: boolean } | undefined)?.isHDR)
+  return (
+    <>
+      {Content && <Content clip={clip} media={media} pxPerSec={pxPerSec} fromPx={fromPx} toPx={toPx} />}
+      <div className="timeline-clip-title" style={fromPx > 0 ? { marginLeft: fromPx } : undefined}>
+        {title}
+        {source && <span>{source}</span>}
+        {clip.useProxy && <span>P</span>}
+        {isHdr && <span>HDR</span>}
+        {clip.rating && <span>{RATINGS[clip.rating]}</span>}
+      </div>
+      {(clip.type === 'audio' || clip.type === 'video' || clip.keyframes || clip.markers) && (
+        <ClipEditors clip={clip} pxPerSec={pxPerSec} selected={selected} locked={locked} />
+      )}
+      {badges && <BadgeRow badges={badges} raised={hasLowerMarks(clip)} />}
+      {hasMarks && <ClipMarks clip={clip} pxPerSec={pxPerSec} width={width} />}
+    </>
+  )
+}
+
+export const ClipView = memo(View)

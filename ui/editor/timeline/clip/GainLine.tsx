@@ -1,0 +1,59 @@
+import { clamp } from '@/common/basics'
+import type { TimelineClip } from '@/common/project'
+import { pressClip } from '../clipPress'
+import { followPointer } from '../pointerDrag'
+import { useStage } from '../stage'
+import { EditTransaction } from '../transaction'
+
+const UNKNOWN_HEIGHT = 50
+
+/** The clip's gain, 0 to 200 %; 100 % lies in the middle. */
+export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean }) {
+  const stage = useStage()
+  const { editor, dragView } = stage
+  const gain = clip.audio?.clipGain ?? 100
+  const press = (event: React.PointerEvent<HTMLElement>) => {
+    event.stopPropagation()
+    if (locked) return
+    const height = event.currentTarget.parentElement?.offsetHeight || UNKNOWN_HEIGHT
+    const transaction = new EditTransaction(editor, 'SET_CLIP_GAIN')
+    const leave = () => dragView.set((view) => ({ ...view, tooltip: null }))
+    let decided = false
+    const leaveToClip = followPointer(event, {
+      move({ clientX, clientY }) {
+        // The line lies where clips are taken hold of: a way to the side means the clip.
+        const sideways = Math.abs(clientX - event.clientX) > Math.abs(clientY - event.clientY)
+        if (!decided && sideways) {
+          leaveToClip()
+          pressClip(stage, event.nativeEvent)
+          return
+        }
+        decided = true
+        transaction.begin()
+        const next = clamp(gain - ((clientY - event.clientY) / height) * 200, 0, 200)
+        editor.dispatch({ type: 'SET_CLIP_GAIN', payload: { clipId: clip.id, gain: next } })
+        const tooltip = { x: clientX, y: clientY - 30, text: `${Math.round(next)} %` }
+        dragView.set((view) => ({ ...view, tooltip }))
+      },
+      end() {
+        if (!decided) stage.operations.onClipSelect(clip.id, event)
+        leave()
+        transaction.end()
+      },
+      cancel() {
+        leave()
+        transaction.rollBack()
+      },
+    })
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the inspector sets the volume by keys
+    <div
+      title={`Clip-Pegel ${Math.round(gain)} %`}
+      onPointerDown={press}
+      onDoubleClick={(event) => event.stopPropagation()}
+      style={{ top: `${clamp(100 - gain / 2, 2, 98)}%` }}
+      className="timeline-gain"
+    />
+  )
+}

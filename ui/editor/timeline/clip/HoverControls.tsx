@@ -1,0 +1,126 @@
+import { createPortal } from 'react-dom'
+import type { TimelineClip } from '@/common/project'
+import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { cx, Icon } from '@/ui/shell/kit'
+import { findClip } from '../selection'
+import { clipElement, panelTracks, type Stage, useStage } from '../stage'
+import { hasLowerMarks } from './lowerMarks'
+import { EnvelopeShape } from './VolumeEnvelope'
+
+interface Switch {
+  glyph: string
+  title: string
+  on: boolean
+  toggle(): void
+}
+
+const BLENDING = ['off', 'frame-mix', 'pixel-motion'] as const
+const BLENDING_GLYPHS = { off: '▢', 'frame-mix': '▤', 'pixel-motion': '▣' }
+
+function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
+  const { id: clipId, type } = clip
+  const send =
+    (action: string, payload: object = {}) =>
+    () =>
+      editor.dispatch({ type: action, payload: { clipId, ...payload } })
+  const switches: Switch[] = []
+  if (type === 'shape' || type === 'text' || type === 'precomp') {
+    const on = clip.continuouslyRasterize === true
+    switches.push({
+      glyph: '☆',
+      title: `${on ? 'Disable' : 'Enable'} continuous rasterization`,
+      on,
+      toggle: send('TOGGLE_CONTINUOUSLY_RASTERIZE'),
+    })
+  }
+  if ((type === 'video' || type === 'precomp') && editor.getState().frameBlendingEnabled) {
+    const mode = clip.frameBlending ?? 'off'
+    switches.push({
+      glyph: BLENDING_GLYPHS[mode],
+      title: `Frame blending: ${mode} (click to cycle)`,
+      on: mode !== 'off',
+      toggle: send('SET_FRAME_BLENDING', {
+        mode: BLENDING[(BLENDING.indexOf(mode) + 1) % BLENDING.length],
+      }),
+    })
+  }
+  switches.push({
+    glyph: 'T',
+    title: `${clip.preserveTransparency ? 'Disable' : 'Enable'} preserve transparency`,
+    on: clip.preserveTransparency === true,
+    toggle: send('SET_PRESERVE_TRANSPARENCY', { enabled: !clip.preserveTransparency }),
+  })
+  switches.push({
+    glyph: '◎',
+    title: clip.guideLayer ? 'Remove guide layer' : 'Set as guide layer (preview only)',
+    on: clip.guideLayer === true,
+    toggle: send('SET_GUIDE_LAYER', { guideLayer: !clip.guideLayer }),
+  })
+  return switches
+}
+
+const stop = (event: React.SyntheticEvent) => event.stopPropagation()
+const ROOM = 60
+
+/** Switches of the clip under the pointer. One set for all clips, drawn inside of that one. */
+export function ClipHoverControls() {
+  const stage = useStage()
+  const clipId = useStoreSelector(stage.hover, (hover) => hover?.clipId ?? null)
+  const found = useEditorSelector((state) => findClip(panelTracks(state, stage.compositionId), clipId)?.clip)
+  const selected = useEditorSelector((state) => Boolean(clipId && state.selectedClipIds.includes(clipId)))
+  const element = found && clipElement(stage, found)
+  if (!found || !element || element.offsetWidth < ROOM) return null
+  const carriesSound = found.type === 'audio' || found.type === 'video'
+  const title = `${found.disabled ? 'Show' : 'Hide'} clip (right-click for more)`
+  return createPortal(
+    <>
+      {carriesSound && !selected && <EnvelopeShape clip={found} />}
+      <button
+        type="button"
+        tabIndex={-1}
+        title={title}
+        aria-label={title}
+        onDoubleClick={stop}
+        onPointerDown={(event) => {
+          event.stopPropagation()
+          stage.editor.dispatch({ type: 'TOGGLE_CLIP_VISIBILITY', payload: { clipId: found.id } })
+        }}
+        className={cx(
+          'absolute top-0.5 right-2.5 z-10 flex size-4 items-center justify-center rounded',
+          found.disabled ? 'bg-error-container text-on-error-container' : 'bg-surface/70 hover:bg-surface',
+        )}
+      >
+        <Icon name={found.disabled ? 'eye-off' : 'eye'} size={12} />
+      </button>
+      {found.type !== 'audio' && (
+        <div
+          className={cx(
+            'absolute right-2.5 z-10 flex gap-0.5',
+            hasLowerMarks(found) ? 'bottom-3.5' : 'bottom-0.5',
+          )}
+        >
+          {clipSwitches(stage, found).map(({ glyph, title: name, on, toggle }) => (
+            <button
+              key={glyph}
+              type="button"
+              tabIndex={-1}
+              title={name}
+              aria-label={name}
+              aria-pressed={on}
+              onPointerDown={stop}
+              onDoubleClick={stop}
+              onClick={toggle}
+              className={cx(
+                'flex size-3.5 items-center justify-center rounded-sm text-[9px]',
+                on ? 'bg-accent text-on-accent' : 'bg-surface/70 text-text hover:bg-surface',
+              )}
+            >
+              {glyph}
+            </button>
+          ))}
+        </div>
+      )}
+    </>,
+    element,
+  )
+}

@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import type { EditorAction, KeyframeMap, TimelineClip } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import { ContextMenu, cx } from '@/ui/shell/kit'
+import { keyframeLabel } from '../lanes/keyframeLook'
+import { useStage } from '../stage'
+import { inOneStep } from '../transaction'
+
+interface KeyframeMark {
+  property: string
+  keyframeId: string | undefined
+  time: number
+  value: unknown
+}
+
+const SAME_TIME = 0.001
+
+/** One mark for each time at which any property has a keyframe. */
+function keyframeMarks(keyframes: KeyframeMap | undefined): KeyframeMark[] {
+  const marks = new Map<string, KeyframeMark>()
+  for (const [property, list] of Object.entries(keyframes ?? {})) {
+    if (!Array.isArray(list)) continue
+    for (const { id, time, value } of list) {
+      const key = time.toFixed(4)
+      if (!marks.has(key)) marks.set(key, { property, keyframeId: id, time, value })
+    }
+  }
+  return [...marks.values()].sort((a, b) => a.time - b.time)
+}
+
+/** A mark stands for the keyframes of all properties at its time. */
+export function removeKeyframesAt(clip: TimelineClip, time: number): EditorAction[] {
+  return Object.entries(clip.keyframes ?? {}).flatMap(([property, list]) =>
+    list.some((keyframe) => Math.abs(keyframe.time - time) <= SAME_TIME)
+      ? [{ type: 'REMOVE_KEYFRAME', payload: { clipId: clip.id, property, time } }]
+      : [],
+  )
+}
+
+const valueText = (value: unknown) => (typeof value === 'number' ? value.toFixed(1) : String(value))
+
+export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; pxPerSec: number }) {
+  const { editor } = useStage()
+  const [menu, setMenu] = useState<{ mark: KeyframeMark; x: number; y: number } | null>(null)
+  const selected = useEditorSelector((state) =>
+    state.selectedKeyframe?.clipId === clip.id ? state.selectedKeyframe : null,
+  )
+  const select = ({ property, keyframeId, time }: KeyframeMark) =>
+    editor.dispatch({ type: 'SELECT_KEYFRAME', payload: { clipId: clip.id, property, keyframeId, time } })
+  const remove = ({ time }: KeyframeMark) =>
+    inOneStep(editor, 'REMOVE_KEYFRAME', removeKeyframesAt(clip, time))
+  return (
+    <>
+      {keyframeMarks(clip.keyframes).map((mark) => {
+        const isSelected =
+          selected?.property === mark.property && Math.abs(selected.time - mark.time) < SAME_TIME
+        const title = `${keyframeLabel(mark.property)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`
+        return (
+          <button
+            key={mark.time}
+            type="button"
+            title={title}
+            aria-label={title}
+            aria-pressed={isSelected}
+            onPointerDown={(event) => event.stopPropagation()}
+            onDoubleClick={(event) => event.stopPropagation()}
+            onClick={() => select(mark)}
+            onKeyDown={(event) => {
+              if (event.key !== 'Delete' && event.key !== 'Backspace') return
+              event.stopPropagation()
+              remove(mark)
+            }}
+            onContextMenu={(event) => {
+              event.preventDefault()
+              event.stopPropagation()
+              setMenu({ mark, x: event.clientX, y: event.clientY })
+            }}
+            style={{ left: mark.time * pxPerSec }}
+            className={cx(
+              'absolute bottom-1 z-10 size-2 -translate-x-1/2 rotate-45 rounded-[1px] ring-1 ring-surface',
+              isSelected ? 'scale-125 bg-inverse-surface ring-accent' : 'bg-accent',
+            )}
+          />
+        )
+      })}
+      {menu && (
+        <ContextMenu
+          at={menu}
+          onClose={() => setMenu(null)}
+          entries={[
+            { heading: `${keyframeLabel(menu.mark.property)} ${menu.mark.time.toFixed(2)}s` },
+            { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => select(menu.mark) },
+            { label: 'Keyframe löschen', icon: 'delete', danger: true, onSelect: () => remove(menu.mark) },
+          ]}
+        />
+      )}
+    </>
+  )
+}

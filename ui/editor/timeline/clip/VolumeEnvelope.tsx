@@ -1,0 +1,109 @@
+import { useState } from 'react'
+import { volumeKeyframesOf } from '@/common/audio'
+import { clamp } from '@/common/basics'
+import type { TimelineClip } from '@/common/project'
+import { followPointer } from '../pointerDrag'
+import { useStage } from '../stage'
+import { EditTransaction } from '../transaction'
+
+/** 200 % at the top, 0 % at the bottom of a box 100 units high. */
+const heightOf = (value: unknown) => 100 - clamp((typeof value === 'number' ? value : 100) / 2, 0, 100)
+
+function envelopePoints(clip: TimelineClip): { x: number; y: number }[] {
+  const keyframes = volumeKeyframesOf(clip)
+  if (!keyframes.length) {
+    const y = heightOf(clip.props?.volume ?? clip.audio?.volume)
+    return [
+      { x: 0, y },
+      { x: 100, y },
+    ]
+  }
+  const duration = clip.duration || 1
+  return keyframes.map(({ time, value }) => ({ x: (time / duration) * 100, y: heightOf(value) }))
+}
+
+export function EnvelopeShape({ clip }: { clip: TimelineClip }) {
+  const points = envelopePoints(clip)
+  const line = points.map(({ x, y }) => `${x},${y}`).join(' ')
+  return (
+    <svg
+      aria-hidden="true"
+      viewBox="0 0 100 100"
+      preserveAspectRatio="none"
+      className="pointer-events-none absolute inset-0 size-full overflow-visible"
+    >
+      <polygon points={`${line} ${points.at(-1)!.x},100 ${points[0]!.x},100`} className="fill-success/15" />
+      <polyline
+        points={line}
+        vectorEffect="non-scaling-stroke"
+        className="fill-none stroke-success/80"
+        strokeWidth="2"
+      />
+    </svg>
+  )
+}
+
+/** Drag the dots of the volume; a right click takes one away. */
+export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
+  const { editor } = useStage()
+  const [dragged, setDragged] = useState<number | null>(null)
+  const keyframes = clip.keyframes?.volume ?? []
+  if (!keyframes.length) return null
+
+  const press = (index: number) => (event: React.PointerEvent<HTMLElement>) => {
+    event.stopPropagation()
+    const box = event.currentTarget.parentElement?.getBoundingClientRect()
+    if (!box || event.button !== 0) return
+    const transaction = new EditTransaction(editor, 'UPDATE_AUDIO_KEYFRAME')
+    setDragged(index)
+    followPointer(event, {
+      move({ clientX, clientY }) {
+        transaction.begin()
+        editor.dispatch({
+          type: 'UPDATE_AUDIO_KEYFRAME',
+          payload: {
+            clipId: clip.id,
+            property: 'volume',
+            index,
+            time: clamp(((clientX - box.left) / box.width) * clip.duration, 0, clip.duration),
+            value: Math.round(clamp((1 - (clientY - box.top) / box.height) * 200, 0, 200)),
+          },
+        })
+      },
+      end() {
+        setDragged(null)
+        transaction.end()
+      },
+      cancel() {
+        setDragged(null)
+        transaction.rollBack()
+      },
+    })
+  }
+
+  return (
+    <div className="pointer-events-none absolute inset-0">
+      <EnvelopeShape clip={clip} />
+      {keyframes.map(({ time, value }, index) => (
+        <button
+          key={index}
+          type="button"
+          aria-label={`Lautstärke ${value} % bei ${time.toFixed(2)} s`}
+          title={`${value} %`}
+          onPointerDown={press(index)}
+          onDoubleClick={(event) => event.stopPropagation()}
+          onContextMenu={(event) => {
+            event.preventDefault()
+            event.stopPropagation()
+            editor.dispatch({
+              type: 'DELETE_AUDIO_KEYFRAME',
+              payload: { clipId: clip.id, property: 'volume', index },
+            })
+          }}
+          style={{ left: `${(time / (clip.duration || 1)) * 100}%`, top: `${heightOf(value)}%` }}
+          className={`pointer-events-auto absolute z-[11] -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
+        />
+      ))}
+    </div>
+  )
+}

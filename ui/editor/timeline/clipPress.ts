@@ -1,0 +1,112 @@
+import { canCutAt, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { globalToast } from '@/ui/shell/toast'
+import { startClipDrag } from './clipDrag'
+import { type ClipZone, type DragMode, type PressResult, pressResult } from './gestures/press'
+import { clipAfter, clipBefore } from './gestures/roll'
+import { hasSlipRoom } from './gestures/slip'
+import { mediaOf, sourceStretch } from './gestures/source'
+import { findClip } from './selection'
+import type { Stage } from './stage'
+
+const NO_SLIP_ROOM =
+  'Kein Quellenspielraum zum Slippen. Trimme zuerst eine Clipkante, um Spielraum zu schaffen.'
+
+const isLocked = (clip: TimelineClip, track: TimelineTrack) =>
+  track.locked || clip.locked || clip.props?.locked === true
+
+const EDGE_PX = 8
+
+/** The edges of a clip are its outermost pixels, less on a narrow one so that its body stays reachable. */
+export function zoneAt({ left, right }: Pick<DOMRect, 'left' | 'right'>, x: number): ClipZone {
+  const reach = Math.min(EDGE_PX, (right - left) * 0.3)
+  return x < left + reach ? 'start' : x > right - reach ? 'end' : 'body'
+}
+
+/** The clip that an event landed on, with the element that draws it. */
+export function clipUnder(stage: Stage, target: EventTarget | null) {
+  const element = (target as Element | null)?.closest?.<HTMLElement>('[data-clip-id]')
+  const found = element && findClip(stage.tracks(), element.dataset.clipId)
+  return found ? { ...found, element } : null
+}
+
+/** Selects at the press; a clip of a larger selection keeps it, so that all of them can be dragged. */
+function selectAtPress(stage: Stage, event: PointerEvent, clip: TimelineClip): () => void {
+  const { selectedClipIds } = stage.editor.getState()
+  const plain = !event.ctrlKey && !event.metaKey && !event.shiftKey
+  const select = () => stage.operations.onClipSelect(clip.id, event)
+  if (plain && selectedClipIds.length > 1 && selectedClipIds.includes(clip.id)) {
+    return event.button === 0 ? select : () => {}
+  }
+  // Also when it is selected already: its linked sound may have come since.
+  select()
+  return () => {}
+}
+
+function selectAlong(stage: Stage, clips: readonly TimelineClip[]) {
+  stage.editor.dispatch({ type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) })
+}
+
+type PressedClip = { clip: TimelineClip; track: TimelineTrack }
+
+const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedClip, time: number) => void>> =
+  {
+    split({ editor }, { clip }, time) {
+      if (canCutAt(clip, time)) {
+        editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
+      }
+    },
+    selectForward: (stage, { clip, track }) =>
+      selectAlong(
+        stage,
+        track.clips.filter((other) => other.start >= clip.start),
+      ),
+    selectBackward: (stage, { clip, track }) =>
+      selectAlong(
+        stage,
+        track.clips.filter((other) => clipEnd(other) <= clipEnd(clip)),
+      ),
+  }
+
+/** A press on a clip: selects, cuts or starts a drag, by tool and place. */
+export function pressClip(stage: Stage, event: PointerEvent, target = event.target): boolean {
+  const pressed = clipUnder(stage, target)
+  if (!pressed) return false
+  const { clip, track, element } = pressed
+  if (isLocked(clip, track)) {
+    if (!track.locked) selectAtPress(stage, event, clip)
+    return true
+  }
+
+  const state = stage.editor.getState()
+  const box = element.getBoundingClientRect()
+  const zone = zoneAt(box, event.clientX)
+  const result = pressResult({
+    tool: state.toolMode,
+    zone,
+    alt: event.altKey,
+    leftHalf: event.clientX < (box.left + box.right) / 2,
+    canRoll: Boolean(zone === 'start' ? clipBefore(track.clips, clip) : clipAfter(track.clips, clip)),
+  })
+
+  const act = withoutDrag[result]
+  if (act) act(stage, pressed, stage.timeAt(event.clientX))
+  else if (result === 'select') selectAtPress(stage, event, clip)
+  else if (result === 'slip' && !hasSlipRoom(sourceStretch(clip, mediaOf(state.media, clip)))) {
+    globalToast.info(NO_SLIP_ROOM)
+  } else {
+    const onClick = selectAtPress(stage, event, clip)
+    // The secondary timeline's clips leave it by the browser's own drag and drop.
+    if (!stage.secondary) startClipDrag(stage, event, { clip, track, mode: result as DragMode, onClick })
+  }
+  return true
+}
+
+/** A press on something thin that lies over a cut; the edges of the clips there stay within reach. */
+export function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
+  const clip = document
+    .elementsFromPoint(event.clientX, event.clientY)
+    .map((element) => element.closest('[data-clip-id]'))
+    .find((element) => element && stage.area?.contains(element))
+  if (!clip || zoneAt(clip.getBoundingClientRect(), event.clientX) === 'body') return false
+  return pressClip(stage, event, clip)
+}

@@ -1,0 +1,195 @@
+import { useState } from 'react'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { DEFAULT_SPEED } from '@/common/speed'
+import { useEditorSelector } from '@/ui/editor/state'
+import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
+import type { ProjectFormat } from '../drops/formatCheck'
+import { sourceStretch } from '../gestures/source'
+import { useStage } from '../stage'
+import { inOneStep } from '../transaction'
+import { NumberText } from './NumberText'
+
+interface Props {
+  clip: TimelineClip
+  onClose(): void
+}
+
+const seconds = (value: number) => `${value.toFixed(2)}s`
+
+export function TimeStretchDialog({ clip, onClose }: Props) {
+  const { dispatch } = useStage().editor
+  const source = sourceStretch(clip)
+  const base = source.out - source.in || 1
+  const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
+  const apply = () => {
+    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard', rate: 100 / factor }
+    dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
+    onClose()
+  }
+  return (
+    <Modal
+      variant="plain"
+      title="Zeitdehnung"
+      width={320}
+      onClose={onClose}
+      bodyClassName="my-4 flex flex-col gap-3"
+      footer={
+        <DialogActions cancelLabel="Abbrechen" confirmLabel="Anwenden" onCancel={onClose} onConfirm={apply} />
+      }
+    >
+      <NumberText
+        label="Dehnungsfaktor (%)"
+        autoFocus
+        min={1}
+        max={10000}
+        value={factor}
+        fallback={100}
+        onChange={setFactor}
+        onEnter={apply}
+      />
+      <p className="text-[13px] text-muted">
+        Neue Dauer <span className="text-text">{seconds((base * factor) / 100)}</span> (Original:{' '}
+        {seconds(base)})
+      </p>
+    </Modal>
+  )
+}
+
+export function NotesDialog({ clip, onClose }: Props) {
+  const { dispatch } = useStage().editor
+  const [notes, setNotes] = useState(clip.notes ?? '')
+  return (
+    <Modal
+      variant="plain"
+      title="Notizen"
+      subtitle={clip.title}
+      width={380}
+      onClose={onClose}
+      bodyClassName="my-4"
+      footer={
+        <DialogActions
+          cancelLabel="Abbrechen"
+          confirmLabel="Speichern"
+          onCancel={onClose}
+          onConfirm={() => {
+            dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { notes } } })
+            onClose()
+          }}
+        />
+      }
+    >
+      <textarea
+        autoFocus
+        rows={6}
+        value={notes}
+        aria-label="Notizen"
+        onChange={(event) => setNotes(event.target.value)}
+        className={cx(inputClass(), 'h-auto! resize-y py-2')}
+      />
+    </Modal>
+  )
+}
+
+/** The same stretch of the new medium, moved forward or cut where that one is shorter. */
+function replacement(clip: TimelineClip, item: MediaItem) {
+  const source = sourceStretch(clip)
+  const length = item.type === 'image' ? undefined : item.duration
+  const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
+  const start = length ? Math.min(source.in, length - stretch) : 0
+  return {
+    clipId: clip.id,
+    newMediaId: item.id,
+    newUrl: item.url ?? undefined,
+    newPath: item.path ?? undefined,
+    newThumbnail: item.thumbnail ?? undefined,
+    newInPoint: start,
+    newOutPoint: start + stretch,
+    newSourceDuration: length,
+    newDuration: stretch / source.rate,
+  }
+}
+
+function Thumbnail({ item }: { item: MediaItem }) {
+  const picture = item.thumbnail || (item.type === 'image' ? item.url : null)
+  return picture ? (
+    <img src={picture} alt="" className="h-8 w-14 shrink-0 rounded object-cover" />
+  ) : (
+    <span className="flex h-8 w-14 shrink-0 items-center justify-center rounded bg-surface-3 text-muted">
+      <Icon name={item.type} size={16} />
+    </span>
+  )
+}
+
+/** The clip keeps its place and look and shows another medium. */
+export function ReplaceSourceDialog({ clip, onClose }: Props) {
+  const { editor } = useStage()
+  const media = useEditorSelector((state) => state.media)
+  const [search, setSearch] = useState('')
+  const isSound = clip.type === 'audio'
+  const fitting = media.filter(
+    (item) =>
+      item.id !== clip.mediaId &&
+      (item.type === 'audio') === isSound &&
+      item.name.toLowerCase().includes(search.trim().toLowerCase()),
+  )
+  const replace = (item: MediaItem) => {
+    inOneStep(editor, 'REPLACE_CLIP_SOURCE', [
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
+      { type: 'REPLACE_CLIP_SOURCE', payload: replacement(clip, item) },
+    ])
+    onClose()
+  }
+  return (
+    <Modal title="Quelle ersetzen" subtitle={clip.title} icon="swap_horiz" width={420} onClose={onClose}>
+      <SearchField value={search} onChange={setSearch} placeholder="Medien suchen…" />
+      {fitting.length === 0 ? (
+        <EmptyState icon="media" message="Keine passenden Medien im Projekt." />
+      ) : (
+        <div className="flex max-h-80 flex-col overflow-y-auto">
+          {fitting.map((item) => (
+            <button
+              key={item.id}
+              type="button"
+              onClick={() => replace(item)}
+              className="flex h-11 shrink-0 items-center gap-3 rounded-lg px-2 text-left text-[13px] hover:bg-text/8"
+            >
+              <Thumbnail item={item} />
+              <span className="min-w-0 flex-1 truncate">{item.name}</span>
+              {item.duration ? (
+                <span className="text-[11px] text-muted tabular-nums">{item.duration.toFixed(1)} s</span>
+              ) : null}
+            </button>
+          ))}
+        </div>
+      )}
+    </Modal>
+  )
+}
+
+export function ProjectFormatDialog({ format, onClose }: { format: ProjectFormat; onClose(): void }) {
+  const { dispatch } = useStage().editor
+  const { width, height, frameRate } = format
+  return (
+    <Modal
+      variant="plain"
+      title="Projektformat anpassen?"
+      width={380}
+      onClose={onClose}
+      bodyClassName="my-4 text-[13px] text-muted"
+      footer={
+        <DialogActions
+          cancelLabel="Projekt beibehalten"
+          confirmLabel="Anpassen"
+          onCancel={onClose}
+          onConfirm={() => {
+            dispatch({ type: 'SET_CANVAS_SETTINGS', payload: { width, height, fps: frameRate } })
+            onClose()
+          }}
+        />
+      }
+    >
+      Der erste Clip hat {width} × {height} Pixel bei {frameRate} Bildern pro Sekunde. Soll das Projekt dieses
+      Format übernehmen?
+    </Modal>
+  )
+}

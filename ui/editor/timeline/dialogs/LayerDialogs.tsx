@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import {
+  DialogActions,
+  DialogFooter,
+  FIELD_LABEL_CLASS,
+  inputClass,
+  Modal,
+  SelectField,
+} from '@/ui/shell/kit'
+import { NumberText } from './NumberText'
+import type { SequenceSettings } from './sequence'
+
+/** What goes with the clips into the new composition. */
+const ATTRIBUTE_MODES = [{ value: 'move-all', label: 'Alle Attribute in die neue Komposition' }]
+
+interface DialogProps<Result> {
+  clipCount: number
+  onConfirm(result: Result): void
+  onCancel(): void
+}
+
+export function PreComposeDialog({
+  clipCount,
+  onConfirm,
+  onCancel,
+}: DialogProps<{ name: string; mode: string }>) {
+  const [name, setName] = useState('Pre-comp')
+  const [mode, setMode] = useState('move-all')
+  const confirm = () => onConfirm({ name: name.trim() || 'Pre-comp', mode })
+  return (
+    <Modal
+      title={`Pre-compose · ${clipCount} Layer`}
+      icon="layers"
+      width={340}
+      onClose={onCancel}
+      footer={
+        <DialogFooter>
+          <DialogActions cancelLabel="Abbrechen" onCancel={onCancel} onConfirm={confirm} />
+        </DialogFooter>
+      }
+    >
+      <label>
+        <span className={FIELD_LABEL_CLASS}>Name</span>
+        <input
+          autoFocus
+          value={name}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => setName(event.target.value)}
+          onKeyDown={(event) => event.key === 'Enter' && confirm()}
+          className={inputClass({ size: 'sm' })}
+        />
+      </label>
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Attribute</span>
+        <SelectField
+          aria-label="Attribute"
+          value={mode}
+          options={ATTRIBUTE_MODES}
+          onChange={(event) => setMode(event.target.value)}
+        />
+      </div>
+    </Modal>
+  )
+}
+
+export function SequenceLayersDialog({ clipCount, onConfirm, onCancel }: DialogProps<SequenceSettings>) {
+  const [overlap, setOverlap] = useState(0)
+  const [addTransition, setAddTransition] = useState(false)
+  const confirm = () => onConfirm({ overlap, addTransition })
+  return (
+    <Modal
+      variant="plain"
+      title={`Sequence ${clipCount} Layers`}
+      width={300}
+      onClose={onCancel}
+      bodyClassName="my-4 flex flex-col gap-3"
+      footer={<DialogActions cancelLabel="Abbrechen" onCancel={onCancel} onConfirm={confirm} />}
+    >
+      <NumberText
+        autoFocus
+        label="Overlap (seconds)"
+        step={0.1}
+        min={0}
+        value={overlap}
+        fallback={0}
+        onChange={setOverlap}
+        onEnter={confirm}
+      />
+      <label className="flex items-center gap-2 text-[13px]">
+        <input
+          type="checkbox"
+          checked={addTransition}
+          onChange={(event) => setAddTransition(event.target.checked)}
+        />
+        Überblendung an Überlappungen einfügen
+      </label>
+    </Modal>
+  )
+}

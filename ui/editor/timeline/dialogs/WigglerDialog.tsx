@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import type { Keyframe } from '@/common/project'
+import {
+  DialogActions,
+  FIELD_LABEL_CLASS,
+  InlineNumberField,
+  Modal,
+  SegmentedControl,
+  SelectField,
+  Slider,
+} from '@/ui/shell/kit'
+import { NumberText } from './NumberText'
+import { WIGGLE_PROPERTIES, type WiggleSettings, wiggleKeyframes } from './wiggle'
+
+interface Props {
+  clipDuration: number
+  onConfirm(result: { property: string; keyframes: Keyframe<number>[] }): void
+  onCancel(): void
+}
+
+export function WigglerDialog({ clipDuration, onConfirm, onCancel }: Props) {
+  const length = clipDuration || 5
+  const [settings, setSettings] = useState<WiggleSettings>({
+    property: 'posX',
+    start: 0,
+    end: length,
+    frequency: 5,
+    strength: 50,
+    noise: 'smooth',
+  })
+  const change = (changes: Partial<WiggleSettings>) => setSettings({ ...settings, ...changes })
+  const { property, frequency, strength, noise } = settings
+
+  const apply = () => onConfirm({ property, keyframes: wiggleKeyframes(settings) })
+
+  const timeField = (label: string, key: 'start' | 'end', fallback: number) => (
+    <NumberText
+      label={label}
+      step={0.1}
+      min={0}
+      value={settings[key]}
+      fallback={fallback}
+      onChange={(value) => change({ [key]: value })}
+      onEnter={apply}
+    />
+  )
+  const amountField = (label: string, key: 'frequency' | 'strength', max: number) => (
+    <Slider
+      label={label}
+      value={settings[key]}
+      min={1}
+      max={max}
+      onChange={(value) => change({ [key]: value })}
+      valueSlot={
+        <InlineNumberField
+          value={key === 'frequency' ? frequency : strength}
+          min={1}
+          max={max}
+          onChange={(value) => change({ [key]: value })}
+        />
+      }
+    />
+  )
+
+  return (
+    <Modal
+      variant="plain"
+      title="The Wiggler"
+      subtitle="Zufällige Keyframes auf einer Eigenschaft erzeugen"
+      width={340}
+      onClose={onCancel}
+      bodyClassName="my-4 flex flex-col gap-3"
+      footer={
+        <DialogActions
+          cancelLabel="Abbrechen"
+          confirmLabel="Anwenden"
+          onCancel={onCancel}
+          onConfirm={apply}
+        />
+      }
+    >
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Eigenschaft</span>
+        <SelectField
+          aria-label="Eigenschaft"
+          value={property}
+          options={WIGGLE_PROPERTIES.map(({ key, label }) => ({ value: key, label }))}
+          onChange={(event) => change({ property: event.target.value })}
+        />
+      </div>
+      <div className="flex gap-3">
+        {timeField('Start (s)', 'start', 0)}
+        {timeField('Ende (s)', 'end', length)}
+      </div>
+      {amountField('Frequenz (Keyframes/Sek.)', 'frequency', 30)}
+      {amountField('Stärke', 'strength', 500)}
+      <div>
+        <span className={FIELD_LABEL_CLASS}>Rauschtyp</span>
+        <SegmentedControl
+          ariaLabel="Rauschtyp"
+          value={noise}
+          options={[
+            { value: 'smooth', label: 'Weich' },
+            { value: 'jagged', label: 'Kantig' },
+          ]}
+          onChange={(value) => change({ noise: value as WiggleSettings['noise'] })}
+        />
+      </div>
+    </Modal>
+  )
+}

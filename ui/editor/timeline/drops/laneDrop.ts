@@ -1,0 +1,93 @@
+import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, takesEffects } from '@/ui/editor/effects'
+import { globalToast } from '@/ui/shell/toast'
+import type { Stage } from '../stage'
+import { inOneStep } from '../transaction'
+import { draggedMedium } from './draggedMedium'
+import { differingFormat } from './formatCheck'
+import { mediaDropActions, snappedDropTime } from './placeMedia'
+import { readSticker, stickerActions } from './stickerClip'
+
+export const PANCAKE_TYPE = 'application/pancake-source'
+
+/** A clip dragged out of the secondary timeline. */
+export interface PancakeSourcePayload {
+  pancakeSource: true
+  sourceCompId: string
+  sourceClipId: string
+  sourceTrackId: string
+  clipType: string
+  clipDuration: number
+}
+
+interface LaneDrop {
+  stage: Stage
+  data: DataTransfer
+  trackId: string
+  time: number
+}
+
+/** Answers whether the drop was its own. */
+type DropHandler = (drop: LaneDrop) => boolean
+
+const dropFromSourceTimeline: DropHandler = ({ stage, data, trackId, time }) => {
+  const text = data.getData(PANCAKE_TYPE)
+  if (!text || stage.secondary) return false
+  try {
+    const { sourceCompId, sourceClipId, sourceTrackId }: PancakeSourcePayload = JSON.parse(text)
+    const isInsert = stage.editor.getState().editMode === 'insert'
+    stage.editor.dispatch({
+      type: isInsert ? 'PANCAKE_INSERT_CLIP' : 'PANCAKE_OVERWRITE_CLIP',
+      payload: { sourceCompId, sourceClipId, sourceTrackId, targetTrackId: trackId, targetTime: time },
+    })
+  } catch (error) {
+    console.warn('[Track] Failed to parse pancake source data:', error)
+  }
+  return true
+}
+
+const dropSticker: DropHandler = ({ stage: { editor }, data, time }) => {
+  const sticker = data.getData('mediaType') === 'sticker' ? readSticker(data.getData('stickerData')) : null
+  if (!sticker) return false
+  const state = editor.getState()
+  const start = snappedDropTime(time, state.snapping)
+  inOneStep(editor, 'ADD_CLIP', stickerActions(state, sticker, start))
+  return true
+}
+
+const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
+  const effectId = data.getData(EFFECT_DRAG_KEY)
+  if (!effectId) return false
+  const clip = stage
+    .tracks()
+    .find(({ id }) => id === trackId)
+    ?.clips.find(({ start, duration }) => time >= start && time < start + duration)
+  if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
+  else if (!takesEffects(clip)) globalToast.info(NO_EFFECT_PICTURE)
+  else applyEffectToClips(stage.editor.dispatch, [clip.id], effectId)
+  return true
+}
+
+const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
+  const { editor } = stage
+  const state = editor.getState()
+  const media = draggedMedium(state, data)
+  if (!media) {
+    console.warn('[TimelinePanel] Media item not found:', data.getData('mediaId'))
+    return false
+  }
+  const actions = mediaDropActions(state, media, trackId, time)
+  if (!actions) {
+    globalToast.info('Auf Audiospuren passt nur Ton.')
+    return true
+  }
+  inOneStep(editor, 'ADD_CLIP', actions)
+  stage.formatPrompt.set(differingFormat(state, media))
+  return true
+}
+
+/** A new kind of drag is one more entry; the first that knows it takes the drop. */
+const HANDLERS: DropHandler[] = [dropFromSourceTimeline, dropSticker, dropEffect, dropMedia]
+
+export function dropOnLane(stage: Stage, data: DataTransfer, trackId: string, time: number) {
+  HANDLERS.some((handle) => handle({ stage, data, trackId, time: Math.max(0, time) }))
+}

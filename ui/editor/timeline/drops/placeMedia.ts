@@ -1,0 +1,74 @@
+import {
+  type EditorAction,
+  type EditorState,
+  isMainTrack,
+  type MediaItem,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
+import { clipOfMedium } from '@/common/timeline'
+import { placeClip } from '@/ui/editor/state'
+import type { Landing } from '../gestures/drag'
+import { newTrack } from '../newTrack'
+
+/** Drops land on half seconds while snapping is on. */
+export const snappedDropTime = (time: number, snapping: boolean) =>
+  snapping ? Math.round(time * 2) / 2 : time
+
+const addClip = (track: TimelineTrack, media: MediaItem, start: number): EditorAction => ({
+  type: 'ADD_CLIP_TO_TRACK',
+  payload: { trackId: track.id, clip: clipOfMedium(media, start) },
+})
+
+/** Edits that put a medium on the track where it was dropped, or null where it can't go. */
+export function mediaDropActions(
+  state: EditorState,
+  media: MediaItem,
+  trackId: string,
+  time: number,
+): EditorAction[] | null {
+  const track = state.tracks.find(({ id }) => id === trackId)
+  if (!track || (track.type === 'audio' && media.type !== 'audio')) return null
+  const start = snappedDropTime(time, state.snapping)
+  if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
+  return [addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)]
+}
+
+/** The stretch that a medium held over a track would take; null where it gets a track of its own or can't go. */
+export function landingOfMedium(
+  state: EditorState,
+  media: MediaItem,
+  trackId: string,
+  time: number,
+): Landing | null {
+  const [action] = mediaDropActions(state, media, trackId, Math.max(0, time)) ?? []
+  const track = state.tracks.find(({ id }) => id === action?.payload.trackId)
+  if (!track) return null
+  const { id, duration } = action!.payload.clip
+  const start = placeClip(track, action!.payload.clip).clips.find((clip) => clip.id === id)!.start
+  return { trackId: track.id, start, duration }
+}
+
+/** Sound dropped on pictures goes to the first ordinary audio track. */
+function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
+  const free = state.tracks.find(
+    (track) => track.type === 'audio' && !track.isMainAudioTrack && track.name !== 'Audio 1' && !track.locked,
+  )
+  if (free) return [addClip(free, media, start)]
+  const track = newTrack(state, 'audio')
+  return [
+    { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },
+    addClip(track, media, start),
+  ]
+}
+
+/** Edits that put files dropped beside the lanes one after another at the end of the first fitting track. */
+export function appendMediaActions(state: EditorState, media: MediaItem): EditorAction[] {
+  const type = media.type === 'audio' ? 'audio' : 'video'
+  const fitting = state.tracks.find(
+    (track) => track.type === type && !track.locked && !track.isMainAudioTrack,
+  )
+  const track = fitting ?? newTrack(state, type)
+  const place = addClip(track, media, trackEnd(track))
+  return fitting ? [place] : [{ type: 'ADD_TRACK', payload: { track } }, place]
+}

@@ -1,0 +1,121 @@
+import type { EditorAction, EditorState, TimelineClip } from '@/common/project'
+import { newTrack, timeStamp } from '../newTrack'
+
+interface ShapeKind {
+  id: string
+  name: string
+  icon: string
+  props: Record<string, unknown>
+}
+
+const solid = (color: string) => ({ type: 'solid', color, opacity: 100 })
+
+export const SHAPE_KINDS: ShapeKind[] = [
+  {
+    id: 'rectangle',
+    name: 'Rechteck',
+    icon: 'rectangle',
+    props: {
+      shape: { shapeType: 'rectangle', width: 400, height: 200, roundness: 0 },
+      fill: solid('#ffffff'),
+    },
+  },
+  {
+    id: 'ellipse',
+    name: 'Ellipse',
+    icon: 'circle',
+    props: { shape: { shapeType: 'ellipse', radiusX: 100, radiusY: 100 }, fill: solid('#2196f3') },
+  },
+  {
+    id: 'polygon',
+    name: 'Polygon',
+    icon: 'hexagon',
+    props: { shape: { shapeType: 'polygon', points: 6, outerRadius: 80 }, fill: solid('#4caf50') },
+  },
+  {
+    id: 'star',
+    name: 'Stern',
+    icon: 'star',
+    props: {
+      shape: {
+        shapeType: 'star',
+        points: 5,
+        outerRadius: 80,
+        innerRadius: 35,
+        outerRoundness: 0,
+        innerRoundness: 0,
+      },
+      fill: solid('#ffc107'),
+    },
+  },
+  {
+    id: 'line',
+    name: 'Linie',
+    icon: 'horizontal_rule',
+    props: {
+      shape: { shapeType: 'line', startPoint: { x: -100, y: 0 }, endPoint: { x: 100, y: 0 } },
+      fill: { type: 'none' },
+      stroke: { color: '#ffffff', width: 3, lineCap: 'round' },
+    },
+  },
+  {
+    id: 'path',
+    name: 'Pfad',
+    icon: 'bezierCurve',
+    props: {
+      shape: {
+        shapeType: 'path',
+        pathData:
+          'M 0 -50 C 30 -50 50 -30 50 0 C 50 30 30 50 0 50 C -30 50 -50 30 -50 0 C -50 -30 -30 -50 0 -50 Z',
+      },
+      fill: solid('#e91e63'),
+    },
+  },
+]
+
+const PLACED = {
+  anchorX: 0,
+  anchorY: 0,
+  posX: 0,
+  posY: 0,
+  scaleX: 100,
+  scaleY: 100,
+  rotation: 0,
+  opacity: 100,
+  skew: 0,
+  skewAxis: 0,
+  blendMode: 'normal',
+}
+
+const SECONDS = 5
+
+/** A new shape at the playhead, on a track of its own in front of all others. */
+export function shapeActions(state: EditorState, kindId: string, start: number): EditorAction[] {
+  const kind = SHAPE_KINDS.find(({ id }) => id === kindId) ?? SHAPE_KINDS[0]!
+  const count = state.tracks.flatMap((track) => track.clips).filter((clip) => clip.type === 'shape').length
+  const name = `${kind.name} ${count + 1}`
+  const stamp = timeStamp()
+  const track = newTrack(state, 'video', {
+    id: `shape_${stamp}`,
+    name: `Shape: ${name}`,
+    waveformSize: 'medium',
+  })
+  const clip: TimelineClip = {
+    id: `shape_clip_${stamp}`,
+    type: 'shape',
+    title: name,
+    name,
+    start,
+    duration: SECONDS,
+    originalDuration: SECONDS,
+    inPoint: 0,
+    outPoint: SECONDS,
+    props: { ...structuredClone(kind.props), ...PLACED },
+    keyframes: {},
+  }
+  return [
+    { type: 'ADD_TRACK', payload: { track, position: 0 } },
+    { type: 'ADD_CLIP', payload: { trackId: track.id, clip } },
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ]
+}

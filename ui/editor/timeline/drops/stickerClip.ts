@@ -1,0 +1,55 @@
+import {
+  type EditorAction,
+  type EditorState,
+  isMainTrack,
+  type TimelineClip,
+  trackEnd,
+} from '@/common/project'
+import { newTrack, timeStamp } from '../newTrack'
+
+interface StickerDragData {
+  id: string
+  name: string
+  src: string
+}
+
+/** What the media panel drags; null for anything else. */
+export function readSticker(data: string): StickerDragData | null {
+  try {
+    const sticker = JSON.parse(data)
+    return typeof sticker?.id === 'string' && typeof sticker.src === 'string' ? sticker : null
+  } catch (error) {
+    console.warn('[TimelinePanel] Failed to parse sticker data:', error)
+    return null
+  }
+}
+
+/** Stickers share the first sticker track, wherever they are dropped. */
+export function stickerActions(state: EditorState, sticker: StickerDragData, start: number): EditorAction[] {
+  const found = state.tracks.find((track) => track.type === 'sticker')
+  const track = found ?? newTrack(state, 'sticker', { name: 'Sticker 1' })
+  const clip: TimelineClip = {
+    id: `sticker_${sticker.id}_${timeStamp()}`,
+    type: 'sticker',
+    title: sticker.name,
+    start: isMainTrack(track) ? trackEnd(track) : start,
+    duration: 3,
+    props: {
+      stickerSrc: sticker.src,
+      stickerName: sticker.name,
+      stickerId: sticker.id,
+      fontSize: 64,
+      posX: 0,
+      posY: 0,
+      opacity: 100,
+      scale: 100,
+      rotation: 0,
+      animation: 'none',
+    },
+  }
+  return [
+    ...(found ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } }]),
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ]
+}

@@ -1,0 +1,70 @@
+import { isMainTrack, type TimelineTrack, trackEnd } from '@/common/project'
+import { nearestFree } from '@/ui/editor/state'
+import { findClip } from '../selection'
+import type { ClipDrag } from './drag'
+import { type MoveContext, type Mover, moveTo, showLanding, snappedStart, trackUnder } from './moveContext'
+import { type SequencePlace, sequencePlace } from './sequencePlace'
+import { type MagneticTarget, trackCategory } from './targets'
+
+/** The clip that the main track moves: a sound linked to one of its pictures lies where that one does. */
+function leaderOnMain({ clip, track, editor }: ClipDrag, tracks: readonly TimelineTrack[]) {
+  if (isMainTrack(track)) return { clip, track }
+  const pair = editor.getState().linkedPairs.find(({ audioClipId }) => audioClipId === clip.id)
+  const picture = pair && findClip(tracks, pair.videoClipId)
+  return picture && isMainTrack(picture.track) ? picture : null
+}
+
+/** A single clip takes its new place while it is still held. */
+export function clipMover(context: MoveContext): Mover {
+  const { drag, operations } = context
+  const { clip, track } = drag
+  const leader = leaderOnMain(drag, context.tracks())
+  const others = track.clips.filter((other) => other.id !== clip.id)
+  let start = clip.start
+  let elsewhere: MagneticTarget | null = null
+  let place: SequencePlace | null = null
+
+  /** The main track's clips give way at once; every step starts from how they lay at the press. */
+  const arrange = (lead: NonNullable<typeof leader>) => {
+    const held = lead.clip.start + start - clip.start
+    const next = elsewhere
+      ? null
+      : sequencePlace(lead.track.clips, new Set([lead.clip.id]), lead.clip.start, held)
+    if (next?.start === place?.start && next?.beforeClipId === place?.beforeClipId) return
+    if (place) drag.restart()
+    place = next
+    if (place) moveTo(context, lead.clip, place.start, place.beforeClipId)
+  }
+
+  const landingOn = (target: TimelineTrack) =>
+    isMainTrack(target) ? trackEnd(target) : nearestFree(target.clips, clip.duration, start)
+
+  return {
+    step(held) {
+      elsewhere = held.elsewhere
+      // Nothing on the packed track lies where it is held, so there is nothing to snap to.
+      const isPacked = leader !== null && !elsewhere
+      start = isPacked ? Math.max(0, clip.start + held.travel) : snappedStart(drag, held.travel)
+      if (isPacked) drag.show({ snapTime: null })
+      if (leader) arrange(leader)
+      else if (!elsewhere) moveTo(context, clip, nearestFree(others, clip.duration, start))
+
+      const now = drag.latest()?.start ?? start
+      const target = trackUnder(context, held)
+      const landing = target ? landingOn(target) : now
+      showLanding(context, held, elsewhere ? target : track, landing, {
+        duration: clip.duration,
+        drawnAt: start,
+      })
+      drag.shift([clip.id], (start - now) * drag.pxPerSec(), held.shiftY)
+    },
+    finish() {
+      if (elsewhere?.type === 'track') {
+        operations.onMoveToExistingTrack(clip.id, track.id, elsewhere.trackId, start)
+      } else if (elsewhere) {
+        const kind = trackCategory(clip.type)
+        operations.onClipMoveToNewTrackAtIndex(clip.id, track.id, elsewhere.insertIndex, start, kind)
+      }
+    },
+  }
+}

@@ -1,0 +1,93 @@
+import { isMainTrack, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
+import { freeOffset } from './groupMove'
+import {
+  type HeldAt,
+  type MoveContext,
+  type Mover,
+  moveTo,
+  showLanding,
+  snappedStart,
+  trackUnder,
+} from './moveContext'
+import { type SequencePlace, sequencePlace } from './sequencePlace'
+import { trackCategory } from './targets'
+
+const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((length, clip) => length + clip.duration, 0)
+
+/**
+ * Several clips keep their places to each other. They are only drawn elsewhere until they are let go. `leads`
+ * are those of them that do not follow another one by themselves.
+ */
+export function groupMover(
+  context: MoveContext,
+  group: readonly TimelineClip[],
+  leads: readonly TimelineClip[],
+): Mover {
+  const { drag, operations, tracks } = context
+  const { clip, track } = drag
+  const ids = new Set(group.map((member) => member.id))
+  const firstStart = Math.min(...group.map((member) => member.start))
+  const main = tracks().find(isMainTrack)
+  const inSequence = main?.clips.filter((member) => ids.has(member.id)) ?? []
+  let offset = 0
+  let elsewhere: HeldAt['elsewhere'] = null
+  let place: SequencePlace | null = null
+
+  /** The tracks on which they need room; the packed one makes it by itself. */
+  const crowded = (target: TimelineTrack | undefined): TimelineTrack[] => {
+    if (!elsewhere) return tracks().filter((other) => !isMainTrack(other))
+    return target && !isMainTrack(target) ? [{ ...target, clips: [...target.clips, ...leads] }] : []
+  }
+
+  const showPlace = (held: HeldAt, target: TimelineTrack | undefined) => {
+    if (target && isMainTrack(target)) {
+      const size = { duration: lengthOf(group), drawnAt: firstStart + offset }
+      return showLanding(context, held, target, trackEnd(target), size)
+    }
+    if (!place) return drag.show({ landing: null, tooltip: null })
+    const size = { duration: lengthOf(inSequence), drawnAt: inSequence[0]!.start + offset }
+    showLanding(context, held, main, place.start, size)
+  }
+
+  const moveElsewhere = () => {
+    let trackId = elsewhere?.type === 'track' ? elsewhere.trackId : null
+    for (const member of leads) {
+      const newStart = member.start + offset
+      if (trackId) operations.onMoveToExistingTrack(member.id, track.id, trackId, newStart)
+      else if (elsewhere?.type === 'insert') {
+        const { insertIndex } = elsewhere
+        const kind = trackCategory(clip.type)
+        trackId = operations.onClipMoveToNewTrackAtIndex(member.id, track.id, insertIndex, newStart, kind)
+      }
+    }
+  }
+
+  return {
+    step(held) {
+      elsewhere = held.elsewhere
+      const target = trackUnder(context, held)
+      const wanted = snappedStart(drag, held.travel) - clip.start
+      const rows = crowded(target)
+      const free = rows.some(({ clips }) => clips.some(({ id }) => ids.has(id)))
+        ? freeOffset(rows, ids, wanted)
+        : wanted
+      if (free !== wanted) drag.show({ snapTime: null })
+      offset = Math.max(free, -firstStart)
+      const from = inSequence[0]?.start ?? 0
+      place =
+        main && inSequence.length && !elsewhere ? sequencePlace(main.clips, ids, from, from + offset) : null
+      showPlace(held, target)
+      drag.shift([...ids], offset * drag.pxPerSec(), held.shiftY)
+    },
+    finish() {
+      if (elsewhere) return moveElsewhere()
+      if (place) for (const member of inSequence) moveTo(context, member, place.start, place.beforeClipId)
+      if (!offset) return
+      // The first to go are those in front, so that none lands on one that still has to move.
+      const others = leads
+        .filter((member) => !inSequence.includes(member))
+        .sort((a, b) => (offset > 0 ? b.start - a.start : a.start - b.start))
+      for (const member of others) moveTo(context, member, member.start + offset)
+    },
+  }
+}

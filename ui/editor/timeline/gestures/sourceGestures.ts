@@ -1,0 +1,165 @@
+import { clipEnd, isMainTrack } from '@/common/project'
+import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
+import { type ClipDrag, type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
+import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
+import { slippedRange } from './slip'
+import { mediaOf, sourceStretch } from './source'
+import { roomAround } from './trim'
+import { trimEnd, trimStart } from './trimGestures'
+
+const MIN_STRETCHED = 0.1
+
+const seconds = (value: number) => `${value.toFixed(2).replace('.', ',')} s`
+const signed = (value: number) => `${value < 0 ? '\u2212' : '+'}${seconds(Math.abs(value))}`
+
+export const slip: GestureDefinition = {
+  actionType: 'SLIP_CLIP',
+  start(drag) {
+    const { clip, source } = drag
+    const media = mediaOf(drag.editor.getState().media, clip) ?? null
+    const monitor = (timeA: number, timeB: number) =>
+      drag.dispatch({
+        type: 'SET_TRIM_MONITOR',
+        payload: { mode: 'slip', clipA: clip, mediaA: media, timeA, timeB },
+      })
+    monitor(source.in, source.out)
+    let applied = 0
+    return {
+      step(travel, point) {
+        const range = slippedRange(source, travel * source.rate)
+        const amount = range.in - source.in
+        if (amount !== applied) {
+          drag.dispatch({ type: 'SLIP_CLIP', payload: { clipId: clip.id, slipAmount: amount - applied } })
+          applied = amount
+        }
+        monitor(range.in, range.out)
+        drag.show({
+          tooltip: {
+            ...tooltipAt(point),
+            text: `Slip ${signed(amount)}`,
+            detail: `Spielraum ${seconds(range.in)} | ${seconds(source.length - range.out)}`,
+          },
+        })
+      },
+      leave: () => drag.dispatch({ type: 'CLEAR_TRIM_MONITOR' }),
+    }
+  },
+}
+
+export const slide: GestureDefinition = {
+  actionType: 'SLIDE_CLIP',
+  start(drag) {
+    const { clip, track } = drag
+    return {
+      step(travel, point) {
+        // The neighbours may have held the clip back, so the way still to go counts.
+        const start = drag.latest()?.start ?? clip.start
+        const slideAmount = clip.start + travel - start
+        if (slideAmount !== 0) {
+          drag.dispatch({ type: 'SLIDE_CLIP', payload: { clipId: clip.id, trackId: track.id, slideAmount } })
+        }
+        const moved = (drag.latest()?.start ?? start) - clip.start
+        drag.show({
+          tooltip: {
+            ...tooltipAt(point),
+            text: `Slide ${signed(moved)}`,
+            detail: `Start ${seconds(clip.start + moved)}`,
+          },
+        })
+      },
+    }
+  },
+}
+
+function rateStretch(edge: 'start' | 'end'): GestureDefinition {
+  return {
+    actionType: 'UPDATE_CLIP_SPEED',
+    start(drag) {
+      const { clip, track, source } = drag
+      // Nothing runs faster or slower in a still picture or a text.
+      if (source.free) return (edge === 'end' ? trimEnd : trimStart).start(drag)
+      const main = isMainTrack(track)
+      const room = main ? null : roomAround(track.clips, clip)
+      const longest = !room
+        ? Number.POSITIVE_INFINITY
+        : edge === 'end'
+          ? room.latest - clip.start
+          : clipEnd(clip) - room.earliest
+      const stretch = source.out - source.in
+      return {
+        step(travel, point) {
+          if (!(stretch > 0)) return
+          const wanted = clip.duration + (edge === 'end' ? travel : -travel)
+          const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(MIN_STRETCHED, wanted)))
+          const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
+          drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
+          if (edge === 'start' && !main) keepEnd(drag)
+          drag.show({ tooltip: { ...tooltipAt(point), text: formatRate(rate) } })
+        },
+      }
+    },
+  }
+}
+
+const formatRate = (rate: number) =>
+  rate >= 10 ? formatSpeedRate(Math.round(rate)) : `${rate.toFixed(2).replace('.', ',')}x`
+
+/** The speed change keeps a clip's start; dragged at its start, the clip keeps its end instead. */
+function keepEnd(drag: ClipDrag) {
+  const stretched = drag.latest()
+  if (!stretched) return
+  const range = sourceStretch(stretched)
+  drag.dispatch({
+    type: 'TRIM_CLIP_FULL',
+    payload: {
+      clipId: stretched.id,
+      newStart: Math.max(0, clipEnd(drag.clip) - stretched.duration),
+      newDuration: stretched.duration,
+      newInPoint: range.in,
+      newOutPoint: range.out,
+    },
+  })
+}
+
+export const rateStretchStart = rateStretch('start')
+export const rateStretchEnd = rateStretch('end')
+
+const NOTHING: ClipGesture = { step() {} }
+
+function roll(edge: 'left' | 'right'): GestureDefinition {
+  return {
+    actionType: 'ROLL_EDIT',
+    start(drag) {
+      const { clip, track } = drag
+      const [left, right] =
+        edge === 'left' ? [clipBefore(track.clips, clip), clip] : [clip, clipAfter(track.clips, clip)]
+      if (!left || !right) return NOTHING
+      const { media } = drag.editor.getState()
+      const sourceOf = (side: typeof left) => sourceStretch(side, mediaOf(media, side))
+      const { min, max } = rollLimits(left, sourceOf(left), right, sourceOf(right))
+      const origin = edge === 'left' ? clip.start : clipEnd(clip)
+      let last = origin
+      return {
+        step(travel, point) {
+          const snap = drag.snap('lead', origin + travel)
+          const candidate = snap ?? origin + travel
+          const editPoint = Math.min(max, Math.max(min, candidate))
+          const blocked = candidate > max || candidate < min
+          drag.show({
+            snapTime: blocked ? null : snap,
+            tooltip: { ...tooltipAt(point), text: rollDelta(editPoint - origin), blocked },
+          })
+          if (editPoint === last) return
+          last = editPoint
+          drag.dispatch({
+            type: 'ROLL_EDIT',
+            payload: { leftClipId: left.id, rightClipId: right.id, trackId: track.id, editPoint },
+          })
+        },
+      }
+    },
+  }
+}
+
+export const rollLeft = roll('left')
+export const rollRight = roll('right')

@@ -1,0 +1,75 @@
+import { clipEnd } from '@/common/project'
+import { createStore, type Store } from '@/ui/editor/state'
+import { HEADER_WIDTH } from './geometry'
+import { lanesOnScreen } from './gestures/lanes'
+import { followPointer } from './pointerDrag'
+import { clipsInRange, marqueeSelection, type Rect } from './selection'
+import type { Stage } from './stage'
+
+/** Drawn in the coordinates of the scrolled content. */
+export const createMarquee = (): Store<Rect | null> => createStore<Rect | null>(null)
+
+/** A press on the empty part of a lane: cuts, selects along the track or opens a marquee. */
+export function pressLane(stage: Stage, marquee: Store<Rect | null>, event: PointerEvent) {
+  const { toolMode } = stage.editor.getState()
+  const lane = (event.target as Element).closest<HTMLElement>('[data-track-id]')
+  const track = stage.tracks().find(({ id }) => id === lane?.dataset.trackId)
+  const time = stage.timeAt(event.clientX)
+  if (track && !track.locked && time >= 0) {
+    if (toolMode === 'razor') stage.editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
+    const reached =
+      toolMode === 'trackSelectForward'
+        ? track.clips.filter((clip) => clip.start >= time)
+        : toolMode === 'trackSelectBackward'
+          ? track.clips.filter((clip) => clipEnd(clip) <= time)
+          : []
+    if (reached.length) {
+      stage.editor.dispatch({ type: 'SELECT_CLIPS', payload: reached.map((clip) => clip.id) })
+    }
+  }
+  if (toolMode !== 'razor') startMarquee(stage, marquee, event)
+}
+
+function startMarquee(stage: Stage, marquee: Store<Rect | null>, event: PointerEvent) {
+  const { area } = stage
+  if (!area) return
+  const extend = event.shiftKey
+  const place = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
+    const box = area.getBoundingClientRect()
+    return { x: clientX - box.left + area.scrollLeft, y: clientY - box.top + area.scrollTop }
+  }
+  const from = place(event)
+  followPointer(event, {
+    scrolls: { area, axis: 'both' },
+    move(point) {
+      const to = place(point)
+      marquee.set({
+        x1: Math.min(from.x, to.x),
+        y1: Math.min(from.y, to.y),
+        x2: Math.max(from.x, to.x),
+        y2: Math.max(from.y, to.y),
+      })
+    },
+    end() {
+      const rect = marquee.get()
+      marquee.set(null)
+      if (!rect) return
+      const action = marqueeSelection(
+        stage.editor.getState().selectedClipIds,
+        caughtBy(stage, area, rect),
+        extend,
+      )
+      if (action) stage.editor.dispatch(action)
+    },
+    cancel: () => marquee.set(null),
+  })
+}
+
+function caughtBy(stage: Stage, area: HTMLElement, rect: Rect): string[] {
+  const seconds = (x: number) => (x - HEADER_WIDTH) / stage.editor.zoom.pxPerSec
+  const toContent = area.scrollTop - area.getBoundingClientRect().top
+  const hit = lanesOnScreen(area, stage.tracks())
+    .filter(({ top, bottom }) => rect.y2 >= top + toContent && rect.y1 <= bottom + toContent)
+    .map(({ track }) => track)
+  return clipsInRange(hit, Math.max(0, seconds(rect.x1)), seconds(rect.x2))
+}

@@ -1,0 +1,163 @@
+import { type PointerEvent, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
+import { HEADER_WIDTH } from '../geometry'
+import { type DragTooltip, tooltipAt } from '../gestures/drag'
+import { followPointer } from '../pointerDrag'
+import { useStage } from '../stage'
+import { EditTransaction } from '../transaction'
+import { automationSpec } from './automationParams'
+
+interface Point {
+  time: number
+  value: number
+}
+
+const DOUBLE_CLICK_MS = 600
+
+export function AutomationHeader({ param, height }: { param: string; height: number }) {
+  const { label, color } = automationSpec(param)
+  return (
+    <div
+      style={{ width: HEADER_WIDTH, height, color }}
+      className="sticky left-0 z-30 flex shrink-0 items-center justify-end border-r border-b border-line bg-surface-1 px-3 text-[11px]"
+    >
+      {label}
+    </div>
+  )
+}
+
+interface Props {
+  trackId: string
+  param: string
+  keyframes: readonly Point[] | undefined
+  /** Seconds. */
+  duration: number
+  pxPerSec: number
+  height: number
+}
+
+/** A track's value over time: a click adds a point, a drag moves it, a double click takes it away. */
+export function AutomationLane({ trackId, param, keyframes = [], duration, pxPerSec, height }: Props) {
+  const { editor, dragView } = useStage()
+  const band = useRef<HTMLDivElement>(null)
+  const [dragged, setDragged] = useState<number | null>(null)
+  const addedAt = useRef(Number.NEGATIVE_INFINITY)
+  const { label, min, max, color, unit, displayMultiplier, default: rest } = automationSpec(param)
+  const sorted = [...keyframes].sort((a, b) => a.time - b.time)
+
+  const yOf = (value: number) => height - ((value - min) / (max - min)) * (height - 4) - 2
+  const pointAt = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
+    const box = band.current!.getBoundingClientRect()
+    return {
+      time: clamp((clientX - box.left) / pxPerSec, 0, duration),
+      value: clamp(min + ((height - (clientY - box.top) - 2) / (height - 4)) * (max - min), min, max),
+    }
+  }
+  const dispatch = (type: string, payload: object) =>
+    editor.dispatch({ type, payload: { trackId, param, ...payload } })
+
+  const valueText = (value: number) => `${Math.round(value * displayMultiplier)}${unit && ` ${unit}`}`
+  const showValue = (tooltip: DragTooltip | null) => dragView.set((view) => ({ ...view, tooltip }))
+
+  /** Moves a point between its neighbours, so that the index means the same one all the way. */
+  const drag = (event: PointerEvent, index: number, earliest = 0, latest = duration, isNew = false) => {
+    const transaction = new EditTransaction(editor, 'MOVE_AUTOMATION_KEYFRAME')
+    if (isNew) {
+      transaction.begin()
+      dispatch('ADD_AUTOMATION_KEYFRAME', pointAt(event))
+    }
+    const leave = () => {
+      setDragged(null)
+      showValue(null)
+    }
+    setDragged(index)
+    followPointer(event, {
+      move(pointer) {
+        transaction.begin()
+        const { time, value } = pointAt(pointer)
+        dispatch('MOVE_AUTOMATION_KEYFRAME', { index, time: clamp(time, earliest, latest), value })
+        showValue({ ...tooltipAt(pointer), text: valueText(value) })
+      },
+      end() {
+        leave()
+        transaction.end()
+      },
+      cancel() {
+        leave()
+        transaction.rollBack()
+      },
+    })
+  }
+  const press = (event: PointerEvent, index: number) => {
+    event.stopPropagation()
+    if (event.button === 0) drag(event, index, sorted[index - 1]?.time, sorted[index + 1]?.time)
+  }
+  const addPoint = (event: PointerEvent) => {
+    event.stopPropagation()
+    if (event.button !== 0) return
+    const { time } = pointAt(event)
+    const index = sorted.filter((point) => point.time <= time).length
+    addedAt.current = event.timeStamp
+    drag(event, index, sorted[index - 1]?.time, sorted[index]?.time, true)
+  }
+
+  const line: Point[] = [
+    { time: 0, value: sorted[0]?.value ?? rest },
+    ...sorted,
+    { time: duration, value: sorted.at(-1)?.value ?? rest },
+  ]
+  const points = line.map(({ time, value }) => `${time * pxPerSec},${yOf(value)}`).join(' ')
+
+  return (
+    <div
+      ref={band}
+      style={{ height, '--param': color } as React.CSSProperties}
+      onPointerDown={addPoint}
+      className="relative flex-1 cursor-crosshair border-b border-line bg-surface-1 text-(--param)"
+    >
+      <svg aria-hidden="true" className="pointer-events-none absolute inset-0 size-full">
+        <line
+          x1="0"
+          x2="100%"
+          y1={yOf(rest)}
+          y2={yOf(rest)}
+          className="stroke-current opacity-15"
+          strokeDasharray="4 4"
+        />
+        <polygon
+          points={`${points} ${duration * pxPerSec},${height} 0,${height}`}
+          className="fill-current opacity-8"
+        />
+        <polyline points={points} className="fill-none stroke-current opacity-80" strokeWidth="1.5" />
+      </svg>
+      {sorted.map(({ time, value }, index) => {
+        const text = `${label} ${valueText(value)} bei ${time.toFixed(2)} s`
+        return (
+          <button
+            key={index}
+            type="button"
+            title={text}
+            aria-label={text}
+            onPointerDown={(event) => press(event, index)}
+            onDoubleClick={(event) => {
+              // The first of the two clicks may just have made the point.
+              const isNew = event.timeStamp - addedAt.current < DOUBLE_CLICK_MS
+              if (!isNew) dispatch('DELETE_AUTOMATION_KEYFRAME', { index })
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Delete' && event.key !== 'Backspace') return
+              event.stopPropagation()
+              dispatch('DELETE_AUTOMATION_KEYFRAME', { index })
+            }}
+            style={{ left: time * pxPerSec, top: yOf(value) }}
+            className="absolute flex size-4 -translate-1/2 cursor-grab items-center justify-center"
+          >
+            <span
+              className={`size-2 rotate-45 ring-1 ring-surface ${dragged === index ? 'bg-text' : 'bg-(--param)'}`}
+            />
+          </button>
+        )
+      })}
+    </div>
+  )
+}

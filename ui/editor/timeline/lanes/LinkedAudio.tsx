@@ -1,0 +1,136 @@
+import { memo, useMemo } from 'react'
+import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { cx, Icon } from '@/ui/shell/kit'
+import { useClipFacts } from '../clip/clipFacts'
+import type { ViewWindow } from '../geometry'
+import { mediaSourcePath } from '../mediaPath'
+import { useStage } from '../stage'
+import { clipBars } from '../waveform/clipBars'
+import { WaveformBars } from '../waveform/WaveformBars'
+import { useWaveform } from '../waveform/waveformStore'
+
+interface LinkedSound {
+  clip: TimelineClip
+  media: MediaItem | undefined
+  mediaPath: string | null
+  /** Its track is muted, or its sound lies elsewhere as a clip of its own. */
+  isSilent: boolean
+  /** Percent. */
+  trackGauge: number
+}
+
+/** The sound that the videos of the timeline carry. */
+function linkedSounds(
+  tracks: readonly TimelineTrack[],
+  mediaById: ReadonlyMap<string, MediaItem>,
+): LinkedSound[] {
+  return tracks
+    .filter((track) => track.type === 'video')
+    .flatMap((track) =>
+      track.clips
+        .filter((clip) => clip.type === 'video')
+        .map((clip) => {
+          const media = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
+          return {
+            clip,
+            media,
+            mediaPath: mediaSourcePath(clip, media),
+            isSilent: track.muted === true || clip.audio?.muted === true,
+            trackGauge: track.gauge ?? 100,
+          }
+        }),
+    )
+    .filter(
+      ({ clip, media, mediaPath }) => media?.hasAudio !== false && (mediaPath || clip.url || media?.url),
+    )
+}
+
+interface Props {
+  tracks: readonly TimelineTrack[]
+  mediaById: ReadonlyMap<string, MediaItem>
+  pxPerSec: number
+  view: ViewWindow
+  selectedIds: ReadonlySet<string>
+}
+
+function Lane({ tracks, mediaById, pxPerSec, view, selectedIds }: Props) {
+  const sounds = useMemo(() => linkedSounds(tracks, mediaById), [tracks, mediaById])
+  if (!sounds.length) {
+    return (
+      <span className="sticky left-[50%] flex h-full w-fit items-center px-3 text-[12px] text-muted">
+        Keine Video-Clips mit Audio
+      </span>
+    )
+  }
+  return sounds
+    .filter(({ clip }) => clipEnd(clip) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)
+    .map((sound) => {
+      const left = sound.clip.start * pxPerSec
+      const width = Math.max(3, sound.clip.duration * pxPerSec)
+      return (
+        <LinkedAudioBlock
+          key={sound.clip.id}
+          {...sound}
+          pxPerSec={pxPerSec}
+          selected={selectedIds.has(sound.clip.id)}
+          fromPx={width > 3000 ? Math.max(0, view.left - left) : 0}
+          toPx={width > 3000 ? Math.min(width, view.right - left) : width}
+        />
+      )
+    })
+}
+
+/** Shown on the main audio track in place of clips of its own. */
+export const LinkedAudioLane = memo(Lane)
+
+interface BlockProps extends LinkedSound {
+  pxPerSec: number
+  selected: boolean
+  fromPx: number
+  toPx: number
+}
+
+const LinkedAudioBlock = memo(function Block(props: BlockProps) {
+  const { clip, mediaPath, isSilent, trackGauge, pxPerSec, selected, fromPx, toPx } = props
+  const { operations } = useStage()
+  const envelope = useWaveform(clip.mediaId, mediaPath, useClipFacts().projectPath)?.envelope
+  const bars = useMemo(
+    () => (envelope ? clipBars(clip, envelope, pxPerSec, fromPx, toPx) : null),
+    [envelope, clip, pxPerSec, fromPx, toPx],
+  )
+  const title = clip.title || clip.id
+  return (
+    <button
+      type="button"
+      title={`${title} - Audio (Click to select)`}
+      aria-pressed={selected}
+      onClick={(event) => {
+        event.stopPropagation()
+        const { ctrlKey, metaKey } = event
+        operations.onClipSelect(clip.id, { ctrlKey, metaKey })
+      }}
+      style={{ left: clip.start * pxPerSec, width: Math.max(3, clip.duration * pxPerSec) }}
+      className={cx(
+        'absolute inset-y-1 overflow-hidden rounded text-left',
+        selected ? 'bg-clip-audio' : 'bg-clip-audio/45',
+        isSilent && 'opacity-40',
+        selected && 'z-10 shadow-[0_0_0_1px_var(--color-accent)] brightness-110',
+      )}
+    >
+      {bars && !clip.audio?.muted && (
+        <span className="absolute top-2 bottom-0" style={{ left: fromPx, width: toPx - fromPx }}>
+          <WaveformBars
+            frames={bars}
+            gain={(((clip.props?.volume ?? 100) / 100) * trackGauge) / 100}
+            className="size-full"
+          />
+        </span>
+      )}
+      <span className="absolute inset-x-0 top-0 flex h-3 items-center gap-1 px-1 text-[10px]">
+        <Icon name="music" size={9} />
+        <span className="truncate rounded-sm bg-surface/75 px-0.5">{title}</span>
+        {selected && <span className="ml-auto rounded-sm bg-surface/75 px-0.5 text-accent">SELECTED</span>}
+      </span>
+    </button>
+  )
+})

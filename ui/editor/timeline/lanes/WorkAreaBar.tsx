@@ -1,0 +1,77 @@
+import { timelineEnd } from '@/common/timeline'
+import { useEditorSelector } from '@/ui/editor/state'
+import { followPointer } from '../pointerDrag'
+import { useStage } from '../stage'
+import { EditTransaction } from '../transaction'
+
+const SHORTEST = 0.1
+
+interface WorkArea {
+  in: number
+  out: number
+}
+
+const hundredths = (seconds: number) => Math.round(seconds * 100) / 100
+
+/** The area after one of its ends, or the whole of it, was dragged by some seconds. */
+export function draggedWorkArea(
+  area: WorkArea,
+  part: 'in' | 'out' | 'body',
+  delta: number,
+  end: number,
+): Partial<{ workAreaIn: number; workAreaOut: number }> {
+  if (part === 'in') {
+    return { workAreaIn: hundredths(Math.min(area.out - SHORTEST, Math.max(0, area.in + delta))) }
+  }
+  if (part === 'out') {
+    return { workAreaOut: hundredths(Math.max(area.in + SHORTEST, Math.min(end, area.out + delta))) }
+  }
+  const length = area.out - area.in
+  const start = Math.max(0, Math.min(area.in + delta, end - length))
+  return { workAreaIn: hundredths(start), workAreaOut: hundredths(start + length) }
+}
+
+export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
+  const { editor } = useStage()
+  const enabled = useEditorSelector((state) => state.workAreaEnabled)
+  const start = useEditorSelector((state) => state.workAreaIn)
+  const stored = useEditorSelector((state) => state.workAreaOut)
+  const end = useEditorSelector((state) => timelineEnd(state.tracks))
+  if (!enabled) return null
+  const out = stored ?? end
+
+  const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
+    event.stopPropagation()
+    const transaction = new EditTransaction(editor, 'SET_WORK_AREA')
+    followPointer(event, {
+      move({ clientX }) {
+        transaction.begin()
+        const delta = (clientX - event.clientX) / pxPerSec
+        editor.dispatch({
+          type: 'SET_WORK_AREA',
+          payload: draggedWorkArea({ in: start, out }, part, delta, end),
+        })
+      },
+      end: () => transaction.end(),
+      cancel: () => transaction.rollBack(),
+    })
+  }
+
+  return (
+    <div
+      title="Arbeitsbereich"
+      onPointerDown={press('body')}
+      style={{ left: start * pxPerSec, width: Math.max(0, out - start) * pxPerSec }}
+      className="absolute top-0 z-20 h-2 cursor-grab bg-accent/35"
+    >
+      <span
+        onPointerDown={press('in')}
+        className="absolute inset-y-0 left-0 w-1.5 cursor-ew-resize bg-accent"
+      />
+      <span
+        onPointerDown={press('out')}
+        className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize bg-accent"
+      />
+    </div>
+  )
+}

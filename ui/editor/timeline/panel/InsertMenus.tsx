@@ -1,0 +1,50 @@
+import { MenuButton } from '@/ui/shell/kit'
+import { SHAPE_KINDS, shapeActions } from '../drops/shapeClip'
+import { useStage } from '../stage'
+import { inOneStep } from '../transaction'
+
+/** Puts shapes and whole compositions at the playhead. */
+export function InsertMenus() {
+  const { editor } = useStage()
+  const time = () => editor.playhead.getTime()
+  const compositionEntries = () => {
+    const { compositions, activeCompositionId, tracks } = editor.getState()
+    const others = compositions.filter(({ id }) => id !== activeCompositionId)
+    const trackId = tracks.find((track) => track.type === 'video')?.id
+    if (!others.length) return [{ label: 'Keine anderen Kompositionen', disabled: true }]
+    return others.map(({ id, name, duration }) => ({
+      label: name,
+      icon: 'layers',
+      disabled: !trackId,
+      onSelect: () =>
+        editor.dispatch({
+          type: 'ADD_PRECOMP_CLIP',
+          payload: { trackId, compositionId: id, start: time(), duration: duration || 5 },
+        }),
+    }))
+  }
+  return (
+    <div className="flex items-center">
+      <MenuButton
+        title="Form einfügen"
+        icon="category"
+        iconSize={16}
+        size="xs"
+        align="left"
+        entries={SHAPE_KINDS.map(({ id, name, icon }) => ({
+          label: name,
+          icon,
+          onSelect: () => inOneStep(editor, 'ADD_CLIP', shapeActions(editor.getState(), id, time())),
+        }))}
+      />
+      <MenuButton
+        title="Komposition einfügen"
+        icon="layers"
+        iconSize={16}
+        size="xs"
+        align="left"
+        entries={compositionEntries}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,64 @@
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { usePxPerSec } from '@/ui/editor/state'
+import { pressEdgeUnder } from '../clipPress'
+import { HEADER_WIDTH } from '../geometry'
+import { dragPlayhead } from '../playheadScrub'
+import { type Stage, useStage } from '../stage'
+
+/**
+ * Scrolls on when the playhead leaves the visible part, but not back when the user has scrolled away. Playing
+ * turns the page; a jump shows what lies on both sides of its aim.
+ */
+function followPlayhead(stage: Stage, before: number, time: number) {
+  const { area, editor } = stage
+  if (!area) return
+  const { playing } = editor.playhead
+  const width = area.clientWidth - HEADER_WIDTH
+  const place = (seconds: number) => seconds * editor.zoom.pxPerSec - area.scrollLeft
+  const isVisible = (x: number) => x >= 0 && x <= width
+  const x = place(time)
+  if (isVisible(x) || (playing && !isVisible(place(before)))) return
+  area.scrollLeft += x - width * (playing ? 0.05 : 0.5)
+}
+
+/** The line over the rows. The clock moves it directly; no time renders anything here. */
+export function PlayheadLine() {
+  const stage = useStage()
+  const { playhead } = stage.editor
+  const pxPerSec = usePxPerSec()
+  const line = useRef<HTMLDivElement>(null)
+
+  const moveTo = useCallback(
+    (time: number) => {
+      if (line.current) {
+        line.current.style.transform = `translateX(${HEADER_WIDTH + time * stage.editor.zoom.pxPerSec}px)`
+      }
+    },
+    [stage],
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new zoom moves the line
+  useLayoutEffect(() => moveTo(playhead.getTime()), [moveTo, playhead, pxPerSec])
+  useEffect(() => {
+    let last = playhead.getTime()
+    return playhead.subscribeTime(() => {
+      const time = playhead.getTime()
+      if (time === last) return
+      moveTo(time)
+      if (!stage.isScrubbing) followPlayhead(stage, last, time)
+      last = time
+    })
+  }, [moveTo, playhead, stage])
+
+  return (
+    <div
+      ref={line}
+      onPointerDown={(event) => {
+        event.stopPropagation()
+        if (!pressEdgeUnder(stage, event.nativeEvent)) dragPlayhead(stage, event)
+      }}
+      className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
+    >
+      <div className="mx-auto h-full w-0.5 bg-playhead" />
+    </div>
+  )
+}

@@ -1,0 +1,138 @@
+import { type PointerEvent, useMemo, useRef, useState } from 'react'
+import type { MediaItem, TimelineTrack } from '@/common/project'
+import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
+import { clipUnder, pressClip } from '../clipPress'
+import { startSourceDrag } from '../drops/sourceDrag'
+import { HEADER_WIDTH, NOWHERE, timeAxisWidth } from '../geometry'
+import { createMarquee, pressLane } from '../lanePress'
+import { KeyframeSummaryLane } from '../lanes/KeyframeSummary'
+import { MarkerLines } from '../ruler/MarkerPins'
+import { TimelineRuler } from '../ruler/TimelineRuler'
+import { useStage } from '../stage'
+import { TrackRow } from '../track/TrackRow'
+import { Marquee, SnapLine } from './DragOverlay'
+import { useClipHover } from './hover'
+import { InsertMenus } from './InsertMenus'
+import { ParentLinkArrows } from './ParentArrows'
+import { PlayheadLine } from './PlayheadLine'
+import { rowTops } from './rowTops'
+import { useSavedScroll, useVisiblePart } from './viewport'
+
+function useMediaById(): ReadonlyMap<string, MediaItem> {
+  const media = useEditorSelector((state) => state.media)
+  return useMemo(() => new Map(media.map((item) => [item.id, item])), [media])
+}
+
+function useSelectedIds(): ReadonlySet<string> {
+  const ids = useEditorSelector((state) => state.selectedClipIds)
+  const single = useEditorSelector((state) => state.selectedClipId)
+  return useMemo(() => new Set(single ? [...ids, single] : ids), [ids, single])
+}
+
+interface Props {
+  /** Those that the filter leaves. */
+  rows: TimelineTrack[]
+  tracks: TimelineTrack[]
+}
+
+/** Ruler and rows in one scroll area; headers and ruler stay at its edges. */
+export function TimelineBody({ rows, tracks }: Props) {
+  const stage = useStage()
+  const { editor } = stage
+  const area = useRef<HTMLDivElement | null>(null)
+  const pxPerSec = usePxPerSec()
+  const toolMode = useEditorSelector((state) => state.toolMode)
+  const shyMode = useEditorSelector((state) => state.shyMode)
+  const savedScroll = useEditorSelector((state) => state.scrollPosition)
+  const mediaById = useMediaById()
+  const selectedIds = useSelectedIds()
+  const { view, rows: rowsInView } = useVisiblePart(area, editor)
+  const [marquee] = useState(createMarquee)
+  const hover = useClipHover(stage)
+  useSavedScroll(area, savedScroll)
+  const controls = useEditorSelector((state) => state.trackControls)
+  const tops = useMemo(() => rowTops(rows, controls), [rows, controls])
+  const indexOf = useMemo(() => new Map(tracks.map((track, index) => [track.id, index])), [tracks])
+
+  const press = ({ nativeEvent: event, target }: PointerEvent) => {
+    hover.leave()
+    if ((target as Element).closest('[data-header], button, input')) return
+    if (!pressClip(stage, event)) pressLane(stage, marquee, event)
+  }
+
+  return (
+    <div
+      ref={(element) => {
+        area.current = element
+        stage.area = element
+      }}
+      className="relative min-h-0 flex-1 overflow-auto bg-surface"
+    >
+      <div
+        className="relative flex min-h-full flex-col"
+        style={{ width: HEADER_WIDTH + timeAxisWidth(tracks, pxPerSec) }}
+      >
+        <div className="sticky top-0 z-40 shrink-0">
+          <KeyframeSummaryLane tracks={rows} pxPerSec={pxPerSec} view={view} />
+          <div className="flex h-7">
+            <div
+              style={{ width: HEADER_WIDTH }}
+              className="sticky left-0 z-10 shrink-0 border-r border-b border-line bg-surface-1"
+            />
+            {/* Covers the markers that have scrolled out, but not the half of a playhead at the very start. */}
+            <div
+              style={{ width: HEADER_WIDTH - 6, marginLeft: -HEADER_WIDTH, marginRight: 6 }}
+              className="sticky left-0 z-30 shrink-0 border-b border-line bg-surface-1"
+            >
+              {!stage.secondary && <InsertMenus />}
+            </div>
+            <TimelineRuler view={view} />
+          </div>
+        </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the clips inside are what keys reach */}
+        <div
+          data-tool={toolMode}
+          className="timeline-lanes relative flex-1 select-none"
+          onPointerDown={press}
+          onDoubleClick={(event) => {
+            const clip = clipUnder(stage, event.target)?.clip
+            if (clip && !(event.target as Element).closest('button')) {
+              stage.operations.onClipDoubleClick(clip.id, stage.timeAt(event.clientX))
+            }
+          }}
+          onContextMenu={(event) => {
+            const clip = clipUnder(stage, event.target)?.clip
+            if (!clip) return
+            event.preventDefault()
+            hover.leave()
+            stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
+          }}
+          onContextMenuCapture={hover.leave}
+          onDragStart={(event) => startSourceDrag(stage, event.nativeEvent)}
+          onPointerMove={hover.move}
+          onPointerLeave={hover.leave}
+        >
+          {rows.map((track, row) => (
+            <TrackRow
+              key={track.id}
+              track={track}
+              trackIndex={indexOf.get(track.id) ?? 0}
+              allTracks={tracks}
+              pxPerSec={pxPerSec}
+              view={tops[row]! >= rowsInView.top && tops[row]! <= rowsInView.bottom ? view : NOWHERE}
+              selectedIds={selectedIds}
+              mediaById={mediaById}
+              shyMode={shyMode}
+              secondary={stage.secondary}
+            />
+          ))}
+          <ParentLinkArrows rows={rows} tops={tops} pxPerSec={pxPerSec} shyMode={shyMode} />
+          <MarkerLines pxPerSec={pxPerSec} view={view} />
+          <SnapLine />
+          <PlayheadLine />
+        </div>
+        <Marquee marquee={marquee} />
+      </div>
+    </div>
+  )
+}

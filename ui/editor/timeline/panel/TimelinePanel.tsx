@@ -1,0 +1,75 @@
+import { useMemo, useRef, useState } from 'react'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { ClipFactsContext, useProvidedClipFacts } from '../clip/clipFacts'
+import { ClipHoverControls } from '../clip/HoverControls'
+import { TimelineSearchBar } from '../search/SearchBar'
+import { createStage, panelTracks, StageContext } from '../stage'
+import { NO_FILTER, shownTracks } from '../trackFilter'
+import '../timeline.css'
+import { CompositionTabs } from './CompositionTabs'
+import { DragOverlay } from './DragOverlay'
+import { FileDropZone } from './FileDropZone'
+import { HoverCard } from './HoverCard'
+import { useTimelineKeys } from './keys'
+import { NewTrackZones } from './NewTrackZones'
+import { OpenOverlay } from './overlays'
+import { PrecompBreadcrumbs } from './PrecompBreadcrumbs'
+import { useSearchOpen } from './panelEvents'
+import { TimelineBody } from './TimelineBody'
+import { TrackListHeaderBar } from './TrackListHeader'
+import { showRowOf, useWheelAndZoom } from './viewport'
+
+export interface TimelinePanelProps {
+  /** Shows this composition in place of the active one. */
+  compositionId?: string
+  /** The source view of a stacked pair: its clips are dragged into the main timeline. */
+  isPancakeSecondary?: boolean
+}
+
+export function TimelinePanel({ compositionId, isPancakeSecondary = false }: TimelinePanelProps) {
+  const editor = useEditor()
+  const stage = useMemo(
+    () => createStage(editor, { compositionId, secondary: isPancakeSecondary }),
+    [editor, compositionId, isPancakeSecondary],
+  )
+  const panel = useRef<HTMLDivElement>(null)
+  const tracks = useEditorSelector((state) => panelTracks(state, compositionId))
+  const shyMode = useEditorSelector((state) => state.shyMode)
+  const [filter, setFilter] = useState(NO_FILTER)
+  const rows = useMemo(() => shownTracks(tracks, filter, shyMode), [tracks, filter, shyMode])
+  const facts = useProvidedClipFacts()
+  const [searchOpen, setSearchOpen] = useSearchOpen()
+  useTimelineKeys(stage)
+  useWheelAndZoom(panel, stage)
+
+  return (
+    <StageContext value={stage}>
+      <ClipFactsContext value={facts}>
+        <div ref={panel} className="flex h-full min-h-0 flex-col bg-surface-1">
+          {!isPancakeSecondary && <CompositionTabs />}
+          {!isPancakeSecondary && <PrecompBreadcrumbs />}
+          {!isPancakeSecondary && <TrackListHeaderBar tracks={tracks} filter={filter} onFilter={setFilter} />}
+          {searchOpen && (
+            <TimelineSearchBar
+              tracks={tracks}
+              onClose={() => setSearchOpen(false)}
+              onSelectResult={(clipId, startTime) => {
+                editor.dispatch({ type: 'SELECT_CLIP', payload: clipId })
+                editor.playhead.seek(startTime)
+                showRowOf(stage, rows, clipId)
+              }}
+            />
+          )}
+          <FileDropZone>
+            <TimelineBody rows={rows} tracks={tracks} />
+          </FileDropZone>
+          {!isPancakeSecondary && <NewTrackZones onCreateTrack={stage.operations.onCreateTrack} />}
+          <DragOverlay />
+          <HoverCard />
+          <ClipHoverControls />
+          <OpenOverlay />
+        </div>
+      </ClipFactsContext>
+    </StageContext>
+  )
+}

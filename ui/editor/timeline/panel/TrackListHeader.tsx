@@ -1,0 +1,221 @@
+import { useMemo } from 'react'
+import type { TimelineTrack, TrackType } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
+import { cx, IconButton, MenuButton } from '@/ui/shell/kit'
+import { Separator } from '../separator'
+import { useStage } from '../stage'
+import { SourcePatchButton } from '../track/SourcePatchButton'
+import { trackLook } from '../track/trackLook'
+import { clipMatches, type TrackFilter } from '../trackFilter'
+
+const TYPE_FILTERS: { key: TrackType; label: string; title: string }[] = [
+  { key: 'video', label: 'V', title: 'Videospuren' },
+  { key: 'audio', label: 'A', title: 'Audiospuren' },
+  { key: 'text', label: 'T', title: 'Textspuren' },
+  { key: 'sticker', label: 'S', title: 'Stickerspuren' },
+]
+
+const ADDED_TYPES: [TrackType, string][] = [
+  ['video', 'Video Track'],
+  ['audio', 'Audio Track'],
+  ['text', 'Text Track'],
+  ['sticker', 'Sticker Track'],
+]
+
+const PATCH_TITLES = {
+  patched: (label: string) => `Quellziel ${label} aufheben`,
+  free: (label: string) => `Quelle auf ${label} patchen`,
+}
+
+type Flag = 'locked' | 'muted' | 'hidden'
+
+interface FlagButton {
+  flag: Flag
+  icon: [on: string, off: string]
+  title(count: number): string
+}
+
+const FLAGS: FlagButton[] = [
+  {
+    flag: 'locked',
+    icon: ['lock', 'unlock'],
+    title: (n) => (n ? `Alle entsperren (${n} gesperrt)` : 'Alle Spuren sperren'),
+  },
+  {
+    flag: 'muted',
+    icon: ['volume_off', 'volume_up'],
+    title: (n) => (n ? `Stummschaltung aufheben (${n} stumm)` : 'Alle Spuren stummschalten'),
+  },
+  {
+    flag: 'hidden',
+    icon: ['eye-off', 'eye'],
+    title: (n) => (n ? `Alle einblenden (${n} ausgeblendet)` : 'Alle Spuren ausblenden'),
+  },
+]
+
+/** Takes a flag from the tracks that have it, or gives it to all when none has. */
+export function flagUpdates(tracks: readonly TimelineTrack[], flag: Flag) {
+  const flagged = tracks.filter((track) => track[flag])
+  const changed = flagged.length ? flagged : tracks
+  return Object.fromEntries(changed.map((track) => [track.id, { [flag]: !flagged.length }]))
+}
+
+const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
+
+interface Props {
+  tracks: readonly TimelineTrack[]
+  filter: TrackFilter
+  onFilter(filter: TrackFilter): void
+}
+
+export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
+  const { editor, operations } = useStage()
+  const selected = useEditorSelector((state) => state.selectedClipIds.length)
+  const matches = useMemo(() => {
+    const text = filter.text.toLowerCase()
+    return text ? tracks.flatMap((track) => track.clips).filter((clip) => clipMatches(clip, text)).length : 0
+  }, [tracks, filter.text])
+  const clips = tracks.reduce((count, track) => count + track.clips.length, 0)
+
+  const toggleType = (type: TrackType) => {
+    const types = new Set(filter.types)
+    if (!types.delete(type)) types.add(type)
+    onFilter({ ...filter, types })
+  }
+  const toggleFlag = (flag: Flag) => {
+    const updates = flagUpdates(tracks, flag)
+    if (Object.keys(updates).length) editor.dispatch({ type: 'BATCH_UPDATE_TRACKS', payload: { updates } })
+  }
+  const selectAll = () => {
+    const payload = tracks.flatMap((track) => track.clips.map((clip) => clip.id))
+    if (payload.length) editor.dispatch({ type: 'SELECT_CLIPS', payload })
+  }
+
+  return (
+    <div className="flex h-[30px] shrink-0 items-center gap-0.5 border-b border-line px-2 text-[11px]">
+      <input
+        type="search"
+        value={filter.text}
+        placeholder="Ebenen filtern…"
+        aria-label="Ebenen filtern"
+        onChange={(event) => onFilter({ ...filter, text: event.target.value })}
+        onKeyDown={(event) => event.stopPropagation()}
+        className="h-5 w-[100px] shrink-0 rounded bg-surface-3 px-1.5 outline-none transition-[width] focus:w-[140px] focus:ring-1 focus:ring-accent"
+      />
+      {filter.text && <span className="px-1 text-muted tabular-nums">{matches}</span>}
+      {filter.text && (
+        <IconButton
+          icon="close"
+          iconSize={13}
+          title="Text löschen"
+          className="size-5!"
+          onClick={() => onFilter({ ...filter, text: '' })}
+        />
+      )}
+      <Separator />
+      {TYPE_FILTERS.map(({ key, label, title }) => {
+        const count = tracks.filter((track) => track.type === key).length
+        const isActive = filter.types.has(key)
+        return (
+          <button
+            key={key}
+            type="button"
+            title={`${title} (${count})`}
+            aria-label={title}
+            aria-pressed={isActive}
+            onClick={() => toggleType(key)}
+            style={isActive ? { background: trackLook({ type: key }).color } : undefined}
+            className={cx(
+              'h-5 shrink-0 rounded px-1.5',
+              isActive ? 'text-text' : 'text-muted hover:bg-text/8',
+            )}
+          >
+            {label}
+            {count > 0 && ` ${count}`}
+          </button>
+        )
+      })}
+      {filter.types.size > 0 && (
+        <IconButton
+          icon="close"
+          iconSize={13}
+          title="Filter zurücksetzen"
+          className="size-5!"
+          onClick={() => onFilter({ ...filter, types: new Set() })}
+        />
+      )}
+      <Separator />
+      <SourcePatchStrip tracks={tracks} />
+      {FLAGS.map(({ flag, icon, title }) => {
+        const count = tracks.filter((track) => track[flag]).length
+        return (
+          <IconButton
+            key={flag}
+            icon={count ? icon[0] : icon[1]}
+            iconSize={14}
+            title={title(count)}
+            active={count > 0}
+            danger={flag === 'locked'}
+            className="size-6!"
+            onClick={() => toggleFlag(flag)}
+          />
+        )
+      })}
+      <Separator />
+      <IconButton
+        icon="select_all"
+        iconSize={14}
+        title="Alle Clips auswählen"
+        className="size-6!"
+        onClick={selectAll}
+      />
+      {selected > 0 && (
+        <IconButton
+          icon="deselect"
+          iconSize={14}
+          title={`Deselect (${selected} selected)`}
+          className="size-6!"
+          onClick={() => editor.dispatch({ type: 'SELECT_CLIP', payload: null })}
+        />
+      )}
+      <span className="ml-auto truncate pl-2 text-muted tabular-nums">
+        {counted(tracks.length, 'track')} · {counted(clips, 'clip')}
+        {selected > 0 && <span className="ml-1.5 text-accent">{selected} sel</span>}
+      </span>
+      <MenuButton
+        icon="add"
+        iconSize={16}
+        title="Spur hinzufügen"
+        className="size-6!"
+        menuWidth={144}
+        entries={ADDED_TYPES.map(([type, label]) => ({
+          label,
+          leading: (
+            <span className="mx-1 size-2 rounded-full" style={{ background: trackLook({ type }).color }} />
+          ),
+          onSelect: () => operations.onAddTrack(type),
+        }))}
+      />
+    </div>
+  )
+}
+
+function SourcePatchStrip({ tracks }: { tracks: readonly TimelineTrack[] }) {
+  const patchable = tracks.filter(({ type }) => type === 'video' || type === 'overlay' || type === 'audio')
+  if (!patchable.length) return null
+  return (
+    <>
+      <div
+        data-hscroll
+        title="Quellziel für Einfügen (,) und Überschreiben (.)"
+        className="flex min-w-0 items-center gap-1 overflow-x-auto [scrollbar-width:none]"
+      >
+        <span className="shrink-0 text-muted">Quelle</span>
+        {patchable.map((track) => (
+          <SourcePatchButton key={track.id} track={track} allTracks={tracks} titles={PATCH_TITLES} />
+        ))}
+      </div>
+      <Separator />
+    </>
+  )
+}

@@ -1,0 +1,62 @@
+import { timelineEnd } from '@/common/timeline'
+import { type DragPoint, followPointer, type Press } from './pointerDrag'
+import { audioScrub } from './scrubEngine'
+import { clipEdgeTimes, keyframeTimes, SnapHold } from './snapping'
+import type { Stage } from './stage'
+
+/** Where a held pointer puts the playhead, caught by clip edges and keyframes. */
+function playheadSeeker(stage: Stage) {
+  const { editor } = stage
+  const hold = new SnapHold()
+  let last: number | null = null
+  return ({ clientX }: DragPoint) => {
+    const tracks = stage.tracks()
+    const end = timelineEnd(tracks) || Number.POSITIVE_INFINITY
+    const { fps } = editor.playhead
+    const time = Math.min(end, Math.max(0, Math.round(stage.timeAt(clientX) * fps) / fps))
+    const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
+    const catches = editor.getState().snapping && stage.timeAt(clientX) > 0
+    const snap = catches ? hold.snap(time, points, editor.zoom.pxPerSec) : null
+    const isHeld = snap !== null && snap === last
+    last = snap
+    editor.playhead.seek(snap ?? time)
+    return { time: snap ?? time, isHeld }
+  }
+}
+
+/** Playback stands still and the clips under the playhead sound as long as it is dragged. */
+function startScrub({ editor }: Stage) {
+  const { playhead } = editor
+  const wasPlaying = playhead.playing
+  const withSound = editor.getState().audioScrubEnabled !== false
+  if (wasPlaying) playhead.pause()
+  if (withSound) audioScrub.startScrub()
+  return () => {
+    if (withSound) audioScrub.stopScrub()
+    if (wasPlaying) playhead.play(timelineEnd(editor.getState().tracks))
+  }
+}
+
+function scrub(stage: Stage, press: Press, from: 'line' | 'ruler') {
+  const seek = playheadSeeker(stage)
+  let stop: (() => void) | undefined
+  stage.isScrubbing = true
+  if (from === 'line') stop = startScrub(stage)
+  else seek(press)
+  followPointer(press, {
+    scrolls: { area: stage.area, axis: 'x' },
+    move(point) {
+      stop ??= startScrub(stage)
+      const { time, isHeld } = seek(point)
+      if (!isHeld) audioScrub.scrub(time)
+    },
+    end() {
+      stop?.()
+      stage.isScrubbing = false
+    },
+  })
+}
+
+/** A press on the line holds it; a press on the ruler brings it there first. */
+export const dragPlayhead = (stage: Stage, press: Press) => scrub(stage, press, 'line')
+export const seekToPointer = (stage: Stage, press: Press) => scrub(stage, press, 'ruler')

@@ -1,0 +1,57 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
+import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
+import type { ViewWindow } from '../geometry'
+import { WorkAreaBar } from '../lanes/WorkAreaBar'
+import { seekToPointer } from '../playheadScrub'
+import { useStage } from '../stage'
+import { MarkerPins } from './MarkerPins'
+import { PreviewBars } from './PreviewBars'
+import { TickLayer } from './TickLayer'
+
+export function TimelineRuler({ view }: { view: ViewWindow }) {
+  const stage = useStage()
+  const pxPerSec = usePxPerSec()
+  const mode = useEditorSelector((state) => state.timelineDisplayMode)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: arrow keys, Home and End of the transport seek without a pointer
+    <div
+      data-testid="timeline-ruler"
+      className="relative flex-1 cursor-pointer border-b border-line bg-surface-1 select-none"
+      onPointerDown={(event) => event.button === 0 && seekToPointer(stage, event)}
+      onDoubleClick={(event) =>
+        stage.editor.dispatch({
+          type: 'ADD_MARKER',
+          payload: { time: Math.max(0, stage.timeAt(event.clientX)), label: '', color: DEFAULT_MARKER_COLOR },
+        })
+      }
+    >
+      <TickLayer pxPerSec={pxPerSec} view={view} mode={mode} />
+      <WorkAreaBar pxPerSec={pxPerSec} />
+      <PreviewBars pxPerSec={pxPerSec} />
+      <MarkerPins pxPerSec={pxPerSec} view={view} />
+      <RulerPlayhead />
+    </div>
+  )
+}
+
+function RulerPlayhead() {
+  const { editor } = useStage()
+  const pxPerSec = usePxPerSec()
+  const mark = useRef<HTMLDivElement>(null)
+  const { playhead, zoom } = editor
+  const draw = useRef(() => {
+    if (mark.current) mark.current.style.transform = `translateX(${playhead.getTime() * zoom.pxPerSec}px)`
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new zoom moves the mark
+  useLayoutEffect(() => draw.current(), [pxPerSec])
+  useEffect(() => playhead.subscribeTime(draw.current), [playhead])
+  return (
+    <div
+      ref={mark}
+      className="pointer-events-none absolute inset-y-0 left-0 z-10 w-0.5 -translate-x-px bg-playhead"
+    >
+      <div className="absolute bottom-0 left-1/2 h-2.5 w-2.5 -translate-x-1/2 rounded-t-sm bg-playhead [clip-path:polygon(0_0,100%_0,100%_55%,50%_100%,0_55%)]" />
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { TimelineTrack, TrackType } from '@/common/project'
+import { sourcePatchOf, togglePatch } from './sourcePatch'
+
+const track = (id: string, type: TrackType): TimelineTrack => ({ id, name: id, type, clips: [] })
+const tracks = [
+  track('a', 'video'),
+  track('b', 'overlay'),
+  track('c', 'text'),
+  track('d', 'video'),
+  track('e', 'audio'),
+]
+
+test.each([
+  ['d', 'V3'],
+  ['c', undefined],
+  ['e', 'A1'],
+])('track %s is patched as %s', (id, label) => {
+  expect(sourcePatchOf(tracks.find((candidate) => candidate.id === id)!, tracks)?.label).toBe(label)
+})
+
+test('taking a patch back also frees the default slot that names the track', () => {
+  const patch = sourcePatchOf(tracks[1]!, tracks)!
+  const actions = togglePatch({ video: 'b', v1: 'b', v2: 'b' }, 'b', patch)
+  expect(actions.map(({ payload }) => [payload.type, payload.trackId])).toEqual([
+    ['video', null],
+    ['v2', null],
+    ['v1', null],
+  ])
+  expect(togglePatch({ video: 'a' }, 'b', patch).map(({ payload }) => payload.trackId)).toEqual(['b', 'b'])
+})

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { formatSamples, formatTimecode, formatTimeDisplay, parseTimeInput } from '@/common/time'
+import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
+import { TextEntry } from '../TextEntry'
+
+interface FieldProps {
+  value: number
+  label: string
+  displayText: string
+  fps: number
+  onCycleMode(): void
+  onSeek(seconds: number): void
+}
+
+export function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: FieldProps) {
+  const [isEditing, setEditing] = useState(false)
+  if (!isEditing) {
+    return (
+      <button
+        type="button"
+        title={`${label} — Click to cycle (TC / samples / frames). Double-click to edit.`}
+        onClick={(event) => event.detail < 2 && onCycleMode()}
+        onDoubleClick={() => {
+          onCycleMode()
+          onCycleMode()
+          setEditing(true)
+        }}
+        className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums"
+      >
+        {displayText}
+      </button>
+    )
+  }
+  return (
+    <TextEntry
+      initial={formatTimecode(value, fps)}
+      label={label}
+      title="Type timecode (HH:MM:SS:FF / MM:SS.ms / seconds / 1500f) — Enter to seek, Esc to cancel"
+      onCommit={(text) => {
+        const seconds = parseTimeInput(text, fps)
+        if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) onSeek(seconds)
+      }}
+      onClose={() => setEditing(false)}
+      className="h-7 w-[110px] px-2 font-mono"
+    />
+  )
+}
+
+const MODES = ['timecode', 'samples', 'frames'] as const
+const LABELS = { timecode: 'Timecode', samples: 'Audio Samples', frames: 'Frames' }
+
+/** The playhead's time in the chosen form; the only part of the toolbar that follows every frame. */
+export function PlayheadTimecode() {
+  const editor = useEditor()
+  const time = usePlayheadTime()
+  const fps = useEditorSelector((state) => state.fps) || 30
+  const mode = useEditorSelector((state) => state.timelineDisplayMode) ?? 'timecode'
+  const format = useEditorSelector((state) => state.timecodeFormat) ?? 'nonDropFrame'
+  const text =
+    mode === 'samples'
+      ? formatSamples(time)
+      : mode === 'frames'
+        ? `${formatTimeDisplay(time, fps, 'frames')} fr`
+        : formatTimeDisplay(time, fps, format)
+  return (
+    <TimecodeField
+      value={time}
+      label={LABELS[mode]}
+      displayText={text}
+      fps={fps}
+      onSeek={editor.playhead.seek}
+      onCycleMode={() => {
+        const current = editor.getState().timelineDisplayMode ?? 'timecode'
+        const next = MODES[(MODES.indexOf(current) + 1) % MODES.length]
+        editor.dispatch({ type: 'SET_TIMELINE_DISPLAY_MODE', payload: { mode: next } })
+      }}
+    />
+  )
+}

@@ -1,0 +1,98 @@
+import { Fragment, useMemo, useRef } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
+import { HEADER_WIDTH } from '../geometry'
+import { Separator } from '../separator'
+import { useElementWidth } from './elementWidth'
+import { useToolbarFacts } from './facts'
+import { fittingTools, fittingViewTools, hiddenTools, type ViewKey } from './fitting'
+import { moreMenuEntries } from './moreMenu'
+import { TransportGroup } from './TransportGroup'
+import { TOOLS } from './tools'
+import { ViewGroup } from './ViewGroup'
+
+/** Below it the tools get a row of their own. */
+const ONE_ROW = 1400
+const LISTED_WHEN_HIDDEN: ViewKey[] = ['audioScrub', 'fpsBadge']
+
+export function TimelineToolbar() {
+  const editor = useEditor()
+  const facts = useToolbarFacts()
+  const root = useRef<HTMLDivElement>(null)
+  const [toolbarRef, width] = useElementWidth()
+  const [groupRef, groupWidth] = useElementWidth()
+  const shown = useMemo(() => fittingTools(groupWidth), [groupWidth])
+  const shownView = useMemo(() => fittingViewTools(width), [width])
+  const hidden = hiddenTools(shown)
+  const hiddenView = LISTED_WHEN_HIDDEN.filter((key) => !shownView.has(key))
+  const hiddenCount = hidden.length + hiddenView.length
+  const twoRows = width > 0 && width < ONE_ROW
+
+  const tools = (
+    <div
+      ref={groupRef}
+      role="toolbar"
+      aria-label="Schnitt"
+      className={cx('flex h-10 items-center gap-0.5 overflow-hidden', twoRows ? 'w-full' : 'min-w-0 flex-1')}
+    >
+      {shown.has('label') && (
+        <span className="flex w-20 shrink-0 items-center gap-1.5 text-[12px] font-medium text-muted">
+          <Icon name="view_timeline" size={16} />
+          Timeline
+        </span>
+      )}
+      {TOOLS.filter((tool) => shown.has(tool.key)).map((tool) => (
+        <Fragment key={tool.key}>
+          <IconButton
+            size="xs"
+            iconSize={17}
+            icon={tool.icon}
+            title={tool.title}
+            active={tool.isOn?.(facts)}
+            aria-pressed={tool.isOn?.(facts)}
+            disabled={tool.isEnabled?.(facts) === false}
+            onClick={() => tool.run(editor)}
+            className={tool.danger ? 'not-disabled:text-error!' : undefined}
+          />
+          {tool.separator && <Separator />}
+        </Fragment>
+      ))}
+      <MenuButton
+        size="xs"
+        iconSize={17}
+        icon="more_horiz"
+        menuWidth={240}
+        title={hiddenCount ? `More tools (+${hiddenCount} hidden)` : 'More tools'}
+        active={facts.shyMode || facts.workArea || hiddenCount > 0}
+        entries={() => moreMenuEntries({ editor, facts, hidden, hiddenView })}
+      />
+    </div>
+  )
+
+  return (
+    <div
+      ref={(element) => {
+        root.current = element
+        return toolbarRef(element)
+      }}
+      className={cx(
+        'flex shrink-0 border-b border-line bg-surface-1 px-2',
+        twoRows ? 'flex-col' : 'h-12 items-center',
+      )}
+    >
+      {tools}
+      <div className={cx('flex min-w-0 items-center', twoRows ? 'h-10 w-full justify-between' : 'shrink-0')}>
+        {!twoRows && <Separator />}
+        <TransportGroup facts={facts} width={width} />
+        {!twoRows && <Separator />}
+        <ViewGroup
+          facts={facts}
+          shown={shownView}
+          visibleWidth={() =>
+            (root.current?.parentElement?.offsetWidth || window.innerWidth || 1280) - HEADER_WIDTH
+          }
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,104 @@
+import { timelineEnd } from '@/common/timeline'
+import { useEditor, usePxPerSec, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
+import { IconButton, InlineNumberField } from '@/ui/shell/kit'
+import type { ToolbarFacts } from './facts'
+import type { ViewKey } from './fitting'
+import { PlayheadTimecode } from './TimecodeField'
+import { sliderToZoom, zoomToSelection, zoomToSlider } from './zoom'
+
+interface Props {
+  facts: ToolbarFacts
+  shown: ReadonlySet<ViewKey>
+  visibleWidth(): number
+}
+
+export function ViewGroup({ facts, shown, visibleWidth }: Props) {
+  const editor = useEditor()
+  const { zoom, dispatch, getState } = editor
+  const pxPerSec = usePxPerSec()
+  const scrubTitle = facts.scrubs ? 'Audio Scrubbing: ON (toggle off)' : 'Audio Scrubbing: OFF (toggle on)'
+  return (
+    <div role="toolbar" aria-label="Ansicht" className="flex min-w-0 items-center justify-end gap-0.5">
+      {shown.has('timecode') && <PlayheadTimecode />}
+      {shown.has('fpsBadge') && (
+        <span title="Project frame rate" className="px-1 text-[11px] whitespace-nowrap text-muted">
+          {Number(facts.fps.toFixed(2))} fps
+        </span>
+      )}
+      {shown.has('audioScrub') && (
+        <IconButton
+          size="xs"
+          iconSize={17}
+          icon={facts.scrubs ? 'volume_up' : 'volume_off'}
+          title={scrubTitle}
+          active={facts.scrubs}
+          aria-pressed={facts.scrubs}
+          onClick={() => dispatch({ type: 'TOGGLE_AUDIO_SCRUB' })}
+        />
+      )}
+      {shown.has('zoomOut') && (
+        <IconButton
+          size="xs"
+          iconSize={17}
+          icon="zoomOut"
+          title="Zoom Out (Ctrl+Scroll)"
+          onClick={() => zoom.zoomOut(1.2)}
+        />
+      )}
+      {shown.has('zoomSlider') && (
+        <input
+          type="range"
+          min={0}
+          max={1}
+          step={0.001}
+          value={zoomToSlider(pxPerSec)}
+          title={`Zoom: ${Math.round(pxPerSec)} px/sec`}
+          aria-label="Zoom"
+          onChange={(event) => zoom.setPxPerSec(sliderToZoom(Number(event.target.value)))}
+          className="h-1 w-20 accent-accent"
+        />
+      )}
+      {shown.has('zoomValue') && (
+        <InlineNumberField
+          value={Math.round(pxPerSec)}
+          min={ZOOM_MIN}
+          max={ZOOM_MAX}
+          step={1}
+          decimals={0}
+          title="Zoom in px/Sek. — klicken zum Bearbeiten"
+          onChange={zoom.setPxPerSec}
+          className="px-1 text-[11px]"
+        />
+      )}
+      {shown.has('zoomIn') && (
+        <IconButton
+          size="xs"
+          iconSize={17}
+          icon="zoomIn"
+          title="Zoom In (Ctrl+Scroll)"
+          onClick={() => zoom.zoomIn(1.2)}
+        />
+      )}
+      {shown.has('zoomToSel') && (
+        <IconButton
+          size="xs"
+          iconSize={17}
+          icon="center_focus_strong"
+          title={facts.hasSelection ? 'Zoom to selection (\\)' : 'Zoom to selection (select a clip first)'}
+          disabled={!facts.hasSelection}
+          onClick={() => zoomToSelection(editor, visibleWidth())}
+        />
+      )}
+      {shown.has('fitToWindow') && (
+        <IconButton
+          size="xs"
+          iconSize={17}
+          icon="fit"
+          title="Fit timeline to window"
+          disabled={!facts.hasDuration}
+          onClick={() => zoom.zoomToFit(timelineEnd(getState().tracks), visibleWidth())}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,150 @@
+import { memo, useState } from 'react'
+import type { AudioCrossfade, TimelineClip, TimelineTrack } from '@/common/project'
+import { ContextMenu } from '@/ui/shell/kit'
+import { pressClip } from '../clipPress'
+import { followPointer } from '../pointerDrag'
+import { clipElement, useStage } from '../stage'
+import { EditTransaction } from '../transaction'
+import { CROSSFADE_LABELS, CROSSFADE_PRESETS, crossfadePaths } from './crossfadeCurves'
+
+const DEFAULT_DURATION = 0.5
+const SHORTEST = 0.05
+const MIN_WIDTH = 2
+
+interface Props {
+  track: TimelineTrack
+  pxPerSec: number
+}
+
+function Regions({ track, pxPerSec }: Props) {
+  if (track.type !== 'audio') return null
+  return track.clips.flatMap((clip) => {
+    const linked = track.clips.find((other) => other.id === clip.crossfadeIn?.linkedClipId)
+    if (!clip.crossfadeIn || !linked) return []
+    const width = (clip.crossfadeIn.duration || DEFAULT_DURATION) * pxPerSec
+    return width < MIN_WIDTH
+      ? []
+      : [<Region key={clip.id} clip={clip} linked={linked} fade={clip.crossfadeIn} pxPerSec={pxPerSec} />]
+  })
+}
+
+export const CrossfadeRegions = memo(Regions)
+
+interface RegionProps {
+  clip: TimelineClip
+  linked: TimelineClip
+  fade: AudioCrossfade
+  pxPerSec: number
+}
+
+function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
+  const stage = useStage()
+  const { editor } = stage
+  const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
+  const duration = fade.duration || DEFAULT_DURATION
+  const paths = crossfadePaths(fade.type)
+
+  const change = (changes: Partial<AudioCrossfade>) => {
+    const out = linked.crossfadeOut ?? { duration, type: fade.type, linkedClipId: clip.id }
+    editor.dispatch({
+      type: 'UPDATE_AUDIO_CROSSFADE',
+      payload: { clipId: clip.id, crossfadeIn: { ...fade, ...changes } },
+    })
+    editor.dispatch({
+      type: 'UPDATE_AUDIO_CROSSFADE',
+      payload: { clipId: linked.id, crossfadeOut: { ...out, ...changes } },
+    })
+  }
+  const asOneStep = (actionType: string, edit: () => void) => {
+    const transaction = new EditTransaction(editor, actionType)
+    transaction.begin()
+    edit()
+    transaction.end()
+  }
+  const remove = () =>
+    editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: clip.id, linkedClipId: linked.id } })
+
+  const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
+    event.stopPropagation()
+    const transaction = new EditTransaction(editor, 'UPDATE_AUDIO_CROSSFADE')
+    followPointer(event, {
+      move({ clientX }) {
+        const travel = ((clientX - event.clientX) / pxPerSec) * direction
+        const longest = Math.min(clip.duration, linked.duration)
+        const wanted = Math.min(longest, Math.max(SHORTEST, duration + travel))
+        transaction.begin()
+        change({ duration: Math.round(wanted * 100) / 100 })
+      },
+      end: () => transaction.end(),
+      cancel: () => transaction.rollBack(),
+    })
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the inspector edits a crossfade by keys
+    <div
+      title="Kanten ziehen zum Ändern. Doppelklick entfernt. Rechtsklick für Presets."
+      style={{ left: clip.start * pxPerSec, width: duration * pxPerSec }}
+      onPointerDown={(event) => {
+        // It lies over the clip, which stays the thing that is taken hold of.
+        event.stopPropagation()
+        pressClip(stage, event.nativeEvent, clipElement(stage, clip))
+      }}
+      onDoubleClick={(event) => {
+        event.stopPropagation()
+        remove()
+      }}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        event.stopPropagation()
+        setMenu({ x: event.clientX, y: event.clientY })
+      }}
+      className="absolute inset-y-1 z-[3] rounded-sm bg-text/5"
+    >
+      <svg
+        aria-hidden="true"
+        viewBox="0 0 100 100"
+        preserveAspectRatio="none"
+        className="size-full fill-none"
+      >
+        <path d={paths.out} vectorEffect="non-scaling-stroke" className="stroke-error/70 stroke-2" />
+        <path d={paths.in} vectorEffect="non-scaling-stroke" className="stroke-success/70 stroke-2" />
+      </svg>
+      <span className="pointer-events-none absolute inset-x-0 bottom-0 text-center text-[9px] text-text/70">
+        {CROSSFADE_LABELS[fade.type] ?? CROSSFADE_LABELS.constantGain}
+      </span>
+      {/* The lower half of the cut stays with the clip, whose start is trimmed there. */}
+      <span className="absolute top-0 left-0 h-1/2 w-1.5 cursor-ew-resize" onPointerDown={startResize(-1)} />
+      <span className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize" onPointerDown={startResize(1)} />
+      {menu && (
+        <ContextMenu
+          at={menu}
+          label="Blenden-Preset"
+          onClose={() => setMenu(null)}
+          entries={[
+            { heading: 'Blenden-Preset' },
+            ...CROSSFADE_PRESETS.map((preset) => ({
+              label: `${preset.name} (${preset.defaultDuration}s)`,
+              active: preset.type === fade.type,
+              leading: (
+                <svg
+                  aria-hidden="true"
+                  viewBox="0 0 40 20"
+                  className="h-3 w-6 fill-none stroke-current stroke-2"
+                >
+                  <path d={preset.curvePath} />
+                </svg>
+              ),
+              onSelect: () =>
+                asOneStep('UPDATE_AUDIO_CROSSFADE', () =>
+                  change({ type: preset.type, duration: preset.defaultDuration }),
+                ),
+            })),
+            'divider' as const,
+            { label: 'Blende entfernen', icon: 'delete', danger: true, onSelect: remove },
+          ]}
+        />
+      )}
+    </div>
+  )
+}

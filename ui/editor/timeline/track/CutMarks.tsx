@@ -1,0 +1,123 @@
+import { memo } from 'react'
+import { findCutPoints, type TimelineClip, type TimelineTrack, transitionAtCut } from '@/common/project'
+import { cx, Icon } from '@/ui/shell/kit'
+import { pressEdgeUnder } from '../clipPress'
+import type { ViewWindow } from '../geometry'
+import { useStage } from '../stage'
+import { throughEdits } from './throughEdits'
+
+/** Too narrow for a mark on the cut beside it. */
+const MIN_CLIP_PX = 24
+
+interface Props {
+  track: TimelineTrack
+  pxPerSec: number
+  view: ViewWindow
+  secondary: boolean
+}
+
+const inView = (time: number, pxPerSec: number, view: ViewWindow) =>
+  time * pxPerSec >= view.left && time * pxPerSec <= view.right
+
+function Marks({ track, pxPerSec, view, secondary }: Props) {
+  return (
+    <>
+      {throughEdits(track.clips)
+        .filter(([, right]) => inView(right.start, pxPerSec, view))
+        .map(([left, right]) => (
+          <ThroughEditMark key={right.id} track={track} left={left} right={right} pxPerSec={pxPerSec} />
+        ))}
+      {track.type === 'video' && !secondary && (
+        <TransitionMarks track={track} pxPerSec={pxPerSec} view={view} />
+      )}
+    </>
+  )
+}
+
+interface ThroughEditProps {
+  track: TimelineTrack
+  left: TimelineClip
+  right: TimelineClip
+  pxPerSec: number
+}
+
+function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
+  const stage = useStage()
+  const { editor } = stage
+  const heal = () =>
+    editor.dispatch({
+      type: 'HEAL_THROUGH_EDIT',
+      payload: { trackId: track.id, leftClipId: left.id, rightClipId: right.id },
+    })
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: "Clips verbinden" in the menus does the same by keys
+    <span
+      title="Durchgehender Schnitt — Doppelklick zum Verbinden"
+      onPointerDown={(event) => {
+        event.stopPropagation()
+        if (event.button === 0) pressEdgeUnder(stage, event.nativeEvent)
+      }}
+      onDoubleClick={(event) => {
+        event.stopPropagation()
+        heal()
+      }}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        event.stopPropagation()
+        heal()
+      }}
+      style={{ left: right.start * pxPerSec - 3 }}
+      className="group/through absolute inset-y-1 z-[3] flex w-1.5 cursor-pointer justify-center"
+    >
+      <span className="h-full border-l border-dashed border-warning group-hover/through:border-l-3" />
+    </span>
+  )
+}
+
+function TransitionMarks({ track, pxPerSec, view }: Omit<Props, 'secondary'>) {
+  const { editor } = useStage()
+  const widthOf = new Map(track.clips.map((clip) => [clip.id, clip.duration * pxPerSec]))
+  return findCutPoints([track])
+    .filter(
+      (cut) =>
+        inView(cut.time, pxPerSec, view) &&
+        widthOf.get(cut.fromClipId)! >= MIN_CLIP_PX &&
+        widthOf.get(cut.toClipId)! >= MIN_CLIP_PX,
+    )
+    .map((cut) => {
+      const transition = transitionAtCut([track], cut)
+      const name = transition && (transition.name || transition.type)
+      return (
+        <button
+          key={cut.id}
+          type="button"
+          title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
+          aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
+          style={{ left: cut.time * pxPerSec - 7 }}
+          onPointerDown={(event) => event.stopPropagation()}
+          onDoubleClick={(event) => event.stopPropagation()}
+          onClick={(event) => {
+            event.stopPropagation()
+            editor.dispatch({ type: 'SELECT_CLIP', payload: cut.toClipId })
+            editor.setRightPanelTab('inspector')
+            editor.setInspectorRequest({
+              category: 'animation',
+              animationSubcategory: 'uebergang',
+              cutId: cut.id,
+              nonce: Date.now(),
+            })
+          }}
+          className={cx(
+            'absolute top-1/2 z-[4] flex size-3.5 -translate-y-1/2 items-center justify-center rounded-sm',
+            name
+              ? 'bg-accent text-on-accent'
+              : 'bg-inverse-surface text-inverse-text opacity-60 hover:opacity-100 focus-visible:opacity-100',
+          )}
+        >
+          <Icon name="transitions" size={11} />
+        </button>
+      )
+    })
+}
+
+export const CutMarks = memo(Marks)

@@ -1,0 +1,227 @@
+import { type DragEvent, memo, useState } from 'react'
+import { isMainTrack, type TimelineTrack } from '@/common/project'
+import { cx, Icon, MenuButton } from '@/ui/shell/kit'
+import { HEADER_WIDTH } from '../geometry'
+import { useStage } from '../stage'
+import { TrackLevelMeter } from './LevelMeter'
+import { SourcePatchButton } from './SourcePatchButton'
+import { TrackName } from './TrackName'
+import { AUDIO_LAYOUTS, trackLook } from './trackLook'
+import { trackMenuEntries } from './trackMenu'
+
+const PATCH_TITLES = {
+  patched: (label: string) => `Remove ${label} source patch`,
+  free: (label: string) => `Patch source ${label} to this track`,
+}
+
+const INDEX_TYPE = 'text/track-index'
+
+interface FlagButtonProps {
+  letter: string
+  title: string
+  on: boolean
+  tone?: string
+  onClick(): void
+}
+
+function FlagButton({ letter, title, on, tone = 'bg-accent text-on-accent', onClick }: FlagButtonProps) {
+  return (
+    <button
+      type="button"
+      title={title}
+      aria-label={title}
+      aria-pressed={on}
+      onClick={onClick}
+      className={cx(
+        'size-[18px] shrink-0 rounded text-[11px] font-semibold',
+        on ? tone : 'text-muted hover:bg-text/10 hover:text-text',
+      )}
+    >
+      {letter}
+    </button>
+  )
+}
+
+interface Props {
+  track: TimelineTrack
+  /** Position in the unfiltered track list. */
+  trackIndex: number
+  allTracks: readonly TimelineTrack[]
+  hasAutomation: boolean
+}
+
+/** Of the source timeline clips are taken; its tracks are changed where their composition is open. */
+export function SourceHeader({ track }: { track: TimelineTrack }) {
+  const look = trackLook(track)
+  return (
+    <div
+      data-header
+      style={{ width: HEADER_WIDTH, borderLeftColor: look.color }}
+      className="sticky left-0 z-30 flex h-14 shrink-0 items-center gap-2 border-r border-b border-l-3 border-line bg-surface-1 px-3 text-[12px]"
+    >
+      <Icon name={look.icon} size={14} style={{ color: look.color }} />
+      <span className="truncate">{track.name}</span>
+    </div>
+  )
+}
+
+function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
+  const { editor, operations } = useStage()
+  const [dropAbove, setDropAbove] = useState(false)
+  const [dragged, setDragged] = useState(false)
+  const look = trackLook(track)
+  const carriesSound = track.type === 'video' || track.type === 'audio'
+  const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
+  const layout = AUDIO_LAYOUTS.find(({ value }) => value === (track.audioTrackType ?? 'stereo'))
+  const isReorder = (event: DragEvent) => event.dataTransfer.types.includes(INDEX_TYPE)
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a place to drop, its controls have roles of their own
+    <div
+      data-header
+      style={{ width: HEADER_WIDTH }}
+      className={cx(
+        'sticky left-0 z-30 flex h-14 shrink-0 border-r border-b border-line bg-surface-1',
+        dropAbove && 'shadow-[inset_0_2px_0_var(--color-accent)]',
+      )}
+      onDragOver={(event) => {
+        if (!isReorder(event)) return
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'move'
+        setDropAbove(true)
+      }}
+      onDragLeave={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setDropAbove(false)
+      }}
+      onDrop={(event) => {
+        if (!isReorder(event)) return
+        event.preventDefault()
+        setDropAbove(false)
+        const from = Number.parseInt(event.dataTransfer.getData(INDEX_TYPE), 10)
+        if (Number.isFinite(from) && from !== trackIndex) operations.onTrackReorder(from, trackIndex)
+      }}
+    >
+      <div className="w-[3px] shrink-0" style={{ background: look.color }} />
+      {carriesSound && <TrackLevelMeter trackId={track.id} />}
+      <div className="flex min-w-0 flex-1 flex-col justify-center gap-1 px-1.5">
+        <div className="flex h-5 items-center gap-1">
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: dragged with the pointer; the menu moves tracks by keys */}
+          <span
+            title="Drag to reorder"
+            draggable
+            className={cx('-mx-1 flex cursor-grab text-muted', dragged && 'opacity-50')}
+            onDragStart={(event) => {
+              event.dataTransfer.setData(INDEX_TYPE, String(trackIndex))
+              event.dataTransfer.effectAllowed = 'move'
+              setDragged(true)
+            }}
+            onDragEnd={() => setDragged(false)}
+          >
+            <Icon name="grip-vertical" size={14} />
+          </span>
+          <Icon name={look.icon} size={14} style={{ color: look.color }} />
+          <TrackName name={track.name} onRename={(name) => update({ name })} />
+          {track.type === 'audio' && layout && (
+            <MenuButton
+              title="Audiospur-Typ"
+              menuWidth={112}
+              className="h-[18px]! w-auto! rounded! px-1"
+              icon={undefined}
+              entries={AUDIO_LAYOUTS.map(({ value, label, glyph }) => ({
+                label,
+                leading: <span className="w-4 text-center text-muted">{glyph}</span>,
+                checked: value === layout.value,
+                onSelect: () =>
+                  editor.dispatch({
+                    type: 'SET_AUDIO_TRACK_TYPE',
+                    payload: { trackId: track.id, audioTrackType: value },
+                  }),
+              }))}
+            >
+              <span className="text-[11px]">{layout.label}</span>
+            </MenuButton>
+          )}
+        </div>
+        <div className="flex h-5 items-center gap-0.5">
+          <SourcePatchButton track={track} allTracks={allTracks} titles={PATCH_TITLES} className="mr-1" />
+          {carriesSound && (
+            <FlagButton
+              letter="M"
+              title={track.muted ? 'Unmute' : 'Mute'}
+              on={track.muted === true}
+              tone="bg-error-container text-on-error-container"
+              onClick={() => update({ muted: !track.muted })}
+            />
+          )}
+          <FlagButton
+            letter="S"
+            title={track.solo ? 'Unsolo' : 'Solo'}
+            on={track.solo === true}
+            tone="bg-warning text-surface"
+            onClick={() => update({ solo: !track.solo })}
+          />
+          <FlagButton
+            letter="L"
+            title={track.locked ? 'Unlock' : 'Lock'}
+            on={track.locked === true}
+            onClick={() => update({ locked: !track.locked })}
+          />
+          <FlagButton
+            letter="H"
+            title={track.hidden ? 'Show' : 'Hide'}
+            on={track.hidden === true}
+            onClick={() => update({ hidden: !track.hidden })}
+          />
+          <label title="Spurfarbe" className="relative mx-1 size-4 shrink-0 cursor-pointer">
+            <span
+              className="absolute inset-0.5 rounded-full ring-1 ring-text/30"
+              style={{ background: track.labelColor || look.color }}
+            />
+            <input
+              type="color"
+              aria-label="Spurfarbe"
+              value={track.labelColor || look.label}
+              onChange={(event) => update({ labelColor: event.target.value })}
+              className="absolute inset-0 size-full cursor-pointer opacity-0"
+            />
+          </label>
+          <span className="flex-1" />
+          {!isMainTrack(track) && !track.isMainAudioTrack && (
+            <button
+              type="button"
+              title="Spur löschen"
+              aria-label="Spur löschen"
+              onClick={() => operations.onTrackDelete(track.id)}
+              className="flex size-[18px] items-center justify-center rounded text-muted hover:bg-error-container hover:text-on-error-container"
+            >
+              <Icon name="delete" size={13} />
+            </button>
+          )}
+          <MenuButton
+            title="Weitere Spur-Optionen"
+            icon="expand_more"
+            iconSize={14}
+            menuWidth={200}
+            className="size-[18px]! rounded!"
+            entries={() => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })}
+          />
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** Clips change on every frame of a drag; the header shows none of them but whether there are any. */
+export const TrackHeader = memo(Header, (a, b) => {
+  if (a.trackIndex !== b.trackIndex || a.hasAutomation !== b.hasAutomation) return false
+  if (a.allTracks.length !== b.allTracks.length) return false
+  if (
+    a.allTracks.some((track, i) => track.id !== b.allTracks[i]!.id || track.type !== b.allTracks[i]!.type)
+  ) {
+    return false
+  }
+  const { clips: before, ...was } = a.track
+  const { clips: now, ...is } = b.track
+  const keys = Object.keys({ ...was, ...is }) as (keyof typeof was)[]
+  return before.length > 0 === now.length > 0 && keys.every((key) => was[key] === is[key])
+})

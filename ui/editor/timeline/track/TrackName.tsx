@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { TextEntry } from '../TextEntry'
+
+interface Props {
+  name: string
+  onRename(name: string): void
+}
+
+export function TrackName({ name, onRename }: Props) {
+  const [isEditing, setEditing] = useState(false)
+  if (!isEditing) {
+    return (
+      <button
+        type="button"
+        title="Click to rename"
+        onClick={() => setEditing(true)}
+        className="min-w-0 flex-1 truncate rounded px-1 text-left text-[12px] font-medium hover:bg-text/8"
+      >
+        {name}
+      </button>
+    )
+  }
+  return (
+    <TextEntry
+      initial={name}
+      label="Spurname"
+      onCommit={(text) => {
+        const trimmed = text.trim()
+        if (trimmed && trimmed !== name) onRename(trimmed)
+      }}
+      onClose={() => setEditing(false)}
+      className="h-5 min-w-0 flex-1 px-1"
+    />
+  )
+}

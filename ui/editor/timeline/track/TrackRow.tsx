@@ -1,0 +1,140 @@
+import { memo } from 'react'
+import { clipEnd, isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
+import { useEditorSelector } from '@/ui/editor/state'
+import { cx, Icon } from '@/ui/shell/kit'
+import { ClipView } from '../clip/ClipView'
+import type { ViewWindow } from '../geometry'
+import { AutomationHeader, AutomationLane } from '../lanes/AutomationLane'
+import { LinkedAudioLane } from '../lanes/LinkedAudio'
+import { LandingMark } from '../panel/DragOverlay'
+import { AUTOMATION_HEIGHT } from '../panel/rowTops'
+import { CrossfadeRegions } from './CrossfadeRegions'
+import { CutMarks } from './CutMarks'
+import { PancakeIndicator, useLaneDrop } from './LaneDrop'
+import { SourceHeader, TrackHeader } from './TrackHeader'
+
+interface TrackRowProps {
+  track: TimelineTrack
+  trackIndex: number
+  allTracks: readonly TimelineTrack[]
+  pxPerSec: number
+  view: ViewWindow
+  selectedIds: ReadonlySet<string>
+  mediaById: ReadonlyMap<string, MediaItem>
+  shyMode: boolean
+  secondary: boolean
+}
+
+function clipsInView(
+  clips: readonly TimelineClip[],
+  { pxPerSec, view, selectedIds, shyMode }: TrackRowProps,
+): TimelineClip[] {
+  return clips.filter(
+    (clip) =>
+      !(shyMode && clip.shy) &&
+      (selectedIds.has(clip.id) ||
+        (clipEnd(clip) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)),
+  )
+}
+
+/** Wider clips are drawn only where the window is; shorter ones whole, so that scrolling renders none of them. */
+const LONG_CLIP = 3000
+
+function nearPart(clip: TimelineClip, pxPerSec: number, view: ViewWindow) {
+  const width = clip.duration * pxPerSec
+  if (width <= LONG_CLIP) return null
+  const left = clip.start * pxPerSec
+  return { fromPx: Math.max(0, view.left - left), toPx: Math.min(width, view.right - left) }
+}
+
+const isEmpty = (tracks: readonly TimelineTrack[]) => tracks.every(({ clips }) => clips.length === 0)
+
+const NO_LANES: { param: string; height?: number }[] = []
+
+function Row(props: TrackRowProps) {
+  const { track, pxPerSec, selectedIds, mediaById } = props
+  const lanes = useEditorSelector((state) => state.trackControls[track.id]?.automationLanes ?? NO_LANES)
+  const ownClips = track.isMainAudioTrack ? [] : clipsInView(track.clips, props)
+  const duration = useEditorSelector((state) => timelineEnd(state.tracks)) || 30
+  const { handlers, indicatorX } = useLaneDrop(track)
+  return (
+    <div className="timeline-row relative">
+      <div className="flex" {...handlers}>
+        {props.secondary ? (
+          <SourceHeader track={track} />
+        ) : (
+          <TrackHeader
+            track={track}
+            trackIndex={props.trackIndex}
+            allTracks={props.allTracks}
+            hasAutomation={lanes.length > 0}
+          />
+        )}
+        {/* biome-ignore lint/a11y/useSemanticElements: no group of form fields */}
+        <div
+          data-track-id={track.id}
+          data-track-type={track.type}
+          data-locked={track.locked || undefined}
+          role="group"
+          aria-label={track.name}
+          className={cx(
+            'track-drop-target relative h-14 flex-1 border-b border-line',
+            track.hidden && 'opacity-40',
+          )}
+        >
+          {track.isMainAudioTrack && (
+            <LinkedAudioLane
+              tracks={props.allTracks}
+              mediaById={mediaById}
+              pxPerSec={pxPerSec}
+              view={props.view}
+              selectedIds={selectedIds}
+            />
+          )}
+          {isMainTrack(track) && !props.secondary && isEmpty(props.allTracks) && (
+            <span className="pointer-events-none sticky left-[50%] flex h-full w-fit items-center px-3 text-[12px] text-muted">
+              Medium anklicken oder hierher ziehen
+            </span>
+          )}
+          {ownClips.map((clip) => (
+            <ClipView
+              key={clip.id}
+              clip={clip}
+              pxPerSec={pxPerSec}
+              selected={selectedIds.has(clip.id)}
+              media={clip.mediaId ? mediaById.get(clip.mediaId) : undefined}
+              {...nearPart(clip, pxPerSec, props.view)}
+              trackLocked={track.locked}
+              draggable={props.secondary || undefined}
+            />
+          ))}
+          <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} secondary={props.secondary} />
+          <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+          <LandingMark trackId={track.id} pxPerSec={pxPerSec} />
+          {indicatorX !== null && <PancakeIndicator x={indicatorX} />}
+          {track.locked && (
+            <div className="pointer-events-none absolute inset-0 bg-surface/40">
+              <Icon name="lock" size={16} className="sticky left-52 top-5 ml-2 text-muted" />
+            </div>
+          )}
+        </div>
+      </div>
+      {lanes.map(({ param, height = AUTOMATION_HEIGHT }) => (
+        <div key={param} className="flex">
+          <AutomationHeader param={param} height={height} />
+          <AutomationLane
+            trackId={track.id}
+            param={param}
+            keyframes={track.automationKeyframes?.[param]}
+            duration={duration}
+            pxPerSec={pxPerSec}
+            height={height}
+          />
+        </div>
+      ))}
+    </div>
+  )
+}
+
+export const TrackRow = memo(Row)

@@ -1,0 +1,23 @@
+import type { TimelineClip } from '@/common/project'
+import { clipTimeToSourceTime, speedCurveOf, speedTimeMapOf } from '@/common/speed'
+import { barLevels, type Envelope } from './resample'
+import { WAVEFORM_BAR_PX } from './WaveformBars'
+
+/** Levels of the bars between two pixel positions inside a clip. */
+export function clipBars(
+  clip: TimelineClip,
+  envelope: Envelope,
+  pxPerSec: number,
+  fromPx: number,
+  toPx: number,
+): Float32Array {
+  const count = Math.max(1, Math.ceil((toPx - fromPx) / WAVEFORM_BAR_PX))
+  const curve = clip.speed?.mode === 'standard' ? null : speedCurveOf(clip.speed)
+  const map = curve ? speedTimeMapOf(curve) : undefined
+  const bounds = Array.from({ length: count + 1 }, (_, i) => {
+    const time = (fromPx + (i * (toPx - fromPx)) / count) / pxPerSec
+    const shown = clip.isReversed ? clip.duration - time : time
+    return clipTimeToSourceTime(clip, shown, envelope.duration, map)
+  })
+  return barLevels(envelope, bounds)
+}

@@ -1,0 +1,217 @@
+import { useEffect, useState } from 'react'
+import { desktop } from '@/host/bridge'
+import { askConfirm } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
+import { captionCues } from '../captions/cues'
+import { captionExportOf, complianceQuestion } from '../captions/modes'
+import { cleanExportBaseName } from '../fileName'
+import { findExportPreset, findFormat, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
+import { Choices } from './choices'
+import { FormatPicker } from './FormatPicker'
+import { MulticamBanner } from './MulticamBanner'
+import { ExportFooter } from './progress'
+import { changedByHand, type ExportSettings, firstSettings, withPreset } from './settings'
+import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
+import { SuccessView } from './success'
+import { useExport } from './useExport'
+import { useFrameExport } from './useFrameExport'
+
+/** FFmpeg's name of the encoder in this machine's graphics card, once it is known to work. */
+function useHardwareEncoder(): string | null {
+  const [name, setName] = useState<string | null>(null)
+  useEffect(() => {
+    let isOpen = true
+    desktop()
+      .exportAPI.encoderInfo()
+      .then(({ hw }) => isOpen && setName(hw))
+      .catch(() => {})
+    return () => {
+      isOpen = false
+    }
+  }, [])
+  return name
+}
+
+export function ExportDialog({ onClose }: { onClose: () => void }) {
+  const { getState } = useEditor()
+  const { phase, start, stop } = useExport()
+  const frame = useFrameExport()
+  const hardware = useHardwareEncoder()
+  const [project] = useState(() => {
+    const { canvasSettings, canvasWidth, canvasHeight, fps, projectName, tracks, captionExportMode } =
+      getState()
+    return {
+      name: projectName,
+      fps: fps || 30,
+      canvas: {
+        width: canvasSettings?.width || canvasWidth || 1920,
+        height: canvasSettings?.height || canvasHeight || 1080,
+      },
+      captions: captionExportOf(captionExportMode),
+      hasTexts: captionCues(tracks).length > 0,
+    }
+  })
+  const { canvas } = project
+  const [typedName, setTypedName] = useState(project.name)
+  const [settings, setSettings] = useState(() => firstSettings(project.fps))
+  const [withHardware, setWithHardware] = useState(true)
+  const [withCaptions, setWithCaptions] = useState(project.captions !== null)
+
+  const preset = findExportPreset(settings.presetId)
+  const format = findFormat(settings.format)!
+  const resolutions = EXPORT_RESOLUTIONS.map((entry) => ({ ...entry, ...resolutionSize(entry, canvas) }))
+  const { width, height } = resolutions.find(({ id }) => id === settings.resolution)!
+  const size = { width, height }
+  const captionFormat = project.captions?.format ?? 'srt'
+  const baseName = cleanExportBaseName(typedName) || cleanExportBaseName(project.name) || 'video'
+
+  const choose = (next: ExportSettings) => {
+    setSettings(next)
+    if (next.presetId !== settings.presetId) saveLastPreset(next.presetId)
+  }
+  const change = (changed: Parameters<typeof changedByHand>[1]) => choose(changedByHand(settings, changed))
+
+  const exportNow = async () => {
+    frame.forget()
+    const state = getState()
+    const question = withCaptions && complianceQuestion(state.tracks, project.captions?.standard)
+    if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
+      return
+    await start({
+      state,
+      settings,
+      baseName,
+      canvas,
+      size,
+      preferHardware: Boolean(hardware) && withHardware,
+      captions: withCaptions ? captionFormat : null,
+    })
+  }
+
+  if (phase.kind === 'done')
+    return <SuccessView film={phase.film} settings={settings} size={size} onClose={onClose} />
+
+  const isBusy = phase.kind === 'busy' || frame.isBusy
+  const note = presetAspectNote(preset, canvas.width, canvas.height)
+  return (
+    <Modal
+      size="lg"
+      title="Video exportieren"
+      icon="export"
+      busy={isBusy}
+      backdropCloses={false}
+      onClose={onClose}
+      headerActions={
+        <Button
+          variant="ghost"
+          size="xs"
+          title="Aktuelles Bild der Vorschau als PNG speichern (Umschalt+E)"
+          disabled={isBusy}
+          loading={frame.isBusy}
+          onClick={() => void frame.save()}
+        >
+          {!frame.isBusy && <Icon name="photo_camera" size={14} />}
+          Einzelbild exportieren
+        </Button>
+      }
+      footer={
+        <ExportFooter
+          error={frame.error ?? (phase.kind === 'form' ? phase.error : null)}
+          progress={phase.kind === 'busy' ? phase : null}
+          disabled={isBusy}
+          onClose={onClose}
+          onStop={stop}
+          onExport={() => void exportNow()}
+        />
+      }
+    >
+      <MulticamBanner />
+      <label>
+        <span className={FIELD_LABEL_CLASS}>Dateiname</span>
+        <span className="flex items-center gap-2">
+          <input
+            value={typedName}
+            placeholder={project.name || 'video'}
+            disabled={isBusy}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setTypedName(event.target.value)}
+            className={inputClass({ size: 'sm' })}
+          />
+          <span className="text-muted text-xs">{format.extension}</span>
+        </span>
+        <span className="mt-1 block truncate text-[11px] text-muted">
+          Speichert als {baseName + format.extension}
+        </span>
+      </label>
+      <Choices
+        label="Preset"
+        ariaLabel="Export-Preset"
+        grid="grid-cols-3"
+        value={settings.presetId}
+        options={offeredPresets('desktop').map(({ id, label, description }) => ({
+          value: id,
+          label,
+          title: description,
+        }))}
+        disabled={isBusy}
+        onChange={(presetId) => choose(withPreset(settings, presetId, project.fps))}
+      >
+        {note && <p className="mt-1.5 text-[11px] text-warning">{note}</p>}
+      </Choices>
+      <FormatPicker settings={settings} disabled={isBusy} onChange={change} />
+      <Choices
+        label="Auflösung"
+        grid="grid-cols-3"
+        value={settings.resolution}
+        options={resolutions
+          .filter(({ id, presetOnly }) => !presetOnly || id === settings.resolution)
+          .map(({ id, label, width, height }) => ({
+            value: id,
+            label: (
+              <span className="py-1 leading-4">
+                {label}
+                <span className="block text-[11px]">
+                  {width} × {height}
+                </span>
+              </span>
+            ),
+          }))}
+        disabled={isBusy}
+        onChange={(resolution) => change({ resolution })}
+      />
+      <Choices
+        label="Bildrate"
+        value={settings.fps}
+        options={frameRates(project.fps).map(({ fps, label }) => ({ value: fps, label }))}
+        disabled={isBusy}
+        onChange={(fps) => change({ fps })}
+      />
+      {hardware && (
+        <Toggle
+          label={
+            <>
+              Hardware-Encoder verwenden <span className="text-muted">({hardware})</span>
+            </>
+          }
+          checked={withHardware}
+          disabled={isBusy}
+          onChange={setWithHardware}
+        />
+      )}
+      {project.hasTexts && (
+        <Toggle
+          label={`Untertitel als ${captionFormat.toUpperCase()}-Datei neben dem Video speichern`}
+          checked={withCaptions}
+          disabled={isBusy}
+          onChange={setWithCaptions}
+        />
+      )}
+      {frame.saved && (
+        <p role="status" className="truncate text-muted text-xs">
+          Einzelbild gespeichert: {frame.saved}
+        </p>
+      )}
+    </Modal>
+  )
+}

@@ -1,0 +1,104 @@
+import { getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { hasSlowShaders, type RunInput, type RunResult, resolved, runOnGpu, tableOf } from './onGpu'
+import { type ClipPicture, paint, readPixels, sizeOf } from './picture'
+import { type EffectSide, effectSide } from './registry'
+import { applyColourTable } from './software/colourTable'
+import { painters } from './software/painters'
+import { inDrawingOrder, runOnCpu } from './stack'
+import type { EffectFrame, Pixels } from './types'
+
+interface DrawnEffects {
+  /** To be drawn at once: the next call draws over it. The source itself when there was nothing to do. */
+  picture: ClipPicture
+  /** Ids of effects that could not be drawn. */
+  undrawn: string[]
+}
+
+interface Run {
+  side: EffectSide
+  instances: EffectInstance[]
+}
+
+/** Neighbours of one side go together, so that the picture changes sides as seldom as possible. */
+export function runsOf(instances: readonly EffectInstance[], areShadersSlow?: () => boolean): Run[] {
+  const runs: Run[] = []
+  for (const instance of inDrawingOrder(instances)) {
+    const side = effectSide(instance.effectId, instance.maskIds?.length ? undefined : areShadersSlow)
+    if (side === 'controls') continue
+    const last = runs.at(-1)
+    if (last?.side === side) last.instances.push(instance)
+    else runs.push({ side, instances: [instance] })
+  }
+  return runs
+}
+
+/** How far back effects look, in frames. */
+export const earlierFramesOf = (instances: readonly EffectInstance[]) =>
+  Math.max(
+    0,
+    ...instances.map(({ enabled, effectId }) =>
+      enabled ? (getEffectDefinition(effectId)?.earlierFrames ?? 0) : 0,
+    ),
+  )
+
+/**
+ * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw
+ * through here, which is why they look the same.
+ */
+export function renderClipEffects(
+  source: ClipPicture,
+  instances: readonly EffectInstance[],
+  frame: EffectFrame,
+): DrawnEffects {
+  const { width, height } = sizeOf(source)
+  const runs = runsOf(instances, () => hasSlowShaders(width, height))
+  const undrawn = runs.flatMap(({ side, instances }) =>
+    side === 'nobody' ? instances.map(({ effectId }) => effectId) : [],
+  )
+  const drawable = runs.filter(({ side }) => side !== 'nobody')
+  if (!drawable.length || !width || !height) return report({ picture: source, undrawn })
+
+  let current: ClipPicture | Pixels = source
+  for (const run of drawable) {
+    const isLast = run === drawable.at(-1)
+    const result: RunResult =
+      runners[run.side]?.({ ...run, original: source, current, width, height, frame, isLast }) ??
+      runOnCpu(pixelsOf(current, width, height), run.instances, frame)
+    current = result.image
+    undrawn.push(...result.undrawn)
+  }
+  return report({ picture: 'data' in current ? paint(current) : current, undrawn })
+}
+
+const pixelsOf = (picture: ClipPicture | Pixels, width: number, height: number) =>
+  'data' in picture ? picture : readPixels(picture, width, height)
+
+/** Those beside the CPU, which takes over where one answers nothing. */
+const runners: Partial<Record<EffectSide, (run: RunInput) => RunResult | null>> = {
+  gpu: runOnGpu,
+  table({ current, width, height, instances, frame }) {
+    const table = tableOf(instances, frame)
+    if (!table) return null
+    const image = pixelsOf(current, width, height)
+    applyColourTable(image, table)
+    return { image, undrawn: [] }
+  },
+  canvas({ current, width, height, instances, frame }) {
+    let image = 'data' in current ? paint(current) : current
+    for (const { effectId, params } of resolved(instances, frame))
+      image = painters[effectId]!(image, width, height, params, frame)
+    return { image, undrawn: [] }
+  },
+}
+
+const reported = new Set<string>()
+
+function report(drawn: DrawnEffects): DrawnEffects {
+  for (const effectId of drawn.undrawn) {
+    if (reported.has(effectId)) continue
+    reported.add(effectId)
+    console.warn('This effect can not be drawn and is left out:', effectId)
+  }
+  return drawn
+}
