@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll } from 'vitest'
-import type { RunningApp } from './app'
+import { type RunningApp, startApp } from './app'
 
 /** A folder for one file of tests; it goes when all of them and their hooks are done. */
 export function testFolder(name: string): string {
@@ -52,4 +52,20 @@ export async function importFilm(app: RunningApp, path: string) {
   await click(app.page, 'button[title="Medien importieren"]')
   await app.page.waitForSelector('[data-media-id] img')
   return (await app.page.waitForSelector('[data-media-id] button'))!
+}
+
+/** The editor's development page with one film of six seconds on its timeline. */
+export async function startWithFilm(folder: string): Promise<RunningApp> {
+  const film = join(folder, 'Strand.mp4')
+  makeFilm(film, 6)
+  const app = await startApp({ devPage: 'editor-window' })
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('[data-preview-container] video')
+  return app
+}
+
+/** A place on the preview's picture in percent, on the screen. */
+export async function onPicture(page: Page, x: number, y: number): Promise<[number, number]> {
+  const box = (await (await page.$('[data-preview-container]'))!.boundingBox())!
+  return [box.x + (box.width * x) / 100, box.y + (box.height * y) / 100]
 }

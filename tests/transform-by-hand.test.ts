@@ -1,28 +1,19 @@
-import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type RunningApp, startApp } from './app'
-import { importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import type { RunningApp } from './app'
+import { onPicture, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('transform')
 let app: RunningApp
 let page: Page
 
 beforeAll(async () => {
-  const film = join(folder, 'Strand.mp4')
-  makeFilm(film, 6)
-  app = await startApp({ devPage: 'editor-window' })
+  app = await startWithFilm(folder)
   page = app.page
-  await (await importFilm(app, film)).click()
-  await page.waitForSelector('[data-preview-container] video')
 })
 afterAll(() => app?.stop())
 
-/** A place on the picture in percent, on the screen. */
-async function at(x: number, y: number): Promise<[number, number]> {
-  const box = (await (await page.$('[data-preview-container]'))!.boundingBox())!
-  return [box.x + (box.width * x) / 100, box.y + (box.height * y) / 100]
-}
+const at = (x: number, y: number) => onPicture(page, x, y)
 async function drag(from: [number, number], to: [number, number]) {
   await page.mouse.move(...from)
   await page.mouse.down()

@@ -75,7 +75,13 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
       unentomb(removal)
       continue
     }
-    await Promise.all(elsewhere.map((remove) => remove(removal).catch(() => {})))
+    await Promise.all(
+      elsewhere.map((remove) =>
+        remove(removal).catch((error) =>
+          console.warn('[Projects] A copy elsewhere could not be removed:', error),
+        ),
+      ),
+    )
     if (removal.path) markRemoved(removal.id)
     forgetProjectLocalKeys(removal.id, removal.path)
   }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { createEditorState, type EditorAction, type EditorState, type TimelineClip } from '@/common/project'
+import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
+import { clip } from '@/common/project/testing'
 import { createEditorHistory, editorActions } from '@/ui/editor/state'
 import {
   BUILT_IN_COMMANDS,
@@ -11,24 +12,6 @@ import {
   registerBuiltInCommands,
   runCommand,
 } from '.'
-
-const clip = (
-  id: string,
-  start: number,
-  duration: number,
-  more: Partial<TimelineClip> = {},
-): TimelineClip => ({
-  id,
-  type: 'video',
-  mediaId: 'm',
-  title: id,
-  start,
-  duration,
-  inPoint: 0,
-  outPoint: duration,
-  keyframes: {},
-  ...more,
-})
 
 function sample(more: Partial<EditorState> = {}): EditorState {
   const state = createEditorState()

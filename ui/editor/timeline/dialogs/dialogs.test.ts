@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { createEditorState } from '@/common/project'
+import { clip, track } from '@/common/project/testing'
 import { removeKeyframesAt } from '../clip/KeyframeMarkers'
 import { differingFormat } from '../drops/formatCheck'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
-import { clip, track } from '../testing'
 import { sequenceActions } from './sequence'
 import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
 

@@ -7,8 +7,8 @@ import type {
   ToolMode,
   TrackType,
 } from '@/common/project'
+import { clip } from '@/common/project/testing'
 import { SnapHold } from '../snapping'
-import { clip } from '../testing'
 import { crossfadesOnDrop } from './crossfade'
 import { freeOffset } from './groupMove'
 import { type ClipPress, pressResult } from './press'
