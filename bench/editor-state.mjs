@@ -5,7 +5,7 @@ const STEPS = 500
 const LIMITS = { edit: 5, undo: 16, memory: 300 }
 
 const server = await openSources()
-const { createEditorHistory } = await server.ssrLoadModule('/ui/editor/state/index.ts')
+const { createEditorHistory } = await server.ssrLoadModule('/common/editing/index.ts')
 
 const clip = (i) => ({
   id: `c${i}`,

@@ -2,4 +2,4 @@ import { isExportPage, startExportPage } from '@/ui/export'
 import './styles.css'
 
 if (isExportPage()) void startExportPage()
-else void import('@/ui/shell/app').then(({ startApplication }) => startApplication())
+else void import('@/ui/app').then(({ startApplication }) => startApplication())

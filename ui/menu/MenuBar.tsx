@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { APP_MENUS, type AppMenu, type MenuNeed } from '@/common/menu'
-import { matchesShortcut } from '@/ui/editor/settings'
+import { matchesShortcut } from '@/ui/settings'
 import { cx, isModalOpen, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
 import { useOffered } from './needs'
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { createEditorHistory, editorActions } from '@/common/editing'
 import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
 import { clip } from '@/common/project/testing'
-import { createEditorHistory, editorActions } from '@/ui/editor/state'
 import {
   BUILT_IN_COMMANDS,
   type CommandArgs,

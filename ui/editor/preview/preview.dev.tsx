@@ -1,12 +1,11 @@
 import { useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
+import { editorInitialState, editorReducer } from '@/common/editing'
 import type { EditorAction, EditorState } from '@/common/project'
 import {
   createStore,
   EditorContext,
   type EditorContextValue,
-  editorInitialState,
-  editorReducer,
   PlayheadClock,
   PlayheadContext,
   shallowEqual,

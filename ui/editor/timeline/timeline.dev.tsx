@@ -1,6 +1,6 @@
+import { createEditorHistory } from '@/common/editing'
 import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import {
-  createEditorHistory,
   createStore,
   EditorContext,
   type EditorContextValue,

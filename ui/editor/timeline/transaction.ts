@@ -1,5 +1,6 @@
+import { isSameWork } from '@/common/editing'
 import type { EditorAction, EditorState } from '@/common/project'
-import { type EditorContextValue, isSameWork } from '@/ui/editor/state'
+import type { EditorContextValue } from '@/ui/editor/state'
 
 /** All edits of one gesture as one undo step, which can also be taken back while it runs. */
 export class EditTransaction {

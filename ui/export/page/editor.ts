@@ -1,5 +1,6 @@
+import { editorInitialState } from '@/common/editing'
 import type { EditorState, ExportTimelinePayload, MediaItem } from '@/common/project'
-import { type EditorContextValue, editorInitialState, PlayheadClock } from '@/ui/editor/state'
+import { type EditorContextValue, PlayheadClock } from '@/ui/editor/state'
 
 /** An editor that only shows: the preview finds its state here, and nothing changes it. */
 export function stillEditor(payload: ExportTimelinePayload): EditorContextValue {

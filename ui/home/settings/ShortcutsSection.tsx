@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { getCommandLabel } from '@/ui/editor/commands'
-import { editorSettings, type ShortcutMap } from '@/ui/editor/settings'
+import { editorSettings, type ShortcutMap } from '@/ui/settings'
 import { Button, cx } from '@/ui/shell/kit'
 import { boxText, recordedShortcut } from './shortcutText'
 

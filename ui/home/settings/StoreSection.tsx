@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { editorSettings } from '@/ui/editor/settings'
+import { editorSettings } from '@/ui/settings'
 import { SelectSettingRow, SliderSettingRow, ToggleSettingRow } from './rows'
 import { storeRowsOf } from './storeRows'
 

@@ -1,4 +1,4 @@
-import { parseShortcut, type Shortcut, type ShortcutValue } from '@/ui/editor/settings'
+import { parseShortcut, type Shortcut, type ShortcutValue } from '@/ui/settings'
 
 const MODIFIERS = [
   ['ctrl', 'Strg'],

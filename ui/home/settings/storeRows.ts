@@ -1,4 +1,4 @@
-import type { EditorSettings, SettingsGroup } from '@/ui/editor/settings'
+import type { EditorSettings, SettingsGroup } from '@/ui/settings'
 
 type Row<Value> = { label: string; description?: string } & (Value extends boolean
   ? { kind: 'toggle' }

@@ -1,5 +1,5 @@
+import { resolveSourceEdit } from '@/common/editing'
 import { clipEnd, type EditorAction, type EditorState } from '@/common/project'
-import { resolveSourceEdit } from '@/ui/editor/state'
 import type { CommandArgs, CommandDefinition } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
 import {

@@ -8,7 +8,7 @@ import {
   type ShortcutValue,
   shortcutToString,
   TEXT_FIELD_KEYS,
-} from '@/ui/editor/settings'
+} from '@/ui/settings'
 
 export interface ShortcutBinding {
   id: string

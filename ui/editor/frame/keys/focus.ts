@@ -1,4 +1,4 @@
-import { type KeyPress, matchesShortcut } from '@/ui/editor/settings'
+import { type KeyPress, matchesShortcut } from '@/ui/settings'
 import { isModalOpen } from '@/ui/shell/kit'
 
 const NON_TEXT_INPUT_TYPES = new Set([

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
-import { DEFAULT_SHORTCUTS, SHORTCUT_ALTERNATES } from '@/ui/editor/settings'
+import { DEFAULT_SHORTCUTS, SHORTCUT_ALTERNATES } from '@/ui/settings'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 
 beforeAll(registerBuiltInCommands)

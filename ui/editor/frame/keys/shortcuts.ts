@@ -5,7 +5,7 @@ import {
   registerBuiltInCommands,
   runCommand,
 } from '@/ui/editor/commands'
-import { editorSettings, normalizeKeyName, SHORTCUT_ALTERNATES } from '@/ui/editor/settings'
+import { editorSettings, normalizeKeyName, SHORTCUT_ALTERNATES } from '@/ui/settings'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'

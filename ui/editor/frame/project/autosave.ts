@@ -1,4 +1,4 @@
-import { editorSettings } from '@/ui/editor/settings'
+import { editorSettings } from '@/ui/settings'
 
 const AFTER_EDIT_MS = 2000
 /** A full or missing disk may be back soon. */

@@ -1,5 +1,7 @@
+import { createEditorHistory, editorInitialState } from '@/common/editing'
 import {
   buildMediaItemsFromAssets,
+  collectExtensionFields,
   forgottenAssets,
   loadProjectPayload,
   type MediaItem,
@@ -12,14 +14,13 @@ import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { askConfirm, askText } from '@/ui/editor/kit'
 import {
-  collectExtensionFields,
-  createEditorHistory,
   createStore,
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,
   keepEffectLists,
   PlayheadClock,
+  storedEffectLists,
   TimelineZoom,
 } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
@@ -62,7 +63,7 @@ const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
 let lastSave: Promise<unknown> = Promise.resolve()
 
 export function createEditorSession(): EditorSession {
-  const history = createEditorHistory()
+  const history = createEditorHistory({ ...editorInitialState, ...storedEffectLists() })
   const { dispatch, getState } = history
   const playhead = new PlayheadClock()
   const layout = new LayoutStore()

@@ -1,10 +1,5 @@
-import {
-  createStore,
-  type EditorHistory,
-  type EditorView,
-  type ReadableStore,
-  shallowEqual,
-} from '@/ui/editor/state'
+import type { EditorHistory } from '@/common/editing'
+import { createStore, type EditorView, type ReadableStore, shallowEqual } from '@/ui/editor/state'
 import type { LayoutStore } from '../layout/layoutStore'
 
 type OwnView = Pick<

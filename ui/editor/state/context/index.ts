@@ -1,5 +1,4 @@
 export * from './clock'
-export type * from './historyStore'
 export * from './hooks'
 export type * from './ramPreview'
 export * from './store'

@@ -1,6 +1,6 @@
+import type { EditorHistory } from '@/common/editing/history/editorHistory'
 import type { HistoryEntry, MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
 import type { PlayheadClock } from './clock'
-import type { EditorHistory } from './historyStore'
 import type { ReadableStore } from './store'
 import type { TimelineZoom } from './zoom'
 

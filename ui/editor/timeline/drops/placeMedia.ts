@@ -1,3 +1,4 @@
+import { placeClip } from '@/common/editing'
 import {
   type EditorAction,
   type EditorState,
@@ -7,7 +8,6 @@ import {
   trackEnd,
 } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
-import { placeClip } from '@/ui/editor/state'
 import type { Landing } from '../gestures/drag'
 import { newTrack } from '../newTrack'
 

@@ -1,5 +1,5 @@
+import { nearestFree } from '@/common/editing'
 import { isMainTrack, type TimelineTrack, trackEnd } from '@/common/project'
-import { nearestFree } from '@/ui/editor/state'
 import { findClip } from '../selection'
 import type { ClipDrag } from './drag'
 import { type MoveContext, type Mover, moveTo, showLanding, snappedStart, trackUnder } from './moveContext'

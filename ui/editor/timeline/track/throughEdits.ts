@@ -1,5 +1,5 @@
+import { isThroughEdit } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
-import { isThroughEdit } from '@/ui/editor/state'
 
 /** Neighbours that play on through their cut as if it were not there. */
 export function throughEdits(clips: readonly TimelineClip[]): [TimelineClip, TimelineClip][] {

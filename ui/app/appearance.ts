@@ -1,4 +1,4 @@
-import { editorSettings } from '@/ui/editor/settings'
+import { editorSettings } from '@/ui/settings'
 
 /** Tells the style sheet how the user wants the page. */
 export function followAppearance(): void {

@@ -7,7 +7,7 @@ vi.stubGlobal('localStorage', {
 })
 
 const { DEFAULT_SHORTCUT_TABLE, EditorSettingsStore, matchesShortcut, parseShortcut, shortcutToString } =
-  await import('.')
+  await import('./')
 
 beforeEach(() => storage.clear())
 

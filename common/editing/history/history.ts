@@ -1,8 +1,7 @@
 import type { EditorAction, EditorState, HistoryEntry } from '@/common/project'
-import type { EditorHistory } from '../context/historyStore'
-import { storedEffectLists } from '../reducer/effectLists'
 import { editorInitialState, syncedReducer } from '../reducer/reducer'
 import { definitionOf } from '../reducer/table'
+import type { EditorHistory } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
 
@@ -27,7 +26,7 @@ type Step = HistoryEntry & { before?: EditorState }
 
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
-  initialState: EditorState = { ...editorInitialState, ...storedEffectLists() },
+  initialState: EditorState = editorInitialState,
   reduce: (state: EditorState, action: EditorAction) => EditorState = syncedReducer,
 ): EditorHistory {
   const firstEntry = (): Step => ({

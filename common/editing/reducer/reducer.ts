@@ -1,9 +1,8 @@
 import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
-import { storedEffectLists } from './effectLists'
 import { definitionOf } from './table'
 
 /** The state every project starts from. */
-export const editorInitialState: EditorState = createEditorState(storedEffectLists())
+export const editorInitialState: EditorState = createEditorState()
 
 /** Pure; an unknown action or one with nothing to do gives the same state back. */
 export function editorReducer(state: EditorState, action: EditorAction): EditorState {

@@ -1,5 +1,5 @@
+import type { EditorHistory } from '@/common/editing/history/editorHistory'
 import type { StoredEffectLists } from '@/common/project'
-import type { EditorHistory } from '../context/historyStore'
 
 const KEYS = {
   effectFavorites: 'zq_effect_favorites',
