@@ -1,24 +1,11 @@
 import type { CanvasSettings } from './canvas'
+import type { FilmField } from './fields'
 import type { MediaItem } from './media'
 import type { EditorState } from './state'
 import type { TimelineTrack } from './track'
 
 /** What the preview on an export page gets to see of the editor's state. */
-export interface ExportEditorState
-  extends Partial<
-    Pick<
-      EditorState,
-      | 'trackControls'
-      | 'backgroundLayers'
-      | 'compositions'
-      | 'submixBuses'
-      | 'linearLightWorkflow'
-      | 'markers'
-      | 'gpuCompositor'
-      | 'masterVolume'
-      | 'graphicDocument'
-    >
-  > {
+export interface ExportEditorState extends Partial<Pick<EditorState, FilmField>> {
   canvasWidth: number
   canvasHeight: number
   fps: number

@@ -2,8 +2,10 @@ import { toLocalMediaUrl } from '../media/address'
 import type { AssetRecord } from './assets'
 import { aspectRatioOf, ratioOf } from './canvas'
 import { defaultCanvasSettings } from './defaults'
+import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
 import type { ProjectManifest } from './manifest'
 import type { MediaItem, MediaKind } from './media'
+import type { EditorState } from './state'
 import type { TimelineFile } from './timelineFile'
 
 type SavedTimeline = Partial<TimelineFile> | null | undefined
@@ -23,32 +25,23 @@ function canvasOf(file: Partial<TimelineFile>, manifest?: Partial<ProjectManifes
 
 /** What opens a saved timeline in the editor; the payload of `LOAD_PROJECT`. */
 export function loadProjectPayload(saved: SavedTimeline, manifest?: Partial<ProjectManifest> | null) {
-  const file = saved ?? {}
+  const file: Partial<TimelineFile> = saved ?? {}
+  const fields = Object.fromEntries(
+    FILE_FIELDS.map((field) => [field, savedOrInitial(field, file[field])]),
+  ) as unknown as Pick<EditorState, FileField>
   return {
+    ...fields,
     projectName: file.projectName || undefined,
-    tracks: file.tracks || [],
+    // A new project's file has neither tracks nor length yet.
+    tracks: savedOrInitial('tracks', file.tracks ?? []),
     duration: file.duration || 0,
-    projectDuration: (file as { projectDuration?: number }).projectDuration || file.duration || 0,
-    selectedClipId: file.selectedClipId || null,
-    snapping: file.snapping === undefined ? true : file.snapping,
-    rippleMode: file.rippleMode || false,
+    projectDuration: file.projectDuration || file.duration || 0,
     trackControls: file.trackControls || {},
-    zoom: file.zoom || 50,
-    scrollPosition: file.scrollPosition || 0,
-    playheadPosition: file.playheadPosition || 0,
-    markers: file.markers || [],
+    zoom: fields.zoom || savedOrInitial('zoom', null),
     canvasSettings: canvasOf(file, manifest),
-    timelineInPoint: file.timelineInPoint ?? null,
-    timelineOutPoint: file.timelineOutPoint ?? null,
-    media: file.media || [],
     fps: file.fps || manifest?.fps || null,
-    captionExportMode: file.captionExportMode ?? null,
-    backgroundExportQueue: file.backgroundExportQueue || [],
     loudnessTarget: file.loudnessTarget ?? null,
     editorExtensions: file.editorExtensions || null,
-    linkedPairs: file.linkedPairs || [],
-    timelineDisplayMode: file.timelineDisplayMode || 'timecode',
-    loopPlayback: file.loopPlayback || false,
   }
 }
 

@@ -13,6 +13,7 @@ export interface TimelineFile {
   projectName?: string
   /** Seconds. */
   duration: number
+  projectDuration?: number
   tracks: TimelineTrack[]
   selectedClipId: string | null
   selectedClipIds: string[]
@@ -49,9 +50,7 @@ interface SavedCanvas {
 }
 
 /** What a page hands over to be saved: its editor state, of which the file's keys are taken. */
-export type TimelineState = Partial<Omit<TimelineFile, 'version' | 'saved_at' | 'duration'>> & {
-  projectDuration?: number
-}
+export type TimelineState = Partial<Omit<TimelineFile, 'version' | 'saved_at' | 'duration'>>
 
 /** The largest end of any clip, 0 without clips. */
 export function computeTracksDuration(tracks: unknown): number {

@@ -5,6 +5,7 @@ import {
   type ExportEditorState,
   type ExportMedia,
   type ExportTimelinePayload,
+  FILM_FIELDS,
   type TimelineClip,
 } from '@/common/project'
 import { pathForFile as pathOnDisk } from '@/ui/shell/bridge'
@@ -34,18 +35,6 @@ const MEDIA_MEMBERS = [
   'hasAudio',
   'sampleRate',
   'channels',
-] as const
-
-const STATE_MEMBERS = [
-  'trackControls',
-  'backgroundLayers',
-  'compositions',
-  'submixBuses',
-  'linearLightWorkflow',
-  'markers',
-  'gpuCompositor',
-  'masterVolume',
-  'graphicDocument',
 ] as const
 
 const isBlob = (value: unknown): boolean => typeof value === 'string' && value.startsWith('blob:')
@@ -89,7 +78,7 @@ export function buildExportTimelinePayload(
     proxyMode: 'full',
     duration: state.projectDuration || state.duration || endSec,
   }
-  for (const member of STATE_MEMBERS) {
+  for (const member of FILM_FIELDS) {
     if (state[member] === undefined || (member === 'graphicDocument' && state[member] === null)) continue
     Object.assign(editorState, { [member]: state[member] })
   }

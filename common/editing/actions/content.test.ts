@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import {
-  collectExtensionFields,
   type EditorAction,
   type EditorState,
   loadProjectPayload,
@@ -149,7 +148,7 @@ describe('saving and opening', () => {
   const nested = { type: 'CREATE_COMPOSITION', payload: { id: 'comp-1', name: 'Vorspann' } }
 
   function reopen(state: EditorState): EditorState {
-    const file = JSON.parse(JSON.stringify(timelineStateOf(state, collectExtensionFields(state))))
+    const file = JSON.parse(JSON.stringify(timelineStateOf(state)))
     return run(editorInitialState, {
       type: 'LOAD_PROJECT',
       payload: loadProjectPayload({ ...file, duration: file.projectDuration } as TimelineFile),

@@ -4,10 +4,13 @@ import {
   type EditorExtensions,
   type EditorState,
   type ExportQueueEntry,
+  FILE_FIELDS,
+  type FileField,
   type LoadProjectPayload,
   loadExtensionFields,
   MAIN_COMPOSITION_ID,
   mainComposition,
+  savedOrInitial,
   sizeOfRatio,
 } from '@/common/project'
 import { composeHistoryLabel, normalizeColorText } from '../history/names'
@@ -29,41 +32,29 @@ function withCanvas(state: EditorState, changes: Partial<CanvasSettings>): Edito
 /** Projects come from files of any age: whatever is missing keeps the value of a fresh project. */
 function loadProject(state: EditorState, payload: Partial<LoadProjectPayload>): EditorState {
   const extensions = (payload.editorExtensions ?? {}) as EditorExtensions
+  const saved = Object.fromEntries(
+    FILE_FIELDS.map((field) => [field, savedOrInitial(field, payload[field])]),
+  ) as unknown as Pick<EditorState, FileField>
   const tracks = (payload.tracks ?? []).map((track) => (track.clips ? track : { ...track, clips: [] }))
-  const main = { ...mainComposition(tracks), frameRate: payload.fps || state.fps }
-  const inPoint = payload.timelineInPoint ?? null
-  const outPoint = payload.timelineOutPoint ?? null
+  const fps = payload.fps || state.fps
   const canvas = payload.canvasSettings
   const size = canvas?.aspectRatio && !canvas.width ? sizeOfRatio(canvas.aspectRatio) : {}
   const loaded: EditorState = {
     ...state,
+    ...saved,
     ...loadExtensionFields(extensions),
     projectName: payload.projectName || state.projectName,
-    fps: payload.fps || state.fps,
+    fps,
     tracks,
-    compositions: [main, ...(extensions.compositions ?? [])],
+    compositions: [{ ...mainComposition(tracks), frameRate: fps }, ...(extensions.compositions ?? [])],
     activeCompositionId: MAIN_COMPOSITION_ID,
     openCompositionIds: [MAIN_COMPOSITION_ID],
     compositionStack: [],
     projectDuration: payload.projectDuration || payload.duration || 0,
-    media: payload.media ?? [],
-    markers: payload.markers ?? [],
-    linkedPairs: payload.linkedPairs ?? [],
-    selectedClipId: payload.selectedClipId ?? null,
     selectedClipIds: payload.selectedClipId ? [payload.selectedClipId] : [],
     selectedKeyframe: null,
-    snapping: payload.snapping ?? true,
-    rippleMode: payload.rippleMode ?? false,
     trackControls: payload.trackControls ?? {},
     zoom: payload.zoom || state.zoom,
-    scrollPosition: payload.scrollPosition ?? 0,
-    playheadPosition: payload.playheadPosition ?? 0,
-    timelineInPoint: inPoint,
-    timelineOutPoint: outPoint,
-    timelineDisplayMode: payload.timelineDisplayMode ?? state.timelineDisplayMode,
-    loopPlayback: payload.loopPlayback ?? false,
-    captionExportMode: payload.captionExportMode ?? null,
-    backgroundExportQueue: payload.backgroundExportQueue ?? [],
     loudnessTarget: payload.loudnessTarget ?? state.loudnessTarget,
   }
   return withCanvas(loaded, { ...size, ...canvas })

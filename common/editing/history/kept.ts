@@ -1,86 +1,4 @@
-import type { EditorState, MediaItem } from '@/common/project'
-
-/**
- * Reports, tools, switches of the view and clipboards: they change without a step, so going back in the
- * history must not bring their old values back.
- */
-const KEPT_FIELDS = [
-  'clipboard',
-  'colorClipboard',
-  'seekRequest',
-  'toolMode',
-  'textEditingClipId',
-  'cropEditingClipId',
-  'editMode',
-  'trimMonitor',
-  'trimMode',
-  'highlightedMediaId',
-  'growingFiles',
-  'ingestSettings',
-  'backgroundExportStatus',
-  'ramPreviewRange',
-  'ramPreviewBuilding',
-  'renderPreviewSegments',
-  'trackingPoints',
-  'trackingResults',
-  'isTracking',
-  'trackingProgress',
-  'trackPhase',
-  'trackTargetClipId',
-  'planarTrackingActive',
-  'sourceMediaId',
-  'previewZoom',
-  'previewPan',
-  'collaborators',
-  'collaborationConnected',
-  'clipLocks',
-  'conflictInfo',
-  'streaming',
-  'effectFavorites',
-  'effectRecent',
-  'showFindReplace',
-  'showGraphEditor',
-  'showSpeedRampEditor',
-  'multicamRecording',
-  'graphicMigrationWarnings',
-  'shyMode',
-  'multiViewActive',
-  'linkedSelectionEnabled',
-  'selectDuplicatesEnabled',
-  'rulersVisible',
-  'gridVisible',
-  'gridSnap',
-  'referenceMonitorVisible',
-  'transparencyGrid',
-  'safeAreas',
-  'showSafeMargins',
-  'responsiveDesignMode',
-  'showTimecodeOverlay',
-  'timecodeOverlayPosition',
-  'timelineDisplayMode',
-  'toolbarConfig',
-  'captionPreviewVisible',
-  'captionSafeZoneVisible',
-  'loopPlayback',
-  'regionOfInterest',
-  'snapshotCompareMode',
-  'chromaPickerActive',
-  'hslQualifierPicking',
-  'hslShowKey',
-  'maskEditingActive',
-  'bezierMaskEditingActive',
-  'textPathEditingActive',
-  'motionSketchActive',
-  'audioOutputDeviceId',
-  'activeBinId',
-  'comparisonMode',
-  'comparisonSplit',
-  'comparisonReferenceFrame',
-  'proxyMode',
-  'frameioAssetId',
-] as const satisfies readonly (keyof EditorState)[]
-
-const kept = new Set<string>(KEPT_FIELDS)
+import { CONTENT_FIELDS, type EditorState, KEPT_FIELDS, type MediaItem } from '@/common/project'
 
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
 const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'subclipIn', 'subclipOut'] as const
@@ -115,8 +33,5 @@ export function restoreState(stored: EditorState, present: EditorState): EditorS
 }
 
 /** Whether nothing changed that a step could bring back. */
-export function isSameWork(a: EditorState, b: EditorState): boolean {
-  if (a === b) return true
-  const keys = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof EditorState>
-  return [...keys].every((key) => a[key] === b[key] || kept.has(key))
-}
+export const isSameWork = (a: EditorState, b: EditorState): boolean =>
+  a === b || CONTENT_FIELDS.every((field) => a[field] === b[field])

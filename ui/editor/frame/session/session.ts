@@ -1,7 +1,6 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
 import {
   buildMediaItemsFromAssets,
-  collectExtensionFields,
   forgottenAssets,
   loadProjectPayload,
   type MediaItem,
@@ -74,7 +73,7 @@ export function createEditorSession(): EditorSession {
   const saver = new ProjectSaver({
     getState,
     isSame: hasSameContent,
-    toTimeline: (state) => timelineStateOf(state, collectExtensionFields(state)),
+    toTimeline: timelineStateOf,
     write: (path, timeline, createHistory) => desktop().timelineAPI.save(path, timeline, createHistory),
     findPath: async () => {
       if (phase.get().kind !== 'ready') return null
