@@ -1,4 +1,10 @@
-export type { EditorHistory } from './history/editorHistory'
+export type {
+  EditAuthor,
+  EditOptions,
+  EditorHistory,
+  Gesture,
+  HistoryEntry,
+} from './history/editorHistory'
 export { createEditorHistory } from './history/history'
 export { isSameWork } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
@@ -8,5 +14,13 @@ export { simplifyPolyline } from './ops/polyline'
 export { SEAM_SNAP_S, seamSnap } from './ops/seam'
 export { linkedAudioClipFor } from './ops/sound'
 export { resolveSourceEdit } from './ops/sourceEdit'
+export type { ActionDefinition } from './reducer/definition'
 export { editorInitialState, editorReducer, syncedReducer } from './reducer/reducer'
-export { action, editorActions } from './reducer/table'
+export {
+  type ActionPayload,
+  type ActionType,
+  actionWith,
+  type EditorAction,
+  editorActions,
+  isEditorAction,
+} from './reducer/table'

@@ -1,11 +1,6 @@
-import {
-  createEditorState,
-  type EditorAction,
-  type EditorState,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
+import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { syncedReducer } from './reducer/reducer'
+import type { EditorAction } from './reducer/table'
 
 export { clip, track } from '@/common/project/testing'
 
@@ -24,6 +19,10 @@ export const layout = (state: EditorState, trackId: string): string =>
     .clips.toSorted((a, b) => a.start - b.start)
     .map(({ id, start, duration }) => `${id} ${round(start)}–${round(start + duration)}`)
     .join(', ')
+
+/** What an action carries, for tests that look into it. */
+// biome-ignore lint/suspicious/noExplicitAny: each test knows the form it looks at
+export const payloadOf = (action: EditorAction | undefined): any => action?.payload
 
 export const round = (value: number) => Math.round(value * 1000) / 1000
 

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import {
-  type EditorAction,
   type EditorState,
   loadProjectPayload,
   type MediaItem,
@@ -9,6 +8,7 @@ import {
 } from '@/common/project'
 import { linkPair } from '../ops/links'
 import { editorInitialState } from '../reducer/reducer'
+import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, run, track } from '../testing'
 
 const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
@@ -145,7 +145,7 @@ describe('edits from the source monitor', () => {
 })
 
 describe('saving and opening', () => {
-  const nested = { type: 'CREATE_COMPOSITION', payload: { id: 'comp-1', name: 'Vorspann' } }
+  const nested: EditorAction = { type: 'CREATE_COMPOSITION', payload: { id: 'comp-1', name: 'Vorspann' } }
 
   function reopen(state: EditorState): EditorState {
     const file = JSON.parse(JSON.stringify(timelineStateOf(state)))
@@ -222,10 +222,8 @@ describe('keyframes', () => {
       track('v2', [clip('A', 0, 10, { keyframes: { scale: times.map((time) => ({ time, value: time })) } })]),
     ])
   const list = (state: EditorState) => clipOf(state, 'A').keyframes!.scale!
-  const on = (type: string, payload: object): EditorAction => ({
-    type,
-    payload: { clipId: 'A', property: 'scale', ...payload },
-  })
+  const on = (type: ActionType, payload: object) =>
+    actionWith(type, { clipId: 'A', property: 'scale', ...payload })
 
   test.each([
     [
@@ -311,11 +309,11 @@ describe('sound', () => {
   })
 
   test('clearing one crossfade leaves the next one alone', () => {
-    const fade = (clipId1: string, clipId2: string) => ({
+    const fade = (clipId1: string, clipId2: string): EditorAction => ({
       type: 'ADD_AUDIO_CROSSFADE',
       payload: { clipId1, clipId2, duration: 1, type: 'constantPower' },
     })
-    const clear = (clipId: string, linkedClipId?: string) => ({
+    const clear = (clipId: string, linkedClipId?: string): EditorAction => ({
       type: 'REMOVE_AUDIO_CROSSFADE',
       payload: { clipId, linkedClipId },
     })

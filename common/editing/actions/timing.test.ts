@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
-import type { EditorAction, EditorState } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { linkPair } from '../ops/links'
+import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, round, run, track } from '../testing'
 
 const move = (clipId: string, trackId: string, newStart: number): EditorAction => ({
@@ -269,7 +270,7 @@ describe('trims', () => {
     ['a left trim by hand', 'TRIM_CLIP_LEFT', { clipId: 'B', delta: 1 }, [0, 4, 0, 4], [5, 3, 3, 6]],
     ['an end that meets its neighbour', 'TRIM_CLIP', { clipId: 'A', delta: 1 }, [0, 4, 0, 4], [4, 4, 2, 6]],
   ])('%s gives both clips their share of the source', (_, type, payload, a, b) => {
-    const trimmed = run(neighbours(), { type, payload })
+    const trimmed = run(neighbours(), actionWith(type as ActionType, payload))
     expect([times(trimmed, 'A'), times(trimmed, 'B')]).toEqual([a, b])
   })
 

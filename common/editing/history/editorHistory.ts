@@ -1,4 +1,37 @@
-import type { EditorAction, EditorState, HistoryEntry } from '@/common/project'
+import type { EditorState } from '@/common/project'
+import type { EditorAction } from '../reducer/table'
+
+/** Who edits: the user's hand, or somebody whose edits must survive what the hand is doing. */
+export type EditAuthor = 'user' | 'assistant' | 'run' | 'collaborator'
+
+export interface EditOptions {
+  /** Names the step; without one the last change in it does. */
+  label?: string
+  by?: EditAuthor
+  /** Joins the step before when that has the same key and is fresh: typing, the drag of a slider. */
+  merge?: string
+  /** Belongs to a merging step, but would be wrong on the way: done once, when the step ends. */
+  settle?: readonly EditorAction[]
+}
+
+/** Edits under way by hand, from press to release; one step however long it lasts. */
+export interface Gesture {
+  /** Keeps the edits as one step. */
+  end(): void
+  /** Takes the edits back, and nothing else. */
+  cancel(): void
+}
+
+/** A step of the undo history. */
+export interface HistoryEntry {
+  state: EditorState
+  actionType: string
+  actionLabel: string
+  /** Milliseconds since the epoch. */
+  timestamp: number
+  isCurrent?: boolean
+  isFuture?: boolean
+}
 
 /** The undo history of an open project, as the window and its screens reach it. */
 export interface EditorHistory {
@@ -7,6 +40,12 @@ export interface EditorHistory {
   /** Called after every change of the state or of the steps. */
   subscribe(listener: () => void): () => void
   dispatch(action: EditorAction): void
+  /** One step, whole or not at all; inside of a gesture or of another plan it joins that one. */
+  apply(actions: readonly EditorAction[], options?: EditOptions): void
+  /** Like `apply`, for edits that look at the state on the way. */
+  inOneStep(work: () => void, options?: EditOptions): void
+  /** A user has one pointer: a gesture that was never ended gives way to the next one. */
+  beginGesture(label?: string): Gesture
   undo(): void
   redo(): void
   jumpToHistory(index: number): void

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { EditorAction } from '@/common/project'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 import { createEditorHistory } from './history'
 import { historyActionLabel } from './labels'
@@ -67,51 +67,160 @@ describe('a run of the same change', () => {
     expect(history.historyStack).toHaveLength(3)
   })
 
-  test('undone before it ends, it is gone without a trace', () => {
+  test('undone before it ends, it can be done again', () => {
     const history = open()
     history.dispatch(opacity('c0', 50))
     history.undo()
     expect(clipOf(history.getState(), 'c0').props!.opacity).toBe(100)
-    expect([history.historyStack.length, history.canRedo]).toEqual([1, false])
+    history.redo()
+    expect(clipOf(history.getState(), 'c0').props!.opacity).toBe(50)
+  })
+
+  test('goes on while the pointer rests on the slider', () => {
+    let isHeld = true
+    const history = createEditorHistory(project([track('v2', many(3))]), { isHeld: () => isHeld })
+    history.dispatch(opacity('c0', 80))
+    vi.advanceTimersByTime(60_000)
+    history.dispatch(opacity('c0', 20))
+    isHeld = false
+    vi.advanceTimersByTime(500)
+    expect(labels(history)).toEqual(['Projekt geöffnet', 'Deckkraft [Clip 0]: 20%'])
   })
 })
 
-describe('transactions', () => {
-  const begin = (payload = {}) => ({ type: 'BEGIN_TRANSACTION', payload })
+describe('a plan', () => {
+  const add: EditorAction[] = [
+    { type: 'ADD_TRACK', payload: { track: track('v3', []) } },
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v3', clip: clip('new', 0, 1) } },
+    { type: 'SELECT_CLIP', payload: 'new' },
+  ]
 
-  test('make one step, named after the last change in them', () => {
+  test('makes one step and one notice, named after its last change or as it says', () => {
     const history = open()
-    history.dispatch(begin({ actionType: 'ADD_CLIP' }))
-    history.dispatch({ type: 'ADD_TRACK', payload: { track: track('v3', []) } })
-    history.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'v3', clip: clip('new', 0, 1) } })
-    history.dispatch({ type: 'SELECT_CLIP', payload: 'new' })
-    history.dispatch({ type: 'END_TRANSACTION' })
+    const notice = vi.fn()
+    history.subscribe(notice)
+    history.apply(add)
+    expect(notice).toHaveBeenCalledOnce()
     expect(history.historyStack.at(-1)).toMatchObject({
       actionType: 'ADD_CLIP_TO_TRACK',
       actionLabel: 'Import [new]: v3',
     })
     history.undo()
     expect(history.getState().tracks).toHaveLength(1)
+    history.apply(add, { label: 'Titel eingefügt', by: 'assistant' })
+    expect(labels(history).at(-1)).toBe('Titel eingefügt')
   })
 
-  test('that were never ended close by themselves', () => {
+  test('inside of a plan joins it', () => {
     const history = open()
-    history.dispatch(begin({ timeoutMs: 15_000 }))
-    history.dispatch(remove('c0'))
-    vi.advanceTimersByTime(14_999)
-    expect(history.historyStack).toHaveLength(1)
-    vi.advanceTimersByTime(1)
-    expect(labels(history)).toEqual(['Projekt geöffnet', 'Delete [Clip 0]'])
+    history.inOneStep(() => {
+      history.dispatch(remove('c0'))
+      history.apply([remove('c1')])
+      history.dispatch(remove('c2'))
+    })
+    expect([clips(history), history.historyStack.length]).toEqual([0, 2])
   })
 
-  test('a gesture that only showed something leaves no step', () => {
+  test('that breaks off or holds something unknown changes nothing', () => {
     const history = open()
-    history.dispatch(begin({ actionType: 'SLIP_CLIP' }))
-    history.dispatch({ type: 'SET_TRIM_MONITOR', payload: { mode: 'slip' } })
-    history.dispatch({ type: 'CLEAR_TRIM_MONITOR' })
-    history.dispatch({ type: 'END_TRANSACTION' })
+    const unknown = { type: 'NO_SUCH_ACTION' } as unknown as EditorAction
+    expect(() => history.apply([remove('c0'), unknown])).toThrow('NO_SUCH_ACTION')
+    expect(() => history.dispatch(unknown)).toThrow('NO_SUCH_ACTION')
+    expect([clips(history), history.historyStack.length]).toEqual([3, 1])
+  })
+
+  test('that only shows something leaves no step', () => {
+    const history = open()
+    history.apply([
+      { type: 'SET_TRIM_MONITOR', payload: { mode: 'slip' } },
+      { type: 'TOGGLE_SNAP' },
+      { type: 'CLEAR_TRIM_MONITOR' },
+    ])
     expect(history.historyStack).toHaveLength(1)
   })
+})
+
+describe('a gesture', () => {
+  const move = (newStart: number): EditorAction => ({
+    type: 'MOVE_CLIP',
+    payload: { clipId: 'c2', trackId: 'v2', newStart },
+  })
+  const startOf = (history: ReturnType<typeof open>) => clipOf(history.getState(), 'c2').start
+
+  test('is one step however long it lasts', () => {
+    const history = open()
+    const drag = history.beginGesture()
+    for (let start = 5; start < 15; start++) {
+      history.dispatch(move(start))
+      vi.advanceTimersByTime(10_000)
+    }
+    drag.end()
+    expect([startOf(history), history.historyStack.length]).toEqual([14, 2])
+  })
+
+  test.each(['end', 'cancel'] as const)('with %s leaves what somebody else did in the meantime', (finish) => {
+    const history = open()
+    const drag = history.beginGesture()
+    history.dispatch(move(10))
+    history.apply([remove('c0')], { by: 'assistant', label: 'KI' })
+    expect([startOf(history), clips(history)]).toEqual([10, 2])
+    history.dispatch(move(12))
+    drag[finish]()
+    const isKept = finish === 'end'
+    expect([startOf(history), clips(history)]).toEqual([isKept ? 12 : 2, 2])
+    if (isKept) history.undo()
+    expect([startOf(history), clips(history)]).toEqual([2, 2])
+    history.undo()
+    expect([startOf(history), clips(history)]).toEqual([2, 3])
+  })
+})
+
+test('whatever was edited by hand, keys and others, each step goes back and forth exactly', () => {
+  let seed = 7
+  const random = (below: number) => {
+    seed = (seed * 1_103_515_245 + 12_345) % 2_147_483_648
+    return seed % below
+  }
+  const history = createEditorHistory(project([track('v2', many(90)), track('v3', [])]))
+  const work = () => JSON.stringify([history.getState().tracks, history.getState().markers])
+  const edit = (): EditorAction => {
+    const all = history.getState().tracks.flatMap((each) => each.clips)
+    const clipId = all[random(all.length)]?.id ?? 'none'
+    const edits: EditorAction[] = [
+      { type: 'MOVE_CLIP', payload: { clipId, trackId: 'v3', newStart: random(60) } },
+      { type: 'TRIM_CLIP', payload: { clipId, newDuration: 0.2 + random(10) / 10 } },
+      { type: 'SPLIT_CLIP', payload: { clipId, splitTime: random(300) / 10 } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: 'scale', value: random(200) } },
+      { type: 'ADD_MARKER', payload: { time: random(60) } },
+      { type: 'DELETE_CLIP', payload: { clipId } },
+    ]
+    return edits[random(edits.length)]!
+  }
+  for (let round = 0; round < 300; round++) {
+    const kind = random(4)
+    if (kind === 0) history.dispatch(edit())
+    else if (kind === 1) history.apply([edit(), edit()])
+    else {
+      const gesture = history.beginGesture()
+      history.dispatch(edit())
+      if (kind === 2) history.apply([edit()], { by: 'collaborator' })
+      history.dispatch(edit())
+      if (random(3)) gesture.end()
+      else gesture.cancel()
+    }
+    vi.advanceTimersByTime(random(700))
+  }
+  vi.advanceTimersByTime(500)
+  const states = [work()]
+  while (history.canUndo) {
+    history.undo()
+    states.push(work())
+  }
+  expect(states.length).toBeGreaterThan(60)
+  for (const state of states.reverse().slice(1)) {
+    history.redo()
+    expect(work()).toBe(state)
+  }
 })
 
 test('copying and reports after an undo leave the redo branch alone', () => {

@@ -1,33 +1,44 @@
-import type { EditorAction, EditorState, HistoryEntry } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import { editorInitialState, syncedReducer } from '../reducer/reducer'
-import { definitionOf } from '../reducer/table'
-import type { EditorHistory } from './editorHistory'
+import { definitionOf, type EditorAction } from '../reducer/table'
+import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
 
 export const HISTORY_CAP = 500
 export const HISTORY_MERGE_MS = 500
-export const TRANSACTION_TIMEOUT_MS = 30_000
 
-/** Changes that will make one step together. */
+/** Changes that make one step together. */
 interface OpenStep {
-  preState: EditorState
+  before: EditorState
+  label: string | undefined
   /** The latest change; it names the step. */
   action: EditorAction | undefined
-  /** Names the step when only silent actions ran. */
-  fallbackType: string
-  /** Set for a run of merging actions, missing for a transaction. */
-  coalesceKey?: string
-  timer: ReturnType<typeof setTimeout>
+}
+
+/** A step that stays open for a moment, or until the hand lets go. */
+interface WaitingStep extends OpenStep {
+  /** Set for a run of merging changes, missing for a gesture. */
+  mergeKey?: string
+  timer?: ReturnType<typeof setTimeout>
+  settle?: readonly EditorAction[]
+  /** All that came since it began, to be done again when somebody else's edit slides beneath. */
+  log: EditorAction[]
 }
 
 /** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
 type Step = HistoryEntry & { before?: EditorState }
 
+interface HistoryOptions {
+  reduce?: (state: EditorState, action: EditorAction) => EditorState
+  /** Whether the user is still pressing: a run of changes then never ends by itself. */
+  isHeld?: () => boolean
+}
+
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
   initialState: EditorState = editorInitialState,
-  reduce: (state: EditorState, action: EditorAction) => EditorState = syncedReducer,
+  { reduce = syncedReducer, isHeld = () => false }: HistoryOptions = {},
 ): EditorHistory {
   const firstEntry = (): Step => ({
     state,
@@ -39,19 +50,23 @@ export function createEditorHistory(
   let state = initialState
   let entries = [firstEntry()]
   let index = 0
-  let open: OpenStep | undefined
+  let waiting: WaitingStep | undefined
+  /** The plan that runs right now; all changes join it. */
+  let running: OpenStep | undefined
   let shown: HistoryEntry[] | undefined
 
   function notify() {
+    if (running) return
     for (const listener of [...listeners]) listener()
   }
 
-  function record(action: EditorAction, before: EditorState) {
+  function record({ before, label, action }: OpenStep) {
+    if (isSameWork(before, state)) return
     const entry: Step = {
       state,
       before,
-      actionType: action.type || 'EDIT',
-      actionLabel: historyActionLabel(action, state, before),
+      actionType: action?.type ?? 'EDIT',
+      actionLabel: label ?? historyActionLabel(action, state, before),
       timestamp: Date.now(),
     }
     entries = [...entries.slice(0, index + 1), entry].slice(-HISTORY_CAP)
@@ -59,77 +74,133 @@ export function createEditorHistory(
     shown = undefined
   }
 
-  function forgetOpen(): OpenStep | undefined {
-    const step = open
+  function forgetWaiting(): WaitingStep | undefined {
+    const step = waiting
     if (step) clearTimeout(step.timer)
-    open = undefined
+    waiting = undefined
     return step
   }
 
-  function closeOpen() {
-    const step = forgetOpen()
-    if (step && !isSameWork(step.preState, state))
-      record(step.action ?? { type: step.fallbackType }, step.preState)
+  function closeWaiting() {
+    const step = forgetWaiting()
+    if (!step) return
+    for (const action of step.settle ?? []) state = reduce(state, action)
+    record(step)
   }
 
-  const closeLater = (ms: number) =>
-    setTimeout(() => {
-      closeOpen()
+  function closeLater(step: WaitingStep) {
+    clearTimeout(step.timer)
+    step.timer = setTimeout(() => {
+      if (isHeld()) return closeLater(step)
+      closeWaiting()
       notify()
-    }, ms)
-
-  function openStep(step: Omit<OpenStep, 'preState' | 'timer'>, ms: number) {
-    open = { ...step, preState: state, timer: closeLater(ms) }
+    }, HISTORY_MERGE_MS)
   }
 
-  function mergeInto(key: string, action: EditorAction) {
-    if (open?.coalesceKey !== key) closeOpen()
-    if (!open) openStep({ action, coalesceKey: key, fallbackType: action.type }, HISTORY_MERGE_MS)
-    else {
-      clearTimeout(open.timer)
-      open.timer = closeLater(HISTORY_MERGE_MS)
-      open.action = action
-    }
-  }
-
-  function apply(action: EditorAction) {
-    const before = state
+  /** Reduces one change and notes it where it belongs to. */
+  function change(action: EditorAction) {
     const definition = definitionOf(action.type)
-    if (definition?.undo === 'none') {
-      state = reduce(before, action)
-      return
+    if (!definition) throw new Error(`Unknown action ${action.type}`)
+    state = reduce(state, action)
+    waiting?.log.push(action)
+    if (definition.undo === 'none') return
+    if (running) running.action = action
+    if (waiting) waiting.action = action
+  }
+
+  /** Runs a plan: whole, or not at all. */
+  function run(step: OpenStep, work: () => void) {
+    const logged = waiting?.log.length ?? 0
+    running = step
+    try {
+      work()
+    } catch (error) {
+      state = step.before
+      waiting?.log.splice(logged)
+      throw error
+    } finally {
+      running = undefined
     }
-    if (open && open.coalesceKey === undefined) {
-      state = reduce(before, action)
-      open.action = action
-      return
+  }
+
+  /** An edit of somebody else while the user's hand is at work: a step of its own, beneath the hand's. */
+  function runBeneath(gesture: WaitingStep, step: OpenStep, work: () => void) {
+    const withGesture = state
+    waiting = undefined
+    state = restoreState(gesture.before, state)
+    step.before = state
+    try {
+      run(step, work)
+    } catch (error) {
+      state = withGesture
+      waiting = gesture
+      throw error
     }
-    const key = historyCoalesceKey(action)
-    if (key) {
-      // Reduced first: a change that fails must leave no half-open step.
-      const after = reduce(before, action)
-      mergeInto(key, action)
-      state = after
-      return
+    record(step)
+    gesture.before = state
+    for (const action of gesture.log) {
+      try {
+        state = reduce(state, action)
+      } catch (error) {
+        // What it worked on may be gone now.
+        console.warn('[History] Not possible any more:', action.type, error)
+      }
     }
-    closeOpen()
-    state = reduce(before, action)
-    if (!(definition?.onlyWhenChanged && state === before)) record(action, before)
+    waiting = gesture
+  }
+
+  function inOneStep(work: () => void, { label, by = 'user', merge, settle }: EditOptions = {}) {
+    if (running) return work()
+    const step: OpenStep = { before: state, label, action: undefined }
+    const isGesture = waiting && waiting.mergeKey === undefined
+    try {
+      if (isGesture) {
+        if (by === 'user') run(step, work)
+        else runBeneath(waiting!, step, work)
+        return
+      }
+      if (waiting && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
+      if (merge === undefined) {
+        run(step, work)
+        record(step)
+        return
+      }
+      waiting ??= { ...step, mergeKey: merge, log: [] }
+      closeLater(waiting)
+      run(step, work)
+      Object.assign(waiting, { label, settle })
+    } finally {
+      notify()
+    }
   }
 
   function dispatch(action: EditorAction) {
-    const { type, payload } = action
-    if (type === 'UNDO' || type === 'REDO') return
-    if (type === 'BEGIN_TRANSACTION') {
-      closeOpen()
-      openStep(
-        { action: undefined, fallbackType: payload?.actionType || 'EDIT' },
-        payload?.timeoutMs || TRANSACTION_TIMEOUT_MS,
-      )
-    } else if (type === 'END_TRANSACTION') {
-      if (open?.coalesceKey === undefined) closeOpen()
-    } else apply(action)
-    notify()
+    const definition = definitionOf(action.type)
+    if (running || definition?.undo === 'none') {
+      change(action)
+      notify()
+    } else {
+      const by = action.type === 'APPLY_REMOTE_OPERATION' ? 'collaborator' : 'user'
+      inOneStep(() => change(action), { by, merge: historyCoalesceKey(action) })
+    }
+  }
+
+  function beginGesture(label?: string): Gesture {
+    closeWaiting()
+    const gesture: WaitingStep = { before: state, label, action: undefined, log: [] }
+    waiting = gesture
+    const finish = (settle: () => void) => () => {
+      if (waiting !== gesture) return
+      settle()
+      notify()
+    }
+    return {
+      end: finish(closeWaiting),
+      cancel: finish(() => {
+        forgetWaiting()
+        if (!isSameWork(gesture.before, state)) state = restoreState(gesture.before, state)
+      }),
+    }
   }
 
   function goTo(target: number) {
@@ -146,34 +217,39 @@ export function createEditorHistory(
       return () => void listeners.delete(listener)
     },
     dispatch,
+    apply: (actions, options) =>
+      inOneStep(() => {
+        for (const action of actions) change(action)
+      }, options),
+    inOneStep,
+    beginGesture,
     undo() {
-      const step = forgetOpen()
-      if (step && !isSameWork(step.preState, state)) state = restoreState(step.preState, state)
-      else if (index > 0) goTo(index - 1)
+      closeWaiting()
+      if (index > 0) goTo(index - 1)
       notify()
     },
     redo() {
-      forgetOpen()
+      closeWaiting()
       if (index < entries.length - 1) goTo(index + 1)
       notify()
     },
     jumpToHistory(target) {
       const entry = entries[target]
-      closeOpen()
+      closeWaiting()
       // Closing a step may have dropped or moved the entry.
       const now = entry ? entries.indexOf(entry) : -1
       if (now >= 0 && now !== index) goTo(now)
       notify()
     },
     clearHistory() {
-      forgetOpen()
+      forgetWaiting()
       entries = [firstEntry()]
       index = 0
       shown = undefined
       notify()
     },
     get canUndo() {
-      return index > 0 || open !== undefined
+      return index > 0 || (waiting !== undefined && !isSameWork(waiting.before, state))
     },
     get canRedo() {
       return index < entries.length - 1
@@ -188,7 +264,7 @@ export function createEditorHistory(
       return index
     },
     dispose() {
-      forgetOpen()
+      forgetWaiting()
       listeners.clear()
     },
   }

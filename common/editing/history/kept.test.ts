@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditorAction } from '@/common/project'
+import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, track } from '../testing'
 import { createEditorHistory } from './history'
 

@@ -1,5 +1,5 @@
-import type { EditorAction, EditorState } from '@/common/project'
-import { definitionOf } from '../reducer/table'
+import type { EditorState } from '@/common/project'
+import { definitionOf, type EditorAction } from '../reducer/table'
 import { FURTHER_LABELS } from './furtherLabels'
 import { actionTypeWords, clipTitle, composeHistoryLabel, trackName } from './names'
 import { propertyChangeLabel } from './properties'
@@ -15,6 +15,9 @@ const HISTORY_PROPERTY_ACTIONS: Readonly<Record<string, string>> = {
   SET_CLIP_SCALE: 'scale',
 }
 
+/** Labels look at the few fields that many payloads share. */
+type Loose = Record<string, never> | undefined
+
 /** The name of a step in the history. Never fails: what can't be named falls back to the action's words. */
 export function historyActionLabel(
   action: Partial<EditorAction> | null | undefined,
@@ -22,7 +25,8 @@ export function historyActionLabel(
   before?: EditorState,
 ): string {
   if (!action?.type) return 'Änderung'
-  const { type, payload } = action
+  const { type } = action
+  const payload = action.payload as Loose
   const label = definitionOf(type)?.label
   if (typeof label === 'function') {
     try {
@@ -51,12 +55,14 @@ const KEY_PARTS = [
 ] as const
 
 /** Actions with the same key in quick succession make one step; none for an action that stands alone. */
-export function historyCoalesceKey({ type, payload }: EditorAction): string | undefined {
+export function historyCoalesceKey(action: EditorAction): string | undefined {
+  const { type } = action
+  const payload = action.payload as Loose
   const definition = definitionOf(type)
   if (definition?.mergeKey) return definition.mergeKey(payload)
   if (definition?.undo !== 'merge') return undefined
   const named = KEY_PARTS.filter(([, field]) => payload?.[field]).map(
-    ([name, field]) => `${name}:${payload[field]}`,
+    ([name, field]) => `${name}:${payload![field]}`,
   )
   return [type, ...named].join('|')
 }

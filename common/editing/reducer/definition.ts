@@ -26,17 +26,17 @@ export interface ActionDefinition<Payload = unknown> {
   onlyWhenChanged?: boolean
 }
 
-export const step = <Payload = void>(
+export const step = <Payload = undefined>(
   reduce: Reduce<Payload>,
   label?: StepLabel<Payload>,
 ): ActionDefinition<Payload> => ({ reduce, undo: 'step', label })
 
-export const merging = <Payload = void>(
+export const merging = <Payload = undefined>(
   reduce: Reduce<Payload>,
   label?: StepLabel<Payload>,
 ): ActionDefinition<Payload> => ({ reduce, undo: 'merge', label })
 
-export const silent = <Payload = void>(reduce: Reduce<Payload>): ActionDefinition<Payload> => ({
+export const silent = <Payload = undefined>(reduce: Reduce<Payload>): ActionDefinition<Payload> => ({
   reduce,
   undo: 'none',
 })

@@ -1,5 +1,5 @@
-import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
-import { definitionOf } from './table'
+import { createEditorState, type EditorState } from '@/common/project'
+import { definitionOf, type EditorAction } from './table'
 
 /** The state every project starts from. */
 export const editorInitialState: EditorState = createEditorState()

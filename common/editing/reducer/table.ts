@@ -73,18 +73,29 @@ export const editorActions = {
   }),
 }
 
-type ActionType = keyof typeof editorActions
+export type ActionType = keyof typeof editorActions
 
-type ActionPayload<Type extends ActionType> =
+export type ActionPayload<Type extends ActionType> =
   (typeof editorActions)[Type] extends ActionDefinition<infer Payload> ? Payload : never
+
+type ActionOf<Type extends ActionType> =
+  undefined extends ActionPayload<Type>
+    ? { type: Type; payload?: ActionPayload<Type> }
+    : { type: Type; payload: ActionPayload<Type> }
+
+/** One change of the open project. */
+export type EditorAction = { [Type in ActionType]: ActionOf<Type> }[ActionType]
 
 export const definitionOf = (type: string): ActionDefinition | undefined =>
   Object.hasOwn(editorActions, type) ? (editorActions[type as ActionType] as ActionDefinition) : undefined
 
-/** Writes an action with its payload checked: `action('DELETE_CLIP', { clipId })`. */
-export function action<Type extends ActionType>(
-  type: Type,
-  ...payload: undefined extends ActionPayload<Type> ? [ActionPayload<Type>?] : [ActionPayload<Type>]
-): { type: Type; payload?: ActionPayload<Type> } {
-  return payload.length ? { type, payload: payload[0] } : { type }
-}
+/** For tables of changes that take the same few ids; a payload written in place is checked without it. */
+export const actionWith = (type: ActionType, payload?: unknown) => ({ type, payload }) as EditorAction
+
+/** Whether something from outside names a change that exists. Its payload is for the reducer to judge. */
+export const isEditorAction = (value: unknown): value is EditorAction =>
+  typeof value === 'object' &&
+  value !== null &&
+  'type' in value &&
+  typeof value.type === 'string' &&
+  Object.hasOwn(editorActions, value.type)

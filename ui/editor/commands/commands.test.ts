@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { createEditorHistory, editorActions } from '@/common/editing'
-import { createEditorState, type EditorAction, type EditorState } from '@/common/project'
+import { createEditorHistory, type EditorAction, editorActions } from '@/common/editing'
+import { createEditorState, type EditorState } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import {
   BUILT_IN_COMMANDS,
@@ -70,21 +70,17 @@ test('a source range lands at the playhead with one key', () => {
 
 describe('running', () => {
   const dispatched: EditorAction[] = []
+  const steps: string[][] = []
   const context = (state: EditorState): CommandContext => ({
     getState: () => state,
     dispatch: (action) => dispatched.push(action),
+    apply: (actions) => steps.push(actions.map(({ type }) => type)),
   })
   beforeEach(() => dispatched.splice(0))
 
   test('several actions make one step, one action stands alone', () => {
     runCommand('edit.copy', context(sample({ selectedClipId: 'A' })))
-    expect(dispatched.map(({ type }) => type)).toEqual([
-      'BEGIN_TRANSACTION',
-      'SELECT_CLIPS',
-      'COPY_CLIPS',
-      'END_TRANSACTION',
-    ])
-    dispatched.splice(0)
+    expect(steps).toEqual([['SELECT_CLIPS', 'COPY_CLIPS']])
     runCommand('timeline.toggleSnap', context(sample()))
     expect(dispatched).toEqual([{ type: 'TOGGLE_SNAP' }])
   })

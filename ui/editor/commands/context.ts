@@ -1,4 +1,5 @@
-import type { EditorAction, EditorState, TimelineClip } from '@/common/project'
+import type { ActionType, EditorAction } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
 
 /** The playback clock, as far as commands drive it. */
 export interface CommandClock {
@@ -39,6 +40,8 @@ interface CommandUi {
 export interface CommandContext {
   getState(): EditorState
   dispatch(action: EditorAction): void
+  /** Several changes as one step. */
+  apply(actions: readonly EditorAction[]): void
   playhead?: CommandClock | null
   ui?: CommandUi
 }
@@ -52,7 +55,7 @@ export interface CommandArgs {
   kHeld?: boolean
 }
 
-type Plan = EditorAction | (EditorAction | null | undefined | false)[] | null | undefined
+export type Plan = EditorAction | (EditorAction | null | undefined | false)[] | null | undefined
 
 export interface CommandDefinition {
   /** Group, point, name: "timeline.split". */
@@ -64,7 +67,7 @@ export interface CommandDefinition {
   /** The assistant may list and plan this command. */
   agentSafe?: boolean
   /** The actions that its plan can produce. */
-  emits?: string[]
+  emits?: ActionType[]
   /** Listed, but not built yet. */
   placeholder?: boolean
   enabled?(state: EditorState): unknown

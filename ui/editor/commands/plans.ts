@@ -1,10 +1,5 @@
-import {
-  type EditorAction,
-  type EditorState,
-  multicamAngles,
-  sourceRange,
-  sourceRangeOf,
-} from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { type EditorState, multicamAngles, sourceRange, sourceRangeOf } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 import {
@@ -28,7 +23,9 @@ export function planDeleteSelection(state: EditorState, forceRipple: boolean): E
       keyframes[property]!.some((keyframe) => Math.abs(keyframe.time - time) < SAME_KEYFRAME),
     )
     return [
-      ...properties.map((property) => ({ type: 'REMOVE_KEYFRAME', payload: { clipId, property, time } })),
+      ...properties.map(
+        (property): EditorAction => ({ type: 'REMOVE_KEYFRAME', payload: { clipId, property, time } }),
+      ),
       { type: 'SELECT_KEYFRAME', payload: null },
     ]
   }
@@ -62,14 +59,14 @@ export function planNudgeClips(state: EditorState, frames: number): EditorAction
 }
 
 /** Opens the medium under the playhead in the source monitor, at the same picture. */
-export function planMatchFrame(state: EditorState, args: CommandArgs): EditorAction | null {
+export function planMatchFrame(state: EditorState, args: CommandArgs) {
   const time = commandTime(state, args)
   const clip = findTargetClipAt(state, time, true)?.clip
   if (!clip?.mediaId || !state.media.some((item) => item.id === clip.mediaId)) return null
   const range = sourceRangeOf(clip)
   const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))
   const playhead = clipTimeToSourceTime({ ...clip, ...sourceRange(range.in, range.out) }, inClip)
-  return { type: 'SET_SOURCE_MEDIA', payload: { mediaId: clip.mediaId, playhead } }
+  return { type: 'SET_SOURCE_MEDIA' as const, payload: { mediaId: clip.mediaId, playhead } }
 }
 
 /** The clip of the second timeline that an insert or overwrite would take, and where to. */

@@ -1,4 +1,5 @@
-import type { EditorAction, EditorState } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState } from '@/common/project'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 
 type Registered = CommandDefinition & Required<Pick<CommandDefinition, 'scope' | 'agentSafe'>>
@@ -41,16 +42,10 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   const command = commands.get(id)
   const state = context.getState()
   if (!command || !isCommandEnabled(id, state)) return false
-  const [first, ...more] = planCommand(id, state, args)
-  if (first && !more.length) context.dispatch(first)
-  else if (first) {
-    context.dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: first.type } })
-    try {
-      for (const action of [first, ...more]) context.dispatch(action)
-    } finally {
-      context.dispatch({ type: 'END_TRANSACTION' })
-    }
-  }
+  const actions = planCommand(id, state, args)
+  // One change alone may merge with the one before: the arrow keys held down.
+  if (actions.length === 1) context.dispatch(actions[0]!)
+  else if (actions.length > 1) context.apply(actions)
   command.run?.(context, args)
   return true
 }

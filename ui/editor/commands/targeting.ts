@@ -1,8 +1,8 @@
+import type { EditorAction } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
   computeTracksDuration,
-  type EditorAction,
   type EditorState,
   inTimeOrder,
   isMainTrack,

@@ -1,5 +1,6 @@
+import type { EditorAction } from '@/common/editing'
 import type { EffectDefinition } from '@/common/effects'
-import type { EditorAction, EditorState, TimelineClip } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { clipById, createEffectInstance } from './instances'
 
 /** The name under which a dragged effect travels. */
@@ -22,17 +23,14 @@ export const clipsTakingEffects = (
 
 /** Puts an effect on clips as one step of the work, each with an instance of its own. */
 export function applyEffectToClips(
-  dispatch: (action: EditorAction) => void,
+  apply: (actions: EditorAction[]) => void,
   clipIds: readonly string[],
   effect: string | EffectDefinition,
   params?: Record<string, unknown>,
 ) {
-  const actions = clipIds.flatMap((clipId) => {
+  const actions = clipIds.flatMap((clipId): EditorAction[] => {
     const effectInstance = createEffectInstance(effect, params)
     return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }] : []
   })
-  if (actions.length > 1)
-    dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'ADD_EFFECT_INSTANCE' } })
-  for (const action of actions) dispatch(action)
-  if (actions.length > 1) dispatch({ type: 'END_TRANSACTION' })
+  apply(actions)
 }

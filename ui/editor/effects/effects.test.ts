@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { payloadOf } from '@/common/editing/testing'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import {
   clipLocalTime,
@@ -49,21 +50,16 @@ test('a value at the playhead becomes what the parameter needs', () => {
   const set = (instance: EffectInstance, autoKeyframe = false) =>
     planSetEffectParam(clip, instance, 'amount', 7, 1.01, { fps: 30, autoKeyframe })
   expect(types(set(blur()))).toEqual(['UPDATE_EFFECT_INSTANCE'])
-  expect(types(set(blur(), true))).toEqual([
-    'BEGIN_TRANSACTION',
-    'ADD_EFFECT_KEYFRAME',
-    'UPDATE_EFFECT_INSTANCE',
-    'END_TRANSACTION',
-  ])
-  expect(set(blur([1]))[0]!.payload.keyframe).toEqual({ time: 1, value: 7, easing: 'hold' })
-  expect(set(blur([2]))[0]!.payload.keyframe).toEqual({ time: 1, value: 7, easing: 'linear' })
+  expect(types(set(blur(), true))).toEqual(['ADD_EFFECT_KEYFRAME', 'UPDATE_EFFECT_INSTANCE'])
+  expect(payloadOf(set(blur([1]))[0]).keyframe).toEqual({ time: 1, value: 7, easing: 'hold' })
+  expect(payloadOf(set(blur([2]))[0]).keyframe).toEqual({ time: 1, value: 7, easing: 'linear' })
 })
 
 test('clearing an animation removes each keyframe in time order and keeps the shown value', () => {
   const actions = planClearEffectKeyframes(clip, blur([3, 1, 2]), 'amount', 9)
-  expect(actions).toHaveLength(6)
-  expect(actions.slice(1, 4).map(({ payload }) => payload.time)).toEqual([1, 2, 3])
-  expect(actions[4]!.payload.updates).toEqual({ params: { amount: 9 } })
+  expect(actions).toHaveLength(4)
+  expect(actions.slice(0, 3).map((action) => payloadOf(action).time)).toEqual([1, 2, 3])
+  expect(payloadOf(actions[3]).updates).toEqual({ params: { amount: 9 } })
 })
 
 test('toggling removes the keyframe near the playhead at its own time', () => {

@@ -1,4 +1,5 @@
-import type { EditorAction, EffectInstance, Keyframe, TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { EffectInstance, Keyframe, TimelineClip } from '@/common/project'
 import { keyframeNear, snapToFrame, sortKeyframes } from './times'
 
 /** The planners turn one wish into the actions that fulfil it; times count from the clip's start. */
@@ -45,15 +46,6 @@ const setValue = (target: Target, value: unknown): EditorAction => {
   }
 }
 
-const asOneStep = (actions: EditorAction[]): EditorAction[] =>
-  actions.length <= 1
-    ? actions
-    : [
-        { type: 'BEGIN_TRANSACTION', payload: { actionType: 'UPDATE_EFFECT_INSTANCE' } },
-        ...actions,
-        { type: 'END_TRANSACTION' },
-      ]
-
 export const planAddEffectKeyframe = (
   clip: TimelineClip,
   instance: EffectInstance,
@@ -72,7 +64,7 @@ export function planClearEffectKeyframes(
 ) {
   const target = { clip, instance, paramName }
   const removals = sortKeyframes(keyframesOf(target)).map((keyframe) => removeKeyframe(target, keyframe))
-  return asOneStep([...removals, setValue(target, value)])
+  return [...removals, setValue(target, value)]
 }
 
 export function planToggleEffectKeyframe(
@@ -99,12 +91,5 @@ export function planSetEffectParam(
   const target = { clip, instance, paramName }
   const keyframes = keyframesOf(target)
   if (keyframes.length > 0) return [addKeyframe(target, time, value, fps, keyframeNear(keyframes, time, fps))]
-  return asOneStep([
-    ...(autoKeyframe ? [addKeyframe(target, time, value, fps)] : []),
-    setValue(target, value),
-  ])
-}
-
-export function dispatchAll(dispatch: (action: EditorAction) => void, actions: readonly EditorAction[]) {
-  for (const action of actions) dispatch(action)
+  return [...(autoKeyframe ? [addKeyframe(target, time, value, fps)] : []), setValue(target, value)]
 }

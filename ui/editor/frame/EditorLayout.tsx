@@ -8,7 +8,7 @@ import { useOfferToMenu } from '@/ui/menu'
 import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frameExporter'
-import { seekingDispatch } from './keys/seekingDispatch'
+import { seekingEdits } from './keys/seekingEdits'
 import { installShortcuts } from './keys/shortcuts'
 import { OpenDialog } from './panels/OpenDialog'
 import { PanelFrame } from './panels/PanelFrame'
@@ -34,7 +34,7 @@ function useShortcuts({ editor }: EditorSession) {
     return installShortcuts({
       getState: editor.getState,
       playhead,
-      dispatch: seekingDispatch(editor),
+      ...seekingEdits(editor),
       ui: {
         undo: editor.undo,
         redo: editor.redo,

@@ -1,7 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import { editorInitialState, editorReducer } from '@/common/editing'
-import type { EditorAction, EditorState } from '@/common/project'
+import { type EditorAction, editorInitialState, editorReducer } from '@/common/editing'
+import type { EditorState } from '@/common/project'
 import {
   createStore,
   EditorContext,

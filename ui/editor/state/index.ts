@@ -1,2 +1,3 @@
 export * from './context'
 export { keepEffectLists, storedEffectLists } from './effectLists'
+export { isPointerHeld } from './held'

@@ -92,7 +92,7 @@ export function startClipDrag(
 ) {
   const { editor } = stage
   const definition = definitionOf(stage, mode)
-  const transaction = new EditTransaction(editor, definition.actionType)
+  const transaction = new EditTransaction(editor)
   const pressed: DragPoint = { clientX: event.clientX, clientY: event.clientY }
   const pressedTime = stage.timeAt(event.clientX)
   const points = snapPoints(stage, clip, mode)

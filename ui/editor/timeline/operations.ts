@@ -1,17 +1,10 @@
-import {
-  canCutAt,
-  type EditorAction,
-  isMainTrack,
-  type TimelineTrack,
-  type TrackType,
-  trackEnd,
-} from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { canCutAt, isMainTrack, type TimelineTrack, type TrackType, trackEnd } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedium } from './drops/draggedMedium'
 import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
-import { inOneStep } from './transaction'
 
 /** What the rows and clips of a timeline ask for, as edits of the open project. */
 export function timelineOperations(editor: EditorContextValue) {
@@ -71,10 +64,7 @@ export function timelineOperations(editor: EditorContextValue) {
       const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position: 0 } }
       if (!media) return dispatch(add)
       const clip = clipOfMedium(media, 0)
-      inOneStep(editor, 'ADD_CLIP', [
-        add,
-        { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
-      ])
+      editor.apply([add, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }])
     },
     /** Pictures and texts go in front of what is there, sound below. */
     onAddTrack(type: TrackType) {

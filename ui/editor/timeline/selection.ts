@@ -1,4 +1,5 @@
-import { clipEnd, type EditorAction, type EditorState, findClip, type TimelineTrack } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState, findClip, type TimelineTrack } from '@/common/project'
 
 export interface ClickModifiers {
   ctrlKey?: boolean

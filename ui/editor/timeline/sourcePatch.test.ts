@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { payloadOf } from '@/common/editing/testing'
 import type { TimelineTrack, TrackType } from '@/common/project'
 import { sourcePatchOf, togglePatch } from './sourcePatch'
 
@@ -22,10 +23,13 @@ test.each([
 test('taking a patch back also frees the default slot that names the track', () => {
   const patch = sourcePatchOf(tracks[1]!, tracks)!
   const actions = togglePatch({ video: 'b', v1: 'b', v2: 'b' }, 'b', patch)
-  expect(actions.map(({ payload }) => [payload.type, payload.trackId])).toEqual([
+  expect(actions.map(payloadOf).map(({ type, trackId }) => [type, trackId])).toEqual([
     ['video', null],
     ['v2', null],
     ['v1', null],
   ])
-  expect(togglePatch({ video: 'a' }, 'b', patch).map(({ payload }) => payload.trackId)).toEqual(['b', 'b'])
+  expect(togglePatch({ video: 'a' }, 'b', patch).map((action) => payloadOf(action).trackId)).toEqual([
+    'b',
+    'b',
+  ])
 })

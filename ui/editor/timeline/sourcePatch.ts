@@ -1,4 +1,5 @@
-import type { EditorAction, EditorState, TimelineTrack } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, TimelineTrack } from '@/common/project'
 
 /** Where the source monitor's insert and overwrite put a clip: a kind of track and one of its numbered slots. */
 interface SourcePatch {

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { payloadOf } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
@@ -116,13 +117,13 @@ describe('a medium dropped on a lane', () => {
     mediaDropActions(open, { id: 'm', name: 'm', type }, trackId, time)
   test('starts at the half second, on the main track at its end', () => {
     expect(snappedDropTime(3.24, true)).toBe(3)
-    expect(drop('video', 'v2', 3.26)?.[0]?.payload.clip.start).toBe(3.5)
-    expect(drop('video', 't1', 2)?.[0]?.payload.clip.start).toBe(14.2)
+    expect(payloadOf(drop('video', 'v2', 3.26)?.[0]).clip.start).toBe(3.5)
+    expect(payloadOf(drop('video', 't1', 2)?.[0]).clip.start).toBe(14.2)
   })
   test('sound on a video track gets an audio track below', () => {
     const [add, place] = drop('audio', 'v2', 1)!
     expect(add).toMatchObject({ type: 'ADD_TRACK', payload: { track: { name: 'Audio 2' }, position: 3 } })
-    expect(place?.payload.trackId).toBe(add?.payload.track.id)
+    expect(payloadOf(place).trackId).toBe(payloadOf(add).track.id)
   })
   test('pictures do not go on audio tracks', () => expect(drop('image', 't2', 0)).toBeNull())
 })

@@ -109,7 +109,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
         [id1, id2].every((id) => selectedClipIds.includes(id)),
       )
       const [clipId1, clipId2] = selectedClipIds
-      if (selectedClipIds.length === 2 && !arePair)
+      if (clipId1 && clipId2 && selectedClipIds.length === 2 && !arePair)
         return { type: 'LINK_CLIPS', payload: { clipId1, clipId2 } }
       return selectedClipId && isLinked ? { type: 'UNLINK_CLIPS', payload: { clipId: selectedClipId } } : null
     },

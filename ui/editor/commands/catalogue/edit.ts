@@ -1,6 +1,6 @@
-import { resolveSourceEdit } from '@/common/editing'
-import { clipEnd, type EditorAction, type EditorState } from '@/common/project'
-import type { CommandArgs, CommandDefinition } from '../context'
+import { type EditorAction, resolveSourceEdit } from '@/common/editing'
+import { clipEnd, type EditorState } from '@/common/project'
+import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
 import {
   commandTime,
@@ -30,24 +30,26 @@ const canDelete = (state: EditorState) =>
 const planCopy = (state: EditorState): EditorAction[] => [
   ...(state.selectedClipIds.length || !state.selectedClipId
     ? []
-    : [{ type: 'SELECT_CLIPS', payload: [state.selectedClipId] }]),
+    : [{ type: 'SELECT_CLIPS' as const, payload: [state.selectedClipId] }]),
   { type: 'COPY_CLIPS' },
 ]
 
 /** Cuts the clip at the playhead and closes the gap that one half leaves. */
-const planRippleTrim = (half: 'head' | 'tail') => (state: EditorState, args: CommandArgs) => {
-  const time = commandTime(state, args)
-  const clip = findTargetClipAt(state, time)?.clip
-  if (!clip) return null
-  const piece = `${clip.id}${half === 'head' ? '_a' : '_b'}`
-  return [
-    { type: 'SPLIT_CLIP', payload: { clipId: clip.id, splitTime: time } },
-    { type: 'DELETE_CLIP', payload: { clipId: piece, forceRipple: true } },
-    half === 'head' && seekAction(clip.start),
-  ]
-}
+const planRippleTrim =
+  (half: 'head' | 'tail') =>
+  (state: EditorState, args: CommandArgs): Plan => {
+    const time = commandTime(state, args)
+    const clip = findTargetClipAt(state, time)?.clip
+    if (!clip) return null
+    const piece = `${clip.id}${half === 'head' ? '_a' : '_b'}`
+    return [
+      { type: 'SPLIT_CLIP', payload: { clipId: clip.id, splitTime: time } },
+      { type: 'DELETE_CLIP', payload: { clipId: piece, forceRipple: true } },
+      half === 'head' && seekAction(clip.start),
+    ]
+  }
 
-function planExtend(state: EditorState, args: CommandArgs) {
+function planExtend(state: EditorState, args: CommandArgs): Plan {
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
   if (!clip) return null
   const time = commandTime(state, args)
@@ -58,7 +60,7 @@ function planExtend(state: EditorState, args: CommandArgs) {
   ]
 }
 
-function planSelectAt(state: EditorState, args: CommandArgs) {
+function planSelectAt(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
   const found = state.tracks
     .filter((track) => !track.locked)
@@ -97,16 +99,18 @@ const canPlace = (state: EditorState) =>
     : pancakeInsertSource(state)
 
 /** From the source monitor while it shows something, else from the second timeline. */
-const planPlace = (edit: 'INSERT' | 'OVERWRITE') => (state: EditorState, args: CommandArgs) => {
-  const targetTime = commandTime(state, args)
-  if (state.sourceMediaId) {
-    const payload = { targetTime, sourceTime: sourceTimeOf(state, args) }
-    const placed = resolveSourceEdit(state, payload)
-    return placed ? [{ type: `${edit}_FROM_SOURCE`, payload }, seekAction(clipEnd(placed))] : null
+const planPlace =
+  (edit: 'INSERT' | 'OVERWRITE') =>
+  (state: EditorState, args: CommandArgs): Plan => {
+    const targetTime = commandTime(state, args)
+    if (state.sourceMediaId) {
+      const payload = { targetTime, sourceTime: sourceTimeOf(state, args) }
+      const placed = resolveSourceEdit(state, payload)
+      return placed ? [{ type: `${edit}_FROM_SOURCE` as const, payload }, seekAction(clipEnd(placed))] : null
+    }
+    const source = pancakeInsertSource(state)
+    return source ? { type: `PANCAKE_${edit}_CLIP` as const, payload: { ...source, targetTime } } : null
   }
-  const source = pancakeInsertSource(state)
-  return source ? { type: `PANCAKE_${edit}_CLIP`, payload: { ...source, targetTime } } : null
-}
 
 export const editCommands: CommandDefinition[] = [
   { id: 'edit.undo', label: 'Rückgängig', category: 'Bearbeiten', run: ({ ui }) => ui?.undo?.() },

@@ -1,7 +1,8 @@
+import type { EditorAction } from '@/common/editing'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import { clipEnd, type EditorState } from '@/common/project'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
-import type { CommandArgs, CommandDefinition } from '../context'
+import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import {
   commandTime,
   findClipAndTrack,
@@ -19,7 +20,7 @@ const ZOOM_EPSILON = 0.000001
 /** The properties that a keyframe at the playhead fixes, with the value of an untouched clip. */
 export const KEYFRAME_PROPERTIES = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0 } as const
 
-function planMarker(state: EditorState, args: CommandArgs) {
+function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
   if (!clip)
@@ -41,22 +42,28 @@ const markerTimes = (state: EditorState) =>
     .filter(Number.isFinite)
     .sort((a, b) => a - b)
 
-function planKeyframes(state: EditorState, args: CommandArgs) {
+function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
   const under = state.tracks
     .flatMap((track) => track.clips)
     .filter((clip) => clip.start <= time && time <= clipEnd(clip))
   const clip = under.find(({ id }) => id === state.selectedClipId) ?? under[0]
   if (!clip) return null
-  const keyframes = Object.entries(KEYFRAME_PROPERTIES).map(([property, usual]) => ({
-    type: 'ADD_KEYFRAME',
-    payload: {
-      clipId: clip.id,
-      property,
-      keyframe: { time: time - clip.start, value: clip.props?.[property] ?? usual, easing: 'ease-in-out' },
-      fps: state.fps || 30,
-    },
-  }))
+  const keyframes = Object.entries(KEYFRAME_PROPERTIES).map(
+    ([property, usual]): EditorAction => ({
+      type: 'ADD_KEYFRAME',
+      payload: {
+        clipId: clip.id,
+        property,
+        keyframe: {
+          time: time - clip.start,
+          value: (clip.props?.[property] as number | undefined) ?? usual,
+          easing: 'ease-in-out',
+        },
+        fps: state.fps || 30,
+      },
+    }),
+  )
   return [clip.id !== state.selectedClipId && { type: 'SELECT_CLIP', payload: clip.id }, ...keyframes]
 }
 
@@ -77,13 +84,13 @@ function fittedZoom(): number {
   return (picture.getBoundingClientRect().width / picture.offsetWidth) * devicePixelRatio * 100
 }
 
-function planZoomIn({ previewZoom }: EditorState) {
+function planZoomIn({ previewZoom }: EditorState): Plan {
   const now = typeof previewZoom === 'number' ? previewZoom : fittedZoom()
   const next = PREVIEW_ZOOM_STEPS.find((zoom) => zoom > now + ZOOM_EPSILON)
   return next ? { type: 'SET_PREVIEW_ZOOM', payload: next } : null
 }
 
-function planZoomOut({ previewZoom }: EditorState) {
+function planZoomOut({ previewZoom }: EditorState): Plan {
   if (typeof previewZoom !== 'number') return null
   const next = PREVIEW_ZOOM_STEPS.findLast((zoom) => zoom < previewZoom - ZOOM_EPSILON)
   return { type: 'SET_PREVIEW_ZOOM', payload: next ?? 'fit' }

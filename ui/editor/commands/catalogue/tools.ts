@@ -1,5 +1,5 @@
 import type { EditorState, ToolMode } from '@/common/project'
-import type { CommandDefinition } from '../context'
+import type { CommandDefinition, Plan } from '../context'
 
 const TOOLS: [name: string, label: string, mode: ToolMode | null][] = [
   ['select', 'Auswahl-Werkzeug', 'select'],
@@ -18,14 +18,16 @@ const TOOLS: [name: string, label: string, mode: ToolMode | null][] = [
 ]
 
 /** The tool in hand is put away by its own key. */
-const planTool = (wanted: ToolMode) => (state: EditorState) => {
-  const mode = state.toolMode === wanted ? 'select' : wanted
-  if (mode === state.toolMode) return null
-  return [
-    state.toolMode === 'track' && { type: 'CLEAR_TRACKING' },
-    { type: 'SET_TOOL_MODE', payload: { mode } },
-  ]
-}
+const planTool =
+  (wanted: ToolMode) =>
+  (state: EditorState): Plan => {
+    const mode = state.toolMode === wanted ? 'select' : wanted
+    if (mode === state.toolMode) return null
+    return [
+      state.toolMode === 'track' && { type: 'CLEAR_TRACKING' },
+      { type: 'SET_TOOL_MODE', payload: { mode } },
+    ]
+  }
 
 export const toolCommands: CommandDefinition[] = TOOLS.map(([name, label, mode]) => ({
   id: `tool.${name}`,

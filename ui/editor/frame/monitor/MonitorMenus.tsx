@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import {
@@ -24,7 +25,8 @@ export function PreviewZoomMenu() {
   const zoom = useEditorSelector((state) => state.previewZoom)
   const [open, setOpen] = useState(false)
   const popover = usePopoverPosition(open, () => setOpen(false), { estimatedHeight: 360 })
-  const choose = (payload: unknown) => () => dispatch({ type: 'SET_PREVIEW_ZOOM', payload })
+  const choose = (payload: ActionPayload<'SET_PREVIEW_ZOOM'>) => () =>
+    dispatch({ type: 'SET_PREVIEW_ZOOM', payload })
   return (
     <>
       <button

@@ -1,5 +1,5 @@
 import { memo, useEffect, useRef } from 'react'
-import type { HistoryEntry } from '@/common/project'
+import type { HistoryEntry } from '@/common/editing'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { cx, EmptyState, IconButton } from '@/ui/shell/kit'
 import { formatRelativeTime } from './relativeTime'

@@ -17,6 +17,7 @@ import {
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,
+  isPointerHeld,
   keepEffectLists,
   PlayheadClock,
   storedEffectLists,
@@ -62,7 +63,10 @@ const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
 let lastSave: Promise<unknown> = Promise.resolve()
 
 export function createEditorSession(): EditorSession {
-  const history = createEditorHistory({ ...editorInitialState, ...storedEffectLists() })
+  const history = createEditorHistory(
+    { ...editorInitialState, ...storedEffectLists() },
+    { isHeld: isPointerHeld },
+  )
   const { dispatch, getState } = history
   const playhead = new PlayheadClock()
   const layout = new LayoutStore()
@@ -227,6 +231,9 @@ export function createEditorSession(): EditorSession {
     getState,
     subscribe: history.subscribe,
     dispatch,
+    apply: history.apply,
+    inOneStep: history.inOneStep,
+    beginGesture: history.beginGesture,
     undo: history.undo,
     redo: history.redo,
     jumpToHistory: history.jumpToHistory,

@@ -1,3 +1,4 @@
+import { type ActionType, actionWith } from '@/common/editing'
 import {
   effectiveGuideAreas,
   GUIDE_AREA_OPTIONS,
@@ -24,7 +25,7 @@ export function GuideOverlayMenu() {
   const current = GUIDE_PRESETS[guidePresetIndex(guides)]
   const next = nextGuidePreset(guides)
   const areas = effectiveGuideAreas(guides)
-  const toggle = (type: string, payload?: unknown) => () => dispatch({ type, payload })
+  const toggle = (type: ActionType, payload?: unknown) => () => dispatch(actionWith(type, payload))
   return (
     <div className="flex items-center">
       <IconButton

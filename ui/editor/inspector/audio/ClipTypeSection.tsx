@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { withAudioEffect } from '@/common/audio'
-import type { EditorAction, EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
 import { clipById } from '@/ui/editor/effects'
 import { FixedSection } from '@/ui/editor/kit'
 import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -39,7 +40,7 @@ interface AutoLevel {
 
 /** What the selected clips are in the mix, and how loud they are made. */
 export function ClipTypeSection() {
-  const { dispatch, getState } = useEditor()
+  const { apply, getState } = useEditor()
   const clips = useEditorSelector(selectedAudioClips, shallowEqual)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
@@ -53,17 +54,11 @@ export function ClipTypeSection() {
   const current = types.size === 1 ? [...types][0]! : null
   const level = clips[0]!.audio?.effects?.autoLevel as AutoLevel | undefined
 
-  const inOneStep = (actionType: string, actions: EditorAction[]) => {
-    dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType } })
-    for (const action of actions) dispatch(action)
-    dispatch({ type: 'END_TRANSACTION' })
-  }
   const setType = (soundType: EssentialSoundType | null) => {
     const role = AUDIO_ROLES.find(({ value }) => value === soundType)
     const props = { isSpeech: role?.isSpeech ?? false, isDuckable: role?.isDuckable ?? false }
-    inOneStep(
-      'SET_ESSENTIAL_SOUND_TYPE',
-      clips.flatMap(({ id: clipId }) => [
+    apply(
+      clips.flatMap(({ id: clipId }): EditorAction[] => [
         { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } },
       ]),
@@ -72,7 +67,7 @@ export function ClipTypeSection() {
   const setLevel = (clipId: string, autoLevel: Record<string, unknown>): EditorAction[] => {
     const clip = clipById(getState(), clipId)
     const audio = clip && withAudioEffect(clip.audio, 'autoLevel', autoLevel)
-    return clip ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio } }] : []
+    return clip ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio: audio ?? {} } }] : []
   }
   const match = async () => {
     setBusy(true)
@@ -98,7 +93,7 @@ export function ClipTypeSection() {
         failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
       }
     }
-    if (actions.length) inOneStep('UPDATE_CLIP_AUDIO', actions)
+    if (actions.length) apply(actions)
     setError(failures.join(' · ') || null)
     setBusy(false)
   }
@@ -143,12 +138,7 @@ export function ClipTypeSection() {
             label={<span className="text-muted text-xs">Ausgleich aktiv</span>}
             ariaLabel="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
-            onChange={(enabled) =>
-              inOneStep(
-                'UPDATE_CLIP_AUDIO',
-                clips.flatMap(({ id }) => setLevel(id, { enabled })),
-              )
-            }
+            onChange={(enabled) => apply(clips.flatMap(({ id }) => setLevel(id, { enabled })))}
           />
         </>
       )}

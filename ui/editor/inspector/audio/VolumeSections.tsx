@@ -3,7 +3,6 @@ import { keyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { useClipTime } from '../panel/ClipContext'
-import { dispatchAsOneStep } from '../panel/gesture'
 import { keyframeAction, planKeyframeToggle } from '../panel/propertyEdit'
 import { useClipAudio } from './useClipAudio'
 
@@ -17,7 +16,7 @@ interface LevelRowProps {
 
 /** A level that holds for the whole clip, until it is keyed. */
 function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
-  const { dispatch, getState, playhead } = useEditor()
+  const { apply, dispatch, getState, playhead } = useEditor()
   const { clip, audio, change } = useClipAudio()
   const time = useClipTime()
   const fixed = audio[property] ?? defaultValue
@@ -38,11 +37,9 @@ function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
       onAddKeyframe={(_, __, value) => dispatch(planKeyframeToggle(getState(), clip, property, value, time))}
       onChange={(value) =>
         isKeyed
-          ? dispatchAsOneStep(
-              dispatch,
-              [keyframeAction(getState(), clip, property, time, value)],
-              'ADD_KEYFRAME',
-            )
+          ? apply([keyframeAction(getState(), clip, property, time, value)], {
+              merge: `${property}|${clip.id}`,
+            })
           : change({ [property]: value })
       }
     />

@@ -1,7 +1,6 @@
 import type { EffectParameter } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import {
-  dispatchAll,
   effectParamValueAt,
   isSliderParam,
   planAddEffectKeyframe,
@@ -11,7 +10,6 @@ import {
 } from '@/ui/editor/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip, useClipTime } from '../panel/ClipContext'
-import { dispatchAsOneStep } from '../panel/gesture'
 import { AnimatedParamRow } from './AnimatedParamRow'
 import { EffectParamControl, labelOf } from './ParamControl'
 
@@ -21,7 +19,7 @@ interface ParamRowProps {
 }
 
 function SliderParamRow({ effect, parameter }: ParamRowProps) {
-  const { dispatch, getState } = useEditor()
+  const { apply, getState } = useEditor()
   const { clip, goToClipTime } = useClip()
   const fps = useEditorSelector((state) => state.fps || 30)
   const time = useClipTime()
@@ -31,12 +29,9 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
 
   const change = (next: unknown) => {
     const { autoKeyframe } = getState()
-    const actions = planSetEffectParam(clip, effect, name, next, time, { fps, autoKeyframe })
-    const changes = actions.filter(({ type }) => !type.endsWith('_TRANSACTION'))
-    // A drag that sets keyframes is one step of undo.
-    if (changes.some(({ type }) => type === 'ADD_EFFECT_KEYFRAME'))
-      dispatchAsOneStep(dispatch, changes, 'UPDATE_EFFECT_INSTANCE')
-    else dispatchAll(dispatch, actions)
+    apply(planSetEffectParam(clip, effect, name, next, time, { fps, autoKeyframe }), {
+      merge: `${effect.instanceId}|${name}`,
+    })
   }
 
   return (
@@ -47,11 +42,9 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
       duration={clip.duration}
       fps={fps}
       onSeek={goToClipTime}
-      onAnimate={() => dispatchAll(dispatch, planAddEffectKeyframe(clip, effect, name, time, value, fps))}
-      onClearAnimation={() => dispatchAll(dispatch, planClearEffectKeyframes(clip, effect, name, value))}
-      onToggleKey={() =>
-        dispatchAll(dispatch, planToggleEffectKeyframe(clip, effect, name, time, value, fps))
-      }
+      onAnimate={() => apply(planAddEffectKeyframe(clip, effect, name, time, value, fps))}
+      onClearAnimation={() => apply(planClearEffectKeyframes(clip, effect, name, value))}
+      onToggleKey={() => apply(planToggleEffectKeyframe(clip, effect, name, time, value, fps))}
     >
       <EffectParamControl parameter={parameter} value={value} onChange={change} />
     </AnimatedParamRow>
@@ -60,12 +53,14 @@ function SliderParamRow({ effect, parameter }: ParamRowProps) {
 
 /** Sets parameters that can't be keyed. */
 export function useSetEffectParam(effect: EffectInstance) {
-  const { dispatch, getState, playhead } = useEditor()
+  const { apply, getState, playhead } = useEditor()
   const { clip } = useClip()
   return (name: string, value: unknown) => {
     const time = Math.max(0, playhead.getTime() - clip.start)
     const fps = getState().fps || 30
-    dispatchAll(dispatch, planSetEffectParam(clip, effect, name, value, time, { fps }))
+    apply(planSetEffectParam(clip, effect, name, value, time, { fps }), {
+      merge: `${effect.instanceId}|${name}`,
+    })
   }
 }
 

@@ -40,7 +40,7 @@ function NameField({ name, onChange, onSave, onCancel }: NameFieldProps) {
 
 /** Keeps whole effect stacks for other clips. */
 export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
-  const { dispatch } = useEditor()
+  const { apply, dispatch } = useEditor()
   const presets = useEditorSelector((state) => state.effectPresets)
   const selectedIds = useEditorSelector((state) => state.selectedClipIds)
   const [presetId, setPresetId] = useState('')
@@ -52,16 +52,17 @@ export function EffectPresetBar({ clip, effects }: EffectPresetBarProps) {
 
   const save = () => {
     const name = typed.trim() || `Preset ${presets.length + 1}`
-    dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, effectInstances: effects } })
+    dispatch({ type: 'SAVE_EFFECT_PRESET', payload: { name, effectInstances: [...effects] } })
     setNaming(false)
     setTyped('')
   }
-  const applyToOthers = () => {
-    dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'APPLY_EFFECT_STACK' } })
-    for (const clipId of others)
-      dispatch({ type: 'APPLY_EFFECT_STACK', payload: { clipId, effectInstances: effects } })
-    dispatch({ type: 'END_TRANSACTION' })
-  }
+  const applyToOthers = () =>
+    apply(
+      others.map((clipId) => ({
+        type: 'APPLY_EFFECT_STACK',
+        payload: { clipId, effectInstances: [...effects] },
+      })),
+    )
 
   return (
     <div className="flex flex-col gap-1.5">

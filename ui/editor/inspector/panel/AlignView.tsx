@@ -1,8 +1,11 @@
+import type { ActionPayload } from '@/common/editing'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, PanelHeader } from '@/ui/shell/kit'
 
-const ALIGN = [
+type AlignType = ActionPayload<'ALIGN_CLIPS'>['alignType']
+
+const ALIGN: { type: AlignType; title: string; icon: string }[] = [
   { type: 'left', title: 'Align Left', icon: 'align_horizontal_left' },
   { type: 'centerH', title: 'Align Center Horizontal', icon: 'align_horizontal_center' },
   { type: 'right', title: 'Align Right', icon: 'align_horizontal_right' },
@@ -11,7 +14,7 @@ const ALIGN = [
   { type: 'bottom', title: 'Align Bottom', icon: 'align_vertical_bottom' },
 ]
 
-const DISTRIBUTE = [
+const DISTRIBUTE: typeof ALIGN = [
   { type: 'distributeH', title: 'Distribute Horizontally', icon: 'horizontal_distribute' },
   { type: 'distributeV', title: 'Distribute Vertically', icon: 'vertical_distribute' },
 ]
@@ -20,7 +23,7 @@ const DISTRIBUTE = [
 export function AlignView() {
   const { dispatch, getState } = useEditor()
   const count = useEditorSelector((state) => state.selectedClipIds.length)
-  const align = (alignType: string) => {
+  const align = (alignType: AlignType) => {
     const { selectedClipIds: clipIds, canvasWidth, canvasHeight } = getState()
     dispatch({
       type: 'ALIGN_CLIPS',

@@ -3,7 +3,6 @@ import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
 import { clipLocalTime } from '@/ui/editor/effects'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
-import { dispatchAsOneStep } from './gesture'
 import { planKeyframeToggle, planPropertyEdit } from './propertyEdit'
 
 interface ClipServices {
@@ -21,7 +20,7 @@ interface ClipServices {
 }
 
 export function createClipServices(
-  { dispatch, getState, playhead }: EditorContextValue,
+  { apply, dispatch, getState, playhead }: EditorContextValue,
   clip: TimelineClip,
   openExpressionEditor: ClipServices['openExpressionEditor'],
 ): ClipServices {
@@ -31,7 +30,7 @@ export function createClipServices(
       planPropertyEdit(getState(), clip, property, value, clipTime()),
     )
     if (actions.length === 1) dispatch(actions[0]!)
-    else dispatchAsOneStep(dispatch, actions, 'UPDATE_CLIP_PROPS')
+    else apply(actions, { merge: `props|${clip.id}|${Object.keys(values)}` })
   }
   return {
     clip,

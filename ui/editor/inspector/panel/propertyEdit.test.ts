@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
+import { payloadOf } from '@/common/editing/testing'
 import { planPropertyEdit } from './propertyEdit'
 
 const keyed = { id: 'c', keyframes: { opacity: [{ time: 2, value: 100, easing: 'hold' as const }] } }
 const keyframeOf = (clip: typeof keyed | { id: string }, autoKeyframe: boolean, time: number) =>
-  planPropertyEdit({ autoKeyframe, fps: 30 }, clip, 'opacity', 50, time).find(
-    ({ type }) => type === 'ADD_KEYFRAME',
-  )?.payload.keyframe
+  payloadOf(
+    planPropertyEdit({ autoKeyframe, fps: 30 }, clip, 'opacity', 50, time).find(
+      ({ type }) => type === 'ADD_KEYFRAME',
+    ),
+  )?.keyframe
 
 test.each([
   ['sets no keyframe of its own accord', { id: 'c' }, false, 2, undefined],

@@ -1,4 +1,5 @@
-import type { EditorAction, EditorState, KeyframeMap, TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, Keyframe, KeyframeMap, TimelineClip } from '@/common/project'
 import { keyframeNear } from '@/ui/editor/effects'
 import { isKeyedAt, KEYED_HERE_SECONDS } from '@/ui/editor/kit'
 
@@ -13,10 +14,10 @@ export function keyframeAction(
   value: unknown,
 ): EditorAction {
   const near = keyframeNear(keyframes?.[property], time, fps || 30)
-  const payload = near
-    ? { clipId, property, keyframe: { ...near, value } }
-    : { clipId, property, keyframe: { time, value, easing: 'ease-in-out' }, fps: fps || 30 }
-  return { type: 'ADD_KEYFRAME', payload }
+  if (near)
+    return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe: { ...near, value } as Keyframe } }
+  const keyframe = { time, value, easing: 'ease-in-out' } as Keyframe
+  return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe, fps: fps || 30 } }
 }
 
 /**
@@ -30,7 +31,7 @@ export function planPropertyEdit(
   value: unknown,
   time: number,
 ): EditorAction[] {
-  const change = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }
+  const change: EditorAction = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }
   const isKeyed = state.autoKeyframe || Boolean(clip.keyframes?.[property]?.length)
   return isKeyed ? [keyframeAction(state, clip, property, time, value), change] : [change]
 }

@@ -1,13 +1,12 @@
 import type { SpeedSettings, SpeedTransition } from '@/common/project'
 import { DEFAULT_SPEED, playedSourceLength } from '@/common/speed'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
-import { dispatchAsOneStep } from '../panel/gesture'
 
 /** Reads and writes how fast the selected clip plays. */
 export function useClipSpeed() {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const { apply } = useEditor()
   const trackId = useEditorSelector(
     ({ tracks }) => tracks.find(({ clips }) => clips.some(({ id }) => id === clip.id))?.id,
   )
@@ -23,18 +22,14 @@ export function useClipSpeed() {
     /** Seconds of the source that the clip plays. */
     sourceLength: playedSourceLength(clip),
     change: (values: Partial<SpeedSettings>) =>
-      dispatchAsOneStep(
-        dispatch,
-        [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed: { ...speed, ...values } } }],
-        'UPDATE_CLIP_SPEED',
+      apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed: { ...speed, ...values } } }], {
+        merge: `speed|${clip.id}`,
         // A clip that lasts longer pushes the next ones away instead of covering them.
-        { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } },
-      ),
+        settle: [{ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }],
+      }),
     changeEffect: (transition: SpeedTransition | null) =>
-      dispatchAsOneStep(
-        dispatch,
-        [{ type: 'UPDATE_SPEED_TRANSITION', payload: { clipId: clip.id, transition } }],
-        'UPDATE_SPEED_TRANSITION',
-      ),
+      apply([{ type: 'UPDATE_SPEED_TRANSITION', payload: { clipId: clip.id, transition } }], {
+        merge: `speed-transition|${clip.id}`,
+      }),
   }
 }

@@ -1,12 +1,13 @@
+import type { EditorAction } from '@/common/editing'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { mediaUsageCounts } from './usage'
 
-type Editor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'playhead' | 'view'>
+type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view'>
 
 /** Puts a medium behind the last clip of a fitting track. */
-export function addMediaToTimeline({ dispatch, getState, playhead }: Editor, mediaId: string) {
+export function addMediaToTimeline({ apply, getState, playhead }: Editor, mediaId: string) {
   const state = getState()
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) {
@@ -16,15 +17,8 @@ export function addMediaToTimeline({ dispatch, getState, playhead }: Editor, med
   const kind = item.type === 'audio' ? 'audio' : 'video'
   const { track, isNew, start } = placeMedium(state, kind, playhead.getTime())
   const clip = clipOfMedium(item, start)
-  const add = { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }
-  if (!isNew) {
-    dispatch(add)
-    return
-  }
-  dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'ADD_CLIP_TO_TRACK' } })
-  dispatch({ type: 'ADD_TRACK', payload: { track } })
-  dispatch(add)
-  dispatch({ type: 'END_TRANSACTION' })
+  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track } }] : []
+  apply([...makeRoom, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }])
 }
 
 /**

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
-import type { EditorAction, MediaItem } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { MediaItem } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { mediaThumbnail } from '@/ui/pictures'
 

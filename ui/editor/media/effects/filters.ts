@@ -44,10 +44,10 @@ export function shownEffects(
 /** Adds an effect to every selected clip. */
 export function applyEffectToSelection(
   {
-    dispatch,
+    apply,
     getState,
     setInspectorRequest,
-  }: Pick<EditorContextValue, 'dispatch' | 'getState' | 'setInspectorRequest'>,
+  }: Pick<EditorContextValue, 'apply' | 'getState' | 'setInspectorRequest'>,
   effect: EffectDefinition,
   params?: Record<string, unknown>,
 ) {
@@ -57,7 +57,7 @@ export function applyEffectToSelection(
     globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')
     return
   }
-  applyEffectToClips(dispatch, clipIds, effect, params)
+  applyEffectToClips(apply, clipIds, effect, params)
   // Its settings are what comes next.
   setInspectorRequest({ category: 'video', tab: 'effekte', nonce: Date.now() })
   globalToast.success(`${effect.displayName} angewendet`, 1800)

@@ -152,7 +152,7 @@ async function conformSound(
   const need = await api.audioAPI.needsConform(path)
   if (!need.needsConform) return
   console.log(`[MediaInputPanel] Audio needs conforming: ${name} (${need.reason})`)
-  dispatch({ type: 'AUDIO_CONFORM_START', payload: { mediaId, reason: need.reason } })
+  dispatch({ type: 'AUDIO_CONFORM_START', payload: { mediaId, reason: need.reason ?? undefined } })
   const answer = await api.audioAPI.conform(mediaId, path, folder)
   if (answer.success)
     dispatch({

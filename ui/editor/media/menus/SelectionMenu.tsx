@@ -10,15 +10,11 @@ interface MediaSelectionMenuProps {
 }
 
 export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: MediaSelectionMenuProps) {
-  const { dispatch, getState, openAutomateToSequence } = useEditor()
+  const { apply, getState, openAutomateToSequence } = useEditor()
   if (!menu || items.length === 0) return null
   const bins = getState().mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
-  const moveTo = (binId: string) => () => {
-    const isMany = items.length > 1
-    if (isMany) dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'MOVE_MEDIA_TO_BIN' } })
-    for (const { id } of items) dispatch({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: id, binId } })
-    if (isMany) dispatch({ type: 'END_TRANSACTION' })
-  }
+  const moveTo = (binId: string) => () =>
+    apply(items.map(({ id }) => ({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: id, binId } })))
   return (
     <ContextMenu
       at={menu}

@@ -21,7 +21,7 @@ export async function convertFrameRate({ dispatch, view }: EditorContextValue, i
   if (!(targetFps > 0)) return
 
   const mediaId = item.id
-  dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId, targetFps } })
+  dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
   const stop = api.ffmpegEncodeAPI.onConformVFRProgress(({ percent }) =>
     dispatch({ type: 'VFR_CONFORM_PROGRESS', payload: { mediaId, percent } }),
   )

@@ -1,4 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import type { Gesture as EditGesture } from '@/common/editing'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
@@ -27,6 +28,8 @@ interface Gesture extends GestureStart {
   hasMoved: boolean
   room: DragRoom
   step?: GestureStep
+  /** While the lines of a text break anew. */
+  widening?: EditGesture
   /** What a press that moves nothing means. */
   onPress?: () => void
 }
@@ -45,7 +48,7 @@ interface GestureSettings {
 /** Follows the pointer with a clip's layer; the project learns of it once, at the end. */
 export function useTransformGesture(settings: GestureSettings) {
   const { clips, canvas, time, unit, surface, toCanvas } = settings
-  const { dispatch, getState } = useEditor()
+  const { beginGesture, dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const gesture = useRef<Gesture | null>(null)
   const [live, setLive] = useState<GestureStep | null>(null)
@@ -104,7 +107,7 @@ export function useTransformGesture(settings: GestureSettings) {
     current.hasMoved = true
     if (isWidening(current)) {
       // The lines break anew on the way, so the project itself has to follow; all of it is one step.
-      if (isFirst) dispatch({ type: 'BEGIN_TRANSACTION', payload: { actionType: 'UPDATE_CLIP_PROPS_BATCH' } })
+      if (isFirst) current.widening = beginGesture()
       const start = { ...current, width: box.width, matrix: box.matrix, props: clip.props ?? {} }
       return commit(clip.id, widened(start, to, handle as 'ml' | 'mr'))
     }
@@ -124,8 +127,10 @@ export function useTransformGesture(settings: GestureSettings) {
     gesture.current = null
     if (!current.hasMoved) {
       if (isKept) current.onPress?.()
-    } else if (isWidening(current)) dispatch({ type: 'END_TRANSACTION' })
-    else if (isKept && current.step) commit(current.clip.id, current.step.props)
+    } else if (isWidening(current)) {
+      if (isKept) current.widening?.end()
+      else current.widening?.cancel()
+    } else if (isKept && current.step) commit(current.clip.id, current.step.props)
   }
 
   // Playback may begin in the middle of a drag.

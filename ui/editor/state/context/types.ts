@@ -1,5 +1,6 @@
+import type { HistoryEntry } from '@/common/editing'
 import type { EditorHistory } from '@/common/editing/history/editorHistory'
-import type { HistoryEntry, MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
+import type { MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
 import type { PlayheadClock } from './clock'
 import type { ReadableStore } from './store'
 import type { TimelineZoom } from './zoom'
@@ -60,7 +61,16 @@ export type EditorDialog = (typeof EDITOR_DIALOGS)[number]
 
 type ProjectHistory = Pick<
   EditorHistory,
-  'getState' | 'subscribe' | 'dispatch' | 'undo' | 'redo' | 'jumpToHistory' | 'clearHistory'
+  | 'getState'
+  | 'subscribe'
+  | 'dispatch'
+  | 'apply'
+  | 'inOneStep'
+  | 'beginGesture'
+  | 'undo'
+  | 'redo'
+  | 'jumpToHistory'
+  | 'clearHistory'
 >
 
 type DialogSetters = Record<`setShow${EditorDialog}`, (open: boolean) => void>

@@ -16,7 +16,7 @@ export function GainLine({ clip, locked }: { clip: TimelineClip; locked: boolean
     event.stopPropagation()
     if (locked) return
     const height = event.currentTarget.parentElement?.offsetHeight || UNKNOWN_HEIGHT
-    const transaction = new EditTransaction(editor, 'SET_CLIP_GAIN')
+    const transaction = new EditTransaction(editor)
     const leave = () => dragView.set((view) => ({ ...view, tooltip: null }))
     let decided = false
     const leaveToClip = followPointer(event, {

@@ -1,4 +1,5 @@
 import { createPortal } from 'react-dom'
+import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
@@ -20,9 +21,9 @@ const BLENDING_GLYPHS = { off: '▢', 'frame-mix': '▤', 'pixel-motion': '▣' 
 function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
   const { id: clipId, type } = clip
   const send =
-    (action: string, payload: object = {}) =>
+    (action: ActionType, payload: object = {}) =>
     () =>
-      editor.dispatch({ type: action, payload: { clipId, ...payload } })
+      editor.dispatch(actionWith(action, { clipId, ...payload }))
   const switches: Switch[] = []
   if (type === 'shape' || type === 'text' || type === 'precomp') {
     const on = clip.continuouslyRasterize === true

@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import type { EditorAction, KeyframeMap, TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { KeyframeMap, TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ContextMenu, cx } from '@/ui/shell/kit'
 import { keyframeLabel } from '../lanes/keyframeLook'
 import { useStage } from '../stage'
-import { inOneStep } from '../transaction'
 
 interface KeyframeMark {
   property: string
@@ -47,8 +47,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
   )
   const select = ({ property, keyframeId, time }: KeyframeMark) =>
     editor.dispatch({ type: 'SELECT_KEYFRAME', payload: { clipId: clip.id, property, keyframeId, time } })
-  const remove = ({ time }: KeyframeMark) =>
-    inOneStep(editor, 'REMOVE_KEYFRAME', removeKeyframesAt(clip, time))
+  const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
   return (
     <>
       {keyframeMarks(clip.keyframes).map((mark) => {

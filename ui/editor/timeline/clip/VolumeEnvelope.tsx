@@ -54,7 +54,7 @@ export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
     event.stopPropagation()
     const box = event.currentTarget.parentElement?.getBoundingClientRect()
     if (!box || event.button !== 0) return
-    const transaction = new EditTransaction(editor, 'UPDATE_AUDIO_KEYFRAME')
+    const transaction = new EditTransaction(editor)
     setDragged(index)
     followPointer(event, {
       move({ clientX, clientY }) {

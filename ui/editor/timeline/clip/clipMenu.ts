@@ -1,3 +1,4 @@
+import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
@@ -24,11 +25,11 @@ type Build = (context: Context) => MenuEntry
 
 /** An entry that sends one edit for the clip. */
 const edit =
-  (type: string, item: Omit<MenuItem, 'onSelect'>, payload: object = {}): Build =>
+  (type: ActionType, item: Omit<MenuItem, 'onSelect'>, payload: object = {}): Build =>
   ({ stage, clip, track }) => ({
     ...item,
     onSelect: () =>
-      stage.editor.dispatch({ type, payload: { clipId: clip.id, trackId: track.id, ...payload } }),
+      stage.editor.dispatch(actionWith(type, { clipId: clip.id, trackId: track.id, ...payload })),
   })
 
 const isLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
@@ -168,7 +169,7 @@ const ENTRIES: Build[] = [
       ? {
           label: 'Reveal in Project',
           icon: 'folder',
-          onSelect: () => editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId } }),
+          onSelect: () => editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: clip.mediaId! } }),
         }
       : null,
   ({ stage, clip }) => ({

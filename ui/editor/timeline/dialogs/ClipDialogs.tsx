@@ -6,7 +6,6 @@ import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } f
 import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
-import { inOneStep } from '../transaction'
 import { NumberText } from './NumberText'
 
 interface Props {
@@ -22,7 +21,7 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
   const base = source.out - source.in || 1
   const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
   const apply = () => {
-    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard', rate: 100 / factor }
+    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: 100 / factor }
     dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
     onClose()
   }
@@ -133,7 +132,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       item.name.toLowerCase().includes(search.trim().toLowerCase()),
   )
   const replace = (item: MediaItem) => {
-    inOneStep(editor, 'REPLACE_CLIP_SOURCE', [
+    editor.apply([
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
       { type: 'REPLACE_CLIP_SOURCE', payload: replacement(clip, item) },
     ])

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { payloadOf } from '@/common/editing/testing'
 import { createEditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { removeKeyframesAt } from '../clip/KeyframeMarkers'
@@ -12,19 +13,19 @@ test('layers follow one another, the one in front fades where they overlap', () 
   const tracks = [track('over', [clip('b', 9, 4)]), track('under', [clip('a', 1, 3), clip('c', 20, 2)])]
   const actions = sequenceActions(tracks, ['a', 'b', 'c'], { overlap: 1, addTransition: true }, 30)
   const starts = actions.filter(({ type }) => type === 'TRIM_CLIP_FULL')
-  expect(starts.map(({ payload }) => [payload.clipId, payload.newStart])).toEqual([
+  expect(starts.map(payloadOf).map((payload) => [payload.clipId, payload.newStart])).toEqual([
     ['b', 3],
     ['c', 6],
   ])
   const fades = actions.filter(({ type }) => type === 'ADD_KEYFRAME')
-  expect(fades.map(({ payload }) => [payload.clipId, payload.keyframe.time, payload.keyframe.value])).toEqual(
-    [
-      ['b', 0, 0],
-      ['b', 1, 100],
-      ['b', 3, 100],
-      ['b', 4, 0],
-    ],
-  )
+  expect(
+    fades.map(payloadOf).map((payload) => [payload.clipId, payload.keyframe.time, payload.keyframe.value]),
+  ).toEqual([
+    ['b', 0, 0],
+    ['b', 1, 100],
+    ['b', 3, 100],
+    ['b', 4, 0],
+  ])
 })
 
 const settings: WiggleSettings = {
@@ -58,8 +59,8 @@ test('keyframes outside of the wiggled stretch stay', () => {
       ],
     },
   })
-  const { payload } = wiggleAction(of, 'scaleX', wiggleKeyframes({ ...settings, frequency: 0.4 }))
-  expect(payload.keyframes.map((keyframe: { time: number }) => keyframe.time)).toEqual([0, 5, 8])
+  const action = wiggleAction(of, 'scaleX', wiggleKeyframes({ ...settings, frequency: 0.4 }))
+  expect(payloadOf(action).keyframes.map((keyframe: { time: number }) => keyframe.time)).toEqual([0, 5, 8])
 })
 
 test('a keyframe mark takes away the keyframes of all properties at its time', () => {
@@ -69,7 +70,7 @@ test('a keyframe mark takes away the keyframes of all properties at its time', (
     posX: [{ time: 1.003, value: 5 }],
   }
   const removed = removeKeyframesAt(clip('a', 0, 5, { keyframes }), 1)
-  expect(removed.map(({ payload }) => payload.property)).toEqual(['opacity', 'scale'])
+  expect(removed.map((action) => payloadOf(action).property)).toEqual(['opacity', 'scale'])
 })
 
 test('the work area keeps its length against time 0 and its ends apart', () => {

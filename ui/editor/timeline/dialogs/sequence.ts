@@ -1,10 +1,5 @@
-import {
-  clipEnd,
-  type EditorAction,
-  isMainTrack,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { clipEnd, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceStretch } from '../gestures/source'
 
 export interface SequenceSettings {
@@ -47,7 +42,7 @@ function fade(before: Placed, after: Placed, overlap: number, fps: number): Edit
       clipId1: before.clip.id,
       clipId2: after.clip.id,
       duration: overlap,
-      type: 'constantPower',
+      type: 'constantPower' as const,
     }
     return [{ type: 'ADD_AUDIO_CROSSFADE', payload }]
   }

@@ -1,4 +1,5 @@
-import type { EditorAction, Keyframe, TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { Keyframe, TimelineClip } from '@/common/project'
 
 interface WiggleProperty {
   key: string

@@ -1,7 +1,6 @@
 import { importMediaFiles } from '@/ui/editor/media'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
-import { EditTransaction } from '../transaction'
 import { differingFormat } from './formatCheck'
 import { appendMediaActions } from './placeMedia'
 
@@ -17,12 +16,11 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
   }
   const items = await importMediaFiles(kept, editor)
   // One drop, one undo.
-  const transaction = new EditTransaction(editor, 'ADD_CLIP')
-  transaction.begin()
-  for (const item of items) {
-    const state = editor.getState()
-    for (const action of appendMediaActions(state, item)) editor.dispatch(action)
-    stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
-  }
-  transaction.end()
+  editor.inOneStep(() => {
+    for (const item of items) {
+      const state = editor.getState()
+      for (const action of appendMediaActions(state, item)) editor.dispatch(action)
+      stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
+    }
+  })
 }

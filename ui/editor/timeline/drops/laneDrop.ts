@@ -1,7 +1,6 @@
 import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, takesEffects } from '@/ui/editor/effects'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
-import { inOneStep } from '../transaction'
 import { draggedMedium } from './draggedMedium'
 import { differingFormat } from './formatCheck'
 import { mediaDropActions, snappedDropTime } from './placeMedia'
@@ -50,7 +49,7 @@ const dropSticker: DropHandler = ({ stage: { editor }, data, time }) => {
   if (!sticker) return false
   const state = editor.getState()
   const start = snappedDropTime(time, state.snapping)
-  inOneStep(editor, 'ADD_CLIP', stickerActions(state, sticker, start))
+  editor.apply(stickerActions(state, sticker, start))
   return true
 }
 
@@ -63,7 +62,7 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
     ?.clips.find(({ start, duration }) => time >= start && time < start + duration)
   if (!clip) globalToast.info('Zieh den Effekt auf einen Clip.')
   else if (!takesEffects(clip)) globalToast.info(NO_EFFECT_PICTURE)
-  else applyEffectToClips(stage.editor.dispatch, [clip.id], effectId)
+  else applyEffectToClips(stage.editor.apply, [clip.id], effectId)
   return true
 }
 
@@ -80,7 +79,7 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
     globalToast.info('Auf Audiospuren passt nur Ton.')
     return true
   }
-  inOneStep(editor, 'ADD_CLIP', actions)
+  editor.apply(actions)
   stage.formatPrompt.set(differingFormat(state, media))
   return true
 }

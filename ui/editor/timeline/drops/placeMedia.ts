@@ -1,12 +1,5 @@
-import { placeClip } from '@/common/editing'
-import {
-  type EditorAction,
-  type EditorState,
-  isMainTrack,
-  type MediaItem,
-  type TimelineTrack,
-  trackEnd,
-} from '@/common/project'
+import { type EditorAction, placeClip } from '@/common/editing'
+import { type EditorState, isMainTrack, type MediaItem, type TimelineTrack, trackEnd } from '@/common/project'
 import { clipOfMedium } from '@/common/timeline'
 import type { Landing } from '../gestures/drag'
 import { newTrack } from '../newTrack'
@@ -15,8 +8,8 @@ import { newTrack } from '../newTrack'
 export const snappedDropTime = (time: number, snapping: boolean) =>
   snapping ? Math.round(time * 2) / 2 : time
 
-const addClip = (track: TimelineTrack, media: MediaItem, start: number): EditorAction => ({
-  type: 'ADD_CLIP_TO_TRACK',
+const addClip = (track: TimelineTrack, media: MediaItem, start: number) => ({
+  type: 'ADD_CLIP_TO_TRACK' as const,
   payload: { trackId: track.id, clip: clipOfMedium(media, start) },
 })
 
@@ -42,10 +35,12 @@ export function landingOfMedium(
   time: number,
 ): Landing | null {
   const [action] = mediaDropActions(state, media, trackId, Math.max(0, time)) ?? []
-  const track = state.tracks.find(({ id }) => id === action?.payload.trackId)
+  if (action?.type !== 'ADD_CLIP_TO_TRACK') return null
+  const { trackId: landsOn, clip: dropped } = action.payload
+  const track = state.tracks.find(({ id }) => id === landsOn)
   if (!track) return null
-  const { id, duration } = action!.payload.clip
-  const start = placeClip(track, action!.payload.clip).clips.find((clip) => clip.id === id)!.start
+  const { id, duration } = dropped
+  const start = placeClip(track, dropped).clips.find((clip) => clip.id === id)!.start
   return { trackId: track.id, start, duration }
 }
 

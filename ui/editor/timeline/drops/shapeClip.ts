@@ -1,4 +1,5 @@
-import type { EditorAction, EditorState, TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { newTrack, timeStamp } from '../newTrack'
 
 interface ShapeKind {

@@ -1,10 +1,5 @@
-import {
-  type EditorAction,
-  type EditorState,
-  isMainTrack,
-  type TimelineClip,
-  trackEnd,
-} from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { type EditorState, isMainTrack, type TimelineClip, trackEnd } from '@/common/project'
 import { newTrack, timeStamp } from '../newTrack'
 
 interface StickerDragData {
@@ -47,8 +42,9 @@ export function stickerActions(state: EditorState, sticker: StickerDragData, sta
       animation: 'none',
     },
   }
+  const makeRoom: EditorAction[] = found ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } }]
   return [
-    ...(found ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } }]),
+    ...makeRoom,
     { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
     { type: 'SELECT_CLIP', payload: clip.id },
   ]

@@ -1,4 +1,5 @@
-import { clipEnd, type EditorAction, type TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import { clipEnd, type TimelineClip } from '@/common/project'
 
 const TOUCHING = 0.05
 const SHORTEST = 0.01

@@ -1,4 +1,5 @@
-import type { EditorAction, TimelineClip, TimelineTrack } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { DragPoint } from '../pointerDrag'
 import type { SourceStretch } from './source'
@@ -63,7 +64,6 @@ export interface ClipGesture {
 }
 
 export interface GestureDefinition {
-  actionType: string
   start(drag: ClipDrag): ClipGesture
 }
 

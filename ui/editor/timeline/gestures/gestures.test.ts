@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { payloadOf } from '@/common/editing/testing'
 import type {
   ClipType,
   SpeedSettings,
@@ -171,5 +172,5 @@ test.each([
   ],
 ])('a sound dropped %s another one', (_, other, duration) => {
   const [action] = crossfadesOnDrop(clip('a', 0, 5), [clip('a', 0, 5), other])
-  expect(action?.payload.duration ?? null).toBe(duration)
+  expect(payloadOf(action)?.duration ?? null).toBe(duration)
 })

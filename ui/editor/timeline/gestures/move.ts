@@ -50,7 +50,6 @@ const movable = (tracks: TimelineTrack[], ids: ReadonlySet<string>) =>
 export function moveGesture(operations: MoveOperations, surroundings: MoveSurroundings): GestureDefinition {
   const { tracks } = surroundings
   return {
-    actionType: 'MOVE_CLIP',
     start(drag) {
       const { clip, track } = drag
       const selected = new Set(drag.editor.getState().selectedClipIds)

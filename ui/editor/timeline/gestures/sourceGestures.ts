@@ -13,7 +13,6 @@ const seconds = (value: number) => `${value.toFixed(2).replace('.', ',')} s`
 const signed = (value: number) => `${value < 0 ? '\u2212' : '+'}${seconds(Math.abs(value))}`
 
 export const slip: GestureDefinition = {
-  actionType: 'SLIP_CLIP',
   start(drag) {
     const { clip, source } = drag
     const media = mediaOf(drag.editor.getState().media, clip) ?? null
@@ -47,7 +46,6 @@ export const slip: GestureDefinition = {
 }
 
 export const slide: GestureDefinition = {
-  actionType: 'SLIDE_CLIP',
   start(drag) {
     const { clip, track } = drag
     return {
@@ -73,7 +71,6 @@ export const slide: GestureDefinition = {
 
 function rateStretch(edge: 'start' | 'end'): GestureDefinition {
   return {
-    actionType: 'UPDATE_CLIP_SPEED',
     start(drag) {
       const { clip, track, source } = drag
       // Nothing runs faster or slower in a still picture or a text.
@@ -128,7 +125,6 @@ const NOTHING: ClipGesture = { step() {} }
 
 function roll(edge: 'left' | 'right'): GestureDefinition {
   return {
-    actionType: 'ROLL_EDIT',
     start(drag) {
       const { clip, track } = drag
       const [left, right] =

@@ -47,8 +47,6 @@ function rippleEnd(drag: ClipDrag, { duration, inPoint, outPoint }: TrimmedClip)
       newDuration: duration,
       newInPoint: inPoint,
       newOutPoint: outPoint,
-      // The later clips have moved with the steps before this one already.
-      durationDelta: duration - (drag.latest()?.duration ?? duration),
     },
   })
 }
@@ -67,7 +65,6 @@ function trimFull(drag: ClipDrag, { start, duration, inPoint, outPoint }: Trimme
 }
 
 export const trimStart: GestureDefinition = {
-  actionType: 'TRIM_CLIP',
   start(drag) {
     const ripples = isMainTrack(drag.track)
     const origin = trimOrigin(drag, ripples)
@@ -84,7 +81,6 @@ export const trimStart: GestureDefinition = {
 }
 
 export const trimEnd: GestureDefinition = {
-  actionType: 'TRIM_CLIP',
   start(drag) {
     const ripples = isMainTrack(drag.track)
     const origin = trimOrigin(drag, ripples)
@@ -100,7 +96,6 @@ export const trimEnd: GestureDefinition = {
 }
 
 export const rippleTrimStart: GestureDefinition = {
-  actionType: 'RIPPLE_TRIM_START',
   start(drag) {
     const origin = trimOrigin(drag, true)
     return { step: (travel) => rippleStart(drag, trimStartTo(origin, drag.clip.start + travel)) }
@@ -108,7 +103,6 @@ export const rippleTrimStart: GestureDefinition = {
 }
 
 export const rippleTrimEnd: GestureDefinition = {
-  actionType: 'RIPPLE_TRIM_CLIP',
   start(drag) {
     const origin = trimOrigin(drag, true)
     return { step: (travel) => rippleEnd(drag, trimEndTo(origin, clipEnd(drag.clip) + travel)) }

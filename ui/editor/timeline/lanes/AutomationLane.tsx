@@ -1,5 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
+import { type ActionType, actionWith } from '@/common/editing'
 import { HEADER_WIDTH } from '../geometry'
 import { type DragTooltip, tooltipAt } from '../gestures/drag'
 import { followPointer } from '../pointerDrag'
@@ -53,15 +54,15 @@ export function AutomationLane({ trackId, param, keyframes = [], duration, pxPer
       value: clamp(min + ((height - (clientY - box.top) - 2) / (height - 4)) * (max - min), min, max),
     }
   }
-  const dispatch = (type: string, payload: object) =>
-    editor.dispatch({ type, payload: { trackId, param, ...payload } })
+  const dispatch = (type: ActionType, payload: object) =>
+    editor.dispatch(actionWith(type, { trackId, param, ...payload }))
 
   const valueText = (value: number) => `${Math.round(value * displayMultiplier)}${unit && ` ${unit}`}`
   const showValue = (tooltip: DragTooltip | null) => dragView.set((view) => ({ ...view, tooltip }))
 
   /** Moves a point between its neighbours, so that the index means the same one all the way. */
   const drag = (event: PointerEvent, index: number, earliest = 0, latest = duration, isNew = false) => {
-    const transaction = new EditTransaction(editor, 'MOVE_AUTOMATION_KEYFRAME')
+    const transaction = new EditTransaction(editor)
     if (isNew) {
       transaction.begin()
       dispatch('ADD_AUTOMATION_KEYFRAME', pointAt(event))

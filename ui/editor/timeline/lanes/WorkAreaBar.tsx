@@ -42,7 +42,7 @@ export function WorkAreaBar({ pxPerSec }: { pxPerSec: number }) {
 
   const press = (part: 'in' | 'out' | 'body') => (event: React.PointerEvent) => {
     event.stopPropagation()
-    const transaction = new EditTransaction(editor, 'SET_WORK_AREA')
+    const transaction = new EditTransaction(editor)
     followPointer(event, {
       move({ clientX }) {
         transaction.begin()

@@ -1,7 +1,6 @@
 import { MenuButton } from '@/ui/shell/kit'
 import { SHAPE_KINDS, shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
-import { inOneStep } from '../transaction'
 
 /** Puts shapes and whole compositions at the playhead. */
 export function InsertMenus() {
@@ -19,7 +18,7 @@ export function InsertMenus() {
       onSelect: () =>
         editor.dispatch({
           type: 'ADD_PRECOMP_CLIP',
-          payload: { trackId, compositionId: id, start: time(), duration: duration || 5 },
+          payload: { trackId: trackId!, compositionId: id, start: time(), duration: duration || 5 },
         }),
     }))
   }
@@ -34,7 +33,7 @@ export function InsertMenus() {
         entries={SHAPE_KINDS.map(({ id, name, icon }) => ({
           label: name,
           icon,
-          onSelect: () => inOneStep(editor, 'ADD_CLIP', shapeActions(editor.getState(), id, time())),
+          onSelect: () => editor.apply(shapeActions(editor.getState(), id, time())),
         }))}
       />
       <MenuButton

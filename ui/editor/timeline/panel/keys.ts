@@ -40,8 +40,8 @@ const KEYS: TimelineKey[] = [
 /** In trim mode J and L move the edge by a frame; otherwise they belong to the transport. */
 function nudgeTrimmedEdge({ getState, dispatch }: EditorContextValue, event: KeyboardEvent) {
   const { trimMode, fps } = getState()
-  if (!trimMode.active) return false
-  const { clipId, trackId, edge } = trimMode
+  const { active, clipId, trackId, edge } = trimMode
+  if (!active || !clipId || !trackId) return false
   const delta = (event.key.toLowerCase() === 'j' ? -1 : 1) / (fps || 30)
   dispatch(
     edge === 'end'

@@ -15,7 +15,6 @@ import { WigglerDialog } from '../dialogs/WigglerDialog'
 import { wiggleAction } from '../dialogs/wiggle'
 import { findClip } from '../selection'
 import { type Overlay, panelTracks, useStage } from '../stage'
-import { inOneStep } from '../transaction'
 
 const itself = <T,>(value: T) => value
 
@@ -87,7 +86,7 @@ function SequenceLayers({ onClose }: OpenedProps) {
       onCancel={onClose}
       onConfirm={(settings) => {
         const fps = stage.editor.getState().fps || 30
-        inOneStep(stage.editor, 'MOVE_CLIP', sequenceActions(stage.tracks(), clipIds, settings, fps))
+        stage.editor.apply(sequenceActions(stage.tracks(), clipIds, settings, fps))
         onClose()
       }}
     />

@@ -68,7 +68,7 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
   const press = (event: React.PointerEvent) => {
     event.stopPropagation()
     if (event.button !== 0) return
-    const transaction = new EditTransaction(stage.editor, 'UPDATE_MARKER')
+    const transaction = new EditTransaction(stage.editor)
     let moved = false
     followPointer(event, {
       move({ clientX }) {

@@ -71,7 +71,7 @@ export function PlayheadTimecode() {
       onSeek={editor.playhead.seek}
       onCycleMode={() => {
         const current = editor.getState().timelineDisplayMode ?? 'timecode'
-        const next = MODES[(MODES.indexOf(current) + 1) % MODES.length]
+        const next = MODES[(MODES.indexOf(current) + 1) % MODES.length]!
         editor.dispatch({ type: 'SET_TIMELINE_DISPLAY_MODE', payload: { mode: next } })
       }}
     />

@@ -1,8 +1,8 @@
+import type { EditorAction } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
-import { clipEnd, type EditorAction } from '@/common/project'
+import { clipEnd } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyframeTimes } from '../snapping'
-import { inOneStep } from '../transaction'
 
 const MARKER_GAP = 0.0001
 const KEYFRAME_GAP = 0.01
@@ -58,8 +58,8 @@ export function addKeyframes(editor: EditorContextValue) {
     const value = clip.keyframes?.[property]?.length
       ? keyframeValueAt(clip.keyframes, property, local, fixed)
       : fixed
-    const keyframe = { time: local, value, easing: 'ease-in-out' }
+    const keyframe = { time: local, value, easing: 'ease-in-out' as const }
     return { type: 'ADD_KEYFRAME', payload: { clipId: clip.id, property, keyframe, fps: fps || 30 } }
   })
-  inOneStep(editor, 'ADD_KEYFRAME', actions)
+  editor.apply(actions)
 }

@@ -1,3 +1,4 @@
+import { type ActionType, actionWith } from '@/common/editing'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
@@ -14,15 +15,15 @@ interface Context {
 
 function lastingEntries({ editor, facts }: Context): MenuEntry[] {
   const { dispatch, getState, playhead } = editor
-  const toggle = (label: string, checked: boolean, type: string): MenuItem => ({
+  const toggle = (label: string, checked: boolean, type: ActionType): MenuItem => ({
     label,
     checked,
-    onSelect: () => dispatch({ type }),
+    onSelect: () => dispatch(actionWith(type)),
   })
-  const ofSelection = (label: string, isEnabled: boolean, type: string): MenuItem => ({
+  const ofSelection = (label: string, isEnabled: boolean, type: ActionType): MenuItem => ({
     label,
     disabled: !isEnabled,
-    onSelect: () => dispatch({ type, payload: { clipIds: getState().selectedClipIds } }),
+    onSelect: () => dispatch(actionWith(type, { clipIds: getState().selectedClipIds })),
   })
   return [
     {
@@ -68,6 +69,7 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
       onSelect() {
         const { tracks, selectedClipId: clipId } = getState()
         const trackId = tracks.find((track) => track.clips.some(({ id }) => id === clipId))?.id
+        if (!clipId || !trackId) return
         const payload = { clipId, trackId, freezeTime: playhead.getTime(), duration: 2 }
         dispatch({ type: 'FREEZE_FRAME', payload })
       },

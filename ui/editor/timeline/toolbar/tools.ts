@@ -1,3 +1,4 @@
+import { type ActionType, actionWith } from '@/common/editing'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { ToolMode } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -20,9 +21,9 @@ export interface Tool {
 }
 
 const toggles =
-  (type: string) =>
+  (type: ActionType) =>
   ({ dispatch }: EditorContextValue) =>
-    dispatch({ type })
+    dispatch(actionWith(type))
 
 const mode = (key: ToolKey & ToolMode, icon: string, title: string, entry = title): Tool => ({
   key,
@@ -84,9 +85,10 @@ export const TOOLS: Tool[] = [
     danger: true,
     isEnabled: (facts) => facts.hasSelection,
     run({ dispatch, getState }) {
-      const { selectedClipIds, selectedClipId: clipId } = getState()
+      const { selectedClipIds, selectedClipId } = getState()
+      const clipId = selectedClipIds[0] ?? selectedClipId
       if (selectedClipIds.length > 1) dispatch({ type: 'DELETE_SELECTED_CLIPS' })
-      else dispatch({ type: 'DELETE_CLIP', payload: { clipId: selectedClipIds[0] ?? clipId } })
+      else if (clipId) dispatch({ type: 'DELETE_CLIP', payload: { clipId } })
     },
   },
   {

@@ -31,7 +31,7 @@ export function setOutPoint(editor: EditorContextValue) {
   const time = editor.playhead.getTime()
   const start = editor.getState().timelineInPoint
   const swap = start !== null && time < start
-  const transaction = new EditTransaction(editor, 'SET_TIMELINE_OUT')
+  const transaction = new EditTransaction(editor)
   if (swap) transaction.begin()
   if (swap) editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time } })
   editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: swap ? start : time } })

@@ -55,18 +55,12 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
       payload: { clipId: linked.id, crossfadeOut: { ...out, ...changes } },
     })
   }
-  const asOneStep = (actionType: string, edit: () => void) => {
-    const transaction = new EditTransaction(editor, actionType)
-    transaction.begin()
-    edit()
-    transaction.end()
-  }
   const remove = () =>
     editor.dispatch({ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: clip.id, linkedClipId: linked.id } })
 
   const startResize = (direction: 1 | -1) => (event: React.PointerEvent) => {
     event.stopPropagation()
-    const transaction = new EditTransaction(editor, 'UPDATE_AUDIO_CROSSFADE')
+    const transaction = new EditTransaction(editor)
     followPointer(event, {
       move({ clientX }) {
         const travel = ((clientX - event.clientX) / pxPerSec) * direction
@@ -136,9 +130,7 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
                 </svg>
               ),
               onSelect: () =>
-                asOneStep('UPDATE_AUDIO_CROSSFADE', () =>
-                  change({ type: preset.type, duration: preset.defaultDuration }),
-                ),
+                editor.inOneStep(() => change({ type: preset.type, duration: preset.defaultDuration })),
             })),
             'divider' as const,
             { label: 'Blende entfernen', icon: 'delete', danger: true, onSelect: remove },

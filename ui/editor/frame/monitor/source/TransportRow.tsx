@@ -3,7 +3,7 @@ import { formatTimecode } from '@/common/time'
 import { registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { Button, Icon, IconButton } from '@/ui/shell/kit'
-import { seekingDispatch } from '../../keys/seekingDispatch'
+import { seekingEdits } from '../../keys/seekingEdits'
 import type { SourceTransport } from './transport'
 
 /** Where there is little room they show their icons only. */
@@ -62,7 +62,7 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
     registerBuiltInCommands()
     runCommand(
       command,
-      { getState, playhead, ui: {}, dispatch: seekingDispatch(editor) },
+      { getState, playhead, ui: {}, ...seekingEdits(editor) },
       { time: playhead.getTime(), sourceTime: transport.getTime() },
     )
   }

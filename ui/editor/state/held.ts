@@ -1,0 +1,21 @@
+/** A slider reports its last value a moment after the pointer was released. */
+const SETTLE_MS = 60
+
+let isDown = false
+let releasedAt = Number.NEGATIVE_INFINITY
+
+function release() {
+  isDown = false
+  releasedAt = performance.now()
+}
+
+if (typeof window !== 'undefined') {
+  addEventListener('pointerdown', () => void (isDown = true), true)
+  addEventListener('pointerup', release, true)
+  addEventListener('pointercancel', release, true)
+  // Without the capture phase this is the window's own loss of focus.
+  addEventListener('blur', release)
+}
+
+/** Whether the user presses somewhere: what a drag changes is one step, however long it rests. */
+export const isPointerHeld = () => isDown || performance.now() - releasedAt < SETTLE_MS
