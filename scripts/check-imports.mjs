@@ -54,7 +54,8 @@ for (const file of files) {
     if (!allowed.includes(top)) faults.push(`${file}: ${topOf(file)} must not import ${target}`)
     // The way in may be written with or without /index; a test may look inside its own unit only.
     const unit = unitOf(`${target}/index`)
-    const isDeep = unit && target !== unit && target !== `${unit}/index` && target !== `${unit}/index.ts`
+    // `feature` is the light way in for the list of features.
+    const isDeep = unit && !['', '/index', '/index.ts', '/feature'].some((end) => target === unit + end)
     if (isDeep && unit !== unitOf(file) && top !== 'bridge')
       faults.push(`${file}: reach ${unit} through its index, not ${target}`)
   }

@@ -1,12 +1,10 @@
-/** What an entry needs to be of use; without it the entry is greyed out or, for "dialog", left out. */
-export type MenuNeed = 'editor' | 'export' | 'shortcuts'
-
 interface AppMenuItem {
   id: string
   label: string
-  /** In the words of the menu; Cmd takes the place of Ctrl on macOS. */
+  /** The editor's command that the entry runs; its key is shown. All others are carried out by the host. */
+  command?: string
+  /** For entries without a command, in the words of the menu. */
   keys?: string
-  needs?: MenuNeed
 }
 
 export interface AppMenu {
@@ -21,12 +19,12 @@ export const APP_MENUS: readonly AppMenu[] = [
     items: [
       { id: 'newProject', label: 'Neues Projekt', keys: 'Ctrl+N' },
       { id: 'openProject', label: 'Projekt öffnen...', keys: 'Ctrl+O' },
-      { id: 'save', label: 'Projekt speichern', keys: 'Ctrl+S', needs: 'editor' },
-      { id: 'saveAs', label: 'Speichern unter...', keys: 'Ctrl+Shift+S', needs: 'editor' },
+      { id: 'save', label: 'Projekt speichern', command: 'file.save' },
+      { id: 'saveAs', label: 'Speichern unter...', command: 'file.saveAs' },
       'divider',
-      { id: 'importMedia', label: 'Medien importieren...', keys: 'Ctrl+I', needs: 'editor' },
+      { id: 'importMedia', label: 'Medien importieren...', command: 'file.import' },
       'divider',
-      { id: 'export', label: 'Exportieren...', keys: 'Ctrl+E', needs: 'export' },
+      { id: 'export', label: 'Exportieren...', command: 'file.export' },
       'divider',
       { id: 'quit', label: 'Beenden', keys: 'Ctrl+Q' },
     ],
@@ -34,23 +32,23 @@ export const APP_MENUS: readonly AppMenu[] = [
   {
     label: 'Bearbeiten',
     items: [
-      { id: 'undo', label: 'Rückgängig', keys: 'Ctrl+Z', needs: 'editor' },
-      { id: 'redo', label: 'Wiederholen', keys: 'Ctrl+Shift+Z', needs: 'editor' },
+      { id: 'undo', label: 'Rückgängig', command: 'edit.undo' },
+      { id: 'redo', label: 'Wiederholen', command: 'edit.redo' },
       'divider',
-      { id: 'cut', label: 'Ausschneiden', keys: 'Ctrl+X', needs: 'editor' },
-      { id: 'copy', label: 'Kopieren', keys: 'Ctrl+C', needs: 'editor' },
-      { id: 'paste', label: 'Einfügen', keys: 'Ctrl+V', needs: 'editor' },
+      { id: 'cut', label: 'Ausschneiden', command: 'edit.cut' },
+      { id: 'copy', label: 'Kopieren', command: 'edit.copy' },
+      { id: 'paste', label: 'Einfügen', command: 'edit.paste' },
       'divider',
-      { id: 'split', label: 'An Playhead teilen', keys: 'Ctrl+K', needs: 'editor' },
-      { id: 'delete', label: 'Löschen', keys: 'Delete', needs: 'editor' },
+      { id: 'split', label: 'An Playhead teilen', command: 'timeline.split' },
+      { id: 'delete', label: 'Löschen', command: 'edit.delete' },
     ],
   },
   {
     label: 'Ansicht',
     items: [
-      { id: 'zoomIn', label: 'Zoom In', keys: 'Ctrl++', needs: 'editor' },
-      { id: 'zoomOut', label: 'Zoom Out', keys: 'Ctrl+-', needs: 'editor' },
-      { id: 'zoomReset', label: 'Zoom zurücksetzen', keys: 'Ctrl+0', needs: 'editor' },
+      { id: 'zoomIn', label: 'Zoom In', command: 'timeline.zoomIn' },
+      { id: 'zoomOut', label: 'Zoom Out', command: 'timeline.zoomOut' },
+      { id: 'zoomReset', label: 'Zoom zurücksetzen', command: 'timeline.fitToWindow' },
       'divider',
       { id: 'fullScreen', label: 'Vollbild', keys: 'F11' },
       'divider',
@@ -60,7 +58,7 @@ export const APP_MENUS: readonly AppMenu[] = [
   {
     label: 'Hilfe',
     items: [
-      { id: 'shortcuts', label: 'Shortcuts', needs: 'shortcuts' },
+      { id: 'shortcuts', label: 'Shortcuts', command: 'view.keyboardShortcuts' },
       'divider',
       { id: 'about', label: 'Über' },
     ],

@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import type { FileFilter } from '@/common/dialogs'
 import { extensionsOf } from '@/common/media'
-import type { Notices } from '@/host/bridge'
 import { notifyPages } from '@/host/handlers'
-import { getBasePath, getCurrentProjectPath } from '@/host/projects'
+import { getBasePath } from '@/host/projects'
 import { APP_VERSION } from '@/host/system'
 import { messageOf } from '@/host/utils'
 import type { Shell, ShellWindow } from '@/platform/shell'
@@ -27,11 +26,6 @@ const mediaFiles = (): FileFilter[] => [
   { name: 'Alle Dateien', extensions: ['*'] },
 ]
 
-const tell =
-  <Message extends keyof Notices>(message: Message): Action =>
-  () =>
-    notifyPages(message)
-
 /** Hands a project file's content to the page, which opens what it belongs to. */
 export async function loadProject(shell: Shell, window: ShellWindow | null, path: string): Promise<unknown> {
   try {
@@ -48,9 +42,8 @@ export async function loadProject(shell: Shell, window: ShellWindow | null, path
   }
 }
 
-/** What each entry of the application's menu does. Most ask the page. */
+/** The entries of the application's menu that need the host; the page carries out all others. */
 export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
-  newProject: tell('menu:newProject'),
   async openProject(_, shell, window) {
     const [path] = await shell.openFileDialog(window, {
       title: 'Projekt öffnen',
@@ -60,8 +53,6 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
     })
     if (path) await loadProject(shell, window, path).catch(() => {})
   },
-  save: () => notifyPages('menu:saveProject', getCurrentProjectPath() ?? undefined),
-  saveAs: tell('menu:saveProjectAs'),
   async importMedia(_, shell, window) {
     const paths = await shell.openFileDialog(window, {
       title: 'Medien importieren',
@@ -70,24 +61,11 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
     })
     if (paths.length > 0) notifyPages('menu:mediaImport', paths)
   },
-  export: tell('menu:export'),
   quit: (_, _shell, window) => window.askToClose(),
 
-  undo: tell('edit:undo'),
-  redo: tell('edit:redo'),
-  cut: tell('edit:cut'),
-  copy: tell('edit:copy'),
-  paste: tell('edit:paste'),
-  split: tell('edit:split'),
-  delete: tell('edit:delete'),
-
-  zoomIn: tell('view:zoomIn'),
-  zoomOut: tell('view:zoomOut'),
-  zoomReset: tell('view:zoomReset'),
   fullScreen: (_, _shell, window) => window.toggleFullScreen(),
   devTools: (_, _shell, window) => window.openDevTools(),
 
-  shortcuts: tell('help:shortcuts'),
   async about(_, shell, window) {
     await shell.showMessage(window, {
       type: 'info',

@@ -6,7 +6,10 @@ import { backToHome, firstPage, openEditor, type PageState, requestOpen } from '
 import { releaseProjectMedia } from './releaseMedia'
 
 const Dashboard = lazy(async () => ({ default: (await import('@/ui/home')).Dashboard }))
-const EditorLayout = lazy(async () => ({ default: (await import('@/ui/editor/frame')).EditorLayout }))
+const EditorLayout = lazy(async () => {
+  const [{ EditorLayout: Layout }] = await Promise.all([import('@/ui/editor/frame'), import('./features')])
+  return { default: Layout }
+})
 
 let followsReleases = false
 
@@ -21,6 +24,8 @@ function followMediaReleases() {
 export function App() {
   const [page, setPage] = useState(firstPage)
   useEffect(followMediaReleases, [])
+  // The menu and the list of keys name the editor's commands; the first screen is there without them.
+  useEffect(() => void import('./features'), [])
   useEffect(() => {
     const { view, pendingOpen } = page
     if (pendingOpen && view === 'dashboard') setPage((current) => openEditor(current, pendingOpen))

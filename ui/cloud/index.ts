@@ -1,4 +1,4 @@
 export { type CloudProjectSummary, cloudApi } from './cloudApi'
 export { openCloudProject } from './open'
 export { connectCloud, mergeCloudProjects } from './projectList'
-export { type SavedProject, syncSavedProject } from './sync'
+export { syncSavedProject } from './sync'

@@ -1,15 +1,9 @@
 import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
-import type { AssetRecord, TimelineState } from '@/common/project'
+import type { AssetRecord } from '@/common/project'
+import type { SavedProject } from '@/ui/editor/features'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, cloudApi } from './cloudApi'
 import { isSameContent, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
-
-export interface SavedProject {
-  projectPath: string
-  projectId: string
-  projectName: string
-  timeline: TimelineState
-}
 
 interface LocalFile extends CloudAsset {
   path: string

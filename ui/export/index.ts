@@ -6,6 +6,4 @@ export const isExportPage = () => '__EXPORT_TIMELINE__' in globalThis || locatio
 
 export const startExportPage = () => import('./page').then(({ showExportPage }) => showExportPage())
 
-export const loadExportDialog = () => import('./dialog/ExportDialog').then(({ ExportDialog }) => ExportDialog)
-
 export const loadFrameExport = () => import('./currentFrame')

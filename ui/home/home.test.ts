@@ -1,10 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import type { HomeProjectEntry } from '@/ui/projects'
+import { shortcutLabel } from '@/ui/settings'
 import { cleanFolderName } from './folders/kinds'
 import { homeKey } from './keyboard'
 import { engineWarnings } from './settings/LocalEnginesSection'
 import { newPasswordFault } from './settings/password'
-import { boxText, recordedShortcut } from './settings/shortcutText'
+import { recordedShortcut } from './settings/shortcutText'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './settings/usageText'
 import { shownEntries } from './view'
 
@@ -64,8 +65,10 @@ it.each([
 it('records keys as they are pressed, and none for a modifier alone', () => {
   const held = { ctrlKey: false, metaKey: false, shiftKey: false, altKey: false }
   expect(recordedShortcut({ ...held, key: 'Shift', shiftKey: true })).toBeNull()
-  expect(boxText(recordedShortcut({ ...held, key: 'k', metaKey: true, altKey: true }))).toBe('Strg+Alt+K')
-  expect(boxText(null)).toBe('')
+  expect(shortcutLabel(recordedShortcut({ ...held, key: 'k', metaKey: true, altKey: true }))).toBe(
+    'Strg+Alt+K',
+  )
+  expect(shortcutLabel(null)).toBe('')
 })
 
 it('tells why models of this device will not run', () => {

@@ -1,58 +1,48 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { APP_MENUS, type AppMenu, type MenuNeed } from '@/common/menu'
-import { matchesShortcut } from '@/ui/settings'
+import { APP_MENUS, type AppMenu } from '@/common/menu'
+import { editorSettings, matchesShortcut, shortcutLabel } from '@/ui/settings'
 import { cx, isModalOpen, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
-import { useOffered } from './needs'
+import { type MenuCommands, useOffered } from './offered'
+import { makeNewProject } from './requests'
 
-const choose = (id: string) => void globalThis.desktopApi?.menu.choose(id)
-
-/** Without a screen that has them, these would open nothing at all. */
-const LEFT_OUT: ReadonlySet<MenuNeed> = new Set(['export', 'shortcuts'])
-
-const WINDOW_KEYS: ReadonlySet<string> = new Set(['fullScreen', 'devTools'])
-
-const allItems = APP_MENUS.flatMap(({ items }) => items.filter((item) => item !== 'divider'))
-
-const germanKeys = (keys: string | undefined) =>
-  keys?.replace('Ctrl', 'Strg').replace('Shift', '⇧').replace('Delete', 'Entf').replace('++', '+Plus')
-
-function entriesOf({ items }: AppMenu, offered: ReadonlySet<MenuNeed>): MenuEntry[] {
-  const shown = items.filter(
-    (item) => item === 'divider' || !item.needs || offered.has(item.needs) || !LEFT_OUT.has(item.needs),
-  )
-  return shown
-    .filter((item, index) => item !== 'divider' || (index > 0 && shown[index - 1] !== 'divider'))
-    .map((item) =>
-      item === 'divider'
-        ? item
-        : {
-            label: item.label,
-            hint: germanKeys(item.keys),
-            disabled: item.needs !== undefined && !offered.has(item.needs),
-            onSelect: () => choose(item.id),
-          },
-    )
+const choose = (id: string) => {
+  if (id === 'newProject') void makeNewProject()
+  else void globalThis.desktopApi?.menu.choose(id)
 }
 
+/** The window takes these keys before the page. */
+const WINDOW_KEYS: ReadonlySet<string> = new Set(['fullScreen', 'devTools'])
+
+const ownItems = APP_MENUS.flatMap(({ items }) => items.filter((item) => item !== 'divider')).filter(
+  ({ keys, id }) => keys && !WINDOW_KEYS.has(id),
+)
+
+const entriesOf = ({ items }: AppMenu, offered: MenuCommands | null): MenuEntry[] =>
+  items.map((item) => {
+    if (item === 'divider') return item
+    const { id, label, command, keys } = item
+    if (!command) return { label, hint: shortcutLabel(keys), onSelect: () => choose(id) }
+    return {
+      label,
+      hint: shortcutLabel(editorSettings.getShortcut(command)),
+      disabled: !offered?.canRun(command),
+      onSelect: () => offered?.run(command),
+    }
+  })
+
 /** Keys that no handler of the page took belong to the menu. */
-function useMenuAccelerators(offered: ReadonlySet<MenuNeed>) {
+function useMenuAccelerators() {
   useEffect(() => {
     const press = (event: globalThis.KeyboardEvent) => {
       if (event.defaultPrevented || isModalOpen()) return
-      const item = allItems.find(
-        ({ keys, needs, id }) =>
-          // The editor runs its own keys, the window those for full screen and the browser's tools.
-          keys && !needs && !WINDOW_KEYS.has(id) && matchesShortcut(event, keys),
-      )
-      const isImport = offered.has('editor') && matchesShortcut(event, 'Ctrl+I')
-      const id = item?.id ?? (isImport ? 'importMedia' : null)
-      if (!id) return
+      const item = ownItems.find(({ keys }) => matchesShortcut(event, keys))
+      if (!item) return
       event.preventDefault()
-      choose(id)
+      choose(item.id)
     }
     addEventListener('keydown', press)
     return () => removeEventListener('keydown', press)
-  }, [offered])
+  }, [])
 }
 
 interface TitleProps {
@@ -100,7 +90,7 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
 export function MenuBar() {
   const [open, setOpen] = useState<number | null>(null)
   const bar = useRef<HTMLElement>(null)
-  useMenuAccelerators(useOffered())
+  useMenuAccelerators()
 
   const walk = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]

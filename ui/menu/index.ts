@@ -1,3 +1,3 @@
 export { MenuBar } from './MenuBar'
-export { useOfferToMenu } from './needs'
+export { type MenuCommands, useOfferToMenu } from './offered'
 export { openOtherProject, useMenuProjects } from './requests'

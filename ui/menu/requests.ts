@@ -12,12 +12,13 @@ const PROJECT_FILE = /[/\\]project\.json$/
 let opener: Openers | null = null
 let isListening = false
 
-async function makeProject(open: Openers['open']) {
+export async function makeNewProject() {
+  if (!opener) return
   const { projectAPI } = globalThis.desktopApi!
   const { projects } = await projectAPI.listAll()
   const names = new Set(projects.map(({ name }) => name))
   const answer = await projectAPI.create(firstFreeName('Neues Projekt', (name) => names.has(name)))
-  if (answer.success) open(answer.projectPath)
+  if (answer.success) opener?.open(answer.projectPath)
   else globalToast.error(answer.error)
 }
 
@@ -25,9 +26,6 @@ function listen() {
   const api = globalThis.desktopApi
   if (isListening || !api) return
   isListening = true
-  api.menu.onNewProject(() => {
-    if (opener) void makeProject(opener.open)
-  })
   api.project.onLoaded(({ path }) => {
     if (PROJECT_FILE.test(path)) opener?.open(path.replace(PROJECT_FILE, ''))
     else globalToast.warning('Diese Datei ist kein Projekt. Wähle die Datei „project.json“ in seinem Ordner.')

@@ -1,4 +1,6 @@
 export * from './defaults'
 export * from './settingsStore'
+export * from './shortcutDefaults'
 export * from './shortcutGrammar'
+export * from './shortcutLabel'
 export * from './shortcutTables'

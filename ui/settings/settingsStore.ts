@@ -1,16 +1,11 @@
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
-import { parseShortcut, type ShortcutValue, sameShortcut, shortcutToString } from './shortcutGrammar'
-import { DEFAULT_SHORTCUT_TABLE, LEGACY_DEFAULT_SHORTCUTS } from './shortcutTables'
+import { defaultShortcut, keyedCommands, type ShortcutMap } from './shortcutDefaults'
+import { type ShortcutValue, sameShortcut, shortcutToString } from './shortcutGrammar'
+import { LEGACY_DEFAULT_SHORTCUTS } from './shortcutTables'
 
 const SETTINGS_KEY = 'editor_settings'
 const SHORTCUTS_KEY = 'editor_shortcuts_v2'
 const LEGACY_SHORTCUTS_KEY = 'editor_shortcuts'
-
-export type ShortcutMap = Record<string, ShortcutValue>
-
-export const DEFAULT_SHORTCUTS: Readonly<ShortcutMap> = Object.fromEntries(
-  Object.entries(DEFAULT_SHORTCUT_TABLE).map(([id, text]) => [id, parseShortcut(text)]),
-)
 
 const CATEGORY_NAMES = {
   file: 'Datei',
@@ -49,22 +44,33 @@ const defaults = (): EditorSettings => structuredClone(DEFAULT_EDITOR_SETTINGS)
 const isRecord = (value: unknown): value is Values =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** The entries that differ from the defaults; `legacy` also drops what an earlier release shipped. */
-export function changedShortcuts(shortcuts: ShortcutMap, { legacy = false } = {}): ShortcutMap {
-  return Object.fromEntries(
+/** Groups grow: a setting that is newer than what was stored keeps its default. */
+function mergedSettings(stored: unknown): EditorSettings {
+  const merged = defaults() as unknown as Record<string, Values>
+  if (!isRecord(stored)) return merged as unknown as EditorSettings
+  for (const [group, values] of Object.entries(stored)) {
+    const known = Object.hasOwn(merged, group) ? merged[group] : undefined
+    if (!known || !isRecord(values)) continue
+    for (const [name, value] of Object.entries(values))
+      if (Object.hasOwn(known, name) && (known[name] === null || typeof value === typeof known[name]))
+        known[name] = value
+  }
+  return merged as unknown as EditorSettings
+}
+
+/** What an earlier release stored holds every key; only those that differ from what it shipped are the user's. */
+const withoutLegacy = (shortcuts: ShortcutMap): ShortcutMap =>
+  Object.fromEntries(
     Object.entries(shortcuts).filter(
-      ([id, shortcut]) =>
-        Object.hasOwn(DEFAULT_SHORTCUTS, id) &&
-        !(legacy && sameShortcut(shortcut, LEGACY_DEFAULT_SHORTCUTS[id])) &&
-        !sameShortcut(shortcut, DEFAULT_SHORTCUTS[id]),
+      ([id, shortcut]) => !sameShortcut(shortcut, LEGACY_DEFAULT_SHORTCUTS[id]),
     ),
   )
-}
 
 /** The user's preferences and key bindings, one instance a page, saved after every change. */
 export class EditorSettingsStore {
   settings = defaults()
-  shortcuts: ShortcutMap = { ...DEFAULT_SHORTCUTS }
+  /** Only what the user changed; all else is the command's own key. */
+  private changed: ShortcutMap = {}
   private listeners: Listener[] = []
 
   constructor() {
@@ -102,23 +108,25 @@ export class EditorSettingsStore {
     this.save()
   }
 
-  getShortcut = (id: string) => this.shortcuts[id]
-  getAllShortcuts = (): ShortcutMap => ({ ...this.shortcuts })
+  getShortcut = (id: string): ShortcutValue =>
+    Object.hasOwn(this.changed, id) ? this.changed[id] : defaultShortcut(id)
+  getAllShortcuts = (): ShortcutMap =>
+    Object.fromEntries(keyedCommands().map(({ id }) => [id, this.getShortcut(id)]))
   shortcutToString = shortcutToString
 
   setShortcut(id: string, shortcut: ShortcutValue) {
-    this.shortcuts[id] = shortcut
+    if (sameShortcut(shortcut, defaultShortcut(id))) delete this.changed[id]
+    else this.changed[id] = shortcut
     this.emit('shortcutChange', { action: id, shortcut })
     this.save()
   }
 
   resetShortcut(id: string) {
-    const shortcut = DEFAULT_SHORTCUTS[id]
-    if (shortcut) this.setShortcut(id, structuredClone(shortcut))
+    this.setShortcut(id, defaultShortcut(id))
   }
 
   resetShortcuts() {
-    this.shortcuts = { ...DEFAULT_SHORTCUTS }
+    this.changed = {}
     this.emit('shortcutsReset', undefined)
     this.save()
   }
@@ -126,7 +134,7 @@ export class EditorSettingsStore {
   findConflict(shortcut: ShortcutValue, skipId: string | null = null) {
     const text = shortcutToString(shortcut)
     if (!text) return null
-    const found = Object.entries(this.shortcuts).find(
+    const found = Object.entries(this.getAllShortcuts()).find(
       ([id, other]) => id !== skipId && shortcutToString(other) === text,
     )
     return found ? { action: found[0], shortcut: found[1] } : null
@@ -136,21 +144,24 @@ export class EditorSettingsStore {
     const categories = Object.fromEntries(
       Object.entries(CATEGORY_NAMES).map(([key, name]) => [key, { name, actions: [] }]),
     ) as unknown as ShortcutCategories
-    for (const [id, shortcut] of Object.entries(this.shortcuts)) {
+    for (const [id, shortcut] of Object.entries(this.getAllShortcuts())) {
       const category = categories[id.split('.')[0] as keyof ShortcutCategories]
-      category?.actions.push({ id, shortcut, defaultShortcut: DEFAULT_SHORTCUTS[id] })
+      category?.actions.push({ id, shortcut, defaultShortcut: defaultShortcut(id) })
     }
     return categories
   }
 
   export(): Required<SettingsExport> {
-    return { settings: this.settings, shortcuts: this.shortcuts, exportedAt: Date.now() }
+    return { settings: this.settings, shortcuts: this.getAllShortcuts(), exportedAt: Date.now() }
   }
 
   import(data: SettingsExport) {
-    if (isRecord(data.settings)) this.settings = { ...defaults(), ...data.settings }
-    if (isRecord(data.shortcuts))
-      this.shortcuts = { ...DEFAULT_SHORTCUTS, ...changedShortcuts(data.shortcuts as ShortcutMap) }
+    if (isRecord(data.settings)) this.settings = mergedSettings(data.settings)
+    if (isRecord(data.shortcuts)) {
+      this.changed = {}
+      for (const [id, shortcut] of Object.entries(data.shortcuts as ShortcutMap))
+        if (!sameShortcut(shortcut, defaultShortcut(id))) this.changed[id] = shortcut
+    }
     this.emit('import', undefined)
     this.save()
   }
@@ -174,7 +185,7 @@ export class EditorSettingsStore {
   save() {
     try {
       localStorage.setItem(SETTINGS_KEY, JSON.stringify(this.settings))
-      localStorage.setItem(SHORTCUTS_KEY, JSON.stringify(changedShortcuts(this.shortcuts)))
+      localStorage.setItem(SHORTCUTS_KEY, JSON.stringify(this.changed))
     } catch (error) {
       console.warn('Failed to save settings:', error)
     }
@@ -183,15 +194,11 @@ export class EditorSettingsStore {
   load() {
     try {
       const settings = localStorage.getItem(SETTINGS_KEY)
-      if (settings) this.settings = { ...defaults(), ...JSON.parse(settings) }
+      if (settings) this.settings = mergedSettings(JSON.parse(settings))
       const shortcuts = localStorage.getItem(SHORTCUTS_KEY)
       const legacy = shortcuts === null ? localStorage.getItem(LEGACY_SHORTCUTS_KEY) : null
-      const stored = shortcuts ?? legacy
-      if (stored)
-        this.shortcuts = {
-          ...DEFAULT_SHORTCUTS,
-          ...changedShortcuts(JSON.parse(stored), { legacy: shortcuts === null }),
-        }
+      if (shortcuts) this.changed = JSON.parse(shortcuts)
+      else if (legacy) this.changed = withoutLegacy(JSON.parse(legacy))
     } catch (error) {
       console.warn('Failed to load settings:', error)
     }

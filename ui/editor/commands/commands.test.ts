@@ -33,8 +33,8 @@ const types = (id: string, state: EditorState, args?: CommandArgs) =>
 
 beforeEach(registerBuiltInCommands)
 
-test('there are 109 commands, and every action they plan is one the editor knows', () => {
-  expect(new Set(BUILT_IN_COMMANDS.map(({ id }) => id)).size).toBe(109)
+test('every action that commands plan is one the editor knows', () => {
+  expect(new Set(BUILT_IN_COMMANDS.map(({ id }) => id)).size).toBe(BUILT_IN_COMMANDS.length)
   const busy = sample({
     selectedClipId: 'A',
     selectedClipIds: ['A', 'S'],

@@ -62,6 +62,10 @@ export interface CommandDefinition {
   id: string
   label: string
   category: string
+  /** As shipped; people can change it. */
+  keys?: string
+  /** Second keys, which give way to the user's own. */
+  furtherKeys?: readonly string[]
   /** 'source' keys count only while the source monitor has the focus. */
   scope?: 'global' | 'source'
   /** The assistant may list and plan this command. */
@@ -70,6 +74,8 @@ export interface CommandDefinition {
   emits?: ActionType[]
   /** Listed, but not built yet. */
   placeholder?: boolean
+  /** Available only where the window offers this. */
+  needs?: keyof CommandUi
   enabled?(state: EditorState): unknown
   /** Pure: gives the actions that carry the command out. */
   plan?(state: EditorState, args: CommandArgs): Plan

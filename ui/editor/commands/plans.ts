@@ -92,6 +92,7 @@ export function pancakeInsertSource(state: EditorState) {
 
 export const multicamAngleCommand = (angle: number): CommandDefinition => ({
   id: `playback.multicam${angle}`,
+  keys: String(angle),
   label: `Multicam-Winkel ${angle}`,
   category: 'Wiedergabe',
   enabled: (state) => state.multicamRecording?.active,

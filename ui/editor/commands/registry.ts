@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { defineShortcuts } from '@/ui/settings'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 
 type Registered = CommandDefinition & Required<Pick<CommandDefinition, 'scope' | 'agentSafe'>>
@@ -8,12 +9,14 @@ const commands = new Map<string, Registered>()
 
 /** Adds commands; one that is known already is replaced in its place. */
 export function registerCommands(definitions: readonly CommandDefinition[]): string[] {
-  return definitions.map((definition) => {
+  const ids = definitions.map((definition) => {
     if (!definition?.id) throw new Error('command needs an id')
     if (!definition.plan && !definition.run) throw new Error(`command ${definition.id} needs plan or run`)
     commands.set(definition.id, { scope: 'global', agentSafe: false, ...definition })
     return definition.id
   })
+  defineShortcuts(definitions.filter(({ placeholder }) => !placeholder))
+  return ids
 }
 
 export const getCommand = (id: string): Registered | null => commands.get(id) ?? null

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
-import type { MenuNeed } from '@/common/menu'
 import { timelineEnd } from '@/common/timeline'
+import type { CommandContext } from '@/ui/editor/commands'
+import { editorDialogs } from '@/ui/editor/features'
 import { QuestionHost } from '@/ui/editor/kit'
 import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
 import { setEditorUiBridge } from '@/ui/editor/tables'
@@ -9,10 +10,9 @@ import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frameExporter'
 import { seekingEdits } from './keys/seekingEdits'
-import { installShortcuts } from './keys/shortcuts'
+import { installShortcuts, menuCommandsOf } from './keys/shortcuts'
 import { OpenDialog } from './panels/OpenDialog'
 import { PanelFrame } from './panels/PanelFrame'
-import { DIALOGS } from './panels/panels'
 import { SessionContext } from './session/context'
 import { Recovery } from './session/recovery'
 import { createEditorSession, type EditorSession } from './session/session'
@@ -24,41 +24,33 @@ export interface EditorLayoutProps {
   onBackToDashboard: () => void
 }
 
-function useShortcuts({ editor }: EditorSession) {
-  useEffect(() => {
-    const { playhead } = editor
-    const inspect = (category: string) => () => {
-      editor.setRightPanelTab('inspector')
-      editor.setInspectorRequest({ category, nonce: Date.now() })
-    }
-    return installShortcuts({
-      getState: editor.getState,
-      playhead,
-      ...seekingEdits(editor),
-      ui: {
-        undo: editor.undo,
-        redo: editor.redo,
-        zoom: editor.zoom,
-        get projectDuration() {
-          return timelineEnd(editor.getState().tracks)
-        },
-        saveProject: editor.saveProject,
-        saveProjectAs: editor.saveProjectAs,
-        ...(DIALOGS.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
-        ...(DIALOGS.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
-        openSpeed: inspect('speed'),
-        openAudioGain: inspect('audio'),
-        toastError: (text: string) => globalToast.error(text),
+function commandContextOf({ editor }: EditorSession): CommandContext {
+  const inspect = (category: string) => () => {
+    editor.setRightPanelTab('inspector')
+    editor.setInspectorRequest({ category, nonce: Date.now() })
+  }
+  const dialogs = editorDialogs()
+  return {
+    getState: editor.getState,
+    playhead: editor.playhead,
+    ...seekingEdits(editor),
+    ui: {
+      undo: editor.undo,
+      redo: editor.redo,
+      zoom: editor.zoom,
+      get projectDuration() {
+        return timelineEnd(editor.getState().tracks)
       },
-    })
-  }, [editor])
+      saveProject: editor.saveProject,
+      saveProjectAs: editor.saveProjectAs,
+      ...(dialogs.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
+      ...(dialogs.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
+      openSpeed: inspect('speed'),
+      openAudioGain: inspect('audio'),
+      toastError: (text: string) => globalToast.error(text),
+    },
+  }
 }
-
-const MENU_NEEDS: readonly MenuNeed[] = [
-  'editor',
-  ...(DIALOGS.ExportDialog ? (['export'] as const) : []),
-  ...(DIALOGS.KeyboardShortcuts ? (['shortcuts'] as const) : []),
-]
 
 /** The editor window of one open project. */
 export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutProps) {
@@ -69,8 +61,10 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
   leave.current = onBackToDashboard
   const [back] = useState(() => () => leave.current())
 
-  useShortcuts(session)
-  useOfferToMenu(MENU_NEEDS)
+  const [commands] = useState(() => commandContextOf(session))
+  const [menuCommands] = useState(() => menuCommandsOf(commands))
+  useEffect(() => installShortcuts(commands), [commands])
+  useOfferToMenu(menuCommands)
   useEffect(() => session.start(projectPath, back), [session, projectPath, back])
   useEffect(() => {
     setEditorUiBridge(editor)

@@ -1,30 +1,25 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { contributed, type MediaPanelTab } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useHostEvents, useMenuImport } from './hostEvents'
-import { MediaTab, type MediaTabProps } from './MediaTab'
+import { MediaTab } from './MediaTab'
 
-interface MediaPanelTab {
-  id: string
-  label: string
-  icon: string
-  Content: ComponentType<MediaTabProps>
-}
-
-/** What the left panel offers; more sources of media are more entries. */
-const TABS: readonly MediaPanelTab[] = [
+/** Further sources of media come with features. */
+const OWN_TABS: readonly MediaPanelTab[] = [
   { id: 'importieren', label: 'Medien', icon: 'folder_open', Content: MediaTab },
   { id: 'effekte', label: 'Effekte', icon: 'auto_fix_high', Content: EffectsTab },
 ]
 
-const POOL = TABS[0]!
+const POOL = OWN_TABS[0]!
 
 /** The editor's media panel. */
 export function MediaInputPanel() {
   useHostEvents()
   useMenuImport()
+  const [tabs] = useState(() => [...OWN_TABS, ...contributed('mediaTabs')])
   const [activeId, setActiveId] = useState(POOL.id)
   // One text for all tabs that search.
   const [search, setSearch] = useState('')
@@ -34,9 +29,9 @@ export function MediaInputPanel() {
   }, [revealedId])
   return (
     <div className="flex h-full min-h-0">
-      {TABS.length > 1 && (
+      {tabs.length > 1 && (
         <nav aria-label="Medienquellen" className="w-42 shrink-0 overflow-y-auto border-line border-r p-1">
-          {TABS.map(({ id, label, icon }) => (
+          {tabs.map(({ id, label, icon }) => (
             <button
               key={id}
               type="button"
@@ -56,7 +51,7 @@ export function MediaInputPanel() {
           ))}
         </nav>
       )}
-      {TABS.map(({ id, Content }) => {
+      {tabs.map(({ id, Content }) => {
         // The pool stays in place, with its selection, view and scroll position.
         if (id !== activeId && id !== POOL.id) return null
         return (

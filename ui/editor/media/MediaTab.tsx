@@ -1,5 +1,6 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { MediaItem } from '@/common/project'
+import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ChipTabs, cx, EmptyState, IconButton, SearchField, Spinner } from '@/ui/shell/kit'
 import { BinsBar } from './bins/BinsBar'
@@ -48,12 +49,7 @@ function useFilteredMedia(category: string, search: string): readonly MediaItem[
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
 
-export interface MediaTabProps {
-  search: string
-  onSearch: (text: string) => void
-}
-
-export function MediaTab({ search, onSearch }: MediaTabProps) {
+export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const editor = useEditor()
   const [category, setCategory] = useState('video')
   const [view, setView] = useState<'grid' | 'list'>('grid')

@@ -1,4 +1,5 @@
 export { SmartBinDialog } from './bins/SmartBinDialog'
+export { SmartBinHost } from './bins/SmartBinHost'
 export { filterBySmartBin, type SmartBinRecord } from './bins/smartBins'
 export { addMediaToTimeline, removeAiMedia } from './cards/actions'
 export { startMediaDrag } from './cards/drag'

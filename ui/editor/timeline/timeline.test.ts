@@ -3,7 +3,6 @@ import { payloadOf } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
-import { splitTargetAt } from './playheadEdits'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { clickSelection } from './selection'
@@ -68,13 +67,6 @@ test('the search looks at effects and notes too', () => {
   expect(ids(' BLUR', 'all')).toEqual(['a', 'b'])
   expect(ids('', 'audio')).toEqual(['c'])
   expect(ids('', 'all')).toEqual([])
-})
-
-test('the playhead splits the selected upper clip, else the main track', () => {
-  const tracks = [track('over', [clip('o', 2, 4)]), track('t1', [clip('m', 0, 10)])]
-  expect(splitTargetAt(tracks, 'o', 4)?.id).toBe('o')
-  expect(splitTargetAt(tracks, 'o', 8)?.id).toBe('m')
-  expect(splitTargetAt(tracks, null, 0.005)).toBeNull()
 })
 
 test('a cut that a clip plays on through is marked, a slipped one is not', () => {

@@ -1,22 +1,12 @@
 import { useEffect, useState } from 'react'
-import { getCommandLabel } from '@/ui/editor/commands'
-import { editorSettings, type ShortcutMap } from '@/ui/settings'
+import { editorSettings, keyedCommands, onShortcutsDefined, shortcutLabel } from '@/ui/settings'
 import { Button, cx } from '@/ui/shell/kit'
-import { boxText, recordedShortcut } from './shortcutText'
-
-/** Their screens are not there yet. */
-const WITHOUT_SCREEN: ReadonlySet<string> = new Set(['timeline.findReplace', 'view.keyboardShortcuts'])
-
-/** Keys of commands that this release does not have are kept, but not shown. */
-const commandsWithKeys = (shortcuts: ShortcutMap) =>
-  Object.entries(shortcuts).flatMap(([id, shortcut]) => {
-    const label = getCommandLabel(id)
-    return label && !WITHOUT_SCREEN.has(id) ? [{ id, label, shortcut }] : []
-  })
+import { recordedShortcut } from './shortcutText'
 
 export function ShortcutsSection() {
   const [shortcuts, setShortcuts] = useState(editorSettings.getAllShortcuts)
   const [recording, setRecording] = useState<string | null>(null)
+  useEffect(() => onShortcutsDefined(() => setShortcuts(editorSettings.getAllShortcuts())), [])
   const refresh = () => setShortcuts(editorSettings.getAllShortcuts())
 
   useEffect(() => {
@@ -53,7 +43,7 @@ export function ShortcutsSection() {
           Alle zurücksetzen
         </Button>
       </div>
-      {commandsWithKeys(shortcuts).map(({ id, label, shortcut }) => (
+      {keyedCommands().map(({ id, label, furtherKeys = [] }) => (
         <div
           key={id}
           className={cx(
@@ -61,17 +51,20 @@ export function ShortcutsSection() {
             id === recording ? 'bg-accent/15' : 'hover:bg-text/4',
           )}
         >
-          <span>{label}</span>
+          <span className="min-w-0 flex-1 truncate">{label}</span>
+          {furtherKeys.length > 0 && (
+            <span className="text-[11px] text-muted">auch {furtherKeys.map(shortcutLabel).join(', ')}</span>
+          )}
           {id === recording ? (
             <span className="text-xs text-accent">Taste drücken... (Esc = Abbrechen)</span>
           ) : (
             <button
               type="button"
-              aria-label={`${label}: ${boxText(shortcut) || 'keine Taste'}`}
+              aria-label={`${label}: ${shortcutLabel(shortcuts[id]) || 'keine Taste'}`}
               onClick={() => setRecording(id)}
               className="h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted"
             >
-              {boxText(shortcut)}
+              {shortcutLabel(shortcuts[id])}
             </button>
           )}
         </div>

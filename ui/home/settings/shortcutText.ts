@@ -1,34 +1,4 @@
-import { parseShortcut, type Shortcut, type ShortcutValue } from '@/ui/settings'
-
-const MODIFIERS = [
-  ['ctrl', 'Strg'],
-  ['alt', 'Alt'],
-  ['shift', 'Umschalt'],
-] as const
-
-const KEYS: Readonly<Record<string, string>> = {
-  ' ': 'Leertaste',
-  '+': 'Plus',
-  Delete: 'Entf',
-  Backspace: 'Rücktaste',
-  Enter: 'Eingabe',
-  Home: 'Pos1',
-  End: 'Ende',
-  PageUp: 'Bild ↑',
-  PageDown: 'Bild ↓',
-  ArrowLeft: '←',
-  ArrowRight: '→',
-  ArrowUp: '↑',
-  ArrowDown: '↓',
-}
-
-export function boxText(value: ShortcutValue | undefined): string {
-  const shortcut = parseShortcut(value)
-  if (!shortcut) return ''
-  const held = MODIFIERS.filter(([id]) => shortcut.modifiers.includes(id)).map(([, name]) => name)
-  const { key } = shortcut
-  return [...held, KEYS[key] ?? (key.length === 1 ? key.toUpperCase() : key)].join('+')
-}
+import type { Shortcut } from '@/ui/settings'
 
 const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
 

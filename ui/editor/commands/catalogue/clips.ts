@@ -4,8 +4,14 @@ import { commandTime, editPointAtClip, findClipAndTrack, hasSelection } from '..
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
-const nudge = (name: string, label: string, frames: number): Omit<CommandDefinition, 'category'> => ({
+const nudge = (
+  name: string,
+  keys: string,
+  label: string,
+  frames: number,
+): Omit<CommandDefinition, 'category'> => ({
   id: `clip.${name}`,
+  keys,
   label,
   enabled: hasSelection,
   plan: (state) => planNudgeClips(state, frames),
@@ -14,6 +20,7 @@ const nudge = (name: string, label: string, frames: number): Omit<CommandDefinit
 const commands: Omit<CommandDefinition, 'category'>[] = [
   {
     id: 'clip.addTransition',
+    keys: 'Shift+D',
     label: 'Standard-Videoübergang anwenden',
     agentSafe: true,
     emits: ['ADD_TRANSITION', 'ADD_TRANSITION_TO_CLIP'],
@@ -29,6 +36,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'clip.addCrossfade',
+    keys: 'Ctrl+Shift+D',
     label: 'Standard-Audioblende anwenden',
     plan(state, args) {
       const cut = editPointAtClip(state, commandTime(state, args))
@@ -42,6 +50,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'clip.speed',
+    keys: 'Ctrl+R',
     label: 'Geschwindigkeit/Dauer…',
     enabled: (state) => state.selectedClipId,
     run({ getState, ui }) {
@@ -52,6 +61,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'clip.freezeFrame',
+    keys: 'Shift+F',
     label: 'Standbild an Abspielposition',
     agentSafe: true,
     emits: ['FREEZE_FRAME'],
@@ -69,12 +79,13 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
       }
     },
   },
-  nudge('nudgeLeft', 'Clip 1 Frame nach links', -1),
-  nudge('nudgeRight', 'Clip 1 Frame nach rechts', 1),
-  nudge('nudgeLeft5', 'Clip 5 Frames nach links', -5),
-  nudge('nudgeRight5', 'Clip 5 Frames nach rechts', 5),
+  nudge('nudgeLeft', 'Alt+ArrowLeft', 'Clip 1 Frame nach links', -1),
+  nudge('nudgeRight', 'Alt+ArrowRight', 'Clip 1 Frame nach rechts', 1),
+  nudge('nudgeLeft5', 'Alt+Shift+ArrowLeft', 'Clip 5 Frames nach links', -5),
+  nudge('nudgeRight5', 'Alt+Shift+ArrowRight', 'Clip 5 Frames nach rechts', 5),
   {
     id: 'clip.duplicate',
+    keys: 'Ctrl+D',
     label: 'Duplizieren',
     agentSafe: true,
     emits: ['DUPLICATE_CLIP'],
@@ -83,6 +94,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'clip.group',
+    keys: 'Ctrl+G',
     label: 'Gruppieren',
     agentSafe: true,
     emits: ['GROUP_CLIPS'],
@@ -91,6 +103,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'clip.ungroup',
+    keys: 'Ctrl+Shift+G',
     label: 'Gruppierung aufheben',
     agentSafe: true,
     emits: ['UNGROUP_CLIPS'],
@@ -98,7 +111,17 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
       clipIds.length ? { type: 'UNGROUP_CLIPS', payload: { clipIds } } : null,
   },
   {
+    id: 'clip.merge',
+    keys: 'Ctrl+M',
+    label: 'Clips zusammenfügen',
+    agentSafe: true,
+    emits: ['MERGE_CLIPS'],
+    enabled: ({ selectedClipIds }) => selectedClipIds.length > 1,
+    plan: ({ selectedClipIds: clipIds }) => ({ type: 'MERGE_CLIPS', payload: { clipIds } }),
+  },
+  {
     id: 'clip.link',
+    keys: 'Ctrl+L',
     label: 'Verknüpfen / Verknüpfung lösen',
     agentSafe: true,
     emits: ['LINK_CLIPS', 'UNLINK_CLIPS'],
@@ -116,6 +139,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'clip.audioGain',
+    keys: 'G',
     label: 'Audio-Gain…',
     enabled: (state) => state.selectedClipId,
     run: ({ ui }) => ui?.openAudioGain?.(),

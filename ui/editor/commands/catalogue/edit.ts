@@ -1,5 +1,6 @@
 import { type EditorAction, resolveSourceEdit } from '@/common/editing'
-import { clipEnd, type EditorState } from '@/common/project'
+import { canCutAt, clipEnd, type EditorState } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
 import {
@@ -60,6 +61,23 @@ function planExtend(state: EditorState, args: CommandArgs): Plan {
   ]
 }
 
+/** Keeps the part of the selected clip on one side of the playhead. */
+const planTrimTo =
+  (kept: 'start' | 'end') =>
+  (state: EditorState, args: CommandArgs): Plan => {
+    const time = commandTime(state, args)
+    const found = findClipAndTrack(state, state.selectedClipId)
+    if (!found || found.track.locked || !canCutAt(found.clip, time)) return null
+    const { clip, track } = found
+    const ids = { clipId: clip.id, trackId: track.id }
+    if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
+    const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
+    return {
+      type: 'TRIM_CLIP_LEFT',
+      payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
+    }
+  }
+
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
   const found = state.tracks
@@ -113,10 +131,24 @@ const planPlace =
   }
 
 export const editCommands: CommandDefinition[] = [
-  { id: 'edit.undo', label: 'Rückgängig', category: 'Bearbeiten', run: ({ ui }) => ui?.undo?.() },
-  { id: 'edit.redo', label: 'Wiederherstellen', category: 'Bearbeiten', run: ({ ui }) => ui?.redo?.() },
+  {
+    id: 'edit.undo',
+    keys: 'Ctrl+Z',
+    label: 'Rückgängig',
+    category: 'Bearbeiten',
+    run: ({ ui }) => ui?.undo?.(),
+  },
+  {
+    id: 'edit.redo',
+    keys: 'Ctrl+Shift+Z',
+    furtherKeys: ['Ctrl+Y'],
+    label: 'Wiederherstellen',
+    category: 'Bearbeiten',
+    run: ({ ui }) => ui?.redo?.(),
+  },
   {
     id: 'edit.cut',
+    keys: 'Ctrl+X',
     label: 'Ausschneiden',
     category: 'Bearbeiten',
     enabled: (state) => hasSelection(state) && !hasPageText(),
@@ -124,6 +156,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'edit.copy',
+    keys: 'Ctrl+C',
     label: 'Kopieren',
     category: 'Bearbeiten',
     enabled: (state) => hasSelection(state) && !hasPageText(),
@@ -131,6 +164,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'edit.paste',
+    keys: 'Ctrl+V',
     label: 'Einfügen',
     category: 'Bearbeiten',
     enabled: (state) => state.clipboard?.length,
@@ -138,6 +172,8 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'edit.delete',
+    keys: 'Delete',
+    furtherKeys: ['Backspace'],
     label: 'Löschen (Lücke bleibt)',
     category: 'Bearbeiten',
     enabled: canDelete,
@@ -145,6 +181,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'edit.selectAll',
+    keys: 'Ctrl+A',
     label: 'Alles auswählen',
     category: 'Bearbeiten',
     plan(state) {
@@ -154,12 +191,15 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'edit.deselectAll',
+    keys: 'Ctrl+Shift+A',
     label: 'Auswahl aufheben',
     category: 'Bearbeiten',
     plan: () => ({ type: 'SELECT_CLIPS', payload: [] }),
   },
   {
     id: 'timeline.split',
+    keys: 'Ctrl+K',
+    furtherKeys: ['Ctrl+B'],
     label: 'Schnitt hinzufügen (Zielspur / Auswahl)',
     category: 'Timeline',
     agentSafe: true,
@@ -174,6 +214,8 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.splitAll',
+    keys: 'Ctrl+Shift+K',
+    furtherKeys: ['Ctrl+Shift+B'],
     label: 'Schnitt auf allen Spuren',
     category: 'Timeline',
     agentSafe: true,
@@ -181,7 +223,29 @@ export const editCommands: CommandDefinition[] = [
     plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: commandTime(state, args) } }),
   },
   {
+    id: 'timeline.trimEnd',
+    keys: '[',
+    label: 'Ende des Clips an Abspielposition',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['TRIM_CLIP'],
+    enabled: hasSelection,
+    plan: planTrimTo('start'),
+  },
+  {
+    id: 'timeline.trimStart',
+    keys: ']',
+    label: 'Anfang des Clips an Abspielposition',
+    category: 'Timeline',
+    agentSafe: true,
+    emits: ['TRIM_CLIP_LEFT'],
+    enabled: hasSelection,
+    plan: planTrimTo('end'),
+  },
+  {
     id: 'timeline.rippleDelete',
+    keys: 'Shift+Delete',
+    furtherKeys: ['Shift+Backspace'],
     label: 'Ripple-Löschen',
     category: 'Timeline',
     enabled: canDelete,
@@ -189,6 +253,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.rippleTrimPrev',
+    keys: 'Q',
     label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
@@ -197,6 +262,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.rippleTrimNext',
+    keys: 'W',
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
@@ -205,6 +271,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.extendEdit',
+    keys: 'E',
     label: 'Schnitt bis Abspielposition erweitern',
     category: 'Timeline',
     enabled: (state) => state.selectedClipId,
@@ -212,12 +279,14 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.selectAtPlayhead',
+    keys: 'D',
     label: 'Clip an Abspielposition auswählen',
     category: 'Timeline',
     plan: planSelectAt,
   },
   {
     id: 'timeline.lift',
+    keys: ';',
     label: 'Herausnehmen (Lücke bleibt)',
     category: 'Timeline',
     agentSafe: true,
@@ -226,6 +295,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.extract',
+    keys: "'",
     label: 'Extrahieren (Lücke schließen)',
     category: 'Timeline',
     agentSafe: true,
@@ -234,6 +304,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.insert',
+    keys: ',',
     label: 'Einfügen (Quelle / Pancake)',
     category: 'Timeline',
     enabled: canPlace,
@@ -241,6 +312,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.overwrite',
+    keys: '.',
     label: 'Überschreiben (Quelle / Pancake)',
     category: 'Timeline',
     enabled: canPlace,
@@ -248,6 +320,7 @@ export const editCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.trimMode',
+    keys: 'Shift+T',
     label: 'Trimmodus (nächster Schnittpunkt)',
     category: 'Timeline',
     plan: planTrimMode,

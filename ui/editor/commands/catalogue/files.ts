@@ -13,11 +13,38 @@ async function save({ ui }: CommandContext) {
 }
 
 export const fileCommands: CommandDefinition[] = [
-  { id: 'file.save', label: 'Speichern', category: 'Datei', run: (context) => void save(context) },
-  { id: 'file.saveAs', label: 'Speichern als…', category: 'Datei', run: ({ ui }) => ui?.saveProjectAs?.() },
-  { id: 'file.export', label: 'Exportieren…', category: 'Datei', run: ({ ui }) => ui?.openExport?.() },
+  {
+    id: 'file.import',
+    keys: 'Ctrl+I',
+    label: 'Medien importieren…',
+    category: 'Datei',
+    run: () => void globalThis.desktopApi?.menu.choose('importMedia'),
+  },
+  {
+    id: 'file.save',
+    keys: 'Ctrl+S',
+    label: 'Speichern',
+    category: 'Datei',
+    run: (context) => void save(context),
+  },
+  {
+    id: 'file.saveAs',
+    keys: 'Ctrl+Shift+S',
+    label: 'Speichern als…',
+    category: 'Datei',
+    run: ({ ui }) => ui?.saveProjectAs?.(),
+  },
+  {
+    id: 'file.export',
+    keys: 'Ctrl+E',
+    label: 'Exportieren…',
+    category: 'Datei',
+    needs: 'openExport',
+    run: ({ ui }) => ui?.openExport?.(),
+  },
   {
     id: 'file.exportFrame',
+    keys: 'Shift+E',
     label: 'Einzelbild exportieren',
     category: 'Datei',
     enabled: hasFrameExporter,

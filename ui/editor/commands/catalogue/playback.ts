@@ -37,57 +37,92 @@ function playRange(context: CommandContext, start: number, end: number | null | 
 const commands: Omit<CommandDefinition, 'category'>[] = [
   {
     id: 'playback.play',
+    keys: 'Space',
     label: 'Wiedergabe / Pause',
     run: (context) => (context.playhead?.playing ? context.playhead.pause() : startPlayback(context)),
   },
   {
     id: 'playback.backward',
+    keys: 'J',
     label: 'Rückwärts (J) — K+J: ein Frame zurück',
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepBackward() : playhead?.shuttleReverse()),
   },
-  { id: 'playback.stop', label: 'Stopp (K)', run: onClock((clock) => clock.shuttleStop()) },
+  { id: 'playback.stop', keys: 'K', label: 'Stopp (K)', run: onClock((clock) => clock.shuttleStop()) },
   {
     id: 'playback.forward',
+    keys: 'L',
     label: 'Vorwärts (L) — K+L: ein Frame vor',
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepForward() : playhead?.shuttleForward()),
   },
-  { id: 'playback.prevFrame', label: 'Vorheriges Frame', run: onClock((clock) => clock.stepBackward()) },
-  { id: 'playback.nextFrame', label: 'Nächstes Frame', run: onClock((clock) => clock.stepForward()) },
-  { id: 'playback.prevFrame5', label: '5 Frames zurück', run: jumpFrames(-5) },
-  { id: 'playback.nextFrame5', label: '5 Frames vor', run: jumpFrames(5) },
-  { id: 'playback.start', label: 'Zum Anfang', run: onClock((clock) => clock.seek(0)) },
+  {
+    id: 'playback.prevFrame',
+    keys: 'ArrowLeft',
+    label: 'Vorheriges Frame',
+    run: onClock((clock) => clock.stepBackward()),
+  },
+  {
+    id: 'playback.nextFrame',
+    keys: 'ArrowRight',
+    label: 'Nächstes Frame',
+    run: onClock((clock) => clock.stepForward()),
+  },
+  { id: 'playback.prevFrame5', keys: 'Shift+ArrowLeft', label: '5 Frames zurück', run: jumpFrames(-5) },
+  { id: 'playback.nextFrame5', keys: 'Shift+ArrowRight', label: '5 Frames vor', run: jumpFrames(5) },
+  { id: 'playback.start', keys: 'Home', label: 'Zum Anfang', run: onClock((clock) => clock.seek(0)) },
   {
     id: 'playback.end',
+    keys: 'End',
     label: 'Zum Ende',
     run: (context) => context.playhead?.seek(projectDuration(context)),
   },
   {
     id: 'playback.prevEdit',
+    keys: 'ArrowUp',
     label: 'Zum vorherigen Schnittpunkt',
     plan: (state, args) => seekAction(previousEditPoint(state, commandTime(state, args))),
   },
   {
     id: 'playback.nextEdit',
+    keys: 'ArrowDown',
     label: 'Zum nächsten Schnittpunkt',
     plan: (state, args) => seekAction(nextEditPoint(state, commandTime(state, args))),
   },
   {
     id: 'playback.setInPoint',
+    keys: 'I',
     label: 'In-Punkt setzen',
     plan: (state, args) => ({ type: 'SET_TIMELINE_IN', payload: { time: commandTime(state, args) } }),
   },
   {
     id: 'playback.setOutPoint',
+    keys: 'O',
     label: 'Out-Punkt setzen',
     plan: (state, args) => ({ type: 'SET_TIMELINE_OUT', payload: { time: commandTime(state, args) } }),
   },
-  { id: 'playback.goToIn', label: 'Zum In-Punkt', plan: (state) => seekAction(state.timelineInPoint) },
-  { id: 'playback.goToOut', label: 'Zum Out-Punkt', plan: (state) => seekAction(state.timelineOutPoint) },
-  { id: 'playback.clearInOut', label: 'In/Out löschen', plan: () => ({ type: 'CLEAR_TIMELINE_IN_OUT' }) },
+  {
+    id: 'playback.goToIn',
+    keys: 'Shift+I',
+    label: 'Zum In-Punkt',
+    plan: (state) => seekAction(state.timelineInPoint),
+  },
+  {
+    id: 'playback.goToOut',
+    keys: 'Shift+O',
+    label: 'Zum Out-Punkt',
+    plan: (state) => seekAction(state.timelineOutPoint),
+  },
+  {
+    id: 'playback.clearInOut',
+    keys: 'Ctrl+Shift+X',
+    furtherKeys: ['Alt+X'],
+    label: 'In/Out löschen',
+    plan: () => ({ type: 'CLEAR_TIMELINE_IN_OUT' }),
+  },
   {
     id: 'playback.playInToOut',
+    keys: 'Ctrl+Shift+Space',
     label: 'Von In bis Out abspielen',
     run(context) {
       const state = context.getState()
@@ -97,6 +132,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
   {
     id: 'playback.playAround',
+    keys: 'Shift+K',
     label: 'Um die Abspielposition abspielen',
     run(context, args) {
       const time = contextTime(context, args)

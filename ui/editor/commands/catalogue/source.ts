@@ -8,10 +8,12 @@ const isOpen = (state: EditorState) => state.sourceMediaId
 
 const transport = (
   name: string,
+  keys: string,
   label: string,
   act: (player: SourcePlayer, args: CommandArgs) => void,
 ): CommandDefinition => ({
   id: `source.${name}`,
+  keys,
   label: `Quelle: ${label}`,
   category: 'Quelle',
   scope: 'source',
@@ -28,16 +30,19 @@ const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => (state: EditorState, 
 })
 
 export const sourceCommands: CommandDefinition[] = [
-  transport('play', 'Wiedergabe / Pause', (player) => player.toggle()),
-  transport('backward', 'Rückwärts (J)', (player, { kHeld }) =>
+  transport('play', 'Space', 'Wiedergabe / Pause', (player) => player.toggle()),
+  transport('backward', 'J', 'Rückwärts (J)', (player, { kHeld }) =>
     kHeld ? player.step(-1) : player.shuttle(-1),
   ),
-  transport('stop', 'Stopp (K)', (player) => player.stop()),
-  transport('forward', 'Vorwärts (L)', (player, { kHeld }) => (kHeld ? player.step(1) : player.shuttle(1))),
-  transport('prevFrame', 'Vorheriges Frame', (player) => player.step(-1)),
-  transport('nextFrame', 'Nächstes Frame', (player) => player.step(1)),
+  transport('stop', 'K', 'Stopp (K)', (player) => player.stop()),
+  transport('forward', 'L', 'Vorwärts (L)', (player, { kHeld }) =>
+    kHeld ? player.step(1) : player.shuttle(1),
+  ),
+  transport('prevFrame', 'ArrowLeft', 'Vorheriges Frame', (player) => player.step(-1)),
+  transport('nextFrame', 'ArrowRight', 'Nächstes Frame', (player) => player.step(1)),
   {
     id: 'source.setIn',
+    keys: 'I',
     label: 'Quelle: In-Punkt setzen',
     category: 'Quelle',
     scope: 'source',
@@ -46,6 +51,7 @@ export const sourceCommands: CommandDefinition[] = [
   },
   {
     id: 'source.setOut',
+    keys: 'O',
     label: 'Quelle: Out-Punkt setzen',
     category: 'Quelle',
     scope: 'source',
@@ -54,6 +60,7 @@ export const sourceCommands: CommandDefinition[] = [
   },
   {
     id: 'source.clearInOut',
+    keys: 'Ctrl+Shift+X',
     label: 'Quelle: In/Out löschen',
     category: 'Quelle',
     scope: 'source',
@@ -65,6 +72,7 @@ export const sourceCommands: CommandDefinition[] = [
   },
   {
     id: 'source.close',
+    keys: 'Ctrl+W',
     label: 'Quelle schließen',
     category: 'Quelle',
     enabled: isOpen,
@@ -72,6 +80,7 @@ export const sourceCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.matchFrame',
+    keys: 'F',
     label: 'Frame abgleichen (in Quelle öffnen)',
     category: 'Timeline',
     enabled: (state) => state.media.length,

@@ -97,9 +97,10 @@ function planZoomOut({ previewZoom }: EditorState): Plan {
 }
 
 export const timelineCommands: CommandDefinition[] = [
-  { id: 'timeline.addMarker', label: 'Marker hinzufügen', category: 'Timeline', plan: planMarker },
+  { id: 'timeline.addMarker', keys: 'M', label: 'Marker hinzufügen', category: 'Timeline', plan: planMarker },
   {
     id: 'timeline.addChapterMarker',
+    keys: 'Alt+M',
     label: 'Kapitelmarker hinzufügen',
     category: 'Timeline',
     plan: (state, args) => ({
@@ -115,36 +116,42 @@ export const timelineCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.nextMarker',
+    keys: 'Shift+M',
     label: 'Nächster Marker',
     category: 'Timeline',
     plan: (state, args) => seekAction(nextAfter(markerTimes(state), commandTime(state, args))),
   },
   {
     id: 'timeline.prevMarker',
+    keys: 'Ctrl+Shift+M',
     label: 'Vorheriger Marker',
     category: 'Timeline',
     plan: (state, args) => seekAction(lastBefore(markerTimes(state), commandTime(state, args))),
   },
   {
     id: 'timeline.toggleSnap',
+    keys: 'S',
     label: 'Einrasten ein/aus',
     category: 'Timeline',
     plan: () => ({ type: 'TOGGLE_SNAP' }),
   },
   {
     id: 'timeline.workAreaIn',
+    keys: 'Alt+I',
     label: 'Arbeitsbereich-Anfang setzen',
     category: 'Timeline',
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaIn: commandTime(state, args) } }),
   },
   {
     id: 'timeline.workAreaOut',
+    keys: 'Alt+O',
     label: 'Arbeitsbereich-Ende setzen',
     category: 'Timeline',
     plan: (state, args) => ({ type: 'SET_WORK_AREA', payload: { workAreaOut: commandTime(state, args) } }),
   },
   {
     id: 'timeline.nextKeyframe',
+    keys: 'Ctrl+ArrowRight',
     label: 'Nächster Keyframe',
     category: 'Timeline',
     plan: (state, args) =>
@@ -152,6 +159,7 @@ export const timelineCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.prevKeyframe',
+    keys: 'Ctrl+ArrowLeft',
     label: 'Vorheriger Keyframe',
     category: 'Timeline',
     plan: (state, args) =>
@@ -159,24 +167,28 @@ export const timelineCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.addKeyframe',
+    keys: 'Ctrl+Alt+K',
     label: 'Keyframe an Abspielposition',
     category: 'Timeline',
     plan: planKeyframes,
   },
   {
     id: 'timeline.zoomIn',
+    keys: 'Ctrl++',
     label: 'Timeline vergrößern',
     category: 'Ansicht',
     run: ({ ui }) => ui?.zoom?.zoomIn(ZOOM_FACTOR),
   },
   {
     id: 'timeline.zoomOut',
+    keys: 'Ctrl+-',
     label: 'Timeline verkleinern',
     category: 'Ansicht',
     run: ({ ui }) => ui?.zoom?.zoomOut(ZOOM_FACTOR),
   },
   {
     id: 'timeline.fitToWindow',
+    keys: 'Ctrl+0',
     label: 'Timeline an Fenster anpassen',
     category: 'Ansicht',
     run(context) {
@@ -186,44 +198,52 @@ export const timelineCommands: CommandDefinition[] = [
   },
   {
     id: 'timeline.search',
+    keys: 'Ctrl+F',
     label: 'Timeline durchsuchen',
     category: 'Ansicht',
     run: () => window.dispatchEvent(new CustomEvent('zq:toggle-timeline-search')),
   },
   {
     id: 'timeline.findReplace',
+    keys: 'Ctrl+H',
     label: 'Suchen & Ersetzen',
     category: 'Ansicht',
     plan: () => ({ type: 'TOGGLE_FIND_REPLACE' }),
   },
   {
     id: 'view.programZoomFit',
+    keys: 'Ctrl+Shift+0',
     label: 'Programmmonitor einpassen',
     category: 'Ansicht',
     plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: 'fit' }),
   },
   {
     id: 'view.programZoom100',
+    keys: 'Ctrl+Shift+1',
     label: 'Programmmonitor 100 %',
     category: 'Ansicht',
     plan: () => ({ type: 'SET_PREVIEW_ZOOM', payload: { zoom: 100, pan: { x: 0, y: 0 } } }),
   },
   {
     id: 'view.programZoomIn',
+    keys: 'Shift+PageUp',
     label: 'Programmmonitor vergrößern',
     category: 'Ansicht',
     plan: planZoomIn,
   },
   {
     id: 'view.programZoomOut',
+    keys: 'Shift+PageDown',
     label: 'Programmmonitor verkleinern',
     category: 'Ansicht',
     plan: planZoomOut,
   },
   {
     id: 'view.keyboardShortcuts',
+    keys: 'F1',
     label: 'Tastenkürzel anzeigen',
     category: 'Ansicht',
+    needs: 'openShortcuts',
     run: ({ ui }) => ui?.openShortcuts?.(),
   },
 ]

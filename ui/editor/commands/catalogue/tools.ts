@@ -1,20 +1,20 @@
 import type { EditorState, ToolMode } from '@/common/project'
 import type { CommandDefinition, Plan } from '../context'
 
-const TOOLS: [name: string, label: string, mode: ToolMode | null][] = [
-  ['select', 'Auswahl-Werkzeug', 'select'],
-  ['trackSelectForward', 'Spurauswahl vorwärts', 'trackSelectForward'],
-  ['trackSelectBackward', 'Spurauswahl rückwärts', 'trackSelectBackward'],
-  ['rippleEdit', 'Ripple-Bearbeitung', 'rippleTrim'],
-  ['rollingEdit', 'Rollen-Bearbeitung', 'rolling'],
-  ['rateStretch', 'Rate ausdehnen', 'rateStretch'],
-  ['razor', 'Rasierklinge', 'razor'],
-  ['slip', 'Unterschieben (Slip)', 'slip'],
-  ['slide', 'Verschieben (Slide)', 'slide'],
-  ['pen', 'Zeichenstift', null],
-  ['hand', 'Hand-Werkzeug', null],
-  ['zoom', 'Zoom-Werkzeug', null],
-  ['text', 'Text-Werkzeug', 'text'],
+const TOOLS: [name: string, label: string, keys: string, mode: ToolMode | null][] = [
+  ['select', 'Auswahl-Werkzeug', 'V', 'select'],
+  ['trackSelectForward', 'Spurauswahl vorwärts', 'A', 'trackSelectForward'],
+  ['trackSelectBackward', 'Spurauswahl rückwärts', 'Shift+A', 'trackSelectBackward'],
+  ['rippleEdit', 'Ripple-Bearbeitung', 'B', 'rippleTrim'],
+  ['rollingEdit', 'Rollen-Bearbeitung', 'N', 'rolling'],
+  ['rateStretch', 'Rate ausdehnen', 'R', 'rateStretch'],
+  ['razor', 'Rasierklinge', 'C', 'razor'],
+  ['slip', 'Unterschieben (Slip)', 'Y', 'slip'],
+  ['slide', 'Verschieben (Slide)', 'U', 'slide'],
+  ['pen', 'Zeichenstift', 'P', null],
+  ['hand', 'Hand-Werkzeug', 'H', null],
+  ['zoom', 'Zoom-Werkzeug', 'Z', null],
+  ['text', 'Text-Werkzeug', 'T', 'text'],
 ]
 
 /** The tool in hand is put away by its own key. */
@@ -29,8 +29,9 @@ const planTool =
     ]
   }
 
-export const toolCommands: CommandDefinition[] = TOOLS.map(([name, label, mode]) => ({
+export const toolCommands: CommandDefinition[] = TOOLS.map(([name, label, keys, mode]) => ({
   id: `tool.${name}`,
+  keys,
   label,
   category: 'Werkzeuge',
   ...(mode ? { plan: planTool(mode) } : { placeholder: true, enabled: () => false, run: () => {} }),

@@ -1,5 +1,6 @@
 import { getCommand } from '@/ui/editor/commands'
 import {
+  type KeyedCommand,
   type KeyPress,
   matchesShortcut,
   normalizeKeyName,
@@ -21,7 +22,7 @@ const MODIFIER_ONLY_KEYS = new Set(['Control', 'Shift', 'Alt', 'Meta', 'AltGraph
 
 export function buildShortcutBindings(
   shortcuts: ShortcutMap,
-  alternates: Readonly<Record<string, readonly string[]>>,
+  commands: readonly KeyedCommand[],
 ): ShortcutBinding[] {
   const taken = new Set<string>()
   const bindings: ShortcutBinding[] = []
@@ -30,9 +31,10 @@ export function buildShortcutBindings(
     bindings.push({ id, binding, alias })
   }
   for (const [id, binding] of Object.entries(shortcuts)) if (parseShortcut(binding)) add(id, binding, false)
-  for (const [id, keys] of Object.entries(alternates)) {
+  for (const { id, furtherKeys = [] } of commands) {
     if (!(id in shortcuts)) continue
-    for (const key of keys) if (shortcutToString(key) && !taken.has(shortcutToString(key))) add(id, key, true)
+    for (const key of furtherKeys)
+      if (shortcutToString(key) && !taken.has(shortcutToString(key))) add(id, key, true)
   }
   return bindings
 }

@@ -1,9 +1,10 @@
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
-import { DEFAULT_SHORTCUTS, SHORTCUT_ALTERNATES } from '@/ui/settings'
+import { defaultShortcut, keyedCommands, parseShortcut, shortcutToString } from '@/ui/settings'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 
-beforeAll(registerBuiltInCommands)
+registerBuiltInCommands()
+const shipped = Object.fromEntries(keyedCommands().map(({ id }) => [id, defaultShortcut(id)]))
 
 const press = (key: string, held: Partial<KeyboardEvent> = {}) => ({
   key,
@@ -14,7 +15,7 @@ const press = (key: string, held: Partial<KeyboardEvent> = {}) => ({
   shiftKey: false,
   ...held,
 })
-const bindings = buildShortcutBindings({ ...DEFAULT_SHORTCUTS }, SHORTCUT_ALTERNATES)
+const bindings = buildShortcutBindings(shipped, keyedCommands())
 
 test.each([
   ['Space plays', press(' '), null, 'playback.play'],
@@ -28,11 +29,21 @@ test.each([
 })
 
 test('a second key gives way to the user', () => {
-  const own = buildShortcutBindings({ ...DEFAULT_SHORTCUTS, 'edit.copy': 'Ctrl+Y' }, SHORTCUT_ALTERNATES)
+  const own = buildShortcutBindings({ ...shipped, 'edit.copy': 'Ctrl+Y' }, keyedCommands())
   expect(matchShortcutCommand(press('y', { ctrlKey: true }), own)).toBe('edit.copy')
 })
 
 test('only editing keys are heard by the page after their command', () => {
   const heard = [press('Delete'), press('c', { ctrlKey: true }), press('b'), press('k', { ctrlKey: true })]
   expect(heard.map(isPassThroughKey)).toEqual([true, true, false, false])
+})
+
+test('no two commands of one focus area ship with the same key', () => {
+  const seen = new Map<string, string>()
+  for (const [id, text] of keyedCommands().flatMap(({ id, keys }) => (keys ? [[id, keys] as const] : []))) {
+    expect(parseShortcut(text), id).not.toBeNull()
+    const key = `${id.startsWith('source.')}${shortcutToString(text)}`
+    expect(seen.get(key), id).toBeUndefined()
+    seen.set(key, id)
+  }
 })

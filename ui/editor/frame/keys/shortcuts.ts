@@ -1,48 +1,39 @@
 import {
   type CommandContext,
+  getCommand,
   getSourcePlayerTime,
+  isCommandEnabled,
   isSourceScopeFocused,
-  registerBuiltInCommands,
   runCommand,
 } from '@/ui/editor/commands'
-import { editorSettings, normalizeKeyName, SHORTCUT_ALTERNATES } from '@/ui/settings'
+import type { MenuCommands } from '@/ui/menu'
+import { editorSettings, keyedCommands, normalizeKeyName, onShortcutsDefined } from '@/ui/settings'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
-import { subscribeMenuBridge } from './menuBridge'
 
-/** A menu's accelerator and the page's own listener may both answer one key press. */
-const MENU_KEY_DEDUP_MS = 400
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
 
-type CommandSource = 'key' | 'menu'
-type RunShortcutCommand = (id: string, source: CommandSource, options?: { kHeld?: boolean }) => boolean
-
-let activeRunner: RunShortcutCommand | null = null
-
-function createRunner(context: CommandContext): RunShortcutCommand {
-  let last: { id: string; source: CommandSource; at: number } | null = null
-  return (id, source, options) => {
-    const now = performance.now()
-    if (last?.id === id && last.source !== source && now - last.at < MENU_KEY_DEDUP_MS) return true
-    const time = context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
-    const handled = runCommand(id, context, { time, sourceTime: getSourcePlayerTime(), ...options })
-    if (handled) last = { id, source, at: now }
-    return handled
-  }
+/** Runs a command where the playhead stands now. */
+function runNow(context: CommandContext, id: string, options?: { kHeld?: boolean }): boolean {
+  const time = context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
+  return runCommand(id, context, { time, sourceTime: getSourcePlayerTime(), ...options })
 }
 
-/** Gives the open editor its keyboard and the host's menu. Answers what takes both away again. */
-export function installShortcuts(context: CommandContext): () => void {
-  registerBuiltInCommands()
-  const run = createRunner(context)
-  activeRunner = run
-  subscribeMenuBridge((id) => {
-    if (activeRunner && !isTypingTarget(document.activeElement) && !shortcutsBlocked())
-      activeRunner(id, 'menu')
-  })
+/** The open editor's commands for the application's menu. */
+export const menuCommandsOf = (context: CommandContext): MenuCommands => ({
+  canRun(id) {
+    const needs = getCommand(id)?.needs
+    return (!needs || Boolean(context.ui?.[needs])) && isCommandEnabled(id, context.getState())
+  },
+  run(id) {
+    if (!shortcutsBlocked()) runNow(context, id)
+  },
+})
 
-  const readBindings = () => buildShortcutBindings(editorSettings.getAllShortcuts(), SHORTCUT_ALTERNATES)
+/** Gives the open editor its keyboard. Answers what takes it away again. */
+export function installShortcuts(context: CommandContext): () => void {
+  const readBindings = () => buildShortcutBindings(editorSettings.getAllShortcuts(), keyedCommands())
   let bindings = readBindings()
   const rebuild = () => {
     bindings = readBindings()
@@ -56,7 +47,7 @@ export function installShortcuts(context: CommandContext): () => void {
     // It leaves the large picture then, and keeps the selection.
     if (event.key === 'Escape' && isPreviewFullscreen()) return
     const id = matchShortcutCommand(event, bindings, isSourceScopeFocused() ? 'source' : null)
-    if (!id || !run(id, 'key', { kHeld: heldStopKey !== null })) return
+    if (!id || !runNow(context, id, { kHeld: heldStopKey !== null })) return
     event.preventDefault()
     if (!isPassThroughKey(event)) event.stopPropagation()
     if (STOP_COMMANDS.has(id)) heldStopKey = normalizeKeyName(event.key)
@@ -75,12 +66,12 @@ export function installShortcuts(context: CommandContext): () => void {
     editorSettings.on('shortcutChange', rebuild),
     editorSettings.on('shortcutsReset', rebuild),
     editorSettings.on('import', rebuild),
+    onShortcutsDefined(rebuild),
   ]
   return () => {
     removeEventListener('keydown', keyDown, true)
     removeEventListener('keyup', keyUp, true)
     removeEventListener('blur', release)
     for (const unsubscribe of subscriptions) unsubscribe()
-    if (activeRunner === run) activeRunner = null
   }
 }

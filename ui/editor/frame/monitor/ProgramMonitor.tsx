@@ -9,7 +9,7 @@ import {
   usePlayheadTime,
 } from '@/ui/editor/state'
 import { cx, IconButton } from '@/ui/shell/kit'
-import { PANELS } from '../panels/panels'
+import { editorPanels } from '../panels/panels'
 import { usePreviewFullscreen } from './fullscreen'
 import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
 
@@ -49,7 +49,7 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
       <MonitorTimecode fps={fps} />
       <PreviewZoomMenu />
       <CompareMenu />
-      {PANELS.some(({ key }) => key === 'scopes') && <ScopesToggle />}
+      {editorPanels().some(({ key }) => key === 'scopes') && <ScopesToggle />}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { Component, type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react'
+import type { EditorPanel } from '@/ui/editor/features'
 import { Button, EmptyState, Spinner } from '@/ui/shell/kit'
-import type { EditorPanel } from './registry'
 
 interface BoundaryProps {
   name: string

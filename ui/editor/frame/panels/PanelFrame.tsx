@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { PanelSlot } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { getSidePanel, SIDE_PANELS } from '@/ui/editor/tables'
 import { MediaDock, SideDock } from '../docks/docks'
@@ -6,8 +7,7 @@ import { TierResizer, WidthResizer } from '../docks/resizers'
 import { frameSizes, LEFT_WIDTH, RIGHT_WIDTH } from '../layout/frameSizes'
 import { ProgramMonitor } from '../monitor/ProgramMonitor'
 import { LazyPanel } from './LazyPanel'
-import { PANELS, panelsIn } from './panels'
-import type { PanelSlot } from './registry'
+import { panelsIn } from './panels'
 
 function Slot({ name }: { name: PanelSlot }) {
   const shown = useEditorSelector((state) =>
@@ -92,8 +92,7 @@ function RightSidebar() {
 /** The side panels that exist, in their order. */
 export const availableSidePanels = (isGraphic: boolean) =>
   SIDE_PANELS.filter(
-    ({ key, videoOnly }) =>
-      !(videoOnly && isGraphic) && PANELS.some((entry) => entry.slot === 'side' && entry.key === key),
+    ({ key, videoOnly }) => !(videoOnly && isGraphic) && panelsIn('side').some((entry) => entry.key === key),
   )
 
 export function PanelFrame() {

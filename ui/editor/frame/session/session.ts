@@ -11,6 +11,7 @@ import {
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { featuresWith } from '@/ui/editor/features'
 import { askConfirm, askText } from '@/ui/editor/kit'
 import {
   createStore,
@@ -24,7 +25,6 @@ import {
   TimelineZoom,
 } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
-import { syncToCloud } from '@/ui/shell/cloudSync'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { LayoutStore } from '../layout/layoutStore'
@@ -89,7 +89,8 @@ export function createEditorSession(): EditorSession {
       void nameProject(path)
       const { projectId, currentProjectPath } = view.get()
       if (projectId && path === currentProjectPath)
-        void syncToCloud({ projectPath: path, projectId, projectName: getState().projectName, timeline })
+        for (const feature of featuresWith('saved'))
+          feature.saved({ projectPath: path, projectId, projectName: getState().projectName, timeline })
     },
   })
 
@@ -168,6 +169,10 @@ export function createEditorSession(): EditorSession {
   }
 
   let ended = new AbortController()
+  let followers: (() => void)[] = []
+  const stopFollowers = () => {
+    for (const stop of followers.splice(0)) stop()
+  }
 
   async function showTimeline(path: string, timeline: TimelineFile) {
     const { signal } = ended
@@ -186,6 +191,8 @@ export function createEditorSession(): EditorSession {
     history.clearHistory()
     saver.markClean(getState())
     phase.set({ kind: 'ready' })
+    stopFollowers()
+    followers = featuresWith('follow').map((feature) => feature.follow(editor))
   }
 
   async function load(projectPath: string, leave: () => void) {
@@ -292,6 +299,7 @@ export function createEditorSession(): EditorSession {
       void load(projectPath, leave)
       return () => {
         ended.abort()
+        stopFollowers()
         stopFollowing()
         stopKeepingLists()
         stopAutosave()

@@ -1,8 +1,8 @@
 import { memo, type ReactNode, useState } from 'react'
+import { editorDialogs } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
-import { DIALOGS } from '../panels/panels'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
 import { AspectRatioMenu, CompositionSwitcher, MainMenu, WindowMenu } from './menus'
 import { SaveState } from './SaveState'
@@ -112,7 +112,7 @@ interface EditorTopBarProps {
 
 export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onExport }: EditorTopBarProps) {
   const { saveProject, setShowExportDialog } = useEditor()
-  const openExport = onExport ?? (DIALOGS.ExportDialog ? () => setShowExportDialog(true) : undefined)
+  const openExport = onExport ?? (editorDialogs().ExportDialog ? () => setShowExportDialog(true) : undefined)
   return (
     <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b bg-surface-1 px-2">
       <Group className="shrink-0">

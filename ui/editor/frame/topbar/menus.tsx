@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { editorDialogs } from '@/ui/editor/features'
 import { AspectGlyph } from '@/ui/editor/kit'
 import {
   type EditorDialog,
@@ -17,7 +18,6 @@ import {
   usePopoverPosition,
 } from '@/ui/shell/kit'
 import { availableSidePanels } from '../panels/PanelFrame'
-import { DIALOGS } from '../panels/panels'
 
 interface LabelMenuProps {
   title: string
@@ -167,7 +167,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
 
   const entries = (): MenuEntry[] => {
     const item = ({ label, icon, dialog, hint }: DialogItem): MenuEntry =>
-      DIALOGS[dialog] ? { label, icon, hint, onSelect: () => editor[`setShow${dialog}`](true) } : null
+      editorDialogs()[dialog] ? { label, icon, hint, onSelect: () => editor[`setShow${dialog}`](true) } : null
     /** A section without entries has no heading either. */
     const section = (heading: string, items: MenuEntry[]): MenuEntry[] =>
       items.some(Boolean) ? [{ heading }, ...items, 'divider'] : []

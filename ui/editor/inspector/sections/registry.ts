@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import type { ClipType } from '@/common/project'
+import { contributed, type InspectorSection } from '@/ui/editor/features'
 import { ANIMATION_CATEGORIES, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
 import {
   AnimationTimingSection,
@@ -40,23 +41,12 @@ import { WordRevealSection } from '../text/WordReveal'
 import { TransitionSection } from '../transitions/TransitionSection'
 import { TransformSection } from './TransformSection'
 
-export interface InspectorSection {
-  id: string
-  /** A category, for text and shape clips their marker. */
-  category: string
-  /** A tab inside of the category. */
-  tab?: string
-  clipTypes?: readonly ClipType[]
-  /** Is told in which tab it stands. */
-  Section: ComponentType<{ tab?: string }>
-}
-
 const ofTexts = (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
   Object.entries(sections).map(([id, Section]) => ({ id, category: TEXT_SUBCATEGORIES, tab, Section }))
 
 const PICTURES: readonly ClipType[] = ['video', 'image']
 
-/** What the inspector shows, and where. Tabs without a section do not appear. */
+/** What the inspector shows, and where; features add theirs behind. Tabs without a section do not appear. */
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
@@ -118,7 +108,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
 ]
 
 export const sectionsAt = (clipType: ClipType, category: string, tab?: string) =>
-  INSPECTOR_SECTIONS.filter(
+  [...INSPECTOR_SECTIONS, ...contributed('sections')].filter(
     (entry) =>
       entry.category === category &&
       (tab === undefined || entry.tab === undefined || entry.tab === tab) &&

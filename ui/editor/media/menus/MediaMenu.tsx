@@ -1,4 +1,5 @@
 import type { MediaItem } from '@/common/project'
+import { featuresWith } from '@/ui/editor/features'
 import { askText } from '@/ui/editor/kit'
 import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 import { ContextMenu, type MenuEntry } from '@/ui/shell/kit'
@@ -50,6 +51,7 @@ export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
         icon: 'speed',
         onSelect: () => void convertFrameRate(editor, item),
       },
+    ...featuresWith('mediaMenu').flatMap((feature) => feature.mediaMenu(editor, item)),
   ]
   return (
     <ContextMenu

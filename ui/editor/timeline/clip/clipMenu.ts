@@ -1,5 +1,6 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { featuresWith } from '@/ui/editor/features'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
 
@@ -191,4 +192,7 @@ const ENTRIES: Build[] = [
   }),
 ]
 
-export const clipMenuEntries = (context: Context): MenuEntry[] => ENTRIES.map((build) => build(context))
+export const clipMenuEntries = (context: Context): MenuEntry[] => [
+  ...ENTRIES.map((build) => build(context)),
+  ...featuresWith('clipMenu').flatMap((feature) => feature.clipMenu(context.stage.editor, context.clip)),
+]

@@ -1,4 +1,5 @@
 import { applyEffectToClips, EFFECT_DRAG_KEY, NO_EFFECT_PICTURE, takesEffects } from '@/ui/editor/effects'
+import { featuresWith } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { draggedMedium } from './draggedMedium'
@@ -84,8 +85,11 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   return true
 }
 
-/** A new kind of drag is one more entry; the first that knows it takes the drop. */
-const HANDLERS: DropHandler[] = [dropFromSourceTimeline, dropSticker, dropEffect, dropMedia]
+const dropOfFeature: DropHandler = ({ stage: { editor }, data, trackId, time }) =>
+  featuresWith('dropOnLane').some((feature) => feature.dropOnLane({ editor, data, trackId, time }))
+
+/** The first that knows the dragged thing takes the drop. */
+const HANDLERS: DropHandler[] = [dropFromSourceTimeline, dropSticker, dropEffect, dropOfFeature, dropMedia]
 
 export function dropOnLane(stage: Stage, data: DataTransfer, trackId: string, time: number) {
   HANDLERS.some((handle) => handle({ stage, data, trackId, time: Math.max(0, time) }))

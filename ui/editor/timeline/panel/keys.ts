@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { isModalOpen } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
-import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playheadEdits'
 import { clipElement, type Stage } from '../stage'
 
 interface TimelineKey {
@@ -11,20 +10,7 @@ interface TimelineKey {
   run(editor: EditorContextValue, event: KeyboardEvent, stage: Stage): unknown
 }
 
-const withCommand = (event: KeyboardEvent, key: string) =>
-  (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === key
-
 const KEYS: TimelineKey[] = [
-  { matches: (event) => withCommand(event, 'b') && !event.altKey, run: splitAtPlayhead },
-  { matches: (event) => event.key === '[', run: trimRightAtPlayhead },
-  { matches: (event) => event.key === ']', run: trimLeftAtPlayhead },
-  {
-    matches: (event) => withCommand(event, 'm'),
-    run({ getState, dispatch }) {
-      const { selectedClipIds: clipIds } = getState()
-      if (clipIds.length >= 2) dispatch({ type: 'MERGE_CLIPS', payload: { clipIds } })
-    },
-  },
   {
     matches: ({ key, shiftKey, ctrlKey, metaKey }) =>
       /^[jl]$/i.test(key) && !shiftKey && !ctrlKey && !metaKey,

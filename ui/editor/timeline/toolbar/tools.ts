@@ -1,8 +1,8 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import type { ToolMode } from '@/common/project'
+import { runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { splitAtPlayhead, trimLeftAtPlayhead, trimRightAtPlayhead } from '../playheadEdits'
 import type { ToolbarFacts } from './facts'
 import type { ToolKey } from './fitting'
 import { addKeyframes, jumpToKeyframe, jumpToMarker } from './jumps'
@@ -24,6 +24,10 @@ const toggles =
   (type: ActionType) =>
   ({ dispatch }: EditorContextValue) =>
     dispatch(actionWith(type))
+
+/** The same as the command's key. */
+const command = (id: string) => (editor: EditorContextValue) =>
+  void runCommand(id, editor, { time: editor.playhead.getTime() })
 
 const mode = (key: ToolKey & ToolMode, icon: string, title: string, entry = title): Tool => ({
   key,
@@ -53,7 +57,7 @@ export const TOOLS: Tool[] = [
     isEnabled: (facts) => facts.canRedo,
     run: (editor) => editor.redo(),
   },
-  { key: 'split', icon: 'split', title: 'Split Clip (Ctrl+K)', run: splitAtPlayhead },
+  { key: 'split', icon: 'split', title: 'Split Clip (Ctrl+K)', run: command('timeline.split') },
   {
     key: 'razor',
     icon: 'carpenter',
@@ -68,7 +72,7 @@ export const TOOLS: Tool[] = [
     title: 'Trim Left',
     entry: 'Trim Left',
     isEnabled: (facts) => facts.hasClip,
-    run: trimLeftAtPlayhead,
+    run: command('timeline.trimStart'),
   },
   {
     key: 'trimRight',
@@ -76,7 +80,7 @@ export const TOOLS: Tool[] = [
     title: 'Trim Right',
     entry: 'Trim Right',
     isEnabled: (facts) => facts.hasClip,
-    run: trimRightAtPlayhead,
+    run: command('timeline.trimEnd'),
   },
   {
     key: 'delete',

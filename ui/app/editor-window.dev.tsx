@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { desktop } from '@/host/bridge'
-import { EditorLayout } from '.'
+import { EditorLayout } from '@/ui/editor/frame'
+import './features'
 
 const KEY = 'dev_editor_project'
 

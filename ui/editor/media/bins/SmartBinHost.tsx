@@ -1,6 +1,7 @@
-import { SmartBinDialog, type SmartBinRecord } from '@/ui/editor/media'
+import type { DialogProps } from '@/ui/editor/features'
 import { useDispatch, useEditorView } from '@/ui/editor/state'
-import type { DialogProps } from './registry'
+import { SmartBinDialog } from './SmartBinDialog'
+import type { SmartBinRecord } from './smartBins'
 
 export function SmartBinHost({ onClose }: DialogProps) {
   const dispatch = useDispatch()

@@ -1,0 +1,31 @@
+import { type EditorFeature, panel } from '@/ui/editor/features'
+import { usePreviewProps } from './previewProps'
+
+/** The panels that every editor has. */
+export const editorPanels: EditorFeature = {
+  id: 'editor',
+  panels: [
+    panel({
+      key: 'media',
+      slot: 'media',
+      load: async () => (await import('@/ui/editor/media')).MediaInputPanel,
+    }),
+    panel({
+      key: 'preview',
+      slot: 'program',
+      load: async () => (await import('@/ui/editor/preview')).PreviewPanel,
+      useProps: usePreviewProps,
+    }),
+    panel({
+      key: 'timeline',
+      slot: 'timeline',
+      load: async () => (await import('@/ui/editor/timeline')).Timeline,
+    }),
+    panel({
+      key: 'inspector',
+      slot: 'side',
+      load: async () => (await import('@/ui/editor/inspector')).InspectorPanel,
+    }),
+  ],
+  dialogs: { SmartBinDialog: async () => (await import('@/ui/editor/media')).SmartBinHost },
+}

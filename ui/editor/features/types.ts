@@ -1,0 +1,85 @@
+import type { ComponentType } from 'react'
+import type { ClipType, EditorState, MediaItem, TimelineClip, TimelineState } from '@/common/project'
+import type { CommandDefinition } from '@/ui/editor/commands'
+import type { EditorContextValue, EditorDialog } from '@/ui/editor/state'
+import type { MenuEntry } from '@/ui/shell/kit'
+
+/** Where a panel stands in the window's frame. */
+export type PanelSlot = 'media' | 'source' | 'program' | 'upper' | 'dock' | 'timeline' | 'side'
+
+export interface EditorPanel<Props extends object = object> {
+  /** For the side slot: a key of `SIDE_PANELS`. */
+  key: string
+  slot: PanelSlot
+  load(): Promise<ComponentType<Props>>
+  /** A hook that reads the panel's props from the open project. */
+  useProps?(): Props
+  /** Without it the panel always shows. */
+  isShown?(state: EditorState): boolean
+}
+
+/** Ties a panel's props to what its loader gives; lists then hold panels of all kinds. */
+export const panel = <Props extends object>(definition: EditorPanel<Props>) =>
+  definition as unknown as EditorPanel
+
+export interface DialogProps {
+  onClose(): void
+}
+
+export interface InspectorSection {
+  id: string
+  /** A category, for text and shape clips their marker. */
+  category: string
+  /** A tab inside of the category. */
+  tab?: string
+  clipTypes?: readonly ClipType[]
+  /** Is told in which tab it stands. */
+  Section: ComponentType<{ tab?: string }>
+}
+
+export interface MediaPanelTabProps {
+  /** One text for all tabs that search. */
+  search: string
+  onSearch: (text: string) => void
+}
+
+export interface MediaPanelTab {
+  id: string
+  label: string
+  icon: string
+  Content: ComponentType<MediaPanelTabProps>
+}
+
+export interface LaneDrop {
+  editor: EditorContextValue
+  data: DataTransfer
+  trackId: string
+  /** Seconds. */
+  time: number
+}
+
+export interface SavedProject {
+  projectPath: string
+  projectId: string
+  projectName: string
+  timeline: TimelineState
+}
+
+/** What a part of the application adds to the editor. Heavy modules load when they are first shown. */
+export interface EditorFeature {
+  id: string
+  panels?: readonly EditorPanel[]
+  /** Menus offer a dialog only when it has an entry. */
+  dialogs?: Partial<Record<EditorDialog, () => Promise<ComponentType<DialogProps>>>>
+  commands?: readonly CommandDefinition[]
+  sections?: readonly InspectorSection[]
+  mediaTabs?: readonly MediaPanelTab[]
+  /** Further entries of a medium's and of a clip's menu; null leaves one out. */
+  mediaMenu?(editor: EditorContextValue, item: MediaItem): MenuEntry[]
+  clipMenu?(editor: EditorContextValue, clip: TimelineClip): MenuEntry[]
+  /** Answers whether the drop was its own. */
+  dropOnLane?(drop: LaneDrop): boolean
+  /** Runs while a project is open; answers what ends it. */
+  follow?(editor: EditorContextValue): () => void
+  saved?(project: SavedProject): void
+}

@@ -1,0 +1,31 @@
+import { parseShortcut, type ShortcutValue } from './shortcutGrammar'
+
+export type ShortcutMap = Record<string, ShortcutValue>
+
+/** A command as the list of keys shows it. */
+export interface KeyedCommand {
+  id: string
+  label: string
+  /** As shipped, such as "Ctrl+Shift+K"; without one people can still give it a key. */
+  keys?: string
+  /** Second keys; they never take a combination that a binding already uses. */
+  furtherKeys?: readonly string[]
+}
+
+const commands = new Map<string, KeyedCommand>()
+const listeners = new Set<() => void>()
+
+/** Commands bring their own keys, so that a new one is one entry in one place. */
+export function defineShortcuts(defined: readonly KeyedCommand[]) {
+  for (const command of defined) commands.set(command.id, command)
+  for (const listener of [...listeners]) listener()
+}
+
+export function onShortcutsDefined(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export const keyedCommands = (): KeyedCommand[] => [...commands.values()]
+
+export const defaultShortcut = (id: string): ShortcutValue => parseShortcut(commands.get(id)?.keys)
