@@ -8,6 +8,7 @@ export type {
 export { createEditorHistory } from './history/history'
 export { isSameWork } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
+export type { OpenProject } from './openProject'
 export { isThroughEdit } from './ops/join'
 export { nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'

@@ -1,4 +1,4 @@
-import type { MediaKind } from '@/common/project'
+export type MediaKind = 'video' | 'audio' | 'image'
 
 interface FileType {
   /** What a player or a page is told; none when pages can't show the file. */

@@ -1,6 +1,7 @@
+import type { MediaKind } from '../media/types'
 import type { EffectInstance } from './effects'
 
-export type MediaKind = 'video' | 'audio' | 'image'
+export type { MediaKind }
 
 export type ProxyStatus = 'pending' | 'generating' | 'ready' | 'failed'
 

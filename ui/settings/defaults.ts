@@ -1,9 +1,38 @@
-export const DEFAULT_EDITOR_SETTINGS = {
+/** How the settings dialog shows a setting. */
+export type SettingRow<Value = unknown> = { label: string; description?: string } & (Value extends boolean
+  ? { kind: 'toggle' }
+  :
+      | { kind: 'select'; options: readonly { value: string; label: string }[] }
+      | { kind: 'slider'; min: number; max: number; step?: number; unit?: string })
+
+class Shown<Value> {
+  constructor(
+    readonly value: Value,
+    readonly row: SettingRow<Value>,
+  ) {}
+}
+
+/** Whoever reads a setting shows it; all others only keep their place in stored files. */
+const shown = <Value>(value: Value, row: SettingRow<Value>) => new Shown<Value>(value, row)
+
+/** Every setting, once: its default and how people change it. */
+const SETTINGS = {
   general: {
     language: 'de',
     theme: 'dark',
-    autoSave: true,
-    autoSaveInterval: 60,
+    autoSave: shown(true, {
+      kind: 'toggle',
+      label: 'Automatisch speichern',
+      description: 'Sichert das offene Projekt, während du arbeitest.',
+    }),
+    autoSaveInterval: shown(60, {
+      kind: 'slider',
+      label: 'Abstand beim Speichern',
+      min: 10,
+      max: 600,
+      step: 10,
+      unit: ' s',
+    }),
     showTips: true,
     sendAnalytics: false,
     checkUpdates: true,
@@ -14,7 +43,11 @@ export const DEFAULT_EDITOR_SETTINGS = {
     fontSize: 'medium',
     compactMode: false,
     showLabels: true,
-    animationsEnabled: true,
+    animationsEnabled: shown(true, {
+      kind: 'toggle',
+      label: 'Animationen',
+      description: 'Zeigt mit kurzen Bewegungen, wohin etwas geht.',
+    }),
   },
   timeline: {
     defaultZoom: 1,
@@ -85,104 +118,46 @@ export const DEFAULT_EDITOR_SETTINGS = {
     maxRecentFiles: 20,
   },
   accessibility: {
-    highContrast: false,
-    reduceMotion: false,
+    highContrast: shown(false, {
+      kind: 'toggle',
+      label: 'Hoher Kontrast',
+      description: 'Hellere Texte und deutlichere Linien.',
+    }),
+    reduceMotion: shown(false, {
+      kind: 'toggle',
+      label: 'Bewegung reduzieren',
+      description: 'Gilt auch, wenn dein System darum bittet.',
+    }),
     screenReaderSupport: false,
     keyboardNavigation: true,
     focusHighlight: true,
   },
 }
+type ValueOf<Entry> = Entry extends Shown<infer Value> ? Value : Entry
 
-export type EditorSettings = typeof DEFAULT_EDITOR_SETTINGS
+export type EditorSettings = {
+  -readonly [Group in keyof typeof SETTINGS]: {
+    [Name in keyof (typeof SETTINGS)[Group]]: ValueOf<(typeof SETTINGS)[Group][Name]>
+  }
+}
 export type SettingsGroup = keyof EditorSettings
 
-export interface Theme {
-  id: string
-  name: string
-  colors: Record<
-    | 'bgMain'
-    | 'bgPanel'
-    | 'bgSurface'
-    | 'bgHover'
-    | 'textPrimary'
-    | 'textSecondary'
-    | 'textTertiary'
-    | 'borderSubtle'
-    | 'borderNormal'
-    | 'accentPrimary'
-    | 'accentSecondary',
-    string
-  >
-}
+const entriesOf = (group: string): [string, unknown][] =>
+  Object.entries(Object.hasOwn(SETTINGS, group) ? SETTINGS[group as SettingsGroup] : {})
 
-export const THEMES: Record<string, Theme> = {
-  dark: {
-    id: 'dark',
-    name: 'Dunkel',
-    colors: {
-      bgMain: '#0A0A0F',
-      bgPanel: '#12121A',
-      bgSurface: '#1A1A24',
-      bgHover: '#242430',
-      textPrimary: '#FFFFFF',
-      textSecondary: '#A0A0B0',
-      textTertiary: '#606070',
-      borderSubtle: '#2A2A3A',
-      borderNormal: '#3A3A4A',
-      accentPrimary: '#00D4AA',
-      accentSecondary: '#7C3AED',
-    },
-  },
-  light: {
-    id: 'light',
-    name: 'Hell',
-    colors: {
-      bgMain: '#F5F5F7',
-      bgPanel: '#FFFFFF',
-      bgSurface: '#EAEAEC',
-      bgHover: '#E0E0E2',
-      textPrimary: '#1A1A1F',
-      textSecondary: '#606068',
-      textTertiary: '#909098',
-      borderSubtle: '#D0D0D8',
-      borderNormal: '#C0C0C8',
-      accentPrimary: '#00B090',
-      accentSecondary: '#6B21A8',
-    },
-  },
-  midnight: {
-    id: 'midnight',
-    name: 'Mitternacht',
-    colors: {
-      bgMain: '#0D1117',
-      bgPanel: '#161B22',
-      bgSurface: '#21262D',
-      bgHover: '#30363D',
-      textPrimary: '#F0F6FC',
-      textSecondary: '#8B949E',
-      textTertiary: '#6E7681',
-      borderSubtle: '#30363D',
-      borderNormal: '#484F58',
-      accentPrimary: '#58A6FF',
-      accentSecondary: '#A371F7',
-    },
-  },
-}
+export const DEFAULT_EDITOR_SETTINGS = Object.fromEntries(
+  Object.keys(SETTINGS).map((group) => [
+    group,
+    Object.fromEntries(
+      entriesOf(group).map(([name, entry]) => [name, entry instanceof Shown ? entry.value : entry]),
+    ),
+  ]),
+) as EditorSettings
 
-export const LANGUAGES = [
-  { code: 'de', name: 'Deutsch', native: 'Deutsch' },
-  { code: 'en', name: 'English', native: 'English' },
-  { code: 'es', name: 'Spanish', native: 'Español' },
-  { code: 'fr', name: 'French', native: 'Français' },
-  { code: 'it', name: 'Italian', native: 'Italiano' },
-  { code: 'pt', name: 'Portuguese', native: 'Português' },
-  { code: 'nl', name: 'Dutch', native: 'Nederlands' },
-  { code: 'pl', name: 'Polish', native: 'Polski' },
-  { code: 'ru', name: 'Russian', native: 'Русский' },
-  { code: 'zh', name: 'Chinese', native: '中文' },
-  { code: 'ja', name: 'Japanese', native: '日本語' },
-  { code: 'ko', name: 'Korean', native: '한국어' },
-  { code: 'tr', name: 'Turkish', native: 'Türkçe' },
-  { code: 'ar', name: 'Arabic', native: 'العربية' },
-  { code: 'hi', name: 'Hindi', native: 'हिन्दी' },
-] as const
+/** The settings of a group that take effect somewhere. */
+export const settingRowsOf = (
+  group: string,
+): { path: string; row: SettingRow<boolean> | SettingRow<number> }[] =>
+  entriesOf(group).flatMap(([name, entry]) =>
+    entry instanceof Shown ? [{ path: `${group}.${name}`, row: entry.row }] : [],
+  )

@@ -1,12 +1,11 @@
 import { useState } from 'react'
-import { editorSettings } from '@/ui/settings'
+import { editorSettings, settingRowsOf } from '@/ui/settings'
 import { SelectSettingRow, SliderSettingRow, ToggleSettingRow } from './rows'
-import { storeRowsOf } from './storeRows'
 
 /** The rows of one group of the settings store. */
 export function StoreSection({ group }: { group: string }) {
   const [, redraw] = useState(0)
-  return storeRowsOf(group).map(({ path, row }) => {
+  return settingRowsOf(group).map(({ path, row }) => {
     const { label, description } = row
     const value = editorSettings.get(path)
     const set = (next: unknown) => {

@@ -1,10 +1,10 @@
 import { type ComponentType, lazy } from 'react'
+import { settingRowsOf } from '@/ui/settings'
 import { AboutSection } from './AboutSection'
 import { AccountSection } from './AccountSection'
 import { PerformanceSection } from './PerformanceSection'
 import { ServiceKeysSection } from './ServiceKeysSection'
 import { StockMediaSection } from './StockMediaSection'
-import { hasStoreRows } from './storeRows'
 import { UsageLimitsSection } from './UsageLimitsSection'
 
 // It names the editor's commands, which the first page can do without.
@@ -40,4 +40,6 @@ const ALL_CATEGORIES: readonly SettingsCategory[] = [
 ]
 
 /** Categories with something to set. */
-export const SETTINGS_CATEGORIES = ALL_CATEGORIES.filter(({ id, Section }) => Section || hasStoreRows(id))
+export const SETTINGS_CATEGORIES = ALL_CATEGORIES.filter(
+  ({ id, Section }) => Section || settingRowsOf(id).length > 0,
+)

@@ -15,6 +15,7 @@ import { featuresWith } from '@/ui/editor/features'
 import { askConfirm, askText } from '@/ui/editor/kit'
 import {
   createStore,
+  currentProject,
   EDITOR_DIALOGS,
   type EditorContextValue,
   type EditorDialog,
@@ -193,6 +194,15 @@ export function createEditorSession(): EditorSession {
     phase.set({ kind: 'ready' })
     stopFollowers()
     followers = featuresWith('follow').map((feature) => feature.follow(editor))
+    const path = view.get().currentProjectPath
+    if (!path) return
+    currentProject.set({
+      path,
+      state: getState,
+      apply: history.apply,
+      save: () => saver.save(true),
+      signal: ended.signal,
+    })
   }
 
   async function load(projectPath: string, leave: () => void) {
@@ -299,6 +309,7 @@ export function createEditorSession(): EditorSession {
       void load(projectPath, leave)
       return () => {
         ended.abort()
+        currentProject.set(null)
         stopFollowers()
         stopFollowing()
         stopKeepingLists()

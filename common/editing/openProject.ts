@@ -1,0 +1,19 @@
+import type { EditorState } from '@/common/project'
+import type { EditOptions } from './history/editorHistory'
+import type { EditorAction } from './reducer/table'
+
+/**
+ * A project as everyone edits it who is not one of its screens: the assistant, background runs, tools. It is the
+ * same whether an editor has it open or it lies on the disk.
+ */
+export interface OpenProject {
+  /** Its folder. */
+  readonly path: string
+  state(): EditorState
+  /** One step of the history, whole or not at all. */
+  apply(actions: readonly EditorAction[], options?: EditOptions): void
+  /** False when it could not be written. */
+  save(): Promise<boolean>
+  /** Aborted when the project closes; what still runs for it ends then. */
+  readonly signal: AbortSignal
+}
