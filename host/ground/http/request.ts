@@ -1,0 +1,146 @@
+import http, { type IncomingMessage, type OutgoingHttpHeaders } from 'node:http'
+import https from 'node:https'
+import { Readable } from 'node:stream'
+import { redirected } from './redirect'
+
+const KEEP_ALIVE_MS = 15_000
+const MOST_REDIRECTS = 10
+
+export interface HttpRequest {
+  url: string | URL
+  method?: string
+  headers?: OutgoingHttpHeaders
+  /** Names of headers that carry a secret besides `Authorization` and `Cookie`. */
+  secretHeaders?: readonly string[]
+  /** A stream is sent once: it can't follow a redirect. */
+  body?: string | Uint8Array | Readable
+  /** Longest silence of the connection in ms, before and within the answer; without it there is no limit. */
+  silence?: number
+  /** Time in ms for everything until the answer is read to its end; without it there is no limit. */
+  within?: number
+  signal?: AbortSignal
+  /** Redirects that are followed; 0 gives the redirect itself as answer. */
+  redirects?: number
+}
+
+/** An answer whose headers are here; its body may still be on the way. */
+export interface HttpAnswer {
+  status: number
+  isOk: boolean
+  headers: Record<string, string>
+  /** Where the last redirect led. */
+  url: URL
+  body: IncomingMessage
+  /** Another longest silence from here on; 0 switches it off. */
+  limitSilence(ms: number): void
+}
+
+/** The other side said nothing, or did not come to an end, for too long. */
+export class TimeoutError extends Error {
+  override readonly name = 'TimeoutError'
+  readonly code = 'ETIMEDOUT'
+}
+
+export const headersOf = ({ headers }: IncomingMessage): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(headers).map(([name, value]) => [
+      name,
+      Array.isArray(value) ? value.join(', ') : (value ?? ''),
+    ]),
+  )
+
+type OneRequest = Omit<HttpRequest, 'url' | 'redirects' | 'secretHeaders' | 'within'> & { url: URL }
+
+function sendOnce({ url, method = 'GET', headers = {}, body, silence = 0, signal }: OneRequest) {
+  return new Promise<HttpAnswer>((resolve, reject) => {
+    let answer: IncomingMessage | undefined
+    const end = (error: Error) => {
+      // The reader of the answer learns why it broke off.
+      answer?.destroy(error)
+      request.destroy(error)
+    }
+    // A connection of its own: one that is kept open may be closed by the server just as it is used again.
+    const request = (url.protocol === 'https:' ? https : http).request(
+      url,
+      { method, headers, agent: false, timeout: silence },
+      (response) => {
+        answer = response
+        const status = response.statusCode ?? 0
+        resolve({
+          status,
+          isOk: status >= 200 && status < 300,
+          headers: headersOf(response),
+          url,
+          body: response,
+          limitSilence: (ms) => {
+            silence = ms
+            request.setTimeout(ms)
+          },
+        })
+      },
+    )
+    const cancel = () => end(signal!.reason instanceof Error ? signal!.reason : new Error('aborted'))
+    request.setSocketKeepAlive(true, KEEP_ALIVE_MS)
+    request.on('timeout', () => end(new TimeoutError(`no data for ${Math.round(silence / 1000)} s`)))
+    request.on('error', reject)
+    request.on('close', () => {
+      signal?.removeEventListener('abort', cancel)
+      if (body instanceof Readable) body.destroy()
+    })
+    if (signal?.aborted) return cancel()
+    signal?.addEventListener('abort', cancel)
+    if (body instanceof Readable) body.on('error', end).pipe(request)
+    else request.end(body)
+  })
+}
+
+const withLength = (headers: OutgoingHttpHeaders, body: HttpRequest['body']): OutgoingHttpHeaders => {
+  if (body === undefined || body instanceof Readable) return headers
+  const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-length')
+  return { ...Object.fromEntries(others), 'Content-Length': Buffer.byteLength(body) }
+}
+
+/** Sends a request, follows its redirects and answers as soon as the last answer's headers are here. */
+export async function send(request: HttpRequest): Promise<HttpAnswer> {
+  const { redirects = MOST_REDIRECTS, within, body, ...rest } = request
+  const limit = within === undefined ? undefined : timeLimit(within, request.signal)
+  const signal = limit?.signal ?? request.signal
+  let target = {
+    url: new URL(request.url),
+    headers: withLength(request.headers ?? {}, body),
+    secretHeaders: request.secretHeaders ?? [],
+  }
+  try {
+    for (let followed = 0; ; followed++) {
+      const answer = await sendOnce({ ...rest, ...target, body, signal })
+      const { location } = answer.headers
+      if (answer.status < 300 || answer.status > 399 || !location || redirects === 0) {
+        answer.body.once('close', () => limit?.clear())
+        return answer
+      }
+      answer.body.on('error', () => {}).destroy()
+      if (followed >= redirects) throw new Error('Too many redirects')
+      if (body instanceof Readable) throw new Error('A stream cannot be sent again to another address')
+      target = redirected(target, location)
+    }
+  } catch (error) {
+    limit?.clear()
+    throw error
+  }
+}
+
+function timeLimit(ms: number, cancelled?: AbortSignal) {
+  const controller = new AbortController()
+  const cancel = () => controller.abort(cancelled?.reason)
+  const timer = setTimeout(
+    () => controller.abort(new TimeoutError(`no answer within ${Math.round(ms / 1000)} s`)),
+    ms,
+  )
+  if (cancelled?.aborted) cancel()
+  cancelled?.addEventListener('abort', cancel)
+  const clear = () => {
+    clearTimeout(timer)
+    cancelled?.removeEventListener('abort', cancel)
+  }
+  return { signal: controller.signal, clear }
+}
