@@ -15,7 +15,7 @@ const MAY_IMPORT = {
 }
 
 // Folders of `ui` that hold units one level further down.
-const GROUPS = new Set(['ui/shell', 'ui/editor', 'ui/render'])
+const GROUPS = new Set(['ui/shell', 'ui/editor', 'ui/render', 'host/ground'])
 
 const topOf = (file) => (file.startsWith('host/bridge/') ? 'bridge' : file.split('/')[0])
 
