@@ -27,3 +27,7 @@ export function generateId(prefix = 'id'): string {
 
 /** The words of a failure, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+/** A plain object, as a model, a file or another program may have written it. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,3 +1,4 @@
+import type { ModelCallAnswer, ModelCallRequest } from '@/common/models'
 import type { HandlerResult, ServiceResult } from '@/common/results'
 import { keyedNotice, notice, of, read, request, value } from '../kinds'
 import type {
@@ -171,24 +172,7 @@ export const vision = {
 
 export const qwen = {
   health: request('qwen:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
-  chatBlocking: request(
-    'qwen:chat-blocking',
-    of<
-      (payload: { messages: OpenRecord[] } & OpenRecord) => ServiceResult<
-        {
-          fullText: string
-          totalChars: number
-          reason: string | null
-          finishReason: string | null
-          toolCalls: OpenRecord[]
-          message: OpenRecord
-          answeredModel: string
-          model: string
-        },
-        { aborted: boolean }
-      >
-    >(),
-  ),
+  chatBlocking: request('qwen:chat-blocking', of<(payload: ModelCallRequest) => ModelCallAnswer>()),
   cancelBlocking: request('qwen:cancel-blocking', of<(requestId: string) => ServiceResult>()),
   stream: request('qwen:stream', of<(payload: StreamRequest) => StreamAnswer>()),
   cancel: request('qwen:cancel', of<(streamId: string) => ServiceResult>()),

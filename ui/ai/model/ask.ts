@@ -1,0 +1,127 @@
+import { messageOf } from '@/common/basics'
+import type { ModelCallRequest, ModelCallSuccess, ModelMessage } from '@/common/models'
+import { cancelError, isCancel } from './cancel'
+import { parseModelJson } from './json'
+import { nextRequestId } from './requestIds'
+import { SCRIPT_CALL_TIMEOUT_MS, withCallTimeout } from './timeout'
+import type { QwenTransport } from './transport'
+
+/** How much of a refused answer goes back with its faults. */
+export const REPAIR_DRAFT_CHARS = 16_000
+
+/** What a check says of an answer; faults are English, for the model to read. */
+export type Verdict<T extends object = object> = ({ ok: true } & T) | { ok: false; errors: string[] }
+
+/** What callers hear of the attempts, to show progress and to cancel. */
+export interface AttemptListeners {
+  onRequestId?: (requestId: string) => void
+  onAttempt?: (attempt: number, attempts: number) => void
+}
+
+export interface ModelQuestion<T extends object> extends AttemptListeners {
+  transport: QwenTransport
+  system: string
+  user: string
+  temperature: number
+  maxTokens: number
+  /** Learns which attempt it is, so that it can be strict at first and lenient in the end. */
+  validate: (answer: unknown, attempt: number, attempts: number) => Verdict<T>
+  attempts?: number
+}
+
+/** One call within its time limit; gives the answer or raises what went wrong. */
+export async function callModel(
+  transport: QwenTransport,
+  request: Omit<ModelCallRequest, 'requestId'>,
+  onRequestId?: AttemptListeners['onRequestId'],
+): Promise<ModelCallSuccess> {
+  const requestId = nextRequestId()
+  onRequestId?.(requestId)
+  const answer = await withCallTimeout(
+    transport.chatBlocking({ ...request, requestId }),
+    SCRIPT_CALL_TIMEOUT_MS,
+    {
+      label: 'Das Sprachmodell',
+      onExpire: () => transport.cancelBlocking(requestId),
+      address: transport.address,
+    },
+  )
+  if (answer.ok) return answer
+  if (answer.aborted) throw cancelError()
+  throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
+}
+
+export function repairMessage(faults: readonly string[], more: readonly string[] = []): string {
+  return [
+    'Your JSON failed validation:',
+    ...[...faults, ...more.slice(0, 6)].map((fault) => `- ${fault}`),
+    'Return corrected JSON only. No prose, no code fences, no durations or timestamps.',
+  ].join('\n')
+}
+
+/** Asks for JSON, checks it, and sends its faults back until it passes. */
+export async function askModelJson<T extends object>({
+  transport,
+  system,
+  user,
+  temperature,
+  maxTokens,
+  validate,
+  attempts = 2,
+  onRequestId,
+  onAttempt,
+}: ModelQuestion<T>): Promise<{ ok: true } & T> {
+  const question: ModelMessage[] = [
+    { role: 'system', content: system },
+    { role: 'user', content: user },
+  ]
+  let messages = question
+  let faults = ['Keine Antwort vom Modell.']
+  for (let attempt = 0; attempt < attempts; attempt++) {
+    onAttempt?.(attempt + 1, attempts)
+    const { fullText } = await callModel(
+      transport,
+      { messages, temperature, max_tokens: maxTokens, response_format: { type: 'json_object' } },
+      onRequestId,
+    )
+    const answer = parseModelJson(fullText)
+    const verdict: Verdict<T> = answer
+      ? validate(answer, attempt, attempts)
+      : { ok: false, errors: ['Antwort war kein gültiges JSON.'] }
+    if (verdict.ok) return verdict
+    faults = verdict.errors
+    messages = [
+      ...question,
+      { role: 'assistant', content: fullText.slice(0, REPAIR_DRAFT_CHARS) },
+      { role: 'user', content: repairMessage(faults) },
+    ]
+  }
+  throw new Error(`Qwen-Antwort unbrauchbar: ${faults.join(' ')}`)
+}
+
+interface WorldQuestion extends Pick<AttemptListeners, 'onRequestId'> {
+  transport: QwenTransport
+  system: string
+  user: string
+}
+
+/** Any JSON object, or null when the model gives none: for work that goes on without it. */
+export async function askWorldJson(question: WorldQuestion): Promise<object | null> {
+  if (!question.transport?.chatBlocking) return null
+  try {
+    const { world } = await askModelJson<{ world: object }>({
+      ...question,
+      temperature: 0.2,
+      maxTokens: 8192,
+      validate: (answer) =>
+        typeof answer === 'object' && answer !== null
+          ? { ok: true, world: answer }
+          : { ok: false, errors: ['Kein JSON-Objekt.'] },
+    })
+    return world
+  } catch (error) {
+    if (isCancel(error)) throw error
+    console.warn('[autovideo] world research skipped:', messageOf(error))
+    return null
+  }
+}

@@ -1,0 +1,7 @@
+export * from './ask'
+export * from './cancel'
+export * from './json'
+export { nextRequestId } from './requestIds'
+export * from './stopping'
+export * from './timeout'
+export * from './transport'

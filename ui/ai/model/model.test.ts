@@ -1,0 +1,72 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { askModelJson, isCancel, parseModelJson, stoppable, type Verdict } from '.'
+import { scriptedTransport } from './scripted'
+
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['fenced', 'Hier:\n```json\n{"a": 1}\n```\n{"b": 2}', { a: 1 }],
+  ['between words', 'Gern! {"a": {"b": "}"}} Fertig.', { a: { b: '}' } }],
+  ['two objects', '{"a": 1} und {"b": 2}', null],
+  [
+    'cut in the fourth scene',
+    '{"s": [{"n": 1}, {"n": 2}, {"n": 3}, {"n": 4, "t": "Da[',
+    { s: [{ n: 1 }, { n: 2 }, { n: 3 }] },
+  ],
+  ['an escaped quote in the cut text', '{"s": [{"t": "\\"}"}, {"t": "x\\"', { s: [{ t: '"}' }] }],
+  ['no JSON', 'Das weiß ich nicht.', null],
+])('takes the JSON out of a text: %s', (_, text, value) => {
+  expect(parseModelJson(text)).toEqual(value)
+})
+
+const accept = (answer: unknown): Verdict<{ answer: unknown }> =>
+  (answer as { good?: boolean }).good ? { ok: true, answer } : { ok: false, errors: ['"good" is missing.'] }
+
+const question = { system: 'S', user: 'U', temperature: 0.4, maxTokens: 100, validate: accept }
+
+test('a refused answer goes back with its faults, only the latest one each time', async () => {
+  const { transport, requests } = scriptedTransport((_, call) =>
+    call === 0 ? 'no JSON' : call === 1 ? { bad: 'x'.repeat(20_000) } : { good: true },
+  )
+  const { answer } = await askModelJson({ ...question, transport, attempts: 3 })
+  expect(answer).toEqual({ good: true })
+  expect(requests.map(({ messages }) => messages.length)).toEqual([2, 4, 4])
+  expect(requests[1]!.messages[3]!.content).toContain('- Antwort war kein gültiges JSON.')
+  expect(requests[2]!.messages[3]!.content).toContain('- "good" is missing.')
+  expect(requests[2]!.messages[2]!.content).toHaveLength(16_000)
+  expect(new Set(requests.map(({ requestId }) => requestId)).size).toBe(3)
+})
+
+test.each([
+  [{ ok: false, status: 500, error: 'Upstream HTTP 500: kaputt' }, 'Upstream HTTP 500: kaputt', 1],
+  [{ ok: false, aborted: true, error: 'aborted' }, 'Abgebrochen', 1],
+  ['0', 'Qwen-Antwort unbrauchbar: Antwort war kein gültiges JSON.', 2],
+])('%j ends the question with "%s"', async (reply, message, calls) => {
+  const { transport, requests } = scriptedTransport(() => reply)
+  await expect(askModelJson({ ...question, transport })).rejects.toThrow(message)
+  expect(requests).toHaveLength(calls)
+})
+
+test('a model that stays silent is given up after ten minutes, and where it was expected is said', async () => {
+  vi.useFakeTimers()
+  const { transport, cancelled, requests } = scriptedTransport(() => new Promise<string>(() => {}))
+  const asked = askModelJson({
+    ...question,
+    transport: { ...transport, address: async () => 'http://127.0.0.1:9191' },
+  })
+  const failed = expect(asked).rejects.toThrow(/nach 10 Minuten nicht geantwortet.*127\.0\.0\.1:9191/)
+  await vi.advanceTimersByTimeAsync(600_000)
+  await failed
+  expect(cancelled).toEqual([requests[0]!.requestId])
+})
+
+test('a stop ends the call that is running, at the model too, and every later one', async () => {
+  const { transport, requests, cancelled } = scriptedTransport(() => new Promise<string>(() => {}))
+  const run = stoppable(transport)
+  const asked = askModelJson({ ...question, transport: run }).catch((error: unknown) => error)
+  run.stop()
+  expect(isCancel(await asked)).toBe(true)
+  expect(cancelled).toEqual([requests[0]!.requestId])
+  await expect(askModelJson({ ...question, transport: run })).rejects.toThrow('Abgebrochen')
+  expect(requests).toHaveLength(1)
+})

@@ -1,0 +1,36 @@
+import type { ModelCallAnswer, ModelCallRequest } from '@/common/models'
+import type { QwenTransport } from './transport'
+
+type Reply = string | object | Partial<ModelCallAnswer>
+
+const isOutcome = (reply: Reply): reply is Partial<ModelCallAnswer> =>
+  typeof reply === 'object' && 'ok' in reply
+
+/** For tests: a model that says what a function gives it to say, and keeps what it was asked. */
+export function scriptedTransport(
+  reply: (request: ModelCallRequest, call: number) => Reply | Promise<Reply>,
+) {
+  const requests: ModelCallRequest[] = []
+  const cancelled: string[] = []
+  const transport: QwenTransport = {
+    async chatBlocking(request) {
+      requests.push(request)
+      const said = await reply(request, requests.length - 1)
+      const fullText = typeof said === 'string' ? said : JSON.stringify(said)
+      const answer = {
+        ok: true,
+        fullText,
+        totalChars: fullText.length,
+        reason: 'done',
+        finishReason: 'stop',
+        toolCalls: null,
+        message: null,
+        answeredModel: null,
+        model: 'scripted',
+      }
+      return (isOutcome(said) ? { ...answer, ...said } : answer) as ModelCallAnswer
+    },
+    cancelBlocking: (requestId) => cancelled.push(requestId),
+  }
+  return { transport, requests, cancelled }
+}

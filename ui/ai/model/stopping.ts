@@ -1,0 +1,39 @@
+import type { ModelCallAnswer } from '@/common/models'
+import { cancelError } from './cancel'
+import type { QwenTransport } from './transport'
+
+export interface StoppableTransport extends QwenTransport {
+  /** Ends the running calls at once, here and at the model. */
+  stop(): void
+  /** For the steps between two calls. */
+  throwIfStopped(): void
+}
+
+/** A way to the model that a user can stop while it is still thinking. */
+export function stoppable(transport: QwenTransport): StoppableTransport {
+  const running = new Map<string, (answer: ModelCallAnswer) => void>()
+  let stopped = false
+  return {
+    ...transport,
+    async chatBlocking(request) {
+      if (stopped) return { ok: false, aborted: true, error: 'aborted' }
+      const requestId = request.requestId ?? ''
+      const ended = new Promise<ModelCallAnswer>((resolve) => running.set(requestId, resolve))
+      try {
+        return await Promise.race([transport.chatBlocking(request), ended])
+      } finally {
+        running.delete(requestId)
+      }
+    },
+    stop() {
+      stopped = true
+      for (const [requestId, end] of running) {
+        end({ ok: false, aborted: true, error: 'aborted' })
+        Promise.resolve(transport.cancelBlocking(requestId)).catch(() => {})
+      }
+    },
+    throwIfStopped() {
+      if (stopped) throw cancelError()
+    },
+  }
+}
