@@ -6,6 +6,7 @@ import { registerApiProxyHandlers } from '@/host/keys'
 import { setupReverseClipHandlers } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { registerMenuHandlers } from '@/host/menu'
+import { registerQwenHandlers, registerVisionHandlers, registerZqEditorHandlers } from '@/host/models'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
@@ -36,6 +37,9 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
   { label: 'API proxy', register: () => registerApiProxyHandlers({ userData: systemFolder('userData') }) },
   { label: 'usage', register: registerUsageHandlers },
+  { label: 'editing model', register: registerZqEditorHandlers },
+  { label: 'language model', register: registerQwenHandlers },
+  { label: 'vision model', register: registerVisionHandlers },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'remote', register: registerRemoteReads },

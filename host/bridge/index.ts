@@ -2,6 +2,7 @@ import type { Member, PageSide, ReadMember, RequestMember, SendMember, ValueMemb
 import type { inner, members } from './members'
 
 export type * from './contract/media'
+export type * from './contract/models'
 export type * from './contract/projects'
 export type * from './contract/records'
 export { BUILD_ID, members } from './members'

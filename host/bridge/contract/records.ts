@@ -105,7 +105,8 @@ export interface StreamPiece {
 export interface StreamEnd {
   reason: string | null
   totalChars: number
-  fullText: string
+  /** Absent when the stream was cancelled. */
+  fullText?: string
 }
 export interface StreamFailure {
   error: string

@@ -1,6 +1,7 @@
 import type { ModelCallAnswer, ModelCallRequest } from '@/common/models'
 import type { HandlerResult, ServiceResult } from '@/common/results'
 import { keyedNotice, notice, of, read, request, value } from '../kinds'
+import type { ChatCall, EditingAnswer, Health, StreamAnswer, StreamCall, VisionQuestion } from './models'
 import type {
   ApiAnswer,
   ApiProxyRequest,
@@ -143,17 +144,11 @@ export const usage = {
   onChanged: notice('usage:changed', of<UsageSummary>()),
 }
 
-type StreamAnswer = ServiceResult<{ totalChars: number; fullText: string }>
-type StreamRequest = { streamId: string; messages: OpenRecord[]; model?: string } & OpenRecord
-
 export const zqEditor = {
-  health: request('zq-editor:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
-  augmentationHealth: request(
-    'zq-editor:augmentation-health',
-    of<() => ServiceResult<OpenRecord, OpenRecord>>(),
-  ),
-  chat: request('zq-editor:chat-blocking', of<(payload: OpenRecord) => ServiceResult<OpenRecord>>()),
-  stream: request('zq-editor:stream', of<(payload: StreamRequest) => StreamAnswer>()),
+  health: request('zq-editor:health', of<() => Health>()),
+  augmentationHealth: request('zq-editor:augmentation-health', of<() => Health>()),
+  chat: request('zq-editor:chat-blocking', of<(payload: ChatCall) => EditingAnswer>()),
+  stream: request('zq-editor:stream', of<(payload: StreamCall) => StreamAnswer>()),
   cancel: request('zq-editor:cancel', of<(streamId: string) => ServiceResult>()),
   getLog: request('zq-editor:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
   onChunk: keyedNotice('zq-editor:chunk', of<StreamPiece>()),
@@ -163,21 +158,24 @@ export const zqEditor = {
 }
 
 export const vision = {
-  ensure: request('vision:ensure', of<() => ServiceResult>()),
+  ensure: request(
+    'vision:ensure',
+    of<() => ServiceResult<{ model: string; pulled: boolean }, { model: string }>>(),
+  ),
   ask: request(
     'vision:ask',
-    of<(payload: { question: string; images: string[] }) => ServiceResult<OpenRecord>>(),
+    of<(payload: VisionQuestion) => ServiceResult<{ answer: string; model: string }>>(),
   ),
 }
 
 export const qwen = {
-  health: request('qwen:health', of<() => ServiceResult<OpenRecord, OpenRecord>>()),
+  health: request('qwen:health', of<() => Health>()),
   chatBlocking: request('qwen:chat-blocking', of<(payload: ModelCallRequest) => ModelCallAnswer>()),
   cancelBlocking: request('qwen:cancel-blocking', of<(requestId: string) => ServiceResult>()),
-  stream: request('qwen:stream', of<(payload: StreamRequest) => StreamAnswer>()),
+  stream: request('qwen:stream', of<(payload: StreamCall) => StreamAnswer>()),
   cancel: request('qwen:cancel', of<(streamId: string) => ServiceResult>()),
   getLog: request('qwen:getLog', of<() => ServiceResult<{ path: string; content: string }>>()),
-  releaseGpu: request('qwen:release-gpu', of<() => { released: unknown }>()),
+  releaseGpu: request('qwen:release-gpu', of<() => { released: string[]; error?: string }>()),
   onChunk: keyedNotice('qwen:chunk', of<StreamPiece>()),
   onDone: keyedNotice('qwen:done', of<StreamEnd>()),
   onError: keyedNotice('qwen:error', of<StreamFailure>()),

@@ -1,4 +1,3 @@
-import type { Readable } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
 import { type HttpAnswer, type HttpRequest, send } from './request'
 
@@ -19,14 +18,14 @@ export const readText = async (answer: Pick<HttpAnswer, 'body'>, most?: number):
   (await readBytes(answer, most)).toString('utf8')
 
 /** The text as it comes; a character that is cut in two waits for its rest. */
-export async function* textPieces(body: Readable): AsyncGenerator<string> {
+export async function* textPieces(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   const decoder = new StringDecoder('utf8')
   for await (const piece of body) yield decoder.write(piece as Buffer)
   yield decoder.end()
 }
 
 /** Each line as soon as it is complete, without its break; the last one may lack it. */
-export async function* linesOf(body: Readable): AsyncGenerator<string> {
+export async function* linesOf(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   // Kept in pieces: a line may hold a whole picture.
   let begun: string[] = []
   for await (const text of textPieces(body)) {

@@ -49,6 +49,10 @@ export const headersOf = ({ headers }: IncomingMessage): Record<string, string> 
     ]),
   )
 
+/** A name with several addresses fails once for each, and the whole has no words of its own. */
+const plainError = (error: Error): Error =>
+  error instanceof AggregateError && !error.message ? error.errors[0] : error
+
 type OneRequest = Omit<HttpRequest, 'url' | 'redirects' | 'secretHeaders' | 'within'> & { url: URL }
 
 function sendOnce({ url, method = 'GET', headers = {}, body, silence = 0, signal }: OneRequest) {
@@ -82,7 +86,7 @@ function sendOnce({ url, method = 'GET', headers = {}, body, silence = 0, signal
     const cancel = () => end(signal!.reason instanceof Error ? signal!.reason : new Error('aborted'))
     request.setSocketKeepAlive(true, KEEP_ALIVE_MS)
     request.on('timeout', () => end(new TimeoutError(`no data for ${Math.round(silence / 1000)} s`)))
-    request.on('error', reject)
+    request.on('error', (error) => reject(plainError(error)))
     request.on('close', () => {
       signal?.removeEventListener('abort', cancel)
       if (body instanceof Readable) body.destroy()

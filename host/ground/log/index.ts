@@ -1,0 +1,1 @@
+export { createLogFile, type LogFile } from './logFile'

@@ -1,0 +1,52 @@
+import type { StreamAnswer } from '@/host/bridge'
+import type { Sender } from '@/host/handlers'
+import type { StreamEvents } from './stream'
+
+/** The two kinds of chat servers, as the bridge names them. */
+type Family = 'qwen' | 'zq-editor'
+
+const eventsFor = (sender: Sender, family: Family, streamId: string): StreamEvents => ({
+  status: (phase) => sender.notifyKey(`${family}:status`, streamId, phase),
+  chunk: (piece) => sender.notifyKey(`${family}:chunk`, streamId, piece),
+  done: (end) => sender.notifyKey(`${family}:done`, streamId, end),
+  error: (failure) => sender.notifyKey(`${family}:error`, streamId, failure),
+})
+
+/** Calls in flight under the caller's ids. An id that is used again belongs to the later call. */
+export function createCalls(missing: string) {
+  const active = new Map<string, AbortController>()
+  return {
+    async run<Answer>(
+      id: string | undefined,
+      call: (signal: AbortSignal) => Promise<Answer>,
+    ): Promise<Answer> {
+      const stop = new AbortController()
+      if (id) active.set(id, stop)
+      try {
+        return await call(stop.signal)
+      } finally {
+        if (id && active.get(id) === stop) active.delete(id)
+      }
+    },
+    cancel(id: string): { ok: true } | { ok: false; error: string } {
+      const stop = active.get(id)
+      if (!stop) return { ok: false, error: missing }
+      active.delete(id)
+      stop.abort(new Error('aborted'))
+      return { ok: true }
+    },
+  }
+}
+
+/** The streams of one family: each answers the page that asked, and can be cancelled by its id. */
+export function createStreams(family: Family) {
+  const calls = createCalls('No active stream with that id')
+  return {
+    cancel: calls.cancel,
+    run: (
+      sender: Sender,
+      streamId: string,
+      stream: (events: StreamEvents, signal: AbortSignal) => Promise<StreamAnswer>,
+    ) => calls.run(streamId, (signal) => stream(eventsFor(sender, family, streamId), signal)),
+  }
+}

@@ -1,0 +1,13 @@
+export { createCalls, createStreams } from './calls'
+export {
+  chatBody,
+  chatHeaders,
+  type Endpoint,
+  hasMessages,
+  refusalText,
+  setting,
+  withoutKey,
+  withoutSlashes,
+} from './endpoint'
+export { type StreamWords, streamChat } from './stream'
+export { dataOf } from './streamLine'

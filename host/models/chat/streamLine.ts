@@ -1,0 +1,47 @@
+/** A decoded frame of a stream, from whichever server: any field may be missing. */
+interface Frame {
+  choices?: {
+    delta?: { content?: unknown; text?: unknown }
+    message?: { content?: unknown }
+    text?: unknown
+    finish_reason?: unknown
+  }[]
+  message?: { content?: unknown }
+  response?: unknown
+  content?: unknown
+  text?: unknown
+  finish_reason?: unknown
+  done?: unknown
+}
+
+const END_REASONS: ReadonlySet<unknown> = new Set(['stop', 'length', 'eos'])
+
+/** What a line of an event stream carries; also a bare JSON line. Null for lines without data. */
+export function dataOf(line: string): string | null {
+  if (/^(:|event:|id:|retry:)/.test(line)) return null
+  return (line.startsWith('data:') ? line.slice('data:'.length) : line).trim() || null
+}
+
+/** What one line adds to the answer, and whether it was the last. */
+export function parseSseLine(line: string): { text: string; isEnd: boolean } {
+  const data = dataOf(line)
+  if (data === '[DONE]') return { text: '', isEnd: true }
+  let frame: Frame | null
+  try {
+    frame = JSON.parse(data ?? 'null')
+  } catch {
+    return { text: '', isEnd: false } // a sign of life, or half a frame
+  }
+  const choice = frame?.choices?.[0]
+  const text =
+    choice?.delta?.content ??
+    choice?.delta?.text ??
+    choice?.message?.content ??
+    choice?.text ??
+    frame?.message?.content ??
+    frame?.response ??
+    frame?.content ??
+    frame?.text
+  const reason = choice?.finish_reason ?? frame?.finish_reason ?? (frame?.done === true ? 'stop' : undefined)
+  return { text: typeof text === 'string' ? text : '', isEnd: END_REASONS.has(reason) }
+}

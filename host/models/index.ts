@@ -1,0 +1,3 @@
+export { registerZqEditorHandlers } from './editing'
+export { registerQwenHandlers } from './language'
+export { registerVisionHandlers } from './vision'

@@ -1,0 +1,50 @@
+/** The fields of a chat server's whole answer that callers rely on; any may be missing. */
+interface Completion {
+  model?: string
+  choices?: {
+    message?: { content?: unknown; tool_calls?: unknown } & Record<string, unknown>
+    text?: unknown
+    finish_reason?: string
+  }[]
+  message?: { content?: unknown }
+  content?: unknown
+}
+
+export type ReadAnswer =
+  | { reason: 'parse-error' | 'parse-empty'; error: string }
+  | {
+      reason: 'done'
+      fullText: string
+      finishReason: string | null
+      toolCalls: Record<string, unknown>[] | null
+      message: Record<string, unknown> | null
+      answeredModel: string | null
+    }
+
+/** Reads a whole answer of whichever server. */
+export function readAnswer(body: string): ReadAnswer {
+  let value: Completion | string | null
+  try {
+    value = JSON.parse(body)
+  } catch (error) {
+    const reason = (error as Error).message
+    return {
+      reason: 'parse-error',
+      error: `Server response wasn't JSON: ${reason}. First 200 chars: ${body.slice(0, 200)}`,
+    }
+  }
+  const record: Completion = typeof value === 'object' && value !== null ? value : {}
+  const choice = record.choices?.[0]
+  const text = choice?.message?.content ?? choice?.text ?? record.message?.content ?? record.content ?? ''
+  if (typeof text !== 'string')
+    return { reason: 'parse-empty', error: `Unexpected JSON shape: keys=${Object.keys(record).join(',')}` }
+  const calls = choice?.message?.tool_calls
+  return {
+    reason: 'done',
+    fullText: text,
+    finishReason: choice?.finish_reason ?? null,
+    toolCalls: Array.isArray(calls) ? calls : null,
+    message: choice?.message ?? null,
+    answeredModel: record.model ?? null,
+  }
+}

@@ -1,0 +1,87 @@
+import { messageOf } from '@/common/basics'
+import type { ModelCallRequest } from '@/common/models'
+import { type HttpAnswer, readText, send } from '@/host/ground/http'
+import type { LogFile } from '@/host/ground/log'
+import { chatBody, chatHeaders, hasMessages, refusalText, withoutKey } from '../chat'
+import type { ModelCall } from '../transcript'
+import { readAnswer } from './answer'
+import { addressFault, getConfig } from './settings'
+
+interface Records {
+  log: LogFile
+  transcript: { append(call: ModelCall): void }
+}
+
+const optional = ({ response_format, tools, tool_choice }: ModelCallRequest) => ({
+  ...(response_format ? { response_format } : {}),
+  ...(Array.isArray(tools) && tools.length > 0 && { tools }),
+  ...(tool_choice ? { tool_choice } : {}),
+})
+
+/** One question, one whole answer; it may take as long as the model thinks. */
+export async function chatBlocking(
+  call: ModelCallRequest,
+  signal: AbortSignal,
+  { log, transcript }: Records,
+) {
+  const refuse = (error: string) => ({ ok: false as const, error })
+  const { baseUrl, apiKey, model: configured } = getConfig()
+  if (!hasMessages(call)) return refuse('messages array is required')
+  if (!baseUrl) return refuse('QWEN_BASE_URL (or BASE_URL fallback) is not set in .env (main process).')
+  if (!apiKey) log.log('[chat-blocking] no API key configured — sending unauthenticated')
+  const fault = addressFault(baseUrl)
+  if (fault) return refuse(fault)
+
+  const model = call.model || configured
+  const url = `${baseUrl}/v1/chat/completions`
+  const body = JSON.stringify({ ...chatBody(call, model, false), ...optional(call) })
+  const { messages } = call
+  const toolCount = Array.isArray(call.tools) ? call.tools.length : 0
+  log.log(
+    `[chat-blocking] POST ${url} model=${model} msgCount=${messages.length} tools=${toolCount} bodyBytes=${Buffer.byteLength(body)}`,
+  )
+  let answer: HttpAnswer
+  let text: string | undefined
+  try {
+    answer = await send({ url, method: 'POST', headers: chatHeaders(apiKey), body, signal, redirects: 0 })
+    log.log(
+      `[chat-blocking] response status=${answer.status} content-type=${answer.headers['content-type'] ?? ''}`,
+    )
+    if (!answer.isOk) {
+      const reason = refusalText(await readText(answer), apiKey)
+      log.warn(`[chat-blocking] upstream HTTP ${answer.status}: ${reason}`)
+      return { ...refuse(`Upstream HTTP ${answer.status}: ${reason}`), status: answer.status }
+    }
+  } catch (error) {
+    log.warn(`[chat-blocking] request error: ${messageOf(error)}`)
+    return { ...refuse(signal.aborted ? 'aborted' : messageOf(error)), aborted: signal.aborted }
+  }
+
+  const finish = <Answer extends { ok: boolean; fullText?: string; error?: string }>(
+    reason: string,
+    result: Answer,
+  ) => {
+    const { fullText, error } = result
+    log.log(
+      `[chat-blocking] finish reason=${reason} bodyLen=${text?.length ?? 0} textLen=${fullText?.length ?? 0}`,
+    )
+    transcript.append({ requestId: call.requestId, model, messages, fullText, error })
+    return result
+  }
+  try {
+    text = await readText(answer)
+  } catch (error) {
+    log.warn(`[chat-blocking] response error: ${messageOf(error)}`)
+    if (signal.aborted) return finish('error', { ...refuse('aborted'), aborted: true })
+    return finish('error', refuse(messageOf(error)))
+  }
+  const read = readAnswer(text)
+  if (read.reason !== 'done') {
+    const error = withoutKey(read.error, apiKey)
+    if (read.reason === 'parse-error') log.warn(`[chat-blocking] JSON parse failed: ${error}`)
+    return finish(read.reason, refuse(error))
+  }
+  if (toolCount > 0) log.log(`[chat-blocking] toolCalls=${read.toolCalls?.length ?? 'none'}`)
+  const { fullText, reason, ...rest } = read
+  return finish(reason, { ok: true as const, fullText, totalChars: fullText.length, reason, ...rest, model })
+}

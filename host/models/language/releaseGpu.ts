@@ -1,0 +1,37 @@
+import { messageOf } from '@/common/basics'
+import { askJson, readText, send } from '@/host/ground/http'
+import { ollamaAddress } from './settings'
+
+const OLLAMA_UNLOAD_TIMEOUT_MS = 8000
+
+/** Lets go of every model that holds the graphics card, for stages that need all of it. */
+export async function releaseOllamaModels(): Promise<{ released: string[]; error?: string }> {
+  const base = ollamaAddress()
+  const within = OLLAMA_UNLOAD_TIMEOUT_MS
+  let loaded: { model?: string; name?: string }[]
+  try {
+    loaded = (await askJson<{ models?: typeof loaded }>({ url: `${base}/api/ps`, within }))?.models ?? []
+  } catch (error) {
+    return { released: [], error: messageOf(error) }
+  }
+  const released: string[] = []
+  for (const model of loaded.map((entry) => entry.model || entry.name)) {
+    if (!model) continue
+    try {
+      const answer = await send({
+        url: `${base}/api/generate`,
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ model, keep_alive: 0 }),
+        within,
+      })
+      // The model is gone once the answer is whole.
+      await readText(answer)
+      if (answer.isOk) released.push(model)
+    } catch (error) {
+      console.warn(`[qwen] could not unload ${model}:`, messageOf(error))
+    }
+  }
+  if (released.length > 0) console.log(`[qwen] unloaded from the GPU: ${released.join(', ')}`)
+  return { released }
+}

@@ -1,0 +1,23 @@
+import { type Endpoint, setting, withoutSlashes } from '../chat'
+
+const DEFAULT_MODEL = 'qwen3.6'
+
+/** Read at every call: the start of a device and the user's file of settings change them while the host runs. */
+export const getConfig = (): Endpoint => ({
+  baseUrl: withoutSlashes(setting('QWEN_BASE_URL', 'BASE_URL')),
+  apiKey: setting('QWEN_API_KEY', 'API_KEY'),
+  model: setting('QWEN_MODEL') || DEFAULT_MODEL,
+})
+
+export const ollamaAddress = (): string =>
+  withoutSlashes(setting('OLLAMA_BASE_URL')) || 'http://localhost:11434'
+
+/** Why an address cannot be used, or null. */
+export function addressFault(address: string): string | null {
+  try {
+    new URL(address)
+    return null
+  } catch (error) {
+    return `Invalid Qwen base URL: ${(error as Error).message}`
+  }
+}
