@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { openSecretStore } from '@/platform/secrets'
+import { keyedAddress } from './address'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'
 import { createProxy } from './proxy'
@@ -103,6 +104,32 @@ describe('stored keys', () => {
 })
 
 describe('a relayed request', () => {
+  it.each<[string, string, string | null]>([
+    ['openai', 'https://api.openai.com/v1/images', 'https://api.openai.com/v1/images'],
+    ['openai', 'http://api.openai.com/v1/images', null],
+    ['openai', 'https://api.openai.com.evil.org/', null],
+    ['openai', 'https://evilopenai.com/', null],
+    ['openai', 'https://user@evil.org/api.openai.com', null],
+    ['google', 'https://storage.googleapis.com/anybody/', null],
+    ['fal', 'https://queue.fal.run/a?b=1', 'http://own/fal/a?b=1'],
+    ['fal', 'http://own/fal/status/1', 'http://own/fal/status/1'],
+    ['fal', 'http://own/falsch', null],
+  ])('may take the key of %s to %s: %s', (service, url, address) => {
+    vi.stubEnv('ZQ_FAL_BASE', 'http://own/fal/')
+    expect(keyedAddress(service, url)).toBe(address)
+  })
+
+  it('to a stranger is refused, and the stranger hears nothing', async () => {
+    const heard = vi.fn()
+    const url = await serve((_request, response) => {
+      heard()
+      response.end()
+    })
+    const answer = await proxyWith({ openai: 'k' }).request({ service: 'openai', url })
+    expect(answer).toMatchObject({ status: 403, body: { error: expect.stringContaining('openai') } })
+    expect(heard).not.toHaveBeenCalled()
+  })
+
   it('carries the key, its form and the length of its body', async () => {
     const url = await serve(async (request, response) => {
       const pieces: Buffer[] = []
@@ -110,10 +137,11 @@ describe('a relayed request', () => {
       const body = Buffer.concat(pieces)
       response.end(JSON.stringify({ headers: request.headers, size: body.length, text: body.toString() }))
     })
+    vi.stubEnv('ZQ_OPENAI_BASE', url)
     const fields = [{ field: 'file', value: [195, 164], filename: 'a"\r\nX: 1.txt' }]
     const answer = await proxyWith({ openai: 'k' }).request({
       service: 'openai-whisper',
-      url,
+      url: `${url}/v1/audio`,
       method: 'POST',
       headers: { 'content-type': 'text/plain', 'content-length': '3' },
       formDataFields: fields,
@@ -147,6 +175,7 @@ describe('a relayed request', () => {
         response.writeHead(302, { location: `http://${request.headers.host}/end` }).end()
       else response.end(JSON.stringify(request.headers))
     })
+    vi.stubEnv('ZQ_OPENAI_BASE', same)
     const proxy = proxyWith({ openai: 'k' })
     const ask = async (path: string) => {
       const headers = { 'X-Own': 'stays' }

@@ -1,10 +1,10 @@
-import type { ClientRequest } from 'node:http'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
+import { type HttpAnswer, type HttpRequest, readBytes, send, textPieces } from '@/host/ground/http'
 import { messageOf } from '@/host/utils'
+import { keyedAddress } from './address'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'
 import { createRateLimit } from './rateLimit'
-import { bodyAs, headersOf, type OutgoingRequest, readAll, readPieces, send, setHeader } from './send'
 import { serviceEntry } from './services'
 import type { UserKeyStore } from './userKeys'
 
@@ -29,20 +29,44 @@ function bodyOf({ rawBody, formDataFields, body }: ApiProxyRequest): {
   return typeof body === 'string' || Buffer.isBuffer(body) ? { body } : {}
 }
 
+/** Where a value is set, other spellings of the same header give way. */
+function setHeader(headers: Record<string, string>, name: string, value: string): Record<string, string> {
+  const others = Object.entries(headers).filter(([key]) => key.toLowerCase() !== name.toLowerCase())
+  return { ...Object.fromEntries(others), [name]: value }
+}
+
+async function bodyAs(responseType: string | undefined, answer: HttpAnswer): Promise<unknown> {
+  const bytes = await readBytes(answer)
+  if (responseType === 'arraybuffer') return bytes
+  const text = bytes.toString('utf8')
+  if (responseType === 'text') return text
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
 /** Sends requests of the pages to outside services with the keys that only the host knows. */
 export function createProxy(keys: UserKeyStore) {
   const checkRateLimit = createRateLimit()
-  const activeStreams = new Map<string, ClientRequest>()
+  const activeStreams = new Map<string, AbortController>()
 
   /** The request with its key, or the refusal. */
-  async function prepare(params: ApiProxyRequest, mayUsePc: boolean): Promise<OutgoingRequest | ApiAnswer> {
+  async function prepare(params: ApiProxyRequest, mayUsePc: boolean): Promise<HttpRequest | ApiAnswer> {
     const { service, url, method = 'GET', headers = {} } = params
-    if (!checkRateLimit(service)) return TOO_MANY
+    const entry = service ? serviceEntry(service) : undefined
+    const isKeyless = entry?.injection === 'none'
+    // The own generation server is asked every other second for hours.
+    if (!isKeyless && !checkRateLimit(service)) return TOO_MANY
     const key = resolveKey(service, await keys.load())
     const relay = !key && mayUsePc ? viaPc(service, url) : null
-    if (!key && !relay && service && serviceEntry(service)?.injection !== 'none')
+    if (!key && !relay && service && !isKeyless)
       return refuse(401, `No API key configured for service: ${service}`)
-    const given = { url: relay ?? url, headers }
+    let address: string | null = relay ?? url
+    if (key && service && entry && !isKeyless) address = keyedAddress(service, url)
+    if (address === null) return refuse(403, `The key for ${service} does not go to ${new URL(url).origin}`)
+    const given = { url: address, headers }
     const addressed = key ? injectKey(service, key, given) : given
     const secretHeaders = Object.keys(addressed.headers).filter(
       (name) => addressed.headers[name] !== headers[name],
@@ -62,12 +86,12 @@ export function createProxy(keys: UserKeyStore) {
       try {
         const outgoing = await prepare(params, true)
         if ('status' in outgoing) return outgoing
-        const response = await send(outgoing)
-        const headers = headersOf(response)
+        const answer = await send(outgoing)
+        const { status, headers } = answer
         return {
-          status: response.statusCode ?? 0,
+          status,
           headers,
-          body: bodyAs(params.responseType, await readAll(response)),
+          body: await bodyAs(params.responseType, answer),
           contentType: headers['content-type'] ?? '',
         }
       } catch (error) {
@@ -79,15 +103,17 @@ export function createProxy(keys: UserKeyStore) {
 
     async stream(params: ApiProxyRequest & { streamId: string }, events: StreamEvents): Promise<ApiAnswer> {
       const { streamId } = params
+      const stop = new AbortController()
       let isStreaming = false
       try {
         const outgoing = await prepare({ ...params, formDataFields: undefined, rawBody: undefined }, false)
         if ('status' in outgoing) return outgoing
-        const response = await send(outgoing, (client) => void activeStreams.set(streamId, client))
-        const head = { status: response.statusCode ?? 0, headers: headersOf(response) }
-        if (head.status >= 400) return { ...head, body: bodyAs('json', await readAll(response)) }
+        activeStreams.set(streamId, stop)
+        const answer = await send({ ...outgoing, signal: stop.signal })
+        const head = { status: answer.status, headers: answer.headers }
+        if (head.status >= 400) return { ...head, body: await bodyAs('json', answer) }
         isStreaming = true
-        await readPieces(response, events.onText)
+        for await (const text of textPieces(answer.body)) if (text) events.onText(text)
         events.onEnd()
         return { ...head, body: undefined }
       } catch (error) {
@@ -95,15 +121,15 @@ export function createProxy(keys: UserKeyStore) {
         if (isStreaming) events.onError(messageOf(error))
         return refuse(500, messageOf(error))
       } finally {
-        activeStreams.delete(streamId)
+        if (activeStreams.get(streamId) === stop) activeStreams.delete(streamId)
       }
     },
 
     cancel(streamId: string): boolean {
-      const client = activeStreams.get(streamId)
+      const stop = activeStreams.get(streamId)
       activeStreams.delete(streamId)
-      client?.destroy()
-      return client !== undefined
+      stop?.abort(new Error('aborted'))
+      return stop !== undefined
     },
   }
 }
