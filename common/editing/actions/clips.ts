@@ -3,6 +3,7 @@ import {
   clipEnd,
   type EditorState,
   emptyTrack,
+  inTimeOrder,
   isMainTrack,
   type MediaItem,
   sourceRange,
@@ -151,19 +152,20 @@ const addPrecomp = (
   })
 }
 
-/** The original's track when it is free there, else another of its kind, else a new one on top. */
-function trackForCopy(state: EditorState, original: TimelineClip, copy: TimelineClip) {
-  const home = state.tracks.find((track) => track.clips.some((clip) => clip.id === original.id))
-  const kind = home?.type ?? kindOf(copy)
+/** Whether clips fit between those of a track. */
+function hasRoomFor({ clips }: TimelineTrack, added: readonly TimelineClip[]): boolean {
+  const all = [...clips, ...added].sort((a, b) => a.start - b.start)
+  return all.every((clip, index) => index === 0 || !overlaps(all[index - 1]!, clip.start, clip.duration))
+}
+
+/** The originals' track when they are free there, else another of its kind, else a new one. */
+function trackForCopies(state: EditorState, home: TimelineTrack | undefined, copies: TimelineClip[]) {
+  const kind = home?.type ?? kindOf(copies[0]!)
   const others = state.tracks.filter(
     (track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track),
   )
-  const free = [home, ...others].find(
-    (track) =>
-      track && !track.locked && !track.clips.some((clip) => overlaps(clip, copy.start, copy.duration)),
-  )
+  const free = [home, ...others].find((track) => track && !track.locked && hasRoomFor(track, copies))
   if (free) return { state, trackId: free.id }
-  if (kind === 'audio') return withFreeSoundTrack(state, copy.start, copy.duration)
   const count = state.tracks.filter((track) => track.type === kind).length
   const track = newTrack(kind, `${kind[0]!.toUpperCase()}${kind.slice(1)} ${count + 1}`)
   return { state: addTrack(state, { track }), trackId: track.id }
@@ -173,15 +175,25 @@ function trackForCopy(state: EditorState, original: TimelineClip, copy: Timeline
 function addCopies(state: EditorState, originals: TimelineClip[], by: number): EditorState {
   if (!originals.length) return state
   const copied = copyClips(state, originals)
-  let next = state
+  const homes = new Map(state.tracks.flatMap((track) => track.clips.map(({ id }) => [id, track] as const)))
+  const groups = new Map<TimelineTrack | undefined, TimelineClip[]>()
   copied.clips.forEach((clip, index) => {
-    const copy = { ...clip, start: Math.max(0, clip.start + by) }
-    const target = trackForCopy(next, originals[index]!, copy)
-    next = addClip(target.state, { trackId: target.trackId, clip: copy })
+    const home = homes.get(originals[index]!.id)
+    const copies = groups.get(home) ?? []
+    copies.push({ ...clip, start: Math.max(0, clip.start + by) })
+    groups.set(home, copies)
   })
+  let next = state
+  for (const [home, copies] of groups) {
+    const target = trackForCopies(next, home && findTrack(next, home.id), copies)
+    next = updateTrack(target.state, target.trackId, (track) => {
+      const clips = [...track.clips, ...copies]
+      return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
+    })
+  }
   const linkedPairs = [...next.linkedPairs, ...copied.linkedPairs]
   return selectIds(
-    { ...next, linkedPairs },
+    coverClips({ ...next, linkedPairs }),
     copied.clips.map((clip) => clip.id),
   )
 }

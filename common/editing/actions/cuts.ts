@@ -1,10 +1,20 @@
 import { sharedKeyframeEngine } from '@/common/keyframes'
-import { clipEnd, type EditorState, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
+import { selectedIds } from '../ops/copy'
 import { cutClip, pieceOf } from '../ops/cut'
 import { coverClips, findClip, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
-import { partnersOf } from '../ops/links'
+import { partnersOf, soundsOf } from '../ops/links'
+import { isHeld } from '../ops/locks'
+import { removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
 import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceClips } from '../ops/replace'
@@ -15,8 +25,14 @@ import { step } from '../reducer/definition'
 const spans = (clip: TimelineClip, time: number) =>
   clip.start + ADJACENT < time && time < clipEnd(clip) - ADJACENT
 
-const splitAt = (state: EditorState, time: number, isMeant: (clip: TimelineClip) => boolean) =>
-  replaceClips(state, (clip) => (isMeant(clip) && spans(clip, time) ? cutClip(clip, time) : undefined))
+const splitAt = (
+  state: EditorState,
+  time: number,
+  isMeant: (clip: TimelineClip, track: TimelineTrack) => boolean,
+) =>
+  replaceClips(state, (clip, track) =>
+    isMeant(clip, track) && spans(clip, time) ? cutClip(clip, time) : undefined,
+  )
 
 interface DeleteClip {
   clipId: string
@@ -115,8 +131,15 @@ function heal(
   const left = findClip(state.tracks, leftClipId, trackId)?.clip
   const right = findClip(state.tracks, rightClipId, trackId)?.clip
   if (!left || !right || !isThroughEdit(left, right)) return state
-  const joined = joinClips(left, right)
-  return replaceClips(state, (clip) => (clip === left ? [joined] : clip === right ? [] : undefined))
+  const joined = replaceClips(state, (clip) =>
+    clip === left ? [joinClips(left, right)] : clip === right ? [] : undefined,
+  )
+  // The sounds below were cut together with the pictures.
+  const soundOf = (id: string) => findClip(state.tracks, soundsOf(state, id)[0])
+  const [before, after] = [soundOf(leftClipId), soundOf(rightClipId)]
+  return before && after && before.clip !== after.clip && before.track === after.track
+    ? heal(joined, { leftClipId: before.clip.id, rightClipId: after.clip.id })
+    : joined
 }
 
 const cutLabel = ({ clipId, splitTime }: SplitClip, after?: EditorState, before?: EditorState) =>
@@ -128,22 +151,22 @@ interface SplitClip {
 }
 
 export const cutActions = {
-  SPLIT_CLIP: step(
-    (state, { clipId, splitTime }: SplitClip) => splitAt(state, splitTime, (clip) => clip.id === clipId),
-    cutLabel,
-  ),
+  SPLIT_CLIP: step((state, { clipId, splitTime }: SplitClip) => {
+    const meant = new Set([clipId, ...soundsOf(state, clipId)])
+    return splitAt(state, splitTime, (clip, track) => meant.has(clip.id) && !isHeld(track, clip))
+  }, cutLabel),
   SPLIT_ALL_AT_TIME: step((state, { time }: { time: number }) => {
-    const open = new Set(state.tracks.filter((track) => !track.locked).flatMap((track) => track.clips))
-    return splitAt(state, time, (clip) => open.has(clip))
+    return splitAt(state, time, (clip, track) => !isHeld(track, clip))
   }),
   DELETE_CLIP: step(deleteClip, ({ clipId }, after, before) =>
     labelled('Delete', clipTitle(clipId, before, after)),
   ),
   DELETE_SELECTED_CLIPS: step(
     (state, payload: { clipIds?: string[]; forceRipple?: boolean } | undefined) =>
-      (payload?.clipIds ?? state.selectedClipIds).reduce(
-        (next, clipId) => deleteClip(next, { clipId, forceRipple: payload?.forceRipple }),
+      removeClips(
         state,
+        new Set(payload?.clipIds ?? selectedIds(state)),
+        payload?.forceRipple ?? state.rippleMode,
       ),
     (payload, after, before) => {
       const ids = payload?.clipIds ?? before?.selectedClipIds ?? []

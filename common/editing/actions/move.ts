@@ -2,14 +2,14 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
-  packClips,
-  packInOrder,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { coverClips, findClip, findTrack, setClips } from '../ops/find'
 import { followMoves, partnersOf } from '../ops/links'
+import { inNewOrder, withClipAmong, withoutClip } from '../ops/mainTrack'
+import { nudgeClips } from '../ops/many'
 import { freeStart, nearestFree } from '../ops/place'
 import { overlaps, rearrange } from '../ops/ripple'
 import { merging, step } from '../reducer/definition'
@@ -57,7 +57,7 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
       beforeClipId === undefined
         ? reorderMain(track.clips, clip, newStart)
         : putBefore(track.clips, clip, beforeClipId)
-    return clips === track.clips ? state : rearrange(state, track.id, packInOrder(clips))
+    return clips === track.clips ? state : rearrange(state, track.id, inNewOrder(track.clips, clips))
   }
   // The main track decides where its clips lie, so a sound that is linked to one moves as that one does.
   const picture = partnersOf(state, clipId)
@@ -97,8 +97,10 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
   if (found.track === target) return moveClip(state, { clipId, trackId: targetTrackId, newStart })
 
   const { clip, track } = found
-  const left = track.clips.filter((other) => other !== clip)
-  const taken = rearrange(state, track.id, isMainTrack(track) ? packClips(left) : left)
+  const left = isMainTrack(track)
+    ? withoutClip(track.clips, clip)
+    : track.clips.filter((other) => other !== clip)
+  const taken = rearrange(state, track.id, left)
   if (!isMainTrack(target)) {
     const there = setClips(taken, target.id, [...target.clips, clip])
     const free = nearestFree(target.clips, clip.duration, newStart)
@@ -107,7 +109,7 @@ function moveBetweenTracks(state: EditorState, payload: MoveBetweenTracks): Edit
     const { start } = findClip(moved.tracks, clipId)!.clip
     return target.clips.some((other) => overlaps(other, start, clip.duration)) ? state : coverClips(moved)
   }
-  const clips = packClips([...target.clips, { ...clip, start: Math.max(0, newStart) }])
+  const clips = withClipAmong(target.clips, { ...clip, start: Math.max(0, newStart) })
   const placed = rearrange(taken, target.id, clips)
   const delta = clips.find((other) => other.id === clipId)!.start - clip.start
   return coverClips(delta ? followMoves(placed, new Map([[clipId, delta]])) : placed)
@@ -117,6 +119,13 @@ export const moveActions = {
   MOVE_CLIP: merging(moveClip, ({ clipId, newStart }, after, before) =>
     labelled('Verschieben', clipTitle(clipId, after, before), `auf ${formatMinSec(newStart)}`),
   ),
+  /** Of the main track a single clip changes places with its neighbour. */
+  NUDGE_CLIPS: merging((state, { clipIds, by }: { clipIds: string[]; by: number }) => {
+    const found = clipIds.length === 1 ? findClip(state.tracks, clipIds[0]) : undefined
+    return found && isMainTrack(found.track)
+      ? moveClip(state, { clipId: found.clip.id, newStart: Math.max(0, found.clip.start + by) })
+      : nudgeClips(state, new Set(clipIds), by)
+  }, 'Verschieben'),
   MOVE_CLIP_BETWEEN_TRACKS: step(moveBetweenTracks),
   INSERT_TRACK_AND_MOVE_CLIP: step(
     (

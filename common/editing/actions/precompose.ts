@@ -1,6 +1,5 @@
 import { generateId } from '@/common/basics'
-import { clipEnd, type EditorState, isMainTrack, packClips } from '@/common/project'
-import { mapKeeping, withClips } from '../ops/find'
+import { clipEnd, type EditorState, isMainTrack } from '@/common/project'
 import { compositionClip } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
 import { step } from '../reducer/definition'
@@ -49,9 +48,6 @@ function precompose(
   )
   return {
     ...emptied,
-    tracks: mapKeeping(emptied.tracks, (track) =>
-      track.id === home.track.id && isMainTrack(track) ? withClips(track, packClips(track.clips)) : track,
-    ),
     compositions: [...emptied.compositions, composition],
     selectedClipId: nested.id,
     selectedClipIds: [nested.id],

@@ -189,7 +189,8 @@ describe('cutting', () => {
     })
     expect(clipOf(healed, 'X_a')).toMatchObject({ start: 10, duration: 6, inPoint: 2, outPoint: 8 })
     expect(clipOf(healed, 'X_a').keyframes!.opacity!.map(({ time }) => time)).toEqual([0, 2, 5])
-    expect(healed.linkedPairs).toEqual([linkPair('X_a', 'S')])
+    expect(healed.linkedPairs).toEqual([linkPair('X_a', 'S_a')])
+    expect(clipOf(healed, 'S_a')).toMatchObject({ start: 10, duration: 6 })
   })
 
   test('lifts a range, and extracts it with the gap closed on every open track', () => {

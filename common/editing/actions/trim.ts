@@ -2,14 +2,17 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
+  isMainTrack,
   sourceRange,
   sourceRangeOf,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
-import { findClip, mapTrackClips } from '../ops/find'
+import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { headroom, MIN_CLIP_S, sourceLengthOf } from '../ops/limits'
+import { followMoves } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { keepAnimations, nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
 import { merging, step } from '../reducer/definition'
@@ -20,6 +23,9 @@ interface ClipTarget {
 }
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+/** Where a trim leaves no gap: on the main track, and everywhere while rippling is switched on. */
+const closesUp = (state: EditorState, track: TimelineTrack) => isMainTrack(track) || state.rippleMode
 
 interface TrimClip extends ClipTarget {
   newDuration?: number | null
@@ -37,7 +43,10 @@ function trimClip(state: EditorState, payload: TrimClip): EditorState {
     return isNumber(payload.delta) ? nudgeEdge(state, found, 'end', payload.delta) : state
   const { clip, track } = found
   const start = isNumber(payload.newStart) ? payload.newStart : clip.start
-  return replaceClip(state, track.id, clip, { ...withEnd(clip, duration), start })
+  const trimmed = replaceClip(state, track.id, clip, { ...withEnd(clip, duration), start })
+  return closesUp(state, track)
+    ? rippleTrack(trimmed, track.id, clipEnd(clip), duration - clip.duration)
+    : trimmed
 }
 
 interface TrimLeft extends ClipTarget {
@@ -55,11 +64,19 @@ function trimLeft(state: EditorState, payload: TrimLeft): EditorState {
     return isNumber(payload.delta) ? nudgeEdge(state, found, 'start', payload.delta) : state
   const trimmed = withStart(clip, payload.newStart)
   const range = sourceRangeOf(trimmed)
-  return replaceClip(state, track.id, clip, {
+  const duration = payload.newDuration ?? trimmed.duration
+  const next = {
     ...trimmed,
     ...sourceRange(payload.newInPoint ?? range.in, range.out),
-    duration: payload.newDuration ?? trimmed.duration,
-  })
+    duration,
+  }
+  if (!closesUp(state, track)) return replaceClip(state, track.id, clip, next)
+  return rippleTrack(
+    replaceClip(state, track.id, clip, { ...next, start: clip.start }),
+    track.id,
+    clipEnd(clip),
+    duration - clip.duration,
+  )
 }
 
 interface TrimFull extends ClipTarget {
@@ -177,6 +194,8 @@ function slide(state: EditorState, { clipId, trackId, slideAmount }: ClipTarget 
   const next = after && touches(clipEnd(clip), after.start) ? after : undefined
 
   // Left: as short as the one before may get, or as long as the one after may grow; right the other way.
+  // The first clip of the main track has nothing before it that could take the room.
+  if (isMainTrack(track) && !previous) return state
   const left = Math.min(
     previous ? previous.duration - MIN_CLIP_S : clip.start - (before ? clipEnd(before) : 0),
     next ? headroom(state, next).start : Number.POSITIVE_INFINITY,
@@ -187,11 +206,12 @@ function slide(state: EditorState, { clipId, trackId, slideAmount }: ClipTarget 
   )
   const by = Math.max(-Math.max(0, left), Math.min(Math.max(0, right), slideAmount))
   if (!by) return state
-  return mapTrackClips(state, track.id, (other) => {
+  const slid = track.clips.map((other) => {
     if (other === clip) return { ...clip, start: clip.start + by }
     if (other === previous) return withEnd(other, other.duration + by)
     return other === next ? withStart(other, other.start + by) : other
   })
+  return followMoves(setClips(state, track.id, slid), new Map([[clip.id, by]]))
 }
 
 function extendEdit(

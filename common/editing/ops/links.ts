@@ -1,5 +1,6 @@
-import { clipEnd, type EditorState, type LinkedPair, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
 import { allClips, mapAllClips } from './find'
+import { isHeld } from './locks'
 
 const overlap = (a: TimelineClip, b: TimelineClip) =>
   Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
@@ -75,15 +76,31 @@ export function carryOver(state: EditorState, pieces: Replacements): EditorState
   return { ...next, linkedPairs, selectedClipIds, selectedClipId, soloClipId }
 }
 
-export function partnersOf(state: EditorState, clipId: string): string[] {
-  return state.linkedPairs.flatMap((pair) => {
-    if (pair.videoClipId === clipId || pair.id1 === clipId)
-      return [pair.videoClipId === clipId ? pair.audioClipId : pair.id2]
-    if (pair.audioClipId === clipId || pair.id2 === clipId)
-      return [pair.audioClipId === clipId ? pair.videoClipId : pair.id1]
-    return []
-  })
+/** Who is linked to whom; made once for edits of many clips. */
+export function partnerIndex(pairs: readonly LinkedPair[]): (clipId: string) => readonly string[] {
+  const partners = new Map<string, string[]>()
+  const add = (id: string, partner: string) => {
+    const known = partners.get(id)
+    if (!known) partners.set(id, [partner])
+    else if (!known.includes(partner)) known.push(partner)
+  }
+  for (const { id1, id2, videoClipId, audioClipId } of pairs) {
+    add(videoClipId, audioClipId)
+    add(audioClipId, videoClipId)
+    if (id1 !== videoClipId && id1 !== audioClipId) {
+      add(id1, id2)
+      add(id2, id1)
+    }
+  }
+  return (clipId) => partners.get(clipId) ?? []
 }
+
+export const partnersOf = (state: EditorState, clipId: string): readonly string[] =>
+  partnerIndex(state.linkedPairs)(clipId)
+
+/** The sounds that a picture leads. */
+export const soundsOf = (state: EditorState, clipId: string): string[] =>
+  state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)
 
 /**
  * Moves the linked partners of moved clips by the same amount. Those that moved themselves stay, and so does a
@@ -92,13 +109,20 @@ export function partnersOf(state: EditorState, clipId: string): string[] {
 export function followMoves(state: EditorState, moves: Map<string, number>): EditorState {
   if (!moves.size || !state.linkedPairs.length) return state
   const following = new Map<string, number>()
+  const partners = partnerIndex(state.linkedPairs)
   for (const [id, delta] of moves)
-    for (const partner of partnersOf(state, id))
-      if (!moves.has(partner) && partnersOf(state, partner).every((other) => moves.get(other) === delta))
+    for (const partner of partners(id))
+      if (!moves.has(partner) && partners(partner).every((other) => moves.get(other) === delta))
         following.set(partner, delta)
   if (!following.size) return state
+  const held = new Set(
+    state.tracks.flatMap((track) =>
+      // The main track decides itself where its clips lie.
+      track.clips.filter((clip) => isMainTrack(track) || isHeld(track, clip)).map(({ id }) => id),
+    ),
+  )
   return mapAllClips(state, (clip) => {
-    const delta = following.get(clip.id)
+    const delta = held.has(clip.id) ? 0 : following.get(clip.id)
     return delta ? { ...clip, start: Math.max(0, clip.start + delta) } : clip
   })
 }

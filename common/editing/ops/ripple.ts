@@ -20,14 +20,23 @@ function ledFromElsewhere(state: EditorState, clips: TimelineClip[]): Set<string
  * leads: a sound that belongs to a picture elsewhere moves with that picture only, or it would move twice when
  * both tracks ripple.
  */
-export function rippleTrack(state: EditorState, trackId: string, from: number, delta: number): EditorState {
+export const rippleTrack = (state: EditorState, trackId: string, from: number, delta: number): EditorState =>
+  delta ? shiftTrack(state, trackId, ({ start }) => (start >= from - ADJACENT ? delta : 0)) : state
+
+/** The same for a shift that differs from clip to clip. */
+export function shiftTrack(
+  state: EditorState,
+  trackId: string,
+  shiftOf: (clip: TimelineClip) => number,
+): EditorState {
   const track = state.tracks.find((candidate) => candidate.id === trackId)
-  if (!track || !delta) return state
+  if (!track) return state
   const led = state.linkedPairs.length ? ledFromElsewhere(state, track.clips) : new Set<string>()
   const clips = inTimeOrder(track.clips)
   let end = 0
   const shifted = clips.map((clip) => {
-    const moves = clip.start >= from - ADJACENT && !led.has(clip.id)
+    const delta = shiftOf(clip)
+    const moves = delta !== 0 && !led.has(clip.id)
     const wanted = Math.max(0, clip.start + delta)
     // A sound that stays can stand in the way of those behind it.
     const start = !moves

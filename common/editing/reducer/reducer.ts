@@ -1,12 +1,30 @@
 import { createEditorState, type EditorState } from '@/common/project'
+import { soundsFollow } from '../ops/follow'
+import { respectsLocks } from '../ops/locks'
 import { definitionOf, type EditorAction } from './table'
 
 /** The state every project starts from. */
 export const editorInitialState: EditorState = createEditorState()
 
-/** Pure; an unknown action or one with nothing to do gives the same state back. */
+/** These put another project or another state of it in place. */
+const REPLACING = new Set<string>(['LOAD_PROJECT', 'RESTORE_FULL_STATE'])
+
+/**
+ * Pure; an unknown action or one with nothing to do gives the same state back, and so does one that would change
+ * what is locked. Sounds follow the pictures that they are linked to.
+ */
 export function editorReducer(state: EditorState, action: EditorAction): EditorState {
-  return definitionOf(action.type)?.reduce(state, action.payload) ?? state
+  const definition = definitionOf(action.type)
+  const next = definition?.reduce(state, action.payload) ?? state
+  if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
+  const followed = soundsFollow(state, next)
+  return respectsLocks(state, followed) ? followed : state
+}
+
+/** Whether an action does nothing because a lock holds it. */
+export function isHeldByLock(state: EditorState, action: EditorAction): boolean {
+  const next = definitionOf(action.type)?.reduce(state, action.payload) ?? state
+  return next !== state && !respectsLocks(state, next)
 }
 
 /** Like `editorReducer`, and keeps the active composition and the open tracks the same thing. */

@@ -130,12 +130,9 @@ test.each([
   ],
   [
     'clip.nudgeLeft5',
-    {
-      selectedClipIds: ['B', 'S'],
-      linkedPairs: [{ id1: 'B', id2: 'S', videoClipId: 'B', audioClipId: 'S' }],
-    },
+    { selectedClipIds: ['B', 'S'] },
     0,
-    [{ type: 'MOVE_CLIP', payload: { clipId: 'B', trackId: 't1', newStart: 4 - 5 / 30 } }],
+    [{ type: 'NUDGE_CLIPS', payload: { clipIds: ['B', 'S'], by: -5 / 30 } }],
   ],
 ] as [string, Partial<EditorState>, number, EditorAction[]][])(
   '%s with %j at %s s',

@@ -32,30 +32,15 @@ export function planDeleteSelection(state: EditorState, forceRipple: boolean): E
   return planDeleteClips(state, forceRipple)
 }
 
-export const planDeleteClips = (state: EditorState, forceRipple: boolean): EditorAction[] =>
-  selectionOf(state).map((clipId) => ({ type: 'DELETE_CLIP', payload: { clipId, forceRipple } }))
+export function planDeleteClips(state: EditorState, forceRipple: boolean): EditorAction[] {
+  const clipIds = selectionOf(state)
+  return clipIds.length ? [{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple } }] : []
+}
 
-/** Moves the selected clips by frames; of a linked pair one is enough, the other follows. */
+/** Moves the selected clips by frames. */
 export function planNudgeClips(state: EditorState, frames: number): EditorAction[] {
-  const offset = frames / frameRate(state)
-  const selection = selectionOf(state)
-  const carried = new Set<string>()
-  const targets = selection.flatMap((id) => {
-    const found = findClipAndTrack(state, id)
-    if (carried.has(id) || !found || found.track.locked) return []
-    const pair = state.linkedPairs.find(
-      ({ videoClipId, audioClipId }) => videoClipId === id || audioClipId === id,
-    )
-    const partner = pair && (pair.videoClipId === id ? pair.audioClipId : pair.videoClipId)
-    if (partner && selection.includes(partner)) carried.add(partner)
-    return [found]
-  })
-  // The foremost clip makes room for those behind it.
-  targets.sort((a, b) => (offset > 0 ? b.clip.start - a.clip.start : a.clip.start - b.clip.start))
-  return targets.map(({ clip, track }) => ({
-    type: 'MOVE_CLIP',
-    payload: { clipId: clip.id, trackId: track.id, newStart: Math.max(0, clip.start + offset) },
-  }))
+  const clipIds = selectionOf(state)
+  return clipIds.length ? [{ type: 'NUDGE_CLIPS', payload: { clipIds, by: frames / frameRate(state) } }] : []
 }
 
 /** Opens the medium under the playhead in the source monitor, at the same picture. */

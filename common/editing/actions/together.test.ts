@@ -1,0 +1,137 @@
+import { describe, expect, test } from 'vitest'
+import { type EditorState, sourceRange } from '@/common/project'
+import { DEFAULT_SPEED } from '@/common/speed'
+import { linkPair } from '../ops/links'
+import { type EditorAction, editorActions } from '../reducer/table'
+import { clip, clipOf, layout, project, run, track } from '../testing'
+
+const media = [{ id: 'm', name: 'm', type: 'video' as const, duration: 60 }]
+const film = (id: string, start: number, duration: number, from = 10) =>
+  clip(id, start, duration, { mediaId: 'm', ...sourceRange(from, from + duration) })
+
+/** Two pictures with their sounds below, and music behind the second one. */
+const linked = (trackId = 'v2'): EditorState =>
+  project(
+    [
+      track(trackId, [film('P', 0, 4), film('Q', 4, 4, 30)]),
+      track('a1', [
+        { ...film('p', 0, 4), type: 'audio' as const },
+        { ...film('q', 4, 4, 30), type: 'audio' as const },
+        { ...film('music', 9, 5), type: 'audio' as const },
+      ]),
+    ],
+    { media, linkedPairs: [linkPair('P', 'p'), linkPair('Q', 'q')] },
+  )
+
+const timing = (state: EditorState, id: string) => {
+  const { start, duration, inPoint, outPoint, speed } = clipOf(state, id)
+  return { start, duration, inPoint, outPoint, rate: speed?.rate }
+}
+
+describe('a sound follows its picture through', () => {
+  test.each<[string, EditorAction]>([
+    ['a trim of the end', { type: 'TRIM_CLIP', payload: { clipId: 'P', newDuration: 3 } }],
+    ['a trim of the start', { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'P', newStart: 1 } }],
+    [
+      'a trim by hand',
+      {
+        type: 'TRIM_CLIP_FULL',
+        payload: { clipId: 'Q', newStart: 5, newDuration: 3, newInPoint: 31, newOutPoint: 34 },
+      },
+    ],
+    [
+      'a ripple trim',
+      {
+        type: 'RIPPLE_TRIM_START',
+        payload: { clipId: 'P', newDuration: 3, newInPoint: 11, newOutPoint: 14 },
+      },
+    ],
+    ['a roll', { type: 'ROLL_EDIT', payload: { leftClipId: 'P', rightClipId: 'Q', editPoint: 5 } }],
+    ['a slip', { type: 'SLIP_CLIP', payload: { clipId: 'Q', slipAmount: 3 } }],
+    ['a slide', { type: 'SLIDE_CLIP', payload: { clipId: 'Q', slideAmount: 0.5 } }],
+    ['a move', { type: 'MOVE_CLIP', payload: { clipId: 'Q', newStart: 4.5 } }],
+    [
+      'another speed',
+      { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'Q', speed: { ...DEFAULT_SPEED, rate: 2 } } },
+    ],
+  ])('%s', (_, action) => {
+    for (const trackId of ['v2', 't1']) {
+      const edited = run(linked(trackId), action)
+      expect(edited.tracks).not.toBe(linked().tracks)
+      for (const [picture, sound] of [
+        ['P', 'p'],
+        ['Q', 'q'],
+      ] as const)
+        expect(timing(edited, sound), trackId).toEqual(timing(edited, picture))
+    }
+  })
+
+  test('a cut', () => {
+    const cut = run(linked(), { type: 'SPLIT_CLIP', payload: { clipId: 'P', splitTime: 1 } })
+    expect(layout(cut, 'a1')).toBe('p_a 0–1, p_b 1–4, q 4–8, music 9–14')
+  })
+
+  test('but not over the next sound, and not when it was trimmed by itself', () => {
+    const longer = run(linked(), { type: 'TRIM_CLIP', payload: { clipId: 'Q', newDuration: 9 } })
+    expect(clipOf(longer, 'q').duration).toBe(5)
+    const ledOut = run(
+      linked(),
+      { type: 'TRIM_CLIP', payload: { clipId: 'q', newDuration: 4.5 } },
+      { type: 'TRIM_CLIP', payload: { clipId: 'Q', newDuration: 3 } },
+    )
+    expect(clipOf(ledOut, 'q').duration).toBe(4.5)
+  })
+})
+
+describe('locked', () => {
+  const clipIds = ['P', 'Q', 'p', 'q', 'music']
+  const edits: EditorAction[] = [
+    { type: 'DELETE_SELECTED_CLIPS' },
+    { type: 'DELETE_CLIP', payload: { clipId: 'Q', forceRipple: true } },
+    { type: 'SPLIT_CLIP', payload: { clipId: 'Q', splitTime: 5 } },
+    { type: 'SPLIT_ALL_AT_TIME', payload: { time: 5 } },
+    { type: 'MOVE_CLIP', payload: { clipId: 'Q', newStart: 20 } },
+    { type: 'NUDGE_CLIPS', payload: { clipIds, by: 1 } },
+    { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload: { clipId: 'Q', targetTrackId: 'a1', newStart: 20 } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Q', property: 'scale', value: 5 } },
+    { type: 'TRIM_CLIP', payload: { clipId: 'Q', newDuration: 1 } },
+    { type: 'SLIP_CLIP', payload: { clipId: 'Q', slipAmount: 1 } },
+    { type: 'LIFT_RANGE', payload: { inTime: 0, outTime: 20 } },
+    { type: 'EXTRACT_RANGE', payload: { inTime: 0, outTime: 20 } },
+    { type: 'MERGE_CLIPS', payload: { clipIds: ['P', 'Q'] } },
+    { type: 'GROUP_CLIPS', payload: { clipIds } },
+    { type: 'CLEAR_TRACK', payload: { trackId: 'v2' } },
+    { type: 'DELETE_TRACK', payload: { trackId: 'v2' } },
+    { type: 'DUPLICATE_CLIP' },
+  ]
+
+  test.each(['track', 'clip'])('nothing changes a %s', (what) => {
+    const start = linked()
+    const locked: EditorAction =
+      what === 'track'
+        ? { type: 'UPDATE_TRACK', payload: { trackId: 'v2', updates: { locked: true } } }
+        : { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Q', props: { locked: true } } }
+    const held = run({ ...start, selectedClipIds: clipIds }, locked)
+    const of = (state: EditorState) => {
+      const clips = state.tracks.find(({ id }) => id === 'v2')?.clips
+      return what === 'track' ? clips : clips?.find(({ id }) => id === 'Q')
+    }
+    for (const edit of edits) {
+      expect(editorActions).toHaveProperty(edit.type)
+      expect(of(run(held, edit)), edit.type).toEqual(of(held))
+    }
+    expect(run(held, { type: 'DELETE_SELECTED_CLIPS' }).tracks.flatMap(({ clips }) => clips)).toHaveLength(
+      what === 'track' ? 2 : 1,
+    )
+  })
+
+  test('can be unlocked', () => {
+    const free = run(
+      linked(),
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Q', props: { locked: true } } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Q', props: { locked: false } } },
+      { type: 'DELETE_CLIP', payload: { clipId: 'Q' } },
+    )
+    expect(layout(free, 'v2')).toBe('P 0–4')
+  })
+})

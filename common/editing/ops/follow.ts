@@ -1,0 +1,119 @@
+import {
+  clipEnd,
+  type EditorState,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { mapKeeping, withClips } from './find'
+import { meanRate } from './limits'
+import { isHeld } from './locks'
+import { retime } from './retime'
+import { keepAnimations } from './trim'
+
+/** So far apart edges still count as one cut through picture and sound. */
+const TOGETHER_S = 0.02
+const ROUNDING = 1e-9
+
+const isSame = (a: number, b: number) => Math.abs(a - b) < ROUNDING
+
+const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
+  isSame(sourceRangeOf(a).in, sourceRangeOf(b).in) && isSame(sourceRangeOf(a).out, sourceRangeOf(b).out)
+
+/** Whether more than its place changed: its edges, the stretch of source that it shows, or its speed. */
+const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
+  !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
+
+/** The sound after its picture was trimmed, slipped or played at another speed. */
+function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
+  const startsTogether = Math.abs(sound.start - old.start) < TOGETHER_S
+  const endsTogether = Math.abs(clipEnd(sound) - clipEnd(old)) < TOGETHER_S
+  const range = sourceRangeOf(sound)
+  const shown = { old: sourceRangeOf(old), now: sourceRangeOf(now) }
+  if (old.speed !== now.speed) {
+    if (!startsTogether || !endsTogether) return sound
+    return {
+      ...retime(sound, now.speed, now.duration),
+      speed: now.speed,
+      start: now.start,
+      duration: now.duration,
+    }
+  }
+  const sourceMoved = shown.now.in - shown.old.in
+  if (isSame(old.duration, now.duration)) {
+    // Slipped: the sound stays in its place and plays another stretch.
+    return range.in + sourceMoved < 0
+      ? sound
+      : { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) }
+  }
+  const rate = meanRate(old)
+  const moved = now.start - old.start - sourceMoved / rate
+  const start = startsTogether ? now.start : sound.start + moved
+  const end = endsTogether ? clipEnd(now) : clipEnd(sound) + moved
+  if (!(end - start > ROUNDING)) return sound
+  const head = start - (sound.start + moved)
+  const from = Math.max(0, range.in + head * rate)
+  return {
+    ...keepAnimations(sound, head),
+    ...sourceRange(from, from + (end - start) * rate),
+    start,
+    duration: end - start,
+  }
+}
+
+/** Ends a sound where the next one on its track begins. */
+function withinNeighbours(sound: TimelineClip, track: TimelineTrack): TimelineClip {
+  const next = Math.min(
+    ...track.clips
+      .filter((other) => other.id !== sound.id && other.start >= sound.start + ROUNDING)
+      .map((other) => other.start),
+  )
+  if (clipEnd(sound) <= next + ROUNDING || next <= sound.start) return sound
+  const range = sourceRangeOf(sound)
+  const duration = next - sound.start
+  return { ...sound, ...sourceRange(range.in, range.in + duration * meanRate(sound)), duration }
+}
+
+/**
+ * The picture leads: whatever edit trims, slips or speeds up a picture does the same to the sound that is linked
+ * to it. A sound that the edit changed itself stays as it was left.
+ */
+export function soundsFollow(before: EditorState, after: EditorState): EditorState {
+  if (!after.linkedPairs.length || before.tracks === after.tracks) return after
+  if (before.activeCompositionId !== after.activeCompositionId) return after
+  const trackBefore = new Set(before.tracks)
+  const changed = after.tracks.filter((track) => !trackBefore.has(track))
+  const old = new Map(before.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  const trimmed = new Map<string, { old: TimelineClip; now: TimelineClip }>()
+  for (const track of changed)
+    for (const clip of track.clips) {
+      const was = old.get(clip.id)
+      if (was && was !== clip && isTrimmed(was, clip)) trimmed.set(clip.id, { old: was, now: clip })
+    }
+  if (!trimmed.size) return after
+  const led = new Map<string, { old: TimelineClip; now: TimelineClip }>()
+  for (const { videoClipId, audioClipId } of after.linkedPairs) {
+    const picture = trimmed.get(videoClipId)
+    if (picture && !trimmed.has(audioClipId)) led.set(audioClipId, picture)
+  }
+  if (!led.size) return after
+  const change = (state: EditorState, next: (clip: TimelineClip, track: TimelineTrack) => TimelineClip) => {
+    const tracks = mapKeeping(state.tracks, (track) =>
+      withClips(
+        track,
+        mapKeeping(track.clips, (clip) =>
+          led.has(clip.id) && !isHeld(track, clip) ? next(clip, track) : clip,
+        ),
+      ),
+    )
+    return tracks === state.tracks ? state : { ...state, tracks }
+  }
+  const trimmedToo = change(after, (clip) => {
+    const picture = led.get(clip.id)!
+    const was = old.get(clip.id)
+    const next = was && followed(was, picture.old, picture.now)
+    return next && next !== was ? next : clip
+  })
+  return change(trimmedToo, withinNeighbours)
+}
