@@ -1,0 +1,239 @@
+import type { ClipDurations } from '@/common/generation'
+
+/** The script of a video: who and what is shown, what is said, and a picture for each sentence. */
+export interface Storyboard {
+  version: 1
+  id: string
+  brief: ScriptBrief
+  title: string
+  logline: string
+  styleBible: StyleBible
+  /** The parts of the story as its kind of video asks for them. */
+  spine: Record<string, unknown> | null
+  entities: Entity[]
+  scenes: Scene[]
+  music: Music | null
+  estimate: null
+}
+
+/** What a script is written for; a run's brief carries more, which stays as it is. */
+export interface ScriptBrief {
+  prompt: string
+  targetSeconds: number
+  videoTypeId: string
+  styleId: string
+  ratioId: string
+  language: string
+  /** False makes one unbroken take in each place. */
+  cuts: boolean
+  subtitles: boolean
+  engineId: string | null
+  imageModelId: string | null
+  voiceId: string | null
+  voiceProvider: string | null
+  reference: unknown
+  seriesId: string | null
+  motionQuality: boolean
+  styleLora: boolean
+  styleHint?: string
+  episodeNo?: number | string | null
+  /** Measured from a reference film. */
+  referenceRhythm?: ReferenceRhythm | null
+}
+
+/** How fast a reference film is cut, and where its words stand. */
+export interface ReferenceRhythm {
+  medianShotSeconds?: number
+  [more: string]: unknown
+}
+
+/** The look of all pictures; the second half is only known of a look read off a film. */
+export interface StyleBible {
+  look: string
+  palette: string[]
+  camera: string
+  grade: string
+  /** What must not be drawn. */
+  negative: string
+  medium?: string
+  realism?: string
+  lighting?: string
+  lens?: string
+  texture?: string
+}
+
+export interface Music {
+  present: boolean
+  mood: string
+  intensity: 'low' | 'mid' | 'high'
+}
+
+export type EntityKind = 'character' | 'object' | 'environment'
+
+/** Where a thing stands in its place, as the establishing camera sees it. */
+export interface Spot {
+  side?: 'left' | 'centre' | 'right'
+  depth?: 'front' | 'middle' | 'back'
+}
+
+export interface Entity {
+  id: string
+  kind: EntityKind
+  name: string
+  /** How it looks. */
+  descriptor: string
+  must: string[]
+  never: string[]
+  real: boolean
+  wardrobe: string
+  gear: string
+  /** The person of a reference film who plays this character. */
+  figure: string
+  /** "male", "female", "neutral"; empty for someone who does not speak. */
+  voice: string
+  voiceAge: string
+  voiceQuality: string
+  /** The fixed things of a place. */
+  anchors: string[]
+  anchorPositions?: ({ name: string } & Spot)[]
+  lighting: string
+  ambience: string
+  /** Of a thing. */
+  position?: Spot
+  research?: { title: string; source: string; query: string }
+}
+
+export interface Scene {
+  id: string
+  title: string
+  environmentId: string | null
+  narration: NarrationLine[]
+  shots: Shot[]
+  map?: SceneMap
+}
+
+export interface NarrationLine {
+  id: string
+  /** "narrator" or a character; null while nobody speaks. */
+  speaker: string | null
+  text: string
+  pauseAfterMs: number
+  emphasis: 'neutral' | 'excited' | 'calm'
+  kind: 'speech' | 'beat'
+  tone: string
+  delivery?: string[]
+  /** What the speaker does, as the screenplay has it. */
+  action?: string
+  /** Who must be in the picture. */
+  inFrame?: string[]
+  sound: 'speech' | 'sfx' | 'silence'
+  sfx?: string
+  beatSeconds?: number
+  covers?: string
+}
+
+export const FRAMINGS = ['wide', 'full', 'medium', 'close', 'detail'] as const
+export const FACINGS = ['front', 'three_quarter', 'profile', 'back'] as const
+export const VIEWPOINTS = ['master', 'left', 'right', 'opposite', 'over_shoulder', 'pov'] as const
+export const ANGLES = ['eye', 'low', 'high', 'overhead', 'dutch'] as const
+export const SIDES = ['left', 'centre', 'right'] as const
+export const FACES = ['left', 'right', 'camera', 'away'] as const
+export const DEPTHS = ['near', 'mid', 'far'] as const
+
+export type Framing = (typeof FRAMINGS)[number]
+export type Side = (typeof SIDES)[number]
+export type Faces = (typeof FACES)[number]
+export type Depth = (typeof DEPTHS)[number]
+export type Travel = 'away' | 'toward' | 'across' | ''
+
+export interface StageEntry {
+  id: string
+  side: Side
+  faces: Faces
+  depth: Depth
+}
+
+/** One picture, which becomes one clip. */
+export interface Shot {
+  id: string
+  sceneId: string
+  order: number
+  lineId: string | null
+  /** The first picture of the same line. */
+  partOf?: string
+  action: string
+  camera: string
+  entityIds: string[]
+  framing: Framing
+  facing: (typeof FACINGS)[number]
+  viewpoint: (typeof VIEWPOINTS)[number]
+  angle: (typeof ANGLES)[number]
+  position: string
+  /** The one movement that the subject makes. */
+  subjectAction: string
+  secondaryMotion: string
+  /** What a viewer sees that makes the line true. */
+  proves: string
+  pace: string
+  weight: number
+  sfx: string | null
+  expression: string
+  stage: StageEntry[]
+  target: string
+  travel: Travel
+  /** What is different in the place from now on. */
+  changes: string[]
+  continuity: ShotContinuity
+}
+
+export type JoinReason =
+  'first' | 'place' | 'part' | 'flow' | 'subject' | 'viewpoint' | 'angle' | 'framing' | 'rhythm' | 'follow'
+
+/** A person as the camera of one shot sees them. */
+export type SeenPosition = Pick<StageEntry, 'side' | 'faces' | 'depth'>
+
+export interface ShotContinuity {
+  /** The shot whose last picture opens this one. */
+  chainFromShotId: string | null
+  join: 'continue' | 'cut'
+  joinReason: JoinReason
+  firstFrameHint: string
+  lastFrameHint: string
+  sides?: Record<string, SeenPosition>
+  direction?: string
+  opensWith?: string
+  stillTrue?: string[]
+  offFrame?: string[]
+  speakerId?: string
+  returnsTo?: PlaceReturn | null
+  mapLine?: string
+  mapAt?: Record<string, FloorPoint>
+}
+
+/** A scene comes back to a place: what and who is as it was. */
+export interface PlaceReturn {
+  placeId: string
+  placeName: string
+  stillTrue: string[]
+  present: string[]
+  gone: string[]
+}
+
+/** Metres: x from left to right, z away from the camera. */
+export interface FloorPoint {
+  x: number
+  z: number
+}
+
+export interface SceneMap {
+  anchors: ({ name: string } & FloorPoint)[]
+  people: Record<string, FloorPoint>
+}
+
+/** What the script needs to know of the engine that makes the clips. */
+export interface ClipEngine {
+  id: string
+  durations: ClipDurations
+  /** The engine draws the mouth of one speaking face from a recording. */
+  audioDriven?: boolean
+}

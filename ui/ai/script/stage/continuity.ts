@@ -1,0 +1,167 @@
+import type {
+  Depth,
+  Entity,
+  PlaceReturn,
+  Scene,
+  SeenPosition,
+  Shot,
+  ShotContinuity,
+  Storyboard,
+} from '../records'
+import { facingCamera, mirrored, sideWords, stagePosition } from './positions'
+import { speakerOfShot } from './speaker'
+
+type Positions = Map<string, SeenPosition>
+type Names = ReadonlyMap<string, Entity>
+
+/** How a place was left by the last scene in it. */
+interface PlaceMemory {
+  positions: Positions
+  changes: string[]
+}
+
+/** Pictures of one line belong together; one without a line stands alone. */
+function groupsOf(shots: readonly Shot[]): Shot[][] {
+  const groups: Shot[][] = []
+  for (const shot of shots) {
+    const last = groups.at(-1)
+    if (last && shot.lineId && last[0]!.lineId === shot.lineId) last.push(shot)
+    else groups.push([shot])
+  }
+  return groups
+}
+
+const OPPOSITE_WALK = { away: 'toward', toward: 'away', across: 'across', '': '' } as const
+
+function walkPhrase(walk: 'away' | 'toward', target: string, speaks: boolean): string {
+  if (walk === 'toward')
+    return (
+      `coming TOWARD the camera${target && ` from ${target}`}, growing larger in the frame, face to the camera; ` +
+      'the ground passes beneath the feet in the direction of the walk'
+    )
+  const head = speaks
+    ? 'head turned round towards the camera as they speak, face clearly visible'
+    : 'back to the camera'
+  return (
+    `walking AWAY from the camera, deeper into the place${target && ` towards ${target}`}, ${head}, getting smaller ` +
+    'in the frame; the feet push off the ground and the ground passes beneath them in the direction of the walk'
+  )
+}
+
+function directionOf(
+  shot: Shot,
+  seen: (id: string) => SeenPosition | undefined,
+  speaks: boolean,
+  names: Names,
+) {
+  const subject = shot.entityIds.find((id) => names.get(id)?.kind !== 'environment')
+  const target = shot.target !== subject ? names.get(shot.target) : undefined
+  const walk = shot.viewpoint === 'opposite' ? OPPOSITE_WALK[shot.travel] : shot.travel
+  if (walk === 'away' || walk === 'toward') return walkPhrase(walk, target?.name ?? '', speaks)
+  const from = subject && seen(subject)?.side
+  const to = target && (seen(target.id)?.side ?? stagePosition(target.position)?.side)
+  if (!from || !to) return ''
+  return from === to
+    ? `towards ${target.name}, ${sideWords(to)}`
+    : `from the ${from} towards ${target.name} ${sideWords(to)}`
+}
+
+const DEPTH_ORDER: readonly Depth[] = ['near', 'mid', 'far']
+
+const stepped = (position: SeenPosition, steps: number): SeenPosition => ({
+  ...position,
+  depth: DEPTH_ORDER[Math.min(2, Math.max(0, DEPTH_ORDER.indexOf(position.depth) + steps))]!,
+})
+
+function returnTo(
+  scene: Scene,
+  memory: PlaceMemory,
+  isHere: (id: string) => boolean,
+  names: Names,
+): PlaceReturn {
+  const people = [...memory.positions.keys()].filter((id) => names.get(id)?.kind === 'character')
+  const nameOf = (id: string) => names.get(id)!.name
+  return {
+    placeId: scene.environmentId!,
+    placeName: names.get(scene.environmentId!)?.name ?? '',
+    stillTrue: [...memory.changes],
+    present: people.filter(isHere).map(nameOf),
+    gone: people.filter((id) => !isHere(id)).map(nameOf),
+  }
+}
+
+/** Adds to each shot of a scene who stands where, and gives how the place is left. */
+function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names): [Scene, PlaceMemory] {
+  const inScene = new Set(
+    scene.shots.flatMap(({ entityIds, stage }) => [...entityIds, ...stage.map(({ id }) => id)]),
+  )
+  const positions: Positions = new Map([...(memory?.positions ?? [])].filter(([id]) => inScene.has(id)))
+  const changes = [...(memory?.changes ?? [])]
+  const returnsTo = memory ? returnTo(scene, memory, (id) => inScene.has(id), names) : null
+  let opensWith = ''
+  const shots: Shot[] = []
+
+  for (const group of groupsOf(scene.shots)) {
+    const stage = group.find((shot) => shot.stage.length > 0)?.stage ?? []
+    for (const { id, side, faces, depth } of stage) positions.set(id, { side, faces, depth: depth ?? 'mid' })
+    const stillTrue = [...changes]
+
+    group.forEach((shot, index) => {
+      const speaker = speakerOfShot(shot, scene)
+      const seen = (id: string) => {
+        const position = positions.get(id)
+        return position && shot.viewpoint === 'opposite' ? mirrored(position) : position
+      }
+      const sides: NonNullable<ShotContinuity['sides']> = {}
+      for (const id of shot.entityIds) {
+        const position = names.get(id)?.kind === 'environment' ? undefined : seen(id)
+        if (position) sides[id] = id === speaker ? facingCamera(position) : position
+      }
+      const offFrame = [...positions.keys()]
+        .filter((id) => names.get(id)?.kind === 'character' && !shot.entityIds.includes(id))
+        .map((id) => `${names.get(id)!.name} is just out of frame ${sideWords(seen(id)!.side)}`)
+      const opens = index === 0 ? opensWith : ''
+      const { speakerId: _, ...continuity } = shot.continuity
+      shots.push({
+        ...shot,
+        continuity: {
+          ...continuity,
+          sides,
+          direction: directionOf(shot, seen, speaker !== null, names),
+          opensWith: opens,
+          firstFrameHint: continuity.firstFrameHint || opens,
+          returnsTo: shots.length === 0 ? returnsTo : null,
+          stillTrue,
+          offFrame,
+          ...(speaker && { speakerId: speaker }),
+        },
+      })
+    })
+
+    const first = stage[0]?.id
+    for (const { travel, changes: made } of group) {
+      const steps = travel === 'away' ? 1 : travel === 'toward' ? -1 : 0
+      const position = first && positions.get(first)
+      if (steps && position) positions.set(first, stepped(position, steps))
+      for (const change of made) if (!changes.includes(change)) changes.push(change)
+    }
+    opensWith = group.findLast((shot) => shot.continuity.lastFrameHint)?.continuity.lastFrameHint ?? ''
+  }
+  return [
+    { ...scene, shots },
+    { positions, changes },
+  ]
+}
+
+/** Carries from shot to shot, and from scene to scene in a place, who stands where and what has changed. */
+export function addStageContinuity(storyboard: Storyboard): Storyboard {
+  const names = new Map(storyboard.entities.map((entity) => [entity.id, entity]))
+  const memories = new Map<string, PlaceMemory>()
+  const scenes = storyboard.scenes.map((scene) => {
+    const place = scene.environmentId
+    const [staged, memory] = stageScene(scene, place ? memories.get(place) : undefined, names)
+    if (place) memories.set(place, memory)
+    return staged
+  })
+  return { ...storyboard, scenes }
+}

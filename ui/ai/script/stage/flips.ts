@@ -1,0 +1,40 @@
+import type { Entity, Scene, Side } from '../records'
+
+export interface SideFlip {
+  shotId: string
+  entityId: string
+  was: Side
+  now: Side
+}
+
+/** The first person who is suddenly on the other side, without a walk and without the camera crossing. */
+export function firstSideFlip(
+  scene: Pick<Scene, 'shots'>,
+  { placed = [] }: { placed?: readonly { id: string; side: Side }[] } = {},
+): SideFlip | null {
+  const sides = new Map(placed.map(({ id, side }) => [id, side]))
+  let moved: string | undefined
+  for (const { id: shotId, stage, viewpoint, entityIds } of scene.shots) {
+    for (const { id, side } of stage) {
+      const was = sides.get(id)
+      const crossed = (was === 'left' && side === 'right') || (was === 'right' && side === 'left')
+      if (was && crossed && viewpoint !== 'opposite' && id !== moved)
+        return { shotId, entityId: id, was, now: side }
+      sides.set(id, side)
+    }
+    moved = entityIds[0]
+  }
+  return null
+}
+
+/** The first picture of several people that does not say where they stand. */
+export function firstUnstagedGroupShot(
+  scene: Pick<Scene, 'shots'>,
+  entities: readonly Entity[],
+): { shotId: string; action: string } | null {
+  const people = new Set(entities.filter(({ kind }) => kind === 'character').map(({ id }) => id))
+  const shot = scene.shots.find(
+    ({ entityIds, stage }) => stage.length === 0 && entityIds.filter((id) => people.has(id)).length >= 2,
+  )
+  return shot ? { shotId: shot.id, action: shot.subjectAction || shot.action } : null
+}

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import type { Entity, Scene, Shot } from '../records'
+import { storyboardFromModel } from '../storyboard'
+import { firstSideFlip } from './flips'
+import { advanceStaging } from './staging'
+
+const entities = [
+  { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a' },
+  { id: 'ben', kind: 'character', name: 'Ben', descriptor: 'b' },
+  {
+    id: 'yard',
+    kind: 'environment',
+    name: 'Yard',
+    descriptor: 'c',
+    anchors: ['the altar at the far end', 'door on the left', 'main gate', 'barrel', 'cart', 'lamp'],
+  },
+]
+
+const read = (...scenes: object[][]) =>
+  storyboardFromModel({ entities, scenes: scenes.map((shots) => ({ environment_id: 'yard', shots })) })
+    .storyboard!
+
+const stage = (id: string, side: string, more = {}) => ({ id, side, ...more })
+
+test('the next scene in a place starts where people stood, and what was broken stays broken', () => {
+  const { scenes } = read(
+    [
+      {
+        action: 'Anna breaks the door',
+        entity_ids: ['anna', 'ben'],
+        stage: [stage('anna', 'left', { faces: 'right' }), stage('ben', 'right')],
+        changes: ['the door is broken'],
+        ends_with: 'splinters on the floor',
+      },
+      { action: 'She looks up', entity_ids: ['anna'] },
+    ],
+    [{ action: 'Anna turns', entity_ids: ['anna'] }],
+  )
+  expect(scenes[0]!.shots[1]!.continuity).toMatchObject({
+    opensWith: 'splinters on the floor',
+    offFrame: ['Ben is just out of frame on the right'],
+  })
+  expect(scenes[1]!.shots[0]!.continuity).toMatchObject({
+    sides: { anna: { side: 'left', faces: 'right', depth: 'mid' } },
+    stillTrue: ['the door is broken'],
+    returnsTo: { placeName: 'Yard', present: ['Anna'], gone: ['Ben'] },
+  })
+})
+
+test('the opposite viewpoint swaps left and right, near and far, and the way of a walk', () => {
+  const shot = {
+    action: 'Anna walks away from the camera',
+    entity_ids: ['anna'],
+    viewpoint: 'opposite',
+    stage: [stage('anna', 'left', { depth: 'near' })],
+  }
+  const { continuity } = read([shot]).scenes[0]!.shots[0]!
+  expect(continuity.sides).toEqual({ anna: { side: 'right', faces: 'away', depth: 'far' } })
+  expect(continuity.direction).toMatch(/^coming TOWARD the camera/)
+  expect(continuity.mapAt!.anna).toEqual({ x: -2.5, z: 3 })
+})
+
+test('a floor has the fixed things where their words put them', () => {
+  const { map } = read([{ action: 'Anna turns', entity_ids: ['anna'] }]).scenes[0]!
+  expect(map!.anchors).toEqual([
+    { name: 'altar at the far end', x: 0, z: 10.5 },
+    { name: 'door', x: -3.5, z: 2 },
+    { name: 'main gate', x: 0, z: 11.5 },
+    { name: 'barrel', x: -2.7, z: 9 },
+    { name: 'cart', x: 0, z: 9 },
+    { name: 'lamp', x: 2.7, z: 9 },
+  ])
+})
+
+test('people of whom nothing is known have no distance', () => {
+  const { continuity } = read([{ action: 'They nod', entity_ids: ['anna', 'ben'] }]).scenes[0]!.shots[0]!
+  expect(continuity.mapLine).not.toContain('apart')
+  expect(continuity.mapLine).toContain('about 6 m from the camera')
+})
+
+const floor = {
+  anchors: [{ name: 'fountain', x: 0, z: 10.5 }],
+  people: { anna: { x: 0, z: 6 }, ben: { x: 2, z: 3 } },
+}
+const names = new Map(entities.map((entity) => [entity.id, entity as unknown as Entity]))
+
+test.each([
+  ['stops before the fountain', { subjectAction: 'Anna walks to the fountain' }, { x: 0, z: 9.5 }],
+  [
+    'runs as far as the floor goes',
+    { subjectAction: 'Anna runs off', travel: 'away', quantisedSeconds: 5 },
+    { x: 0, z: 12 },
+  ],
+  ['goes up to Ben', { subjectAction: 'Anna goes over to Ben' }, { x: 1.4, z: 3.8 }],
+  ['stays', { subjectAction: 'Anna nods to Ben' }, { x: 0, z: 6 }],
+])('Anna %s', (_, change, point) => {
+  const shot = { action: '', travel: '', target: '', entityIds: ['anna'], ...change } as unknown as Shot
+  expect(advanceStaging(floor, shot, names).people.anna).toEqual(point)
+})
+
+test('somebody who changes sides between two pictures is found, unless they walked or the camera crossed', () => {
+  const shot = (side: string, more: Partial<Shot> = {}) =>
+    ({ id: side, entityIds: ['ben'], viewpoint: 'master', stage: [stage('anna', side)], ...more }) as Shot
+  const scene = (...shots: Shot[]) => ({ shots }) as Scene
+  expect(firstSideFlip(scene(shot('left'), shot('right')))).toMatchObject({ entityId: 'anna', was: 'left' })
+  expect(firstSideFlip(scene(shot('right')), { placed: [{ id: 'anna', side: 'left' }] })).not.toBeNull()
+  expect(firstSideFlip(scene(shot('left', { entityIds: ['anna'] }), shot('right')))).toBeNull()
+  expect(firstSideFlip(scene(shot('left'), shot('right', { viewpoint: 'opposite' })))).toBeNull()
+})

@@ -1,0 +1,73 @@
+import { clamp } from '@/common/basics'
+import type { Entity, FloorPoint, SceneMap, Shot } from '../records'
+import { letterWords } from '../words/motion'
+import { wholeWords } from '../words/values'
+import { tenths } from './anchors'
+
+const WALKING = 1.2
+const RUNNING = 3
+const STOPS_BEFORE = 1
+const USUAL_CLIP = 4
+
+const MOVES = wholeWords(
+  (
+    'walk,walks,walking,step,steps,stride,strides,crosses,run,runs,approaches,goes,moves,paces,wanders,enters,' +
+    'leaves,backs away,retreats'
+  ).split(','),
+)
+const RUNS = wholeWords('runs run running sprint sprints dash dashes race races rushes'.split(' '))
+const STEPS_BACK = wholeWords(['back away', 'backs away', 'retreats', 'steps back'])
+const HEADING =
+  /(?<!\p{L})(?:up to|over to|across to|towards|toward|into|to|at)\s+(?:the\s+)?(\p{L}[\p{L} ]{1,38}\p{L})/giu
+
+type Names = ReadonlyMap<string, Pick<Entity, 'name'>>
+type MovingShot = Shot & { quantisedSeconds?: number }
+
+/** The point that a movement heads for: a person, or an anchor that its words name. */
+function targetOf(
+  floor: SceneMap,
+  shot: Shot,
+  mover: string,
+  names: Names,
+  text: string,
+): FloorPoint | undefined {
+  if (shot.target !== mover && floor.people[shot.target]) return floor.people[shot.target]
+  for (const [, phrase = ''] of text.matchAll(HEADING)) {
+    const words = letterWords(phrase)
+    const anchor = floor.anchors.find(({ name }) => {
+      const anchorWords = letterWords(name)
+      return words.includes(anchorWords.at(-1) ?? '') || anchorWords.includes(words[0] ?? '')
+    })
+    if (anchor) return anchor
+    const person = Object.keys(floor.people).find(
+      (id) => id !== mover && words.includes(letterWords(names.get(id)?.name ?? id)[0] ?? ''),
+    )
+    if (person) return floor.people[person]
+  }
+  return undefined
+}
+
+function moved(from: FloorPoint, shot: Shot, reach: number, target: FloorPoint | undefined): FloorPoint {
+  if (target) {
+    const way = Math.hypot(target.x - from.x, target.z - from.z)
+    const share = way > STOPS_BEFORE ? Math.min(reach, way - STOPS_BEFORE) / way : 0
+    return { x: from.x + (target.x - from.x) * share, z: from.z + (target.z - from.z) * share }
+  }
+  if (shot.travel === 'away') return { ...from, z: from.z + reach }
+  if (STEPS_BACK.test(shot.subjectAction)) return { ...from, z: from.z - 1 }
+  if (shot.travel === 'toward') return { ...from, z: from.z - reach }
+  if (!wholeWords(['across']).test(shot.subjectAction)) return from
+  return { ...from, x: from.x <= 0 ? from.x + reach : from.x - reach }
+}
+
+/** Where everyone stands after a shot. */
+export function advanceStaging(floor: SceneMap, shot: MovingShot, names: Names): SceneMap {
+  const mover = shot.entityIds.find((id) => floor.people[id])
+  const text = `${shot.subjectAction}. ${shot.action}`
+  if (!mover || !(shot.travel || MOVES.test(text))) return floor
+  const seconds = shot.quantisedSeconds || USUAL_CLIP
+  const reach = seconds * (RUNS.test(text) ? RUNNING : WALKING)
+  const { x, z } = moved(floor.people[mover]!, shot, reach, targetOf(floor, shot, mover, names, text))
+  const point = { x: tenths(clamp(x, -5, 5)), z: tenths(clamp(z, 1.5, 12)) }
+  return { ...floor, people: { ...floor.people, [mover]: point } }
+}

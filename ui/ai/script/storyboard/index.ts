@@ -1,0 +1,8 @@
+export * from './entities'
+export * from './joins'
+export { parseNarrationLine } from './lines'
+export * from './scenes'
+export { parseShot } from './shots'
+export * from './storyboard'
+export * from './styleBible'
+export * from './timingFields'

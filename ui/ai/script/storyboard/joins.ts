@@ -1,0 +1,64 @@
+import { FRAMINGS, type JoinReason, type Scene, type Shot, type Storyboard } from '../records'
+import { addStageContinuity } from '../stage/continuity'
+import { addFloorPlans } from '../stage/floorPlan'
+
+/** So many clips carry on at most; then a viewer needs a fresh picture. */
+const LONGEST_RUN = 5
+
+export interface Join {
+  join: 'continue' | 'cut'
+  reason: JoinReason
+}
+
+interface Neighbours {
+  previous: Shot | null
+  shot: Shot
+  previousScene?: Pick<Scene, 'environmentId'> | null
+  scene?: Pick<Scene, 'environmentId'> | null
+  cuts: boolean
+  places: ReadonlySet<string>
+  /** Clips that carried on without a cut so far. */
+  run: number
+}
+
+const subjectOf = (shot: Shot, places: ReadonlySet<string>) => shot.entityIds.find((id) => !places.has(id))
+
+const stepOf = ({ framing }: Shot) => FRAMINGS.indexOf(framing ?? 'medium')
+
+/** Whether a clip starts on the last picture of the clip before it. */
+export function joinDecision({ previous, shot, previousScene, scene, cuts, places, run }: Neighbours): Join {
+  const cut = (reason: JoinReason): Join => ({ join: 'cut', reason })
+  const carryOn = (reason: JoinReason): Join => ({ join: 'continue', reason })
+  if (!previous) return cut('first')
+  if ((previousScene?.environmentId ?? null) !== (scene?.environmentId ?? null)) return cut('place')
+  if (shot.partOf && (previous.id === shot.partOf || previous.partOf === shot.partOf)) return carryOn('part')
+  if (!cuts) return carryOn('flow')
+  if (subjectOf(previous, places) !== subjectOf(shot, places)) return cut('subject')
+  if (previous.viewpoint !== shot.viewpoint) return cut('viewpoint')
+  if (previous.angle !== shot.angle) return cut('angle')
+  if (Math.abs(stepOf(previous) - stepOf(shot)) >= 2) return cut('framing')
+  return run >= LONGEST_RUN ? cut('rhythm') : carryOn('follow')
+}
+
+export const placeIds = (entities: Storyboard['entities']): ReadonlySet<string> =>
+  new Set(entities.filter(({ kind }) => kind === 'environment').map(({ id }) => id))
+
+/** Decides every join anew, and with it who stands where; needed after each change of the shots. */
+export function assignShotJoins(storyboard: Storyboard, { cuts = true } = {}): Storyboard {
+  const places = placeIds(storyboard.entities)
+  let previous: Shot | null = null
+  let previousScene: Scene | null = null
+  let run = 0
+  const scenes = storyboard.scenes.map((scene) => ({
+    ...scene,
+    shots: scene.shots.map((shot) => {
+      const { join, reason } = joinDecision({ previous, shot, previousScene, scene, cuts, places, run })
+      const chainFromShotId = join === 'continue' && previous ? previous.id : null
+      run = join === 'continue' ? run + 1 : 0
+      previous = shot
+      previousScene = scene
+      return { ...shot, continuity: { ...shot.continuity, chainFromShotId, join, joinReason: reason } }
+    }),
+  }))
+  return addFloorPlans(addStageContinuity({ ...storyboard, scenes }))
+}

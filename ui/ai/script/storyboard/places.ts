@@ -1,0 +1,87 @@
+import { isRecord } from '@/common/basics'
+import type { Entity, Spot } from '../records'
+import { cleanText, memberOf, pickEnum, textOf, wholeWords, withoutParts } from '../words/values'
+
+type Raw = Record<string, unknown>
+
+const SIDE_WORDS = {
+  left: 'left',
+  centre: 'centre',
+  center: 'centre',
+  middle: 'centre',
+  right: 'right',
+} as const
+const DEPTH_WORDS = {
+  front: 'front',
+  near: 'front',
+  foreground: 'front',
+  middle: 'middle',
+  mid: 'middle',
+  centre: 'middle',
+  center: 'middle',
+  back: 'back',
+  far: 'back',
+  rear: 'back',
+  background: 'back',
+} as const
+
+const wordIn = <T extends string>(words: Readonly<Record<string, T>>, value: unknown): T | undefined =>
+  words[pickEnum(Object.keys(words), value, '')]
+
+/** Where something stands, when the model said so. */
+export function spotOf(value: unknown): Spot | undefined {
+  if (!isRecord(value)) return undefined
+  const side = wordIn(SIDE_WORDS, value.side)
+  const depth = wordIn(DEPTH_WORDS, value.depth) ?? wordIn(DEPTH_WORDS, value.distance)
+  return side || depth ? { ...(side && { side }), ...(depth && { depth }) } : undefined
+}
+
+const anchorsOf = (item: Raw): unknown[] => {
+  const anchors = memberOf(item, 'anchors', 'anchor_objects')
+  return Array.isArray(anchors) ? anchors : []
+}
+
+export const anchorNames = (item: Raw): string[] =>
+  anchorsOf(item)
+    .map((anchor) =>
+      isRecord(anchor) ? textOf(anchor, ['name', 'anchor', 'text'], 200) : cleanText(anchor, 200),
+    )
+    .filter(Boolean)
+    .slice(0, 7)
+
+function anchorPositions(item: Raw): NonNullable<Entity['anchorPositions']> {
+  const apart = memberOf(item, 'anchor_positions', 'anchorPositions')
+  const positions = new Map<string, { name: string } & Spot>()
+  for (const anchor of [...anchorsOf(item), ...(Array.isArray(apart) ? apart : [])]) {
+    if (!isRecord(anchor)) continue
+    const name = textOf(anchor, ['name', 'anchor', 'text', 'id'], 200)
+    const spot = spotOf(anchor.position) ?? spotOf(anchor)
+    if (name && spot && !positions.has(name.toLowerCase()))
+      positions.set(name.toLowerCase(), { name, ...spot })
+  }
+  return [...positions.values()]
+}
+
+// The speech of a video is recorded apart: voices in the background would talk over it.
+const VOICES = wholeWords(
+  (
+    'voice,voices,calling,call,calls,call out,calls out,shout,shouts,shouting,yell,yells,yelling,talk,talks,' +
+    'talking,chatter,chattering,conversation,conversations,sing,sings,singing,song,speech,speaking,laughter,' +
+    'laugh,laughs,laughing,murmur,murmurs,murmuring,announcement,announcements,vendor calling,vendors calling,' +
+    'stimme,stimmen,ruft,rufen,rufe,gerufe,gespräch,gespräche,gemurmel,gesang,singt,singen,redet,reden,spricht,' +
+    'sprechen,lachen,gelächter,durchsage,durchsagen'
+  ).split(','),
+)
+
+/** What only a place has. */
+export function placeFields(
+  item: Raw,
+): Pick<Entity, 'anchors' | 'lighting' | 'ambience' | 'anchorPositions'> {
+  const positions = anchorPositions(item)
+  return {
+    anchors: anchorNames(item),
+    ...(positions.length > 0 && { anchorPositions: positions }),
+    lighting: textOf(item, ['lighting', 'lighting_lock'], 400),
+    ambience: withoutParts(textOf(item, ['ambience', 'sound', 'soundscape'], 200), VOICES),
+  }
+}

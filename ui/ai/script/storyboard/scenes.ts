@@ -1,0 +1,89 @@
+import { isRecord } from '@/common/basics'
+import type { Entity, Scene, Shot } from '../records'
+import { slugId } from '../words/ids'
+import { cleanText, memberOf } from '../words/values'
+import { parseNarrationLine } from './lines'
+import { type ReadLine, scenePictures } from './pictures'
+import { type Cast, castOf, parseShot } from './shots'
+
+export interface ParsedScenes {
+  scenes: Scene[]
+  errors: string[]
+  warnings: string[]
+}
+
+function readLines(raw: unknown, sceneId: string, cast: Cast, warnings: string[]): ReadLine[] {
+  const rows = Array.isArray(raw) ? raw : []
+  const lines: ReadLine[] = []
+  rows.forEach((row, position) => {
+    const isLast = position === rows.length - 1
+    const line = parseNarrationLine(row, {
+      sceneId,
+      index: lines.length,
+      isLast,
+      entityIds: cast.ids,
+      warnings,
+    })
+    if (line) lines.push({ line, raw: row })
+  })
+  return lines
+}
+
+function parseScene(
+  raw: Record<string, unknown>,
+  number: number,
+  cast: Cast,
+  warnings: string[],
+): Scene | null {
+  const id = `sc${number}`
+  const title = cleanText(raw.title, 120) || `Szene ${number}`
+  const written = memberOf(raw, 'environment_id', 'environmentId')
+  const place = slugId(written, '')
+  const environmentId = cast.ids.has(place) ? place : null
+  if (place && !environmentId) warnings.push(`Szene "${title}" nennt unbekannten Ort "${written}".`)
+
+  const lines = readLines(raw.narration, id, cast, warnings)
+  const pictures = scenePictures(lines, raw.shots, (count) =>
+    warnings.push(
+      `Szene "${title}": ${count} Bilder standen neben den Sätzen statt darin — der Reihe nach zugeordnet.`,
+    ),
+  )
+  const shots: Shot[] = []
+  const firstOfLine = new Map<string, string>()
+  const idNow = new Map<unknown, string>()
+  for (const { raw: picture, lineId, part, partOf } of pictures) {
+    const shot = parseShot(picture, {
+      sceneId: id,
+      index: shots.length,
+      cast,
+      previousIds: shots.at(-1)?.entityIds ?? [],
+      lineId,
+      warnings,
+    })
+    if (!shot) continue
+    const first = (partOf && idNow.get(partOf)) || (part > 0 && lineId ? firstOfLine.get(lineId) : undefined)
+    if (first) shot.partOf = first
+    if (lineId && !firstOfLine.has(lineId)) firstOfLine.set(lineId, shot.id)
+    if (isRecord(picture)) idNow.set(picture.id, shot.id)
+    shots.push(shot)
+  }
+  if (shots.length > 0) return { id, title, environmentId, narration: lines.map(({ line }) => line), shots }
+  warnings.push(`Szene "${title}" hat keine verwertbaren Shots — übersprungen.`)
+  return null
+}
+
+/** Scenes as a model or an earlier reading wrote them; `startIndex` is for one that is read by itself. */
+export function parseScenes(
+  raw: unknown,
+  { entities, startIndex = 0 }: { entities: readonly Entity[]; startIndex?: number },
+): ParsedScenes {
+  const rows = isRecord(raw) ? raw.scenes : raw
+  const warnings: string[] = []
+  if (!Array.isArray(rows) || rows.length === 0)
+    return { scenes: [], errors: ['Keine Szenen im Modell-Output gefunden.'], warnings }
+  const cast = castOf(entities)
+  const scenes = rows.flatMap((row, position) =>
+    isRecord(row) ? (parseScene(row, startIndex + position + 1, cast, warnings) ?? []) : [],
+  )
+  return { scenes, errors: [], warnings }
+}

@@ -1,0 +1,182 @@
+import { isRecord } from '@/common/basics'
+import {
+  ANGLES,
+  DEPTHS,
+  type Entity,
+  FACES,
+  FACINGS,
+  FRAMINGS,
+  type Shot,
+  SIDES,
+  type StageEntry,
+  type Travel,
+  VIEWPOINTS,
+} from '../records'
+import { directionIn } from '../words/direction'
+import { slugId } from '../words/ids'
+import { leadsWithTravelVerb } from '../words/motion'
+import {
+  clampNumber,
+  cleanList,
+  cleanText,
+  memberOf,
+  pickEnum,
+  textOf,
+  wholeWords,
+  withoutParts,
+} from '../words/values'
+
+type Raw = Record<string, unknown>
+
+/** What the entities of a video are, looked up once for all of its shots. */
+export interface Cast {
+  entities: readonly Entity[]
+  ids: ReadonlySet<string>
+  places: ReadonlySet<string>
+}
+
+export function castOf(entities: readonly Entity[]): Cast {
+  const places = entities.filter(({ kind }) => kind === 'environment')
+  return {
+    entities,
+    ids: new Set(entities.map(({ id }) => id)),
+    places: new Set(places.map(({ id }) => id)),
+  }
+}
+
+interface ShotContext {
+  sceneId: string
+  index: number
+  cast: Cast
+  /** In the picture before, for one that names nobody. */
+  previousIds: readonly string[]
+  lineId: string | null
+  warnings: string[]
+}
+
+function stageOf(item: Raw, { cast, sceneId, warnings }: ShotContext): StageEntry[] {
+  const stage = new Map<string, StageEntry>()
+  for (const entry of Array.isArray(item.stage) ? item.stage : []) {
+    if (!isRecord(entry)) continue
+    const written = memberOf(entry, 'id', 'entity_id', 'entityId')
+    const id = slugId(written, '')
+    if (!cast.ids.has(id)) {
+      if (entry.id)
+        warnings.push(`Shot in "${sceneId}" stellt unbekannte Entität "${entry.id}" auf — ignoriert.`)
+      continue
+    }
+    if (cast.places.has(id) || stage.has(id)) continue
+    stage.set(id, {
+      id,
+      side: pickEnum(SIDES, memberOf(entry, 'side', 'position'), 'centre'),
+      faces: pickEnum(FACES, memberOf(entry, 'faces', 'facing'), 'camera'),
+      depth: pickEnum(DEPTHS, memberOf(entry, 'depth', 'distance'), 'mid'),
+    })
+  }
+  return [...stage.values()]
+}
+
+function namedIds(item: Raw, { cast, sceneId, previousIds, warnings }: ShotContext): string[] {
+  const written = memberOf(item, 'entity_ids', 'entityIds')
+  const ids = new Set<string>()
+  for (const value of Array.isArray(written) ? written : []) {
+    const id = slugId(value, '')
+    if (cast.ids.has(id)) ids.add(id)
+    else warnings.push(`Shot in "${sceneId}" verweist auf unbekannte Entität "${value}" — Verweis entfernt.`)
+  }
+  if (ids.size > 0 || previousIds.length === 0) return [...ids]
+  warnings.push(`Shot in "${sceneId}" nennt keine Figur — Besetzung des vorherigen Shots übernommen.`)
+  return [...previousIds]
+}
+
+const SPOKEN_OF = [
+  'action',
+  'description',
+  'subject_action',
+  'subjectAction',
+  'position',
+  'character_position',
+  'target',
+]
+
+/** Things that the picture speaks of without listing them. */
+function handledObjects(item: Raw, cast: Cast, stage: readonly StageEntry[], target: string): string[] {
+  const text = SPOKEN_OF.map((name) => cleanText(item[name])).join(' ')
+  return cast.entities
+    .filter(
+      ({ id, name, kind }) =>
+        kind === 'object' &&
+        (id === target ||
+          stage.some((entry) => entry.id === id) ||
+          wholeWords([id, id.replaceAll('_', ' '), name]).test(text)),
+    )
+    .map(({ id }) => id)
+}
+
+function travelOf(item: Raw, subjectAction: string): Travel {
+  const said = directionIn(subjectAction)
+  if (said) return said
+  const travels = leadsWithTravelVerb(subjectAction, 'en') || leadsWithTravelVerb(subjectAction, 'de')
+  return travels
+    ? pickEnum(['away', 'toward', 'across'], memberOf(item, 'travel', 'direction_of_travel'), '')
+    : ''
+}
+
+const NOT_A_MOVE: readonly string[] = [...FRAMINGS, ...VIEWPOINTS, ...FACINGS]
+
+const BODY_PARTS = wholeWords(
+  (
+    'hand hands arm arms hip hips shoulder shoulders fist fists finger fingers leg legs feet foot knee knees ' +
+    'pocket pockets waist torso body elbow elbows palm palms händ hände arme hüfte hüften schulter schultern ' +
+    'fäust fäuste bein beine füße knie tasche taschen körper'
+  ).split(' '),
+)
+
+/** One picture; null when it shows nothing. */
+export function parseShot(raw: unknown, context: ShotContext): Shot | null {
+  const item = isRecord(raw) ? raw : { action: raw }
+  const action = textOf(item, ['action', 'description'], 400)
+  if (!action) return null
+  const { cast, sceneId, index, lineId } = context
+  const hints = isRecord(item.continuity) ? item.continuity : {}
+  const stage = stageOf(item, context)
+  const listed = namedIds(item, context)
+  const aimedAt = slugId(item.target, '')
+  const target = cast.ids.has(aimedAt) ? aimedAt : ''
+  const subjectAction = textOf(item, ['subject_action', 'subjectAction'], 400) || action
+  const camera = cleanText(item.camera, 200)
+  return {
+    id: `${sceneId}_s${index + 1}`,
+    sceneId,
+    order: index,
+    lineId,
+    action,
+    camera: pickEnum(NOT_A_MOVE, camera, '') ? '' : camera,
+    entityIds: [...new Set([...listed, ...handledObjects(item, cast, stage, target)])],
+    framing: pickEnum(FRAMINGS, item.framing, 'medium'),
+    facing: pickEnum(FACINGS, item.facing, 'front'),
+    viewpoint: pickEnum(VIEWPOINTS, item.viewpoint, 'master'),
+    angle: pickEnum(ANGLES, memberOf(item, 'angle', 'camera_angle', 'cameraAngle'), 'eye'),
+    position: textOf(item, ['position', 'character_position'], 200),
+    subjectAction,
+    secondaryMotion: textOf(item, ['secondary_motion', 'secondaryMotion'], 300),
+    proves: cleanText(item.proves, 240),
+    pace: cleanText(item.pace, 200),
+    weight: Math.round(clampNumber(item.weight, 1, 5, 3)),
+    sfx: cleanText(item.sfx, 160) || null,
+    expression: withoutParts(cleanText(item.expression, 200), BODY_PARTS),
+    stage,
+    target,
+    travel: travelOf(item, subjectAction),
+    changes: cleanList(item.changes, 6, 160),
+    continuity: {
+      chainFromShotId: null,
+      join: 'cut',
+      joinReason: 'first',
+      firstFrameHint: textOf(hints, ['first_frame_hint', 'firstFrameHint'], 300),
+      lastFrameHint:
+        textOf(item, ['ends_with', 'endsWith'], 300) ||
+        textOf(hints, ['last_frame_hint', 'lastFrameHint'], 300),
+    },
+  }
+}

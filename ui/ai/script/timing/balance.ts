@@ -1,0 +1,27 @@
+import { clamp } from '@/common/basics'
+
+export const TINY = 0.000001
+
+export interface Limited {
+  seconds: number
+  min: number
+  max: number
+}
+
+const sum = (items: readonly Limited[]) => items.reduce((total, { seconds }) => total + seconds, 0)
+
+/** Brings lengths to a total, by equal steps of those that can still grow or shrink. */
+export function balanced(items: readonly Limited[], total: number, rounds: number): number[] {
+  const lengths = items.map((item) => ({ ...item, seconds: clamp(item.seconds, item.min, item.max) }))
+  for (let round = 0; round < rounds; round++) {
+    const missing = total - sum(lengths)
+    if (Math.abs(missing) <= TINY) break
+    const movable = lengths.filter(({ seconds, min, max }) =>
+      missing > 0 ? seconds < max - TINY : seconds > min + TINY,
+    )
+    if (movable.length === 0) break
+    for (const item of movable)
+      item.seconds = clamp(item.seconds + missing / movable.length, item.min, item.max)
+  }
+  return lengths.map(({ seconds }) => seconds)
+}

@@ -1,0 +1,141 @@
+import { clamp } from '@/common/basics'
+import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
+import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
+import { cameraMinSeconds } from '../words/camera'
+import { balanced } from './balance'
+import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
+
+export interface PlannedShot extends Shot {
+  requestedSeconds: number
+  /** A length that the engine can make. */
+  quantisedSeconds: number
+  engineId: string
+}
+
+interface PlanOptions extends StoryboardTiming {
+  engine: ClipEngine
+  targetSeconds?: number
+}
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
+
+export const shotsOfLine = ({ shots }: Scene, lineId: string): number =>
+  shots.filter((shot) => shot.lineId === lineId).length
+
+/** Lengths for pictures without words: by their weight, in the time of their scene. */
+function weightedLengths({ shots }: Scene, seconds: number, min: number, max: number): number[] {
+  const weights = shots.map(({ weight }) => weight || 3)
+  const items = weights.map((weight) => ({ seconds: (seconds * weight) / sum(weights), min, max }))
+  return balanced(items, seconds, shots.length + 2)
+}
+
+/** Rounds to what the engine can make and hands what that leaves over to the next shot. */
+function quantised(wishes: readonly number[], engine: ClipEngine): number[] {
+  let owed = 0
+  return wishes.map((wish) => {
+    const seconds = nearestDuration(engine, wish + owed)
+    owed += wish - seconds
+    return seconds
+  })
+}
+
+/** How long each clip is asked to be, from the words that it illustrates. */
+export function planShotDurations(
+  storyboard: Storyboard,
+  { engine, language, targetSeconds = 0, measuredLineSeconds: measured }: PlanOptions,
+): PlannedShot[] {
+  const { min, max } = durationRange(engine)
+  const lineTime = (line: Scene['narration'][number]) =>
+    lineSpeechSeconds(line, { language, measured }) + pauseSeconds(line)
+  const times = storyboard.scenes.map(
+    ({ narration, shots }) => sum(narration.map(lineTime)) || min * shots.length,
+  )
+  const stretch = isMeasured(measured) ? 1 : Math.max(1, targetSeconds / (sum(times) || 1))
+
+  return storyboard.scenes.flatMap((scene, index) => {
+    const { shots, narration } = scene
+    const sceneTime = times[index]! * stretch
+    const lines = shots.map(({ lineId }) => narration.find(({ id }) => id === lineId))
+    let wishes: number[]
+    let lengths: number[]
+    if (lines.some(Boolean)) {
+      const asked = shots.map((shot, at) => {
+        const line = lines[at]
+        if (!line) return null
+        return clamp(
+          Math.max(lineTime(line) / shotsOfLine(scene, line.id), cameraMinSeconds(shot.camera)),
+          min,
+          max,
+        )
+      })
+      const left = sceneTime - sum(asked.map((seconds) => seconds ?? 0))
+      const wordless = asked.filter((seconds) => seconds === null).length
+      wishes = asked.map((seconds) => seconds ?? clamp(left / wordless, min, max))
+      if (wordless === 0 && left > 0) wishes.push(Math.min(max, wishes.pop()! + left))
+      lengths = wishes.map((seconds) => snapDurationUp(engine, seconds))
+    } else {
+      wishes = weightedLengths(scene, sceneTime, min, max)
+      lengths = quantised(wishes, engine)
+    }
+    return shots.map((shot, at) => {
+      const move = cameraMinSeconds(shot.camera)
+      return {
+        ...shot,
+        sceneId: scene.id,
+        requestedSeconds: rounded(wishes[at] ?? min, 3),
+        quantisedSeconds: move > lengths[at]! ? snapDurationUp(engine, move) : lengths[at]!,
+        engineId: engine.id,
+      }
+    })
+  })
+}
+
+export const sumPlannedSeconds = (shots: readonly Pick<PlannedShot, 'quantisedSeconds'>[]): number =>
+  rounded(sum(shots.map(({ quantisedSeconds }) => quantisedSeconds)), 3)
+
+export interface TimeBudget {
+  targetS: number
+  plannedS: number
+  shots: number
+  speechS: number
+  beatsS: number
+  cameraS: number
+  otherS: number
+}
+
+/** What the planned seconds are spent on. */
+export function timeBudgetOf(
+  planned: readonly PlannedShot[],
+  storyboard: Storyboard,
+  {
+    language,
+    measuredLineSeconds: measured,
+    targetSeconds = 0,
+  }: StoryboardTiming & { targetSeconds?: number } = {},
+): TimeBudget {
+  let [speech, beats, camera] = [0, 0, 0]
+  const countOf = (lineId: string) => planned.filter((shot) => shot.lineId === lineId).length
+  const lines = new Map(
+    storyboard.scenes.flatMap(({ narration }) => narration.map((line) => [line.id, line])),
+  )
+  for (const shot of planned) {
+    const line = lines.get(shot.lineId ?? '')
+    const share = line
+      ? (lineSpeechSeconds(line, { language, measured }) + pauseSeconds(line)) / countOf(line.id)
+      : 0
+    if (line?.kind === 'beat') beats += share
+    else speech += share
+    const move = cameraMinSeconds(shot.camera)
+    if (move > share) camera += Math.min(move, shot.quantisedSeconds) - share
+  }
+  const total = sumPlannedSeconds(planned)
+  return {
+    targetS: rounded(targetSeconds, 1),
+    plannedS: rounded(total, 1),
+    shots: planned.length,
+    speechS: rounded(speech, 1),
+    beatsS: rounded(beats, 1),
+    cameraS: rounded(camera, 1),
+    otherS: rounded(total - speech - beats - camera, 1),
+  }
+}

@@ -1,0 +1,105 @@
+import type { Scene, Shot, Storyboard } from '../records'
+import { cameraClassOf } from '../words/camera'
+import { TINY } from './balance'
+import { shotsOfLine } from './durations'
+import { SHORTEST_PAUSE } from './pauses'
+import { lineSpeechSeconds, type Measured, measuredOf, pauseSeconds, rounded } from './speech'
+
+interface Placed {
+  id: string
+  sceneId: string
+  startS: number
+  endS: number
+  durationS: number
+}
+
+export interface LineTiming {
+  shots: (Placed & { sourceSeconds: number })[]
+  lines: Placed[]
+  videoSeconds: number
+  narrationSeconds: number
+  totalSeconds: number
+  warnings: string[]
+}
+
+interface TimingOptions {
+  /** Lengths of the finished clips by shot. */
+  shotSeconds: Measured
+  lineSeconds?: Measured | null
+  language?: string
+  minPause?: number
+}
+
+const placed = (id: string, sceneId: string, start: number, seconds: number): Placed => ({
+  id,
+  sceneId,
+  startS: rounded(start, 3),
+  endS: rounded(start + seconds, 3),
+  durationS: rounded(seconds, 3),
+})
+
+const spoken = (seconds: number) => seconds.toFixed(1)
+
+/** Where every finished clip and every recorded line sits in the film. */
+export function timeLinesToShots(
+  { scenes }: Pick<Storyboard, 'scenes'>,
+  { shotSeconds, lineSeconds: measured, language, minPause = SHORTEST_PAUSE }: TimingOptions,
+): LineTiming {
+  const timing: LineTiming = {
+    shots: [],
+    lines: [],
+    videoSeconds: 0,
+    narrationSeconds: 0,
+    totalSeconds: 0,
+    warnings: [],
+  }
+  const lineTime = (line: Scene['narration'][number]) => lineSpeechSeconds(line, { language, measured })
+  const pauseOf = (line: Scene['narration'][number]) => Math.max(minPause, pauseSeconds(line))
+
+  /** A clip runs no longer than its line, unless it has a camera move to finish. */
+  const lengthOf = (shot: Shot, scene: Scene, clip: number) => {
+    const line = scene.narration.find(({ id }) => id === shot.lineId)
+    if (!line || cameraClassOf(shot.camera)) return clip
+    return Math.min(clip, (lineTime(line) + pauseOf(line)) / shotsOfLine(scene, line.id))
+  }
+
+  let video = 0
+  let narration = 0
+  for (const scene of scenes) {
+    const sceneStart = video
+    const firstOfLine = new Map<string, number>()
+    for (const shot of scene.shots) {
+      const clip = measuredOf(shotSeconds, shot.id)
+      if (!(clip > 0)) {
+        timing.warnings.push(`Shot ${shot.id} hat keine gemessene Dauer und wurde übersprungen.`)
+        continue
+      }
+      const seconds = rounded(lengthOf(shot, scene, clip), 3)
+      if (shot.lineId && !firstOfLine.has(shot.lineId)) firstOfLine.set(shot.lineId, video)
+      timing.shots.push({ ...placed(shot.id, scene.id, video, seconds), sourceSeconds: clip })
+      video += seconds
+    }
+    narration = Math.max(narration, sceneStart)
+    const missing = scene.narration.reduce((sum, line) => sum + lineTime(line), 0) - (video - narration)
+    if (missing > TINY)
+      timing.warnings.push(
+        `Szene "${scene.title || scene.id}": Sprache ist ${spoken(missing)} s länger als ihre Bilder.`,
+      )
+    scene.narration.forEach((line, index) => {
+      const start = Math.max(narration, firstOfLine.get(line.id) ?? 0)
+      const seconds = lineTime(line)
+      timing.lines.push(placed(line.id, scene.id, start, seconds))
+      narration = start + seconds + (index < scene.narration.length - 1 ? pauseOf(line) : 0)
+    })
+  }
+  if (narration > video + TINY)
+    timing.warnings.push(
+      `Die Sprachspur läuft ${spoken(narration - video)} s über das letzte Videobild hinaus.`,
+    )
+  return {
+    ...timing,
+    videoSeconds: rounded(video, 3),
+    narrationSeconds: rounded(narration, 3),
+    totalSeconds: rounded(Math.max(video, narration), 3),
+  }
+}

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import type { ClipEngine } from '../records'
+import { storyboardFromModel } from '../storyboard'
+import {
+  estimateSpeechSeconds,
+  fitPausesToTarget,
+  maxLineClipSeconds,
+  planShotDurations,
+  speechBudget,
+  splitLongLineShots,
+  sumPlannedSeconds,
+  timeBudgetOf,
+  timeLinesToShots,
+} from '.'
+
+const tens: ClipEngine = { id: 'tens', durations: { kind: 'set', values: [5, 10] } }
+const free: ClipEngine = { id: 'free', durations: { min: 1, max: 20, step: 0.1 } }
+
+const turns = { action: 'Das Rad dreht sich' }
+const script = (narration: object[], shots?: object[]) =>
+  storyboardFromModel({ scenes: [{ narration, ...(shots && { shots }) }] }).storyboard!
+const line = (text: string, more: object = {}) => ({ text, shot: turns, pause_after_ms: 0, ...more })
+
+test('how long words take, and how many fit into a minute', () => {
+  expect(estimateSpeechSeconds('Hallo, Welt.', { language: 'de' })).toBe(1.4231)
+  expect(speechBudget(60, { language: 'de' })).toEqual({
+    reservedPauseSeconds: 3.6,
+    speakingSeconds: 56.4,
+    targetChars: 733,
+  })
+  expect([
+    maxLineClipSeconds(tens),
+    maxLineClipSeconds({ ...tens, durations: { kind: 'set', values: [3] } }),
+  ]).toEqual([6, 3])
+})
+
+test.each([
+  ['longer than wanted', 1, [0, 0, 0], [200, 200, 200]],
+  ['short enough', 60, [250, 250, 600], [250, 250, 600]],
+  ['with too much silence', 60, [900, 100, 3000], [450, 450, 1200]],
+])('pauses of words that are %s', (_, target, before, after) => {
+  const { scenes } = script(
+    before.map((pause) => line('Das Rad dreht sich heute.', { pause_after_ms: pause })),
+  )
+  const fit = fitPausesToTarget(scenes, target, { language: 'de' })
+  expect(fit.scenes[0]!.narration.map(({ pauseAfterMs }) => pauseAfterMs)).toEqual(after)
+  expect(fit.needsRevision).toBe(true)
+})
+
+test('a line of 12 s keeps one clip of 10 s while it is estimated, and gets two when it is measured', () => {
+  const storyboard = script([line(`${'a'.repeat(151)}.`)])
+  expect(splitLongLineShots(storyboard, { engine: tens }).splits).toEqual([])
+  const { storyboard: split, splits } = splitLongLineShots(storyboard, {
+    engine: tens,
+    measuredLineSeconds: { sc1_l1: 12 },
+  })
+  expect(splits).toEqual([{ shotId: 'sc1_s1', parts: 2, seconds: 12 }])
+  expect(split.scenes[0]!.shots[1]).toMatchObject({
+    id: 'sc1_s1_p2',
+    order: 1,
+    partOf: 'sc1_s1',
+    continuity: { join: 'continue', joinReason: 'part', chainFromShotId: 'sc1_s1' },
+  })
+})
+
+test('clips are as long as their words, or as long as their camera move takes', () => {
+  const storyboard = script([
+    line('x', { shot: { ...turns, camera: 'orbit' } }),
+    line('y'),
+    line('z', { shot: { parts: [turns, turns] } }),
+  ])
+  const measuredLineSeconds = { sc1_l1: 2, sc1_l2: 3, sc1_l3: 8 }
+  const plan = planShotDurations(storyboard, { engine: free, measuredLineSeconds })
+  expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([5, 3, 4, 4])
+  expect(timeBudgetOf(plan, storyboard, { measuredLineSeconds, targetSeconds: 15 })).toEqual({
+    targetS: 15,
+    plannedS: 16,
+    shots: 4,
+    speechS: 13,
+    beatsS: 0,
+    cameraS: 3,
+    otherS: 0,
+  })
+})
+
+test('pictures without words share the time by their weight, in lengths that the engine can make', () => {
+  const storyboard = script(
+    [],
+    [
+      { ...turns, weight: 1 },
+      { ...turns, weight: 5 },
+      { ...turns, weight: 1 },
+    ],
+  )
+  const plan = planShotDurations(storyboard, { engine: tens, targetSeconds: 20 })
+  expect(plan.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([5, 10, 5])
+  expect(sumPlannedSeconds(plan)).toBe(20)
+})
+
+test('finished clips and recorded lines get their places, and words without pictures are told', () => {
+  const storyboard = script([line('x'), line('y', { shot: { ...turns, camera: 'orbit' } })])
+  const timing = timeLinesToShots(storyboard, {
+    shotSeconds: new Map([
+      ['sc1_s1', 5],
+      ['sc1_s2', 6],
+    ]),
+    lineSeconds: { sc1_l1: 3, sc1_l2: 8.34 },
+  })
+  expect(timing.shots.map(({ startS, endS }) => [startS, endS])).toEqual([
+    [0, 3.2],
+    [3.2, 9.2],
+  ])
+  expect(timing.lines.map(({ startS, endS }) => [startS, endS])).toEqual([
+    [0, 3],
+    [3.2, 11.54],
+  ])
+  expect(timing.warnings).toEqual([
+    'Szene "Szene 1": Sprache ist 2.1 s länger als ihre Bilder.',
+    'Die Sprachspur läuft 2.3 s über das letzte Videobild hinaus.',
+  ])
+})

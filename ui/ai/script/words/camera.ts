@@ -1,0 +1,73 @@
+export type CameraClass = 'reveal' | 'track' | 'push' | 'arc' | 'pov' | 'lateral'
+
+interface CameraMove {
+  /** Offered to the model. */
+  phrases: readonly string[]
+  /** What gives the move away in a free text, also inside of a word. */
+  keys: readonly string[]
+  /** How long the move itself takes. */
+  seconds: number
+}
+
+const move = (phrases: string, keys: string, seconds: number): CameraMove => ({
+  phrases: phrases.split(', '),
+  keys: keys.split(', '),
+  seconds,
+})
+
+/** Kinds of camera moves; in doubt the first one wins. */
+export const CAMERA_MOVES: Readonly<Record<CameraClass, CameraMove>> = {
+  reveal: move(
+    'crane up to reveal, pull back to reveal, rise over, crane down into',
+    'reveal, crane, rise over, pull back, pull out, zoom out, widen',
+    3.5,
+  ),
+  track: move(
+    'track alongside, follow from behind, lead from the front, travel with',
+    'track, follow, lead, travel, alongside, dolly along, move with',
+    3.5,
+  ),
+  push: move(
+    'push in, dolly in, drift in towards, move in close',
+    'push, dolly in, drift in, move in, zoom in, close in, approach',
+    3,
+  ),
+  arc: move(
+    'orbit, arc around, circle around, quarter-circle around',
+    'orbit, arc, circle, around, revolve',
+    4,
+  ),
+  pov: move(
+    'point-of-view forward, low-angle rise, fly through, dive with',
+    'pov, point-of-view, point of view, low-angle, low angle, fly, dive with, first-person',
+    3.5,
+  ),
+  lateral: move(
+    'pan across, tilt up, tilt down, slide sideways',
+    'pan, tilt, slide, sideways, lateral, sweep across',
+    3,
+  ),
+}
+
+export const CAMERA_CLASSES = Object.keys(CAMERA_MOVES) as CameraClass[]
+
+export function cameraClassOf(camera?: string | null): CameraClass | null {
+  const text = (camera ?? '').toLowerCase()
+  return CAMERA_CLASSES.find((name) => CAMERA_MOVES[name].keys.some((key) => text.includes(key))) ?? null
+}
+
+/** A move of another kind, for a picture that has to differ or to try again. */
+export function nextCameraMove(camera?: string | null, step = 1): string {
+  const at = CAMERA_CLASSES.indexOf(cameraClassOf(camera) as CameraClass)
+  const next = CAMERA_CLASSES[(at + Math.max(1, step)) % CAMERA_CLASSES.length]!
+  return CAMERA_MOVES[next].phrases[0]!
+}
+
+export const cameraMovesText = (): string =>
+  CAMERA_CLASSES.map((name) => `${name}: ${CAMERA_MOVES[name].phrases.join(' / ')}`).join('; ')
+
+/** The shortest clip that shows the move and rests at its end; 0 without a move. */
+export function cameraMinSeconds(camera?: string | null): number {
+  const name = cameraClassOf(camera)
+  return name ? CAMERA_MOVES[name].seconds + 1 : 0
+}

@@ -1,0 +1,56 @@
+// Beginnings of words that say how something moves; German ones are tried before the English ones.
+
+const stems = (words: string): readonly string[] => words.split(' ')
+
+/** A movement that a viewer cannot miss. */
+export const STRONG_MOTION_STEMS = {
+  en: stems(
+    'turn swim dive rise lean lift walk run open clos spin push pull glide travel cross fall orbit ' +
+      'reach splash surfac circl approach pass pour spread bounc expand roll slid jump leap flow burst ' +
+      'sweep sink swing step climb descend emerg enter leav arriv unfold scatter gather toss catch ' +
+      'throw drop dart land pounc chase follow lead race march crawl slither flap beat twist bend ' +
+      'stretch press strik hit kick ride drive sail fly soar plung tumbl spill crack shatter split fold ' +
+      'wrap cut slic draw writ paint appear vanish form assembl comes come goes go charg bank sprint ' +
+      'crash launch flee break slam erupt hurl lung sprin grab snatch swoop tear rush storm barrel ' +
+      'thrust shove heav haul drag fling vault bolt accelerat overtak collid smash topple collaps ignit ' +
+      'explod sprout lunge wheel veer swerve skid brak pivot whirl rear buck stamp',
+  ),
+  de: stems(
+    'dreh schwimm tauch steig lehn heb geh lauf öffn schließ wirbel schieb zieh gleit wander überquer ' +
+      'fall fahr kreis folg greif spritz auftauch näher gieß breit spring hüpf fließ roll rutsch sink ' +
+      'schwing klett entfalt platz streu sammel werf fang schlag bieg streck drück tret reit segel ' +
+      'flieg stürz brech falt wickel schneid zeichn mal erschein verschwind komm tritt landet rast jag ' +
+      'stürm sprint renn flücht kracht prall schleuder reiß stoß schnapp pack zerr schwenkt wend ' +
+      'beschleunig überhol zerbrech explodier kipp schnell kurbel setz stell leg hock knie richt stemm ' +
+      'paddel ruder krabbel hangel',
+  ),
+}
+
+/** A movement that only stirs. */
+export const WEAK_MOTION_STEMS = {
+  en: stems(
+    'rippl mov drift pan tilt doll zoom track nod breath sway flick shrink puls flash flicker curl ' +
+      'float shake rattl wave wav grow bloom rock tremb blink glanc look point stir shift slow hover ' +
+      'wander stroll creep flutter squeez tap knock melt peel light dim brighten darken fade dissolv ' +
+      'glint shimmer glow quiver settle rest process sens listen hear receiv detect notic watch gaz ' +
+      'star wait',
+  ),
+  de: stems(
+    'kräusel beweg treib schwenk zoom nick atm wieg puls blitz flacker schweb schüttel klapper wink ' +
+      'wachs blüh zitter blinzel blick schau zeig rühr flatter klopf schmelz leucht verblass lös ' +
+      'glitzer schimmer verarbeit spür lausch hör empfang erkenn bemerk beobacht wart ruh',
+  ),
+}
+
+/** Going from one place to another. */
+export const TRAVEL_STEMS = {
+  en: stems(
+    'walk run step climb cross strid march go goes come enter leav arriv approach head rush sprint ' +
+      'dash hurr ride descend ascend creep crawl follow lead return retreat advanc wade swim fly leap ' +
+      'vault pass mov stagger stumbl limp sneak slip',
+  ),
+  de: stems(
+    'geh lauf renn steig überquer komm tritt betret verlass näher eil folg reit schreit wander klett ' +
+      'spring schwimm flieg kriech zieh weich beweg stolper schleich humpel stürm flücht',
+  ),
+}

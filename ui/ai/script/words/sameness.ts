@@ -1,0 +1,24 @@
+const STOP_WORDS = new Set(
+  (
+    'were this that with from have does your their they them about into over what when where which would could ' +
+    'should will than then there these those been being each other some very also just like make makes made ' +
+    'uses used'
+  ).split(' '),
+)
+
+/** The words that carry what a text is about. */
+export const contentWords = (text?: string | null): string[] =>
+  (text ?? '')
+    .toLowerCase()
+    .split(/[^a-zà-öø-ÿ0-9]+/)
+    .filter((word) => word.length > 3 && !STOP_WORDS.has(word))
+
+const numbersIn = (text: string) => (text.match(/\d+(?:[.,]\d+)?/g) ?? []).join(' ')
+
+/** Whether two texts say the same thing in nearly the same words. */
+export function saysSame(a: string, b: string): boolean {
+  if (numbersIn(a) !== numbersIn(b)) return false
+  const [first, second] = [contentWords(a), contentWords(b)]
+  const [shorter, longer] = second.length < first.length ? [second, first] : [first, second]
+  return shorter.length > 0 && shorter.filter((word) => longer.includes(word)).length >= 0.8 * shorter.length
+}

@@ -1,0 +1,101 @@
+import type { Entity, NarrationLine, Scene } from '../records'
+import { namedCharacters } from './characters'
+import { splitLongSentence, splitParagraphs, splitSentences } from './sentences'
+import { cleanText } from './values'
+
+/** One planned scene of an outline. */
+export interface OutlineRow {
+  title?: string
+  environment_id?: string
+  environmentId?: string
+  /** What happens. */
+  beat?: string
+  /** The part of the spine that it delivers. */
+  covers?: string
+  /** What is different afterwards. */
+  outcome?: string
+}
+
+/** A line on its way to its picture, in the words of the model's JSON. */
+export interface RowLine extends Partial<Omit<NarrationLine, 'id' | 'speaker' | 'text' | 'pauseAfterMs'>> {
+  speaker: string | null
+  text: string
+  pause_after_ms: number
+  shot?: unknown
+}
+
+/** A scene that has its words and not yet its pictures. */
+export interface SceneRow {
+  title: string
+  environment_id: string
+  narration: RowLine[]
+}
+
+const PAUSE = 300
+const SCENE_PAUSE = 900
+
+export const rowPlace = (row?: OutlineRow | null): string =>
+  cleanText(row?.environment_id) || cleanText(row?.environmentId)
+
+/** The sentences of each scene: by paragraph, or dealt out when these don't fit the outline. */
+function sentencesByScene(text: string, scenes: number): string[][] {
+  const paragraphs = splitParagraphs(text).map(splitSentences)
+  if (paragraphs.length === scenes) return paragraphs
+  const all = paragraphs.flat()
+  const size = Math.ceil(all.length / scenes)
+  const groups: string[][] = []
+  for (let from = 0; from < all.length; from += size) groups.push(all.slice(from, from + size))
+  return groups
+}
+
+interface ProseOptions {
+  rows: readonly OutlineRow[]
+  maxWords: number
+  entities?: readonly Entity[]
+  /** Who says all of it; an off-screen narrator when nobody in the video does. */
+  speaker?: string | null
+}
+
+export function proseToSceneRows(
+  text: string,
+  { rows, maxWords, entities = [], speaker }: ProseOptions,
+): SceneRow[] {
+  const voice = entities.some(({ id }) => id === speaker) ? speaker! : 'narrator'
+  return sentencesByScene(text, Math.max(1, rows.length)).map((sentences, index) => {
+    const row = rows[Math.min(index, rows.length - 1)]
+    const lines = sentences.flatMap((sentence) => splitLongSentence(sentence, maxWords))
+    return {
+      title: cleanText(row?.title) || `Szene ${index + 1}`,
+      environment_id: rowPlace(row),
+      narration: lines.map((line, position) => ({
+        speaker: voice,
+        text: line,
+        pause_after_ms: position === lines.length - 1 ? SCENE_PAUSE : PAUSE,
+        emphasis: 'neutral',
+        kind: 'speech',
+      })),
+    }
+  })
+}
+
+/** The words of a script as one text, for somebody who rewrites them. */
+export function scenesToScriptText(
+  scenes: readonly Pick<Scene, 'narration'>[],
+  { entities = [] }: { entities?: readonly Entity[] } = {},
+): string {
+  const names = new Map(namedCharacters(entities).map(({ id, name }) => [id, name]))
+  return scenes
+    .map(({ narration }) => {
+      if (!narration.some(({ speaker }) => names.has(speaker ?? '')))
+        return narration.map(({ text }) => text).join(' ')
+      return narration
+        .map(({ kind, speaker, tone, text }) => {
+          if (kind === 'beat') return `(${text})`
+          const name = names.get(speaker ?? '')
+          return name ? `${name}${tone ? ` (${tone})` : ''}: ${text}` : text
+        })
+        .join('\n')
+    })
+    .filter(Boolean)
+    .join('\n\n')
+}

@@ -1,0 +1,51 @@
+import { clamp } from '@/common/basics'
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: models and web pages send them
+const CONTROLS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f-\u009f]/g
+
+/** A text of a model on one line and of limited length; empty for anything else. */
+export const cleanText = (value: unknown, limit = Number.POSITIVE_INFINITY): string =>
+  typeof value === 'string' ? value.replace(CONTROLS, '').replace(/\s+/g, ' ').trim().slice(0, limit) : ''
+
+export const cleanList = (value: unknown, count = 8, limit = 160): string[] =>
+  Array.isArray(value)
+    ? value
+        .map((item) => cleanText(item, limit))
+        .filter(Boolean)
+        .slice(0, count)
+    : []
+
+export function clampNumber(value: unknown, min: number, max: number, fallback: number): number {
+  const number = value === null || value === '' ? Number.NaN : Number(value)
+  return Number.isFinite(number) ? clamp(number, min, max) : fallback
+}
+
+/** One word of a closed list, however the model spelled it. */
+export function pickEnum<T extends string, F>(allowed: readonly T[], value: unknown, fallback: F): T | F {
+  const word = cleanText(value)
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_')
+  return allowed.find((option) => option === word) ?? fallback
+}
+
+/** The first of several spellings of a member that the model used. */
+export const memberOf = (item: Record<string, unknown>, ...names: string[]): unknown =>
+  names.map((name) => item[name]).find((value) => value !== undefined && value !== null)
+
+/** The same for texts, where an empty one does not count. */
+export const textOf = (item: Record<string, unknown>, names: readonly string[], limit?: number): string =>
+  names.map((name) => cleanText(item[name], limit)).find(Boolean) ?? ''
+
+/** A text without those of its parts that speak of something it must not speak of. */
+export const withoutParts = (text: string, unwanted: RegExp): string =>
+  text
+    .split(/[,;]|(?<!\p{L})(?:and|und)(?!\p{L})/iu)
+    .map((part) => part.trim())
+    .filter((part) => part && !unwanted.test(part))
+    .join(', ')
+
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
+/** Whether one of these words or phrases stands in a text as a whole. */
+export const wholeWords = (words: readonly string[]): RegExp =>
+  new RegExp(`(?<![\\p{L}\\p{N}_])(?:${words.map(escaped).join('|')})(?![\\p{L}\\p{N}_])`, 'iu')
