@@ -408,6 +408,29 @@ describe('effects of a clip', () => {
     ])
   })
 
+  it.each([-1000, 100_000])(
+    'answer soon with %i in all their numbers',
+    async (number) => {
+      const slow = await app.page.evaluate((number) => {
+        const { renderClipEffects, effect, allEffects, testPicture, frame } = effects
+        const source = testPicture(480, 270)
+        return allEffects.flatMap((id) => {
+          const { params, ...instance } = effect(id)
+          const extreme = Object.entries(params).map(([name, value]) => [
+            name,
+            typeof value === 'number' ? number : value,
+          ])
+          const started = performance.now()
+          renderClipEffects(source, [{ ...instance, params: Object.fromEntries(extreme) }], frame)
+          const seconds = (performance.now() - started) / 1000
+          return seconds > 2 ? [`${id}: ${seconds.toFixed(1)} s`] : []
+        })
+      }, number)
+      expect(slow).toEqual([])
+    },
+    120_000,
+  )
+
   it('names what nobody can draw and draws the rest', async () => {
     const drawn = await draw([['#ff0000']], [['invert'], ['invert', {}, { effectId: 'gone' }], ['invert']])
     expect(drawn).toEqual({ pixels: [[255, 0, 0, 255]], undrawn: ['gone'] })

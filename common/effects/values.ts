@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { interpolateKeyframes } from '@/common/easing'
 import type { EffectInstance } from '@/common/project'
 import type { EffectDefinition, EffectParameter, EffectParamValue } from './types'
@@ -13,7 +14,10 @@ function cleanValue(parameter: EffectParameter, value: unknown): EffectParamValu
     case 'number':
     case 'angle': {
       const number = typeof value === 'string' && value.trim() ? Number(value) : value
-      return typeof number === 'number' && Number.isFinite(number) ? number : parameter.default
+      if (typeof number !== 'number' || !Number.isFinite(number)) return parameter.default
+      // Far outside its range a number costs an effect minutes; angles go round as often as they like.
+      const goesRound = parameter.type === 'angle' || parameter.unit === '°'
+      return goesRound ? number : clamp(number, Math.min(0, parameter.min), parameter.max)
     }
     case 'toggle':
     case 'checkbox':

@@ -13,7 +13,20 @@ interface DrawnEffects {
   picture: ClipPicture
   /** Ids of effects that could not be drawn. */
   undrawn: string[]
+  /** The picture is another one at each moment, even with the same values. */
+  moves: boolean
 }
+
+/** All that a picture depends on besides its source, for effects that don't move by themselves. */
+export const effectValuesKey = (
+  instances: readonly EffectInstance[],
+  frame: EffectFrame,
+  size: readonly number[],
+): string =>
+  JSON.stringify([
+    ...[size, frame.scale, frame.linearLight, frame.bezierMasks, frame.depthMapProps],
+    resolved(inDrawingOrder(instances), frame),
+  ])
 
 interface Run {
   side: EffectSide
@@ -57,18 +70,20 @@ export function renderClipEffects(
     side === 'nobody' ? instances.map(({ effectId }) => effectId) : [],
   )
   const drawable = runs.filter(({ side }) => side !== 'nobody')
-  if (!drawable.length || !width || !height) return report({ picture: source, undrawn })
+  if (!drawable.length || !width || !height) return report({ picture: source, undrawn, moves: false })
 
   let current: ClipPicture | Pixels = source
+  let moves = false
   for (const run of drawable) {
     const isLast = run === drawable.at(-1)
     const result: RunResult =
       runners[run.side]?.({ ...run, original: source, current, width, height, frame, isLast }) ??
       runOnCpu(pixelsOf(current, width, height), run.instances, frame)
     current = result.image
+    moves ||= result.moves ?? false
     undrawn.push(...result.undrawn)
   }
-  return report({ picture: 'data' in current ? paint(current) : current, undrawn })
+  return report({ picture: 'data' in current ? paint(current) : current, undrawn, moves })
 }
 
 const pixelsOf = (picture: ClipPicture | Pixels, width: number, height: number) =>

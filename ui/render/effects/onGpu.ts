@@ -1,6 +1,6 @@
 import { effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
-import { GLRenderer, type GlEffectInputs } from '@/ui/render/gpu'
+import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/render/gpu'
 import { drawEffectMasks } from './masks'
 import { type ClipPicture, plainPixels } from './picture'
 import { type ColourTable, colourTable, entriesPicture } from './software/colourTable'
@@ -21,7 +21,13 @@ export interface RunInput {
 export interface RunResult {
   image: ClipPicture | Pixels
   undrawn: string[]
+  /** The picture is another one at each moment, even with the same values. */
+  moves?: boolean
 }
+
+const movesOnGpu = ({ effectId }: EffectInstance) =>
+  Boolean(getEffectDefinition(effectId)?.earlierFrames) ||
+  getGlEffectDefinition(effectId)?.fragmentShader.includes('u_time')
 
 /** Nothing without a graphics context. One that is lost while drawing leaves an empty picture, so look afterwards. */
 export function runOnGpu(run: RunInput): RunResult | null {
@@ -36,7 +42,7 @@ export function runOnGpu(run: RunInput): RunResult | null {
     if (isShown) renderer.present()
     else readBack = renderer.renderToImageData(readBack)
     const image = isShown ? renderer.canvas : readBack && plainPixels(readBack)
-    if (image && !renderer.gl.isContextLost()) return { image, undrawn }
+    if (image && !renderer.gl.isContextLost()) return { image, undrawn, moves: instances.some(movesOnGpu) }
   }
   return null
 }

@@ -2,10 +2,11 @@ import { type EffectDefinition, effectParamsAt, getEffectDefinition } from '@/co
 import type { EffectInstance } from '@/common/project'
 import { decodeSrgbInPlace, encodeSrgbInPlace } from './linearLight'
 import { blendByMaskCoverage, rasterizeEffectMasks } from './masks'
+import { watchMoment } from './moment'
 import { copyPixels } from './pixels'
 import { seededRandom, seedOf } from './random'
 import { cpuEffectOf } from './registry'
-import type { CpuEffect, EffectFrame, Pixels } from './types'
+import type { CpuEffect, CpuFrame, EffectFrame, Pixels } from './types'
 
 /** What is known of the moment; the rest takes the values of a clip's first frame at full size. */
 export type EffectStackOptions = Partial<EffectFrame>
@@ -44,6 +45,7 @@ export function runOnCpu(source: Pixels, instances: readonly EffectInstance[], f
   let image = isLinear ? copyPixels(source) : source
   if (isLinear) decodeSrgbInPlace(image)
   const undrawn: string[] = []
+  const moment = watchMoment(frame)
   for (const instance of instances) {
     const definition = getEffectDefinition(instance.effectId)
     if (definition?.isVirtual) continue
@@ -53,14 +55,14 @@ export function runOnCpu(source: Pixels, instances: readonly EffectInstance[], f
       continue
     }
     try {
-      image = applyEffect(image, definition, draw, instance, frame)
+      image = applyEffect(image, definition, draw, instance, frame, moment.frame)
     } catch (error) {
       console.error(`Error applying effect ${instance.effectId}:`, error)
       undrawn.push(instance.effectId)
     }
   }
   if (isLinear) encodeSrgbInPlace((image = copyPixels(image)))
-  return { image, undrawn }
+  return { image, undrawn, moves: moment.wasRead() }
 }
 
 function applyEffect(
@@ -69,13 +71,15 @@ function applyEffect(
   draw: CpuEffect,
   instance: EffectInstance,
   frame: EffectFrame,
+  watched: EffectFrame,
 ): Pixels {
   const params = effectParamsAt(definition, instance, frame.time, frame.scale)
   const coverage =
     instance.maskIds?.length && frame.bezierMasks
       ? rasterizeEffectMasks(frame.bezierMasks, instance.maskIds, image.width, image.height, frame)
       : null
-  const moment = { ...frame, random: seededRandom(seedOf(String(instance.instanceId))) }
+  const random = seededRandom(seedOf(String(instance.instanceId)))
+  const moment: CpuFrame = Object.create(watched, { random: { value: random } })
   if (!coverage) return draw(image, params, moment)
   const before = copyPixels(image)
   return blendByMaskCoverage(before, draw(image, params, moment), coverage)

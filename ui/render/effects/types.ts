@@ -19,7 +19,7 @@ export interface EffectFrame {
   /** The project's frames a second. */
   fps: number
   /**
-   * Pixels of the picture that is drawn for each pixel of its full size. Parameters in pixels have it already;
+   * Pixels of the picture that is drawn for each pixel of the film. Parameters in pixels have it already;
    * distances that an effect brings itself must be multiplied by it.
    */
   scale: number

@@ -10,9 +10,12 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { effectSide } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
 
-const isDrawn = ({ id }: EffectDefinition) => effectSide(id) !== 'nobody'
+/** They draw from an analysis of the clip that nothing makes yet. */
+const UNFED = new Set(['warpStabilizer', 'depth-matte'])
 
-const offeredCategories = new Set(EFFECT_CATALOG.filter(isDrawn).map(({ category }) => category))
+const isOffered = ({ id }: EffectDefinition) => effectSide(id) !== 'nobody' && !UNFED.has(id)
+
+const offeredCategories = new Set(EFFECT_CATALOG.filter(isOffered).map(({ category }) => category))
 
 export const EFFECT_CATEGORY_LABELS: Record<string, string> = Object.fromEntries(
   EFFECT_CATEGORIES.map(({ id, label }) => [id, label]),
@@ -33,7 +36,7 @@ export function shownEffects(
   search: string,
   { effectFavorites, effectRecent }: EffectLists,
 ): EffectDefinition[] {
-  const found = searchEffects(search).filter(isDrawn)
+  const found = searchEffects(search).filter(isOffered)
   if (category === 'all') return found
   if (category === 'favorites') return found.filter(({ id }) => effectFavorites.includes(id))
   if (category === 'recent')

@@ -1,14 +1,20 @@
 import { useEffect, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { type ClipPicture, readPixels, renderClipEffects } from '@/ui/render/effects'
+import {
+  type ClipPicture,
+  effectValuesKey,
+  filmPictureSize,
+  readPixels,
+  renderClipEffects,
+} from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
-import { effectFrameOf, isDrawable, sizeOfPicture } from './effectFrame'
+import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
 import type { Scene } from './scene'
 import { useEarlierFrames } from './useEarlierFrames'
 import { useRedraw } from './useRedraw'
 
-/** Longer side of the picture that effects are drawn on while editing; a film gets all pixels. */
+/** Longer side of the picture that effects are drawn on while editing; a film gets all its pixels. */
 const EDITING_SIZE = 960
 /** While playing it gives way, step by step, until the machine keeps up. */
 const PLAYING_SIZES = [EDITING_SIZE, 720, 540, 400]
@@ -24,14 +30,23 @@ interface Props {
   className?: string
 }
 
-function shrunk(source: ClipPicture, scale: number, surface: OffscreenCanvas): ClipPicture {
-  if (scale >= 1) return source
-  const [width, height] = sizeOfPicture(source)
-  surface.width = Math.round(width * scale)
-  surface.height = Math.round(height * scale)
-  surface.getContext('2d')!.drawImage(source, 0, 0, surface.width, surface.height)
+/** Puts a picture on a surface of this size; photos stay there from frame to frame. */
+function resized(source: ClipPicture, width: number, height: number, surface: OffscreenCanvas): ClipPicture {
+  const [ownWidth, ownHeight] = sizeOfPicture(source)
+  if (width === ownWidth && height === ownHeight) return source
+  surface.width = width
+  surface.height = height
+  const context = surface.getContext('2d')!
+  context.imageSmoothingQuality = 'medium'
+  context.drawImage(source, 0, 0, width, height)
   return surface
 }
+
+const mostScaleOf = ({ props, keyframes }: ActiveClip) =>
+  Math.max(...[Number(props?.scale ?? 100), ...(keyframes?.scale ?? []).map(({ value }) => Number(value))]) /
+  100
+
+const stillAddress = (source: ClipPicture) => (source instanceof HTMLImageElement ? source.currentSrc : null)
 
 function show(picture: ClipPicture, surface: HTMLCanvasElement) {
   const [width, height] = sizeOfPicture(picture)
@@ -49,6 +64,8 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   const small = useRef<OffscreenCanvas | null>(null)
   const last = useRef({ at: 0, took: 0 })
   const sizeStep = useRef(0)
+  /** What the surfaces hold of a photo, so that nothing is drawn twice. */
+  const still = useRef<{ source: string | null; values: string | null }>({ source: null, values: null })
   const earlier = useEarlierFrames(clip, scene, effects, exportMode ? Number.POSITIVE_INFINITY : EDITING_SIZE)
 
   const draw = () => {
@@ -57,29 +74,49 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const started = performance.now()
     const { at, took } = last.current
     if (!exportMode && scene.playing && took > SLOW_MS && started - at < SLOW_INTERVAL_MS) return
-    const longest = Math.max(...sizeOfPicture(source))
     if (!scene.playing) sizeStep.current = 0
-    const scale = exportMode ? 1 : Math.min(1, PLAYING_SIZES[sizeStep.current]! / longest)
-    small.current ??= new OffscreenCanvas(1, 1)
-    const picture = shrunk(source, scale, small.current)
-    const [width, height] = sizeOfPicture(picture)
+    const [mediumWidth, mediumHeight] = sizeOfPicture(source)
     const { mediaItem, layerKey } = clip
     // A light copy of the medium is smaller than what the film is made of.
-    const fullScale = (scale * longest) / Math.max(longest, mediaItem?.width ?? 0, mediaItem?.height ?? 0)
-    const fullSize = { width: width / fullScale, height: height / fullScale }
-    const frame = effectFrameOf(clip, scene, fullSize, {
-      scale: fullScale,
-      earlierFrame(framesAgo) {
-        if (!earlier.hasShown(framesAgo)) return null
-        const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture
-        return shown ? readPixels(shown, width, height) : null
+    const lightness = exportMode ? 1 : Math.max(1, (mediaItem?.width ?? 0) / mediumWidth)
+    const film = filmPictureSize(
+      { width: mediumWidth * lightness, height: mediumHeight * lightness },
+      { frame: scene, fit: fitOf(clip), zoom: exportMode ? mostScaleOf(clip) : 1 },
+    )
+    const longest = Math.max(film.width, film.height)
+    const smaller = exportMode ? 1 : Math.min(1, PLAYING_SIZES[sizeStep.current]! / longest)
+    const width = Math.max(1, Math.round(film.width * smaller))
+    const height = Math.max(1, Math.round(film.height * smaller))
+    const address = stillAddress(source)
+    const sourceKey = address && `${width}x${height} ${address}`
+    small.current ??= new OffscreenCanvas(1, 1)
+    const picture =
+      sourceKey && sourceKey === still.current.source
+        ? small.current
+        : resized(source, width, height, small.current)
+    still.current.source = picture === small.current ? sourceKey : null
+    const scale = film.scale * smaller
+    const frame = effectFrameOf(
+      clip,
+      scene,
+      { width: width / scale, height: height / scale },
+      {
+        scale,
+        earlierFrame(framesAgo) {
+          if (!earlier.hasShown(framesAgo)) return null
+          const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture
+          return shown ? readPixels(shown, width, height) : null
+        },
+        getLayerFrame(clipId) {
+          const layer = elements.pictures.get(layerKey.slice(0, -clip.id.length) + clipId)
+          return isDrawable(layer) ? readPixels(layer, width, height) : null
+        },
       },
-      getLayerFrame(clipId) {
-        const layer = elements.pictures.get(layerKey.slice(0, -clip.id.length) + clipId)
-        return isDrawable(layer) ? readPixels(layer, width, height) : null
-      },
-    })
+    )
+    const values = sourceKey && sourceKey + effectValuesKey(effects, frame, [width, height])
+    if (values && values === still.current.values && canvas.current.dataset.frameReady) return
     const drawn = renderClipEffects(picture, effects, frame)
+    still.current.values = drawn.moves ? null : values
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     show(drawn.picture, canvas.current)
     canvas.current.dataset.frameReady = 'true'

@@ -6,7 +6,7 @@ import { clipTimeOf } from './style'
 export const effectFrameOf = (
   clip: ActiveClip,
   scene: Scene,
-  /** The clip's picture in its full size. */
+  /** The clip's picture in the size that the film shows. */
   picture: { width: number; height: number },
   changes: Pick<EffectFrame, 'scale' | 'earlierFrame' | 'getLayerFrame'>,
 ): EffectFrame => ({
@@ -22,7 +22,7 @@ export const effectFrameOf = (
   ...changes,
 })
 
-const fitOf = (clip: ActiveClip) => (clip.props?.fitMode === 'cover' ? 'cover' : 'contain')
+export const fitOf = (clip: ActiveClip) => (clip.props?.fitMode === 'cover' ? 'cover' : 'contain')
 
 export function sizeOfPicture(picture: ClipPicture): [width: number, height: number] {
   if (picture instanceof HTMLVideoElement) return [picture.videoWidth, picture.videoHeight]

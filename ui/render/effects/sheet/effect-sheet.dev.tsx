@@ -69,6 +69,7 @@ const control = {
   testPicture,
   readPixels,
   frame: FRAME,
+  allEffects: EFFECT_CATALOG.map(({ id }) => id),
   gpuEffects: glEffectDefinitions.map(({ id }) => id),
   /** Those that something else draws where there is no graphics card. */
   slowEffects: glEffectDefinitions.flatMap(({ id }) => (effectSide(id, () => true) === 'gpu' ? [] : id)),

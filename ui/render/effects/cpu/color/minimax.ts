@@ -25,12 +25,29 @@ function spread(line: Uint8Array, width: number, pick: Pick) {
   if (covered < width) widen(width - covered)
 }
 
-/** Lets light or dark spots grow: each pixel takes the outermost value in a square around it. */
-export function applyMinimax(
-  image: Pixels,
-  { operation, radius, channel }: { operation: string; radius: number; channel: string },
-): Pixels {
-  const reach = Math.round(radius)
+interface Minimax {
+  operation: string
+  radius: number
+  channel: string
+}
+
+/**
+ * Lets light or dark spots grow: each pixel takes the outermost value in a square around it. On a smaller copy of
+ * the picture that square ends between two pixels.
+ */
+export function applyMinimax(image: Pixels, { operation, radius, channel }: Minimax): Pixels {
+  const reach = Math.floor(radius)
+  const share = radius - reach
+  const inner = grown(image, operation, reach, channel)
+  if (share < 0.01) return inner
+  const outer = grown(image, operation, reach + 1, channel)
+  const out = copyPixels(inner)
+  for (let i = 0; i < out.data.length; i++)
+    out.data[i] = inner.data[i]! * (1 - share) + outer.data[i]! * share
+  return out
+}
+
+function grown(image: Pixels, operation: string, reach: number, channel: string): Pixels {
   if (reach < 1) return image
   const { width, height } = image
   const out = copyPixels(image)
