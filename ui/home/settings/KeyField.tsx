@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { messageOf } from '@/common/basics'
 import { Icon, IconButton, inputClass } from '@/ui/shell/kit'
 
 interface KeyFieldProps {
@@ -26,13 +27,18 @@ export function KeyField({
   const [text, setText] = useState(initial)
   const [saved, setSaved] = useState(false)
   const [touched, setTouched] = useState(false)
-  const save = async () => {
-    // Passing through an empty field must not remove the key that the host holds.
-    if (!touched) return
+  const [failure, setFailure] = useState('')
+  const store = async (value: string) => {
     setTouched(false)
-    await onSave(text.trim())
+    const problem = await onSave(value).then(() => '', messageOf)
+    setFailure(problem)
+    if (problem || !value) return
     setSaved(true)
     setTimeout(setSaved, 2000, false)
+  }
+  const save = async () => {
+    // Passing through an empty field must not remove the key that the host holds.
+    if (touched) await store(text.trim())
   }
   return (
     <div className="flex min-h-14 items-center gap-4 border-b border-line py-2 last:border-0">
@@ -59,6 +65,11 @@ export function KeyField({
             </a>
           )}
         </span>
+        {failure && (
+          <span role="alert" className="text-xs text-error">
+            {failure}
+          </span>
+        )}
       </div>
       {isSet && (
         <IconButton
@@ -68,8 +79,7 @@ export function KeyField({
           title="Schlüssel entfernen"
           onClick={() => {
             setText('')
-            setTouched(false)
-            void onSave('')
+            void store('')
           }}
         />
       )}
