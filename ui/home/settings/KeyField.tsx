@@ -8,7 +8,7 @@ interface KeyFieldProps {
   placeholder?: string
   url?: string
   isSet: boolean
-  /** What stands in the field at first; keys that the host holds never come back. */
+  /** What stands in the field; without it the value leaves the page as soon as it is stored. */
   initial?: string
   /** Empty removes the value. */
   onSave: (value: string) => Promise<void>
@@ -21,10 +21,10 @@ export function KeyField({
   placeholder = 'API-Schlüssel eingeben...',
   url,
   isSet,
-  initial = '',
+  initial,
   onSave,
 }: KeyFieldProps) {
-  const [text, setText] = useState(initial)
+  const [text, setText] = useState(initial ?? '')
   const [saved, setSaved] = useState(false)
   const [touched, setTouched] = useState(false)
   const [failure, setFailure] = useState('')
@@ -33,6 +33,7 @@ export function KeyField({
     const problem = await onSave(value).then(() => '', messageOf)
     setFailure(problem)
     if (problem || !value) return
+    if (initial === undefined) setText('')
     setSaved(true)
     setTimeout(setSaved, 2000, false)
   }

@@ -25,7 +25,7 @@ export function ServiceKeysSection() {
       </p>
       {SERVICE_KEY_ROWS.map((row) => {
         const inHost = Boolean(row.service && isDesktop)
-        const stored = inHost ? '' : (localStorage.getItem(row.id) ?? '')
+        const stored = inHost ? undefined : (localStorage.getItem(row.id) ?? '')
         return (
           <KeyField
             key={row.id}
@@ -33,7 +33,7 @@ export function ServiceKeysSection() {
             description={row.description}
             placeholder={row.placeholder}
             url={row.url}
-            isSet={inHost ? hasKey(row.service!) : stored !== ''}
+            isSet={inHost ? hasKey(row.service!) : Boolean(stored)}
             initial={stored}
             onSave={async (value) => {
               await store(row, value)
