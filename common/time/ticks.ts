@@ -5,7 +5,7 @@ export const TICKS_PER_SECOND = 254_016_000_000
 export const TICK_SNAP_TOLERANCE = 1000
 
 /** `num / den` frames per second. */
-interface FrameRate {
+export interface FrameRate {
   num: number
   den: number
 }

@@ -15,7 +15,7 @@ import { merging, silent, step } from '../reducer/definition'
 const RECENT_EFFECTS = 10
 
 /** Newest first, each once. */
-const withRecentEffect = (state: EditorState, effectId: string): EditorState => ({
+export const withRecentEffect = (state: EditorState, effectId: string): EditorState => ({
   ...state,
   effectRecent: [effectId, ...state.effectRecent.filter((id) => id !== effectId)].slice(0, RECENT_EFFECTS),
 })

@@ -288,7 +288,7 @@ describe('names of steps', () => {
     [{ type: 'SET_CANVAS_SETTINGS', payload: { backgroundColor: '#cc3333' } }, 'Hintergrundfarbe: #CC3333'],
     [{ type: 'DELETE_TRACK', payload: { trackId: 'v2' } }, 'Track löschen [v2]'],
     [{ type: 'ADD_PAINT_STROKE', payload: { clipId: 'i' } }, 'Add paint stroke [Intro]'],
-    [{ type: 'GFX_COMMAND', payload: { id: 'nothing' } }, 'Gfx command'],
+    [{ type: 'GFX_COMMAND', payload: { id: 'nothing' } }, 'Grafik bearbeitet'],
     [{}, 'Änderung'],
   ])('%j is called %s', (action, label) => {
     expect(historyActionLabel(action as EditorAction, run(state), state)).toBe(label)

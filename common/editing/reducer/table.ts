@@ -6,6 +6,7 @@ import { compositionActions } from '../actions/compositions'
 import { cutActions } from '../actions/cuts'
 import { effectActions } from '../actions/effects'
 import { fieldActions } from '../actions/fields'
+import { graphicActions } from '../actions/graphics'
 import { importActions } from '../actions/imports'
 import { keyframeActions } from '../actions/keyframes'
 import { markerActions } from '../actions/markers'
@@ -35,6 +36,7 @@ const families = {
   ...cutActions,
   ...effectActions,
   ...fieldActions,
+  ...graphicActions,
   ...importActions,
   ...keyframeActions,
   ...markerActions,

@@ -1,0 +1,73 @@
+import { valuesEqual } from '../model/checks'
+import { type CompSettings, createGraphicDocument, makeComp } from '../model/document'
+import type { GraphicComp, GraphicCompBody, GraphicDocument } from '../model/types'
+import { checkComp, firstRefusal } from './guards'
+import { command } from './registry'
+import { areCompSettingsValid, COMP_FIELDS, INVALID_SETTINGS, isNewComp } from './settings'
+
+const updateItem = (
+  doc: GraphicDocument,
+  compId: string,
+  change: (item: GraphicComp) => GraphicComp,
+): GraphicDocument => {
+  const index = doc.items.findIndex(({ id }) => id === compId)
+  const next = change(doc.items[index]!)
+  return next === doc.items[index] ? doc : { ...doc, items: doc.items.with(index, next) }
+}
+
+const newComp = command<CompSettings & { name?: string }>({
+  id: 'comp.new',
+  label: 'Neue Komposition',
+  menu: ['Komposition'],
+  createsDocument: true,
+  enabled: (_doc, _view, params) => (isNewComp(params as never) ? true : INVALID_SETTINGS),
+  run(doc: GraphicDocument | null, params) {
+    // There is no check before the first composition of a project.
+    if (!isNewComp(params as never)) return doc as GraphicDocument
+    const { name } = params
+    if (!doc) {
+      const made = createGraphicDocument(params)
+      return name ? updateItem(made, made.items[0]!.id, (item) => ({ ...item, name })) : made
+    }
+    const item = makeComp(params, name ?? `Komposition ${doc.items.length + 1}`)
+    return { settings: { ...doc.settings, activeCompId: item.id }, items: [...doc.items, item] }
+  },
+})
+
+const setActive = command<{ compId: string }>({
+  id: 'comp.setActive',
+  label: 'Komposition öffnen',
+  menu: ['Komposition'],
+  enabled: (doc, _view, { compId }) => checkComp(doc, compId),
+  run: (doc, { compId }) =>
+    doc.settings.activeCompId === compId
+      ? doc
+      : { ...doc, settings: { ...doc.settings, activeCompId: compId } },
+})
+
+type Settings = { compId: string; name?: string } & Partial<
+  Pick<GraphicCompBody, (typeof COMP_FIELDS)[number]>
+>
+
+const changeSettings = command<Settings>({
+  id: 'comp.settings',
+  label: 'Kompositionseinstellungen',
+  menu: ['Komposition'],
+  enabled: (doc, _view, params) =>
+    firstRefusal(
+      () => checkComp(doc, params.compId),
+      () => areCompSettingsValid(params) || INVALID_SETTINGS,
+    ),
+  run: (doc, params) =>
+    updateItem(doc, params.compId, (item) => {
+      const changed = COMP_FIELDS.filter(
+        (field) => params[field] !== undefined && !valuesEqual(params[field], item.comp[field]),
+      )
+      const name = params.name ?? item.name
+      if (changed.length === 0 && name === item.name) return item
+      const settings = Object.fromEntries(changed.map((field) => [field, params[field]]))
+      return { ...item, name, comp: { ...item.comp, ...settings } }
+    }),
+})
+
+export const compCommands = [newComp, setActive, changeSettings]

@@ -1,0 +1,53 @@
+import { isReadOnlyGraphicDocument } from '../model/document'
+import type { GraphicDocument } from '../model/types'
+import { type GraphicView, getGraphicCommand, type Verdict } from './registry'
+
+export interface GraphicCommandCall {
+  id: string
+  params?: object
+}
+
+type MaybeDocument = GraphicDocument | null | undefined
+
+const defaultView = (doc: MaybeDocument): GraphicView => ({
+  activeCompId: doc?.settings?.activeCompId ?? null,
+  selectedLayerIds: [],
+  selectedKeyIds: [],
+  time: 0,
+})
+
+/** Whether a command would run, or why not, for people. */
+export function canRunGraphicCommand(
+  doc: MaybeDocument,
+  { id, params = {} }: GraphicCommandCall,
+  view: GraphicView = defaultView(doc),
+): Verdict {
+  const command = getGraphicCommand(id)
+  if (!command) return 'Unbekannter Befehl'
+  if (isReadOnlyGraphicDocument(doc)) return 'Schreibgeschützt'
+  if (!doc) return command.createsDocument ? true : 'Kein Dokument'
+  try {
+    return command.enabled?.(doc, view, params) ?? true
+  } catch (error) {
+    console.warn('[gfx] command enabled check failed', id, error)
+    return 'Befehl nicht verfügbar'
+  }
+}
+
+/** The document after a command; the very same one when the command is refused, fails or does nothing. */
+export function applyGraphicCommand(
+  doc: MaybeDocument,
+  { id, params = {} }: GraphicCommandCall,
+  view: GraphicView = defaultView(doc),
+): GraphicDocument | null {
+  const kept = doc ?? null
+  const command = getGraphicCommand(id)
+  if (!command || isReadOnlyGraphicDocument(doc) || (!doc && !command.createsDocument)) return kept
+  try {
+    if (doc && command.enabled && command.enabled(doc, view, params) !== true) return kept
+    return command.run(doc as GraphicDocument, params, view)
+  } catch (error) {
+    console.warn('[gfx] command failed', id, error)
+    return kept
+  }
+}

@@ -1,0 +1,183 @@
+import { clamp, isRecord } from '@/common/basics'
+import { type BlendMode, isBlendMode } from '../model/blendModes'
+import { isFilledText } from '../model/checks'
+import { findComp, findLayer, layerMap } from '../model/document'
+import { makeGraphicId } from '../model/ids'
+import { withFreshIds } from '../model/tree'
+import type { GraphicLayer, LayerSwitches, MatteMode, TrackMatte } from '../model/types'
+import { checkLayer, checkLayers, firstRefusal, layerIdsOf, REFUSALS } from './guards'
+import { reparentLayer } from './parenting'
+import { command } from './registry'
+import { updateComp, updateLayer, withLayers } from './updates'
+import { viewTime } from './values'
+
+interface OneLayer {
+  compId: string
+  layerId: string
+}
+
+interface SomeLayers {
+  compId: string
+  layerIds?: readonly string[]
+  layerId?: string
+}
+
+const deleteLayers = command<SomeLayers>({
+  id: 'layer.delete',
+  label: 'Ebenen löschen',
+  menu: ['Ebene'],
+  enabled: (doc, _view, params) => checkLayers(doc, params.compId, layerIdsOf(params)),
+  run: (doc, params, view) =>
+    updateComp(doc, params.compId, (comp) => {
+      const gone = new Set(layerIdsOf(params))
+      const byId = layerMap(comp)
+      const keptAncestor = (layer: GraphicLayer) => {
+        let id = layer.parentId
+        while (id && gone.has(id)) id = byId.get(id)!.parentId
+        return id
+      }
+      // What hung on a deleted layer stays where it is; a matte that is gone hides nothing.
+      const layers = comp.layers
+        .filter(({ id }) => !gone.has(id))
+        .map((layer) => {
+          const isFree = layer.trackMatte && gone.has(layer.trackMatte.layerId)
+          const unmatted = isFree ? { ...layer, trackMatte: null } : layer
+          return layer.parentId && gone.has(layer.parentId)
+            ? reparentLayer(comp, unmatted, keptAncestor(layer), viewTime(view))
+            : unmatted
+        })
+      return withLayers(comp, layers)
+    }),
+})
+
+const duplicateLayers = command<SomeLayers>({
+  id: 'layer.duplicate',
+  label: 'Ebenen duplizieren',
+  menu: ['Ebene'],
+  shortcut: 'Mod+D',
+  enabled: (doc, _view, params) => checkLayers(doc, params.compId, layerIdsOf(params)),
+  run: (doc, params) =>
+    updateComp(doc, params.compId, (comp) => {
+      const copies = new Map(layerIdsOf(params).map((id) => [id, makeGraphicId('layer')]))
+      const idIn = (id: string) => copies.get(id) ?? id
+      const copyOf = (layer: GraphicLayer): GraphicLayer => ({
+        ...layer,
+        id: copies.get(layer.id)!,
+        root: withFreshIds(layer.root),
+        parentId: layer.parentId && idIn(layer.parentId),
+        trackMatte: layer.trackMatte && { ...layer.trackMatte, layerId: idIn(layer.trackMatte.layerId) },
+      })
+      return {
+        ...comp,
+        layers: comp.layers.flatMap((layer) => (copies.has(layer.id) ? [copyOf(layer), layer] : layer)),
+      }
+    }),
+})
+
+const reorderLayer = command<OneLayer & { toIndex: number }>({
+  id: 'layer.reorder',
+  label: 'Ebene anordnen',
+  menu: ['Ebene'],
+  enabled: (doc, _view, { compId, layerId, toIndex }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () => Number.isInteger(toIndex),
+    ),
+  run: (doc, { compId, layerId, toIndex }) =>
+    updateComp(doc, compId, (comp) => {
+      const layer = findLayer(comp, layerId)!
+      const others = comp.layers.filter((other) => other !== layer)
+      return withLayers(comp, others.toSpliced(clamp(toIndex, 0, others.length), 0, layer))
+    }),
+})
+
+const renameLayer = command<OneLayer & { name: string }>({
+  id: 'layer.rename',
+  label: 'Ebene umbenennen',
+  menu: ['Ebene'],
+  enabled: (doc, _view, { compId, layerId, name }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () => isFilledText(name) && name.trim() !== '',
+    ),
+  run: (doc, { compId, layerId, name }) =>
+    updateLayer(doc, compId, layerId, (layer) => (layer.name === name ? layer : { ...layer, name })),
+})
+
+const SWITCHES: readonly (keyof LayerSwitches)[] = [
+  'visible',
+  'solo',
+  'locked',
+  'shy',
+  'fx',
+  'collapse',
+  'motionBlur',
+]
+
+const switchLayer = command<OneLayer & { switch: keyof LayerSwitches; value: boolean }>({
+  id: 'layer.switch',
+  label: 'Ebenenschalter',
+  menu: ['Ebene', 'Schalter'],
+  enabled: (doc, _view, params) =>
+    firstRefusal(
+      // A locked layer must be unlocked, and may be hidden.
+      () => checkLayer(doc, params.compId, params.layerId, true),
+      () => SWITCHES.includes(params.switch as 'visible') && typeof params.value === 'boolean',
+    ),
+  run: (doc, { compId, layerId, switch: name, value }) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      (layer.switches[name] ?? false) === value
+        ? layer
+        : { ...layer, switches: { ...layer.switches, [name]: value } },
+    ),
+})
+
+const MATTE_MODES: readonly MatteMode[] = ['alpha', 'alphaInverted', 'luma', 'lumaInverted']
+
+const setMatte = command<OneLayer & { matte?: TrackMatte | null }>({
+  id: 'layer.matte.set',
+  label: 'Spurmatte setzen',
+  menu: ['Ebene'],
+  enabled: (doc, _view, { compId, layerId, matte }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () => matte == null || (isRecord(matte) && MATTE_MODES.includes(matte.mode as MatteMode)),
+      () => {
+        const source = (matte as TrackMatte | null | undefined)?.layerId
+        if (matte == null) return true
+        return (source !== layerId && findLayer(findComp(doc, compId)!, source) !== null) || REFUSALS.layer
+      },
+    ),
+  run: (doc, { compId, layerId, matte }) =>
+    updateLayer(doc, compId, layerId, (layer) => {
+      const old = layer.trackMatte
+      const isSame = matte ? old?.layerId === matte.layerId && old.mode === matte.mode : !old
+      const trackMatte = matte ? { layerId: matte.layerId, mode: matte.mode } : null
+      return isSame ? layer : { ...layer, trackMatte }
+    }),
+})
+
+const setBlendMode = command<OneLayer & { mode: BlendMode }>({
+  id: 'layer.blendMode',
+  label: 'Mischmodus',
+  menu: ['Ebene'],
+  enabled: (doc, _view, { compId, layerId, mode }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () => isBlendMode(mode),
+    ),
+  run: (doc, { compId, layerId, mode }) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      layer.blendMode === mode ? layer : { ...layer, blendMode: mode },
+    ),
+})
+
+export const layerCommands = [
+  deleteLayers,
+  duplicateLayers,
+  reorderLayer,
+  renameLayer,
+  switchLayer,
+  setMatte,
+  setBlendMode,
+]

@@ -1,0 +1,131 @@
+import { isRecord } from '@/common/basics'
+import { MASK_MODES, type MaskMode } from '../evaluate/masks'
+import { isBezierPath, isNumber } from '../model/checks'
+import { findComp, findLayer } from '../model/document'
+import { makeGraphicId } from '../model/ids'
+import {
+  childGroups,
+  findGroup,
+  makeProperty,
+  makePropertyGroup,
+  updateGroup,
+  updatePropertyAt,
+} from '../model/tree'
+import type { BezierPath, GraphicDocument, GraphicValue } from '../model/types'
+import { checkLayer, firstRefusal } from './guards'
+import { command } from './registry'
+import { updateLayer } from './updates'
+import { commandTick, isOptionalFiniteNumber, setValueAtTime } from './values'
+
+interface MaskAddress {
+  compId: string
+  layerId: string
+  maskId: string
+}
+
+const isMode = (value: unknown) => MASK_MODES.includes(value as MaskMode)
+const asIs = (value: unknown) => value as GraphicValue
+const whenFinite = { isValid: isNumber as (value: unknown) => boolean, stored: asIs }
+
+const MASK_FIELDS: Readonly<
+  Record<string, { isValid: (value: unknown) => boolean; stored: (value: unknown) => GraphicValue }>
+> = {
+  path: { isValid: isBezierPath, stored: asIs },
+  mode: { isValid: isMode, stored: asIs },
+  inverted: {
+    isValid: (value) => typeof value === 'boolean' || value === 0 || value === 1,
+    stored: Number,
+  },
+  feather: whenFinite,
+  opacity: whenFinite,
+  expansion: whenFinite,
+}
+
+/** The fields to write and their values, or none when one of them makes no sense. */
+function maskPatch(patch: unknown): [field: string, value: GraphicValue][] | null {
+  if (!isRecord(patch)) return null
+  const given = Object.entries(patch).filter(([, value]) => value !== undefined)
+  if (
+    !given.every(([field, value]) => Object.hasOwn(MASK_FIELDS, field) && MASK_FIELDS[field]!.isValid(value))
+  )
+    return null
+  return given.map(([field, value]) => [field, MASK_FIELDS[field]!.stored(value)])
+}
+
+const checkMask = (
+  doc: GraphicDocument,
+  { compId, layerId, maskId }: { [Key in keyof MaskAddress]?: unknown },
+) =>
+  firstRefusal(
+    () => checkLayer(doc, compId, layerId),
+    () => {
+      const masks = findGroup(findLayer(findComp(doc, compId)!, layerId)!.root, 'masks')
+      return findGroup(masks, maskId as string) ? true : 'Maske nicht gefunden'
+    },
+  )
+
+const addMask = command<{ compId: string; layerId: string; path: BezierPath; mode?: MaskMode }>({
+  id: 'mask.add',
+  label: 'Neue Maske',
+  menu: ['Ebene'],
+  enabled: (doc, _view, { compId, layerId, path, mode }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () => isBezierPath(path) && (mode === undefined || isMode(mode)),
+    ),
+  run: (doc, { compId, layerId, path, mode = 'add' }) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      updateGroup(layer, 'masks', (old) => {
+        const masks = old ?? makePropertyGroup('masks', 'Masken')
+        const mask = makePropertyGroup(makeGraphicId('mask'), `Maske ${childGroups(masks).length + 1}`, [
+          makeProperty('path', 'Maskenpfad', path),
+          makeProperty('mode', 'Modus', mode),
+          makeProperty('inverted', 'Umgekehrt', 0),
+          makeProperty('feather', 'Weiche Maskenkante', 0),
+          makeProperty('opacity', 'Maskendeckkraft', 100),
+          makeProperty('expansion', 'Maskenausweitung', 0),
+        ])
+        return { ...masks, children: [...masks.children, mask] }
+      }),
+    ),
+})
+
+const updateMask = command<MaskAddress & { patch: object; t?: number }>({
+  id: 'mask.update',
+  label: 'Maske ändern',
+  menu: ['Ebene'],
+  enabled: (doc, _view, params) =>
+    firstRefusal(
+      () => checkMask(doc, params),
+      () => maskPatch(params.patch) !== null && isOptionalFiniteNumber(params.t),
+    ),
+  run: (doc, { compId, layerId, maskId, patch, t }, view) =>
+    updateLayer(doc, compId, layerId, (layer, comp) => {
+      const tick = commandTick(comp, t, view)
+      return (maskPatch(patch) ?? []).reduce(
+        (next, [field, value]) =>
+          updatePropertyAt(next, `masks/${maskId}/${field}`, (leaf) =>
+            setValueAtTime(leaf, value, tick, undefined, comp.fps),
+          ),
+        layer,
+      )
+    }),
+})
+
+const deleteMask = command<MaskAddress>({
+  id: 'mask.delete',
+  label: 'Maske löschen',
+  menu: ['Ebene'],
+  enabled: (doc, _view, params) => checkMask(doc, params),
+  run: (doc, { compId, layerId, maskId }) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      updateGroup(
+        layer,
+        'masks',
+        (masks) =>
+          masks && { ...masks, children: masks.children.filter(({ matchName }) => matchName !== maskId) },
+      ),
+    ),
+})
+
+export const maskCommands = [addMask, updateMask, deleteMask]

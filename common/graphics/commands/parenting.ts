@@ -1,0 +1,118 @@
+import {
+  type Mat3,
+  mat3Decompose,
+  mat3InvertAffine,
+  mat3Multiply,
+  mat3TransformPoint,
+  mat3TransformVector,
+  mat3Translate,
+} from '../evaluate/matrix'
+import { layerLocalMatrix, layerTransformAt, layerWorldMatrix } from '../evaluate/transform'
+import { findLayer } from '../model/document'
+import { updatePropertyAt } from '../model/tree'
+import type {
+  GraphicCompBody,
+  GraphicKey,
+  GraphicLayer,
+  GraphicLeaf,
+  GraphicValue,
+  Vec2,
+} from '../model/types'
+import { checkLayer, firstRefusal, REFUSALS, wouldCreateParentCycle } from './guards'
+import { command } from './registry'
+import { updateLayer } from './updates'
+import { setStaticValue, viewTime } from './values'
+
+/** Turns and divisions leave traces far behind the point; nobody wants to see them in a field. */
+const rounded = (value: number) => Math.round(value * 1e6) / 1e6 || 0
+const roundedAll = (values: readonly number[]) => values.map(rounded)
+
+/** Without keys the new value, else each key's value as the new space sees it. */
+const rewrite =
+  (value: GraphicValue, change: (key: GraphicKey) => Partial<GraphicKey>) =>
+  (leaf: GraphicLeaf): GraphicLeaf =>
+    leaf.keys.length === 0
+      ? setStaticValue(leaf, value)
+      : { ...leaf, keys: leaf.keys.map((key) => ({ ...key, ...change(key) })) }
+
+const moveThrough = (matrix: Mat3) => (key: GraphicKey) => {
+  const along = (tangent: readonly number[]) =>
+    roundedAll(mat3TransformVector(matrix, [tangent[0] ?? 0, tangent[1] ?? 0]))
+  return {
+    v: roundedAll(mat3TransformPoint(matrix, key.v as Vec2)),
+    ...(key.spatial && {
+      spatial: {
+        ...key.spatial,
+        inTangent: along(key.spatial.inTangent),
+        outTangent: along(key.spatial.outTangent),
+      },
+    }),
+  }
+}
+
+/** Hangs a layer on another one, or on none, so that it looks the same at a time. */
+export function reparentLayer(
+  comp: Pick<GraphicCompBody, 'layers'>,
+  layer: GraphicLayer,
+  parentId: string | null,
+  t: number,
+): GraphicLayer {
+  if (layer.parentId === parentId) return layer
+  const moved = { ...layer, parentId }
+  const inverse = mat3InvertAffine(layerWorldMatrix(comp, parentId, t))
+  if (!inverse) return moved
+  const change = mat3Multiply(inverse, layerWorldMatrix(comp, layer.parentId, t))
+  const old = layerTransformAt(layer, t)
+  const placed = mat3Multiply(mat3Multiply(change, layerLocalMatrix(old)), mat3Translate(...old.anchor))
+  const next = mat3Decompose(placed)
+  const frame = mat3Decompose(change)
+
+  // A matrix can't tell a mirrored layer from one that is turned by half: keep what the user had set.
+  if (Math.sign(next.sx) !== Math.sign(old.scale[0] * frame.sx || 1)) {
+    next.sx = -next.sx
+    next.sy = -next.sy
+    next.rotationDeg += 180
+  }
+  const expected = old.rotation + frame.rotationDeg
+  const rotation = next.rotationDeg + 360 * Math.round((expected - next.rotationDeg) / 360)
+
+  const changes: [path: string, change: (leaf: GraphicLeaf) => GraphicLeaf][] = [
+    ['position', rewrite(roundedAll([next.x, next.y]), moveThrough(change))],
+    ['rotation', rewrite(rounded(rotation), ({ v }) => ({ v: rounded(Number(v) + frame.rotationDeg) }))],
+    [
+      'scale',
+      rewrite(roundedAll([next.sx * 100, next.sy * 100]), ({ v }) => {
+        const [x = 100, y = 100] = v as readonly number[]
+        return { v: roundedAll([x * frame.sx, y * frame.sy]) }
+      }),
+    ],
+  ]
+  return changes.reduce((result, [name, rule]) => updatePropertyAt(result, `transform/${name}`, rule), moved)
+}
+
+const setParent = command<{ compId: string; layerId: string; parentId?: string | null }>({
+  id: 'layer.parent.set',
+  label: 'Übergeordnete Ebene setzen',
+  menu: ['Ebene'],
+  enabled(doc, view, { compId, layerId, parentId }) {
+    const comp = () => doc.items.find(({ id }) => id === compId)!.comp
+    return firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () =>
+        !parentId ||
+        !wouldCreateParentCycle(comp(), layerId as string, parentId as string) ||
+        REFUSALS.circle,
+      () => !parentId || findLayer(comp(), parentId) !== null || REFUSALS.layer,
+      () =>
+        !parentId ||
+        mat3InvertAffine(layerWorldMatrix(comp(), parentId as string, viewTime(view))) !== null ||
+        'Übergeordnete Ebene hat keine gültige Transformation',
+    )
+  },
+  run: (doc, { compId, layerId, parentId }, view) =>
+    updateLayer(doc, compId, layerId, (layer, comp) =>
+      reparentLayer(comp, layer, parentId || null, viewTime(view)),
+    ),
+})
+
+export const parentingCommands = [setParent]

@@ -1,0 +1,47 @@
+import type { GraphicDocument } from '../model/types'
+
+/** What a command may know of the screen besides its parameters. */
+export interface GraphicView {
+  activeCompId: string | null
+  selectedLayerIds: readonly string[]
+  selectedKeyIds: readonly string[]
+  /** Ticks of the active composition. */
+  time: number
+}
+
+/** Yes, or the reason why not, for people. */
+export type Verdict = true | string
+
+/** Parameters as they come in: from menus, but also from an assistant. */
+export type Unchecked<Params> = { readonly [Name in keyof Params]?: unknown }
+
+/** A named change of a graphic document. */
+export interface GraphicCommand<Params = object> {
+  id: string
+  /** In menus and in the history. */
+  label: string
+  /** Menu and, if it has one, the group in it. */
+  menu: readonly string[]
+  shortcut?: string
+  /** Works without a document. */
+  createsDocument?: boolean
+  enabled?(doc: GraphicDocument, view: GraphicView, params: Unchecked<Params>): Verdict
+  /** Gives the very same document when there is nothing to do. Called only with parameters that `enabled` accepts. */
+  run(doc: GraphicDocument, params: Params, view: GraphicView): GraphicDocument
+}
+
+/** Lets a command of a list state its own parameters. */
+export const command = <Params>(definition: GraphicCommand<Params>): GraphicCommand =>
+  definition as GraphicCommand
+
+const commands = new Map<string, GraphicCommand>()
+
+export function registerGraphicCommand(definition: GraphicCommand): GraphicCommand {
+  if (commands.has(definition.id)) throw new Error(`Befehl bereits registriert: ${definition.id}`)
+  commands.set(definition.id, definition)
+  return definition
+}
+
+export const getGraphicCommand = (id: string): GraphicCommand | undefined => commands.get(id)
+
+export const listGraphicCommands = (): GraphicCommand[] => [...commands.values()]

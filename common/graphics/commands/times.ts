@@ -1,0 +1,223 @@
+import { frameToTicks, snapTicksToFrame } from '@/common/time'
+import { freezeFrameRemap, timeRemapFromTiming, withTimeRemap } from '../layers/remap'
+import { mapAnimatedProperties, setLayerStretch } from '../layers/stretch'
+import { findTimeRemap, layerStretch } from '../layers/time'
+import { isNumber, valuesEqual } from '../model/checks'
+import { findComp, findLayer } from '../model/document'
+import { makeGraphicId } from '../model/ids'
+import type { FrameRate, GraphicDocument, GraphicLayer } from '../model/types'
+import { checkLayer, checkLayers, firstRefusal, layerIdsOf } from './guards'
+import { command, type GraphicCommand, type Verdict } from './registry'
+import { isSameButForTiming, STRETCH_ANCHORS, type StretchAnchor } from './stretchChecks'
+import { updateComp, updateLayer, updateLayers, withLayers } from './updates'
+import { commandTick, viewTime } from './values'
+
+interface SomeLayers {
+  compId: string
+  layerIds?: readonly string[]
+  layerId?: string
+}
+
+interface Timing {
+  inPoint?: number
+  outPoint?: number
+  startTime?: number
+}
+
+/** Moves a layer with everything in it that has a time. */
+export function shiftLayer(layer: GraphicLayer, delta: number): GraphicLayer {
+  if (delta === 0) return layer
+  const root = mapAnimatedProperties(layer.root, (leaf) => ({
+    ...leaf,
+    keys: leaf.keys.map((key) => ({ ...key, t: key.t + delta })),
+  }))
+  return {
+    ...layer,
+    inPoint: layer.inPoint + delta,
+    outPoint: layer.outPoint + delta,
+    startTime: layer.startTime + delta,
+    root,
+  }
+}
+
+const timed = (layer: GraphicLayer, { inPoint, outPoint, startTime }: Timing, fps: FrameRate) => {
+  const next = {
+    inPoint: inPoint === undefined ? layer.inPoint : snapTicksToFrame(inPoint, fps),
+    outPoint: outPoint === undefined ? layer.outPoint : snapTicksToFrame(outPoint, fps),
+    startTime: startTime === undefined ? layer.startTime : snapTicksToFrame(startTime, fps),
+  }
+  const isSame =
+    next.inPoint === layer.inPoint && next.outPoint === layer.outPoint && next.startTime === layer.startTime
+  return isSame ? layer : { ...layer, ...next }
+}
+
+const setTiming = command<{ compId: string; layerId: string } & Timing>({
+  id: 'layer.timing',
+  label: 'Zeiten der Ebene ändern',
+  menu: ['Ebene', 'Zeit'],
+  enabled: (doc, _view, { compId, layerId, ...times }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () =>
+        [times.inPoint, times.outPoint, times.startTime].every(
+          (time) => time === undefined || isNumber(time),
+        ),
+      () => {
+        const comp = findComp(doc, compId)!
+        const { inPoint, outPoint } = timed(findLayer(comp, layerId)!, times as Timing, comp.fps)
+        return inPoint < outPoint || 'Die Ebene muss mindestens ein Bild lang sein'
+      },
+    ),
+  run: (doc, { compId, layerId, ...times }) =>
+    updateLayer(doc, compId, layerId, (layer, { fps }) => timed(layer, times, fps)),
+})
+
+const shift = command<{ compId: string; layerId: string; delta: number }>({
+  id: 'layer.shift',
+  label: 'Ebene verschieben',
+  menu: ['Ebene', 'Zeit'],
+  enabled: (doc, _view, { compId, layerId, delta }) =>
+    firstRefusal(
+      () => checkLayer(doc, compId, layerId),
+      () => isNumber(delta),
+    ),
+  run: (doc, { compId, layerId, delta }) =>
+    updateLayer(doc, compId, layerId, (layer) => shiftLayer(layer, Math.round(delta))),
+})
+
+const stretch = command<SomeLayers & { stretch: number; anchor?: StretchAnchor; from?: GraphicLayer }>({
+  id: 'layer.stretch',
+  label: 'Dehnung',
+  menu: ['Ebene', 'Zeit'],
+  enabled(doc, _view, params) {
+    const ids = layerIdsOf(params)
+    return firstRefusal(
+      () => checkLayers(doc, params.compId, ids),
+      () => isNumber(params.stretch),
+      () => params.stretch !== 0 || 'Die Dehnung darf nicht 0 % sein',
+      () => params.from === undefined || ids.length === 1,
+      () =>
+        params.from === undefined ||
+        isSameButForTiming(params.from, findLayer(findComp(doc, params.compId)!, ids[0])!),
+      () => params.anchor === undefined || Object.hasOwn(STRETCH_ANCHORS, params.anchor as string),
+    )
+  },
+  run: (doc, params, view) =>
+    updateLayers(doc, params.compId, layerIdsOf(params), (layer, { fps }) => {
+      // A drag always begins from the same layer, so that its steps add up to nothing by themselves.
+      const from = params.from ?? layer
+      const anchor = STRETCH_ANCHORS[params.anchor ?? 'in'].tickOf(from, viewTime(view))
+      const next = setLayerStretch(from, params.stretch, anchor, fps)
+      return next !== layer && valuesEqual(next, layer) ? layer : next
+    }),
+})
+
+const reverse = command<SomeLayers>({
+  id: 'layer.reverse',
+  label: 'Ebene zeitlich umkehren',
+  menu: ['Ebene', 'Zeit'],
+  enabled: (doc, _view, params) => checkLayers(doc, params.compId, layerIdsOf(params)),
+  run: (doc, params) =>
+    updateLayers(doc, params.compId, layerIdsOf(params), (layer, { fps }) =>
+      setLayerStretch(layer, -layerStretch(layer), (layer.inPoint + layer.outPoint) / 2, fps),
+    ),
+})
+
+const checkPrecomps = (doc: GraphicDocument, params: { compId?: unknown; layerIds?: unknown }): Verdict => {
+  const ids = layerIdsOf(params)
+  return firstRefusal(
+    () => checkLayers(doc, params.compId, ids),
+    () =>
+      ids.every((id) => findLayer(findComp(doc, params.compId)!, id)!.kind === 'precomp') ||
+      'Nur Vorkompositionen haben eine Zeitverzerrung',
+  )
+}
+
+const newIds = () => [makeGraphicId('p'), makeGraphicId('key'), makeGraphicId('key')]
+
+/** A command on the time remap of the chosen precompositions. */
+const remapCommand = (
+  id: string,
+  label: string,
+  change: (layer: GraphicLayer, doc: GraphicDocument, tick: number, fps: FrameRate) => GraphicLayer,
+): GraphicCommand =>
+  command<SomeLayers>({
+    id,
+    label,
+    menu: ['Ebene', 'Zeit'],
+    enabled: (doc, _view, params) => checkPrecomps(doc, params),
+    run: (doc, params, view) =>
+      updateLayers(doc, params.compId, layerIdsOf(params), (layer, comp) =>
+        change(layer, doc, commandTick(comp, undefined, view), comp.fps),
+      ),
+  })
+
+const enableRemap = remapCommand('layer.timeRemap.enable', 'Zeitverzerrung aktivieren', (layer) =>
+  findTimeRemap(layer) ? layer : withTimeRemap(layer, timeRemapFromTiming(layer, newIds())),
+)
+
+const disableRemap = remapCommand('layer.timeRemap.disable', 'Zeitverzerrung deaktivieren', (layer) =>
+  withTimeRemap(layer, null),
+)
+
+const freezeFrame = remapCommand('layer.freezeFrame', 'Standbild', (layer, doc, tick, fps) => {
+  const source = findComp(doc, layer.source?.compId)
+  const frozen = freezeFrameRemap(layer, tick, source, newIds(), fps)
+  return frozen ? withTimeRemap(layer, frozen) : layer
+})
+
+/** Where a layer begins after the one before it. */
+export const SEQUENCE_MODES = { end: 'Ende an Anfang', start: 'Anfang an Anfang' } as const
+type SequenceMode = keyof typeof SEQUENCE_MODES
+
+const isWholeOrMissing = (value: unknown) => value === undefined || Number.isSafeInteger(value)
+
+const sequence = command<{
+  compId: string
+  layerIds: readonly string[]
+  mode?: SequenceMode
+  offsetFrames?: number
+  overlapFrames?: number
+}>({
+  id: 'layer.sequence',
+  label: 'Ebenen sequenzieren',
+  menu: ['Ebene', 'Zeit'],
+  enabled(doc, _view, params) {
+    const ids = layerIdsOf(params)
+    return firstRefusal(
+      () => checkLayers(doc, params.compId, ids),
+      () => new Set(ids).size > 1 || 'Mindestens zwei Ebenen auswählen',
+      () => params.mode === undefined || Object.hasOwn(SEQUENCE_MODES, params.mode as string),
+      () => isWholeOrMissing(params.offsetFrames) && isWholeOrMissing(params.overlapFrames),
+    )
+  },
+  run: (doc, { compId, layerIds, mode = 'end', offsetFrames = 0, overlapFrames = 0 }) =>
+    updateComp(doc, compId, (comp) => {
+      const moved = new Map<string, GraphicLayer>()
+      let previous: GraphicLayer | undefined
+      for (const id of new Set(layerIds)) {
+        const layer = findLayer(comp, id)!
+        const place: number =
+          mode === 'end'
+            ? (previous?.outPoint ?? 0) - frameToTicks(overlapFrames, comp.fps)
+            : (previous?.inPoint ?? 0) + frameToTicks(offsetFrames, comp.fps)
+        previous = previous ? shiftLayer(layer, place - layer.inPoint) : layer
+        moved.set(id, previous)
+      }
+      return withLayers(
+        comp,
+        comp.layers.map((layer) => moved.get(layer.id) ?? layer),
+      )
+    }),
+})
+
+export const timeCommands: readonly GraphicCommand[] = [
+  setTiming,
+  shift,
+  stretch,
+  reverse,
+  enableRemap,
+  disableRemap,
+  freezeFrame,
+  sequence,
+]

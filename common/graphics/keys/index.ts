@@ -1,0 +1,7 @@
+export * from './easing'
+export * from './hold'
+export * from './key'
+export * from './morph'
+export * from './roving'
+export * from './spatial'
+export * from './value'

@@ -1,0 +1,37 @@
+import { snapTicksToFrame } from '@/common/time'
+import { makeGraphicId } from '../model/ids'
+import type { FrameRate, GraphicKey, GraphicValue, KeyEase } from '../model/types'
+
+export const NEUTRAL_EASE: KeyEase = { speed: 0, influence: 16.67 }
+const EASY_EASE: KeyEase = { speed: 0, influence: 33.33 }
+
+export const makeKey = (t: number, v: GraphicValue, id = makeGraphicId('key')): GraphicKey => ({
+  id,
+  t,
+  v,
+  inInterp: 'linear',
+  outInterp: 'linear',
+  easeIn: NEUTRAL_EASE,
+  easeOut: NEUTRAL_EASE,
+})
+
+export type KeySide = 'in' | 'out' | 'both'
+
+export const easyEaseKey = (key: GraphicKey, side: KeySide): GraphicKey => ({
+  ...key,
+  ...(side !== 'out' && { inInterp: 'bezier', easeIn: EASY_EASE }),
+  ...(side !== 'in' && { outInterp: 'bezier', easeOut: EASY_EASE }),
+})
+
+export const sortKeysByTime = <Key extends { t: number }>(keys: readonly Key[]): Key[] =>
+  keys.toSorted((a, b) => a.t - b.t)
+
+export const inTimeOrder = <Key extends { t: number }>(keys: readonly Key[]): readonly Key[] =>
+  keys.every((key, index) => index === 0 || keys[index - 1]!.t <= key.t) ? keys : sortKeysByTime(keys)
+
+/** The key at a time; a roving one lies between frames and counts for the nearest. */
+export function findKeyIndexAt(keys: readonly GraphicKey[], t: number, fps?: FrameRate): number {
+  const exact = keys.findIndex((key) => key.t === t)
+  if (exact >= 0 || !fps) return exact
+  return keys.findIndex((key) => key.roving && snapTicksToFrame(key.t, fps) === t)
+}

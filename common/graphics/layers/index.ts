@@ -1,0 +1,4 @@
+export * from './create'
+export * from './remap'
+export * from './stretch'
+export * from './time'

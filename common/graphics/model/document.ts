@@ -1,0 +1,67 @@
+import { makeGraphicId } from './ids'
+import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from './types'
+
+export type CompSettings = Pick<GraphicCompBody, 'width' | 'height' | 'fps' | 'duration' | 'background'>
+
+export const makeComp = (
+  { width, height, fps, duration, background }: CompSettings,
+  name: string,
+): GraphicComp => ({
+  id: makeGraphicId('comp'),
+  name,
+  kind: 'comp',
+  comp: {
+    width,
+    height,
+    pixelAspect: 1,
+    fps,
+    duration,
+    background,
+    workArea: [0, duration],
+    layers: [],
+    markers: [],
+  },
+})
+
+export function createGraphicDocument(settings: CompSettings): GraphicDocument {
+  const first = makeComp(settings, 'Komposition 1')
+  return { settings: { activeCompId: first.id }, items: [first] }
+}
+
+export function findComp(doc: GraphicDocument | null | undefined, compId: unknown): GraphicCompBody | null {
+  if (typeof compId !== 'string') return null
+  return doc?.items.find(({ id, kind }) => id === compId && kind === 'comp')?.comp ?? null
+}
+
+const layersById = new WeakMap<readonly GraphicLayer[], Map<string, GraphicLayer>>()
+
+/** Kept for each list of layers: a frame asks for parents and mattes over and over. */
+export function layerMap({ layers }: Pick<GraphicCompBody, 'layers'>): Map<string, GraphicLayer> {
+  let map = layersById.get(layers)
+  if (!map) {
+    map = new Map()
+    for (const layer of layers) if (!map.has(layer.id)) map.set(layer.id, layer)
+    layersById.set(layers, map)
+  }
+  return map
+}
+
+export const findLayer = (comp: Pick<GraphicCompBody, 'layers'>, layerId: unknown): GraphicLayer | null =>
+  layerMap(comp).get(layerId as string) ?? null
+
+const readOnly = new WeakSet<GraphicDocument>()
+
+/** For documents that are shown but belong to something else, such as a clip's copy or an older step. */
+export function markReadOnly(doc: GraphicDocument): GraphicDocument {
+  readOnly.add(doc)
+  return doc
+}
+
+export const isReadOnlyGraphicDocument = (doc: GraphicDocument | null | undefined): boolean =>
+  doc != null && readOnly.has(doc)
+
+/** What a project or a clip has stored, when it is a graphic document at all. */
+export function asGraphicDocument(stored: unknown): GraphicDocument | null {
+  const doc = stored as GraphicDocument | null | undefined
+  return typeof doc === 'object' && doc && Array.isArray(doc.items) && doc.settings ? doc : null
+}

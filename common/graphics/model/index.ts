@@ -1,0 +1,6 @@
+export * from './blendModes'
+export { valuesEqual } from './checks'
+export * from './document'
+export * from './ids'
+export * from './tree'
+export * from './types'

@@ -1,0 +1,169 @@
+import { makeGraphicId } from './ids'
+import type { GraphicGroup, GraphicLayer, GraphicLeaf, GraphicProperty, GraphicValue } from './types'
+
+const dimsOf = (value: GraphicValue) =>
+  Array.isArray(value) ? value.length : typeof value === 'object' ? 0 : 1
+
+export const makeProperty = (
+  matchName: string,
+  name: string,
+  value: GraphicValue,
+  uid = makeGraphicId('p'),
+): GraphicLeaf => ({ uid, matchName, name, value, keys: [], dims: dimsOf(value) })
+
+export const makePropertyGroup = (
+  matchName: string,
+  name: string,
+  children: readonly GraphicProperty[] = [],
+  uid = makeGraphicId('p'),
+): GraphicGroup => ({ uid, matchName, name, children })
+
+export const isPropertyGroup = (entry: GraphicProperty | null | undefined): entry is GraphicGroup =>
+  entry != null && 'children' in entry
+
+type Parent = GraphicGroup | null | undefined
+
+export function findLeafProperty(group: Parent, matchName: string): GraphicLeaf | null {
+  const found = group?.children.find((entry) => entry.matchName === matchName)
+  return found && !isPropertyGroup(found) ? found : null
+}
+
+export function findGroup(group: Parent, matchName: string): GraphicGroup | null {
+  const found = group?.children.find((entry) => entry.matchName === matchName)
+  return isPropertyGroup(found) ? found : null
+}
+
+export const childGroups = (group: Parent): GraphicGroup[] => group?.children.filter(isPropertyGroup) ?? []
+
+/** Every value below a group, in the order in which they are shown. */
+export const leavesOf = (group: GraphicGroup): GraphicLeaf[] =>
+  group.children.flatMap((entry) => (isPropertyGroup(entry) ? leavesOf(entry) : entry))
+
+function indexOfStep(group: GraphicGroup, step: string): number {
+  if (!step.startsWith('#')) return group.children.findIndex((entry) => entry.matchName === step)
+  const place = Number(step.slice(1))
+  return Number.isInteger(place) && place >= 1 && place <= group.children.length ? place - 1 : -1
+}
+
+function indexPathOfUid(group: GraphicGroup, uid: string): number[] | null {
+  for (const [index, entry] of group.children.entries()) {
+    if (!isPropertyGroup(entry)) {
+      if (entry.uid === uid) return [index]
+      continue
+    }
+    const below = indexPathOfUid(entry, uid)
+    if (below) return [index, ...below]
+  }
+  return null
+}
+
+/** Where a value lies: "transform/position", "effects/#2/radius", or "@" and its uid. Groups have no address. */
+export function propertyIndexPath(group: GraphicGroup, path: string): number[] | null {
+  if (path.startsWith('@')) return indexPathOfUid(group, path.slice(1))
+  const indexes: number[] = []
+  let entry: GraphicProperty = group
+  for (const step of path.split('/')) {
+    if (!isPropertyGroup(entry)) return null
+    const index = indexOfStep(entry, step)
+    if (index < 0) return null
+    indexes.push(index)
+    entry = entry.children[index]!
+  }
+  return isPropertyGroup(entry) ? null : indexes
+}
+
+type WithRoot = Pick<GraphicLayer, 'root'>
+
+export function findProperty({ root }: WithRoot, path: string): GraphicLeaf | null {
+  const indexes = propertyIndexPath(root, path)
+  if (!indexes) return null
+  let entry: GraphicProperty = root
+  for (const index of indexes) entry = (entry as GraphicGroup).children[index]!
+  return entry as GraphicLeaf
+}
+
+export function findPropertyByUid(group: GraphicGroup, uid: string): GraphicLeaf | null {
+  return findProperty({ root: group }, `@${uid}`)
+}
+
+export function propertyPathOf({ root }: WithRoot, uid: string): string | null {
+  const indexes = indexPathOfUid(root, uid)
+  if (!indexes) return null
+  const steps: string[] = []
+  let entry: GraphicProperty = root
+  for (const index of indexes) {
+    entry = (entry as GraphicGroup).children[index]!
+    steps.push(entry.matchName)
+  }
+  return steps.join('/')
+}
+
+/** The group with one child replaced; itself when it is the same child. */
+export function replaceChild<Group extends GraphicGroup>(
+  group: Group,
+  index: number,
+  child: GraphicProperty,
+): Group {
+  return group.children[index] === child ? group : { ...group, children: group.children.with(index, child) }
+}
+
+function updateAt(
+  group: GraphicGroup,
+  [index, ...rest]: readonly number[],
+  change: (leaf: GraphicLeaf) => GraphicLeaf,
+): GraphicGroup {
+  const child = group.children[index!]!
+  return replaceChild(group, index!, isPropertyGroup(child) ? updateAt(child, rest, change) : change(child))
+}
+
+/** The layer with one value changed; the very same layer when there is no such value or it stayed. */
+export function updatePropertyAt<Layer extends WithRoot>(
+  layer: Layer,
+  path: string,
+  change: (leaf: GraphicLeaf) => GraphicLeaf,
+): Layer {
+  const indexes = propertyIndexPath(layer.root, path)
+  return indexes ? withRoot(layer, updateAt(layer.root, indexes, change)) : layer
+}
+
+export const withRoot = <Layer extends WithRoot>(layer: Layer, root: GraphicGroup): Layer =>
+  root === layer.root ? layer : { ...layer, root }
+
+/** The layer with one group of its tree changed; `null` takes the group away, a missing one can be added. */
+export function updateGroup<Layer extends WithRoot>(
+  layer: Layer,
+  matchName: string,
+  change: (group: GraphicGroup | null) => GraphicGroup | null,
+): Layer {
+  const { root } = layer
+  const old = findGroup(root, matchName)
+  const next = change(old)
+  if (next === old) return layer
+  const children = old
+    ? root.children.flatMap((entry) => (entry === old ? (next ?? []) : entry))
+    : [...root.children, next!]
+  return { ...layer, root: { ...root, children } }
+}
+
+/** The group with every value changed, at any depth; what stayed the same is shared. */
+export function mapLeaves(group: GraphicGroup, change: (leaf: GraphicLeaf) => GraphicLeaf): GraphicGroup {
+  let changed = false
+  const children = group.children.map((entry) => {
+    const next = isPropertyGroup(entry) ? mapLeaves(entry, change) : change(entry)
+    changed ||= next !== entry
+    return next
+  })
+  return changed ? { ...group, children } : group
+}
+
+/** A working expression; a blank one or one that is switched off does nothing. */
+export const hasActiveExpression = ({ expression }: GraphicLeaf): boolean =>
+  expression?.enabled === true && typeof expression.src === 'string' && expression.src.trim() !== ''
+
+/** A copy that shares no identifier with the original. */
+export function withFreshIds<Entry extends GraphicProperty>(entry: Entry): Entry {
+  const uid = makeGraphicId('p')
+  if (isPropertyGroup(entry)) return { ...entry, uid, children: entry.children.map(withFreshIds) }
+  const keys = (entry as GraphicLeaf).keys.map((key) => ({ ...key, id: makeGraphicId('key') }))
+  return { ...entry, uid, keys }
+}

@@ -1,0 +1,7 @@
+export * from './extent'
+export * from './lists'
+export * from './primitives'
+export * from './segments'
+export * from './svg'
+export * from './trim'
+export { EMPTY_PATH } from './vector'

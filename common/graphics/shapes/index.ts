@@ -1,0 +1,6 @@
+export * from './build'
+export * from './copies'
+export * from './item'
+export * from './kinds'
+export * from './legacy'
+export * from './paths'

@@ -1,0 +1,4 @@
+export * from './animators'
+export * from './fields'
+export * from './selectors'
+export * from './style'
