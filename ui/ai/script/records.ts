@@ -38,13 +38,34 @@ export interface ScriptBrief {
   styleHint?: string
   episodeNo?: number | string | null
   /** Measured from a reference film. */
-  referenceRhythm?: ReferenceRhythm | null
+  referenceRhythm?: ReferenceStyleMeasure | null
 }
 
-/** How fast a reference film is cut, and where its words stand. */
-export interface ReferenceRhythm {
-  medianShotSeconds?: number
-  [more: string]: unknown
+/** How a reference film is made, in numbers; it is stored with the facts of a project. */
+export interface ReferenceStyleMeasure {
+  /** All lengths in seconds. */
+  durationS: number
+  width: number | null
+  height: number | null
+  shotCount: number
+  shotSeconds: number[]
+  medianShotS: number | null
+  cutsPerMinute: number | null
+  cutsMeasured: boolean
+  /** Camera moves by their share of the film, the largest first. */
+  cameraMix: { move: string; share: number }[]
+  grade: string | null
+  brightness: number | null
+  contrast: number | null
+  warmth: number | null
+  text: {
+    events: number
+    perMinute: number | null
+    placement: 'oben' | 'mitte' | 'unten' | null
+    samples: string[]
+  } | null
+  speech: { wpm: number; speakingShare: number | null; medianPauseS: number | null } | null
+  music: { tempoBpm: number; key: string | null; sections: number | null } | null
 }
 
 /** The look of all pictures; the second half is only known of a look read off a film. */

@@ -1,0 +1,34 @@
+import type { StorySpine } from '../types'
+
+export const EXPLAIN_SPINE: StorySpine = {
+  id: 'explain',
+  promptLabel: 'The question the viewer asks',
+  purpose:
+    'An explainer answers ONE question so well that the viewer can retell the answer at dinner. It is a chain of causes, not a tour of facts.',
+  fields: [
+    {
+      key: 'question',
+      ask: "the question in the viewer's own words, with what is puzzling about it",
+      anchored: true,
+    },
+    {
+      key: 'answer',
+      ask: 'the whole answer in one sentence, which the viewer only fully understands after the links',
+      anchored: true,
+    },
+  ],
+  list: {
+    key: 'links',
+    ask: 'the links of the chain, each one causing the next',
+    min: 2,
+    max: 5,
+    itemFields: [
+      { key: 'cause', ask: 'what happens, as something that can be seen happening' },
+      { key: 'effect', ask: 'what that makes happen next, with the detail that surprises', minChars: 20 },
+    ],
+  },
+  order: ['question', 'links', 'answer'],
+  opensOn: 'question',
+  mustCover: ['links', 'answer'],
+  closesOn: 'answer',
+}

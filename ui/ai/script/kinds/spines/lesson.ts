@@ -1,0 +1,44 @@
+import type { StorySpine } from '../types'
+
+export const LESSON_SPINE: StorySpine = {
+  id: 'lesson',
+  promptLabel: 'The question the lesson answers',
+  purpose:
+    'A lesson leaves one person able to do or explain something they could not before. What is never used in the lesson is not learnt.',
+  fields: [
+    {
+      key: 'goal',
+      ask: 'what the viewer can do or explain afterwards, as an action someone could be tested on',
+      anchored: true,
+    },
+    {
+      key: 'misconception',
+      ask: 'what most people believe about it instead, and why that seems so right',
+      anchored: true,
+    },
+    {
+      key: 'transfer',
+      ask: 'a new case, not among the examples, that the viewer can now solve alone',
+      anchored: true,
+    },
+  ],
+  list: {
+    key: 'steps',
+    ask: 'the steps of understanding, each of which needs the one before it',
+    min: 2,
+    max: 5,
+    itemFields: [
+      { key: 'idea', ask: 'the one idea of this step, in words a twelve-year-old uses' },
+      {
+        key: 'example',
+        ask: 'the case on which it can be SEEN: real things, real numbers, no "for instance a value"',
+        anchored: true,
+        minChars: 20,
+      },
+    ],
+  },
+  order: ['misconception', 'steps', 'transfer'],
+  opensOn: 'misconception',
+  mustCover: ['steps', 'transfer'],
+  closesOn: 'transfer',
+}
