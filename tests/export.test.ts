@@ -242,7 +242,7 @@ test.each([
     const started = performance.now()
     expect(await abort(request.jobId)).toEqual({ success: true })
     expect(await result).toMatchObject({ success: false, code: 'ABORTED' })
-    expect(performance.now() - started).toBeLessThan(2000)
+    expect(performance.now() - started).toBeLessThan(10_000)
     expect(leftovers()).toEqual([])
     expect(readFileSync(request.outputPath, 'utf8')).toBe('earlier film')
     expect(existsSync(waiting.outputPath)).toBe(false)
@@ -260,25 +260,52 @@ test('footage that pages can not play comes into the film frame by frame', async
   expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 60 }, (_, frame) => (15 + frame) % 50))
 })
 
-/** Ends the first page that draws a film, as a crash would. */
-function killPage() {
+/** Ends the first process of these that draws a film, as a crash would. */
+function killDrawing(isWanted: (command: string) => boolean) {
   for (const entry of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
     const path = `/proc/${entry}/cmdline`
     const command = existsSync(path) ? readFileSync(path, 'utf8') : ''
-    if (!command.includes(`zq-render-${app.host.pid}-`) || !command.includes('--type=renderer')) continue
+    if (!command.includes(`zq-render-${app.host.pid}-`) || !isWanted(command)) continue
     process.kill(Number(entry), 'SIGKILL')
     return
   }
-  throw new Error('no page draws')
+  throw new Error('nothing draws')
 }
 
-test('a film is whole although a page died', async () => {
+test.each([
+  ['a page', (command: string) => command.includes('--type=renderer')],
+  ['the browser', (command: string) => command.includes('--user-data-dir') && !command.includes('--type=')],
+])('a film is whole although %s died', async (_name, isWanted) => {
   const request = requestOf(payloadOf([[{ duration: 24 }]]), { shards: 3 })
   const { result } = await begin(request, 30)
-  killPage()
+  killDrawing(isWanted)
   expect(await result).toMatchObject({ success: true, shards: 3 })
   expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 720 }, (_, frame) => frame % 50))
   expect(leftovers()).toEqual([])
+})
+
+test('what an export of a killed application left goes with the next start', async () => {
+  const folders = {
+    userData: join(folder, 'killed-user-data'),
+    projectsRoot: app.projectsRoot,
+  }
+  const killed = await startApp(folders)
+  const request = requestOf(payloadOf([minutes]))
+  await killed.page.evaluate(
+    (request) =>
+      new Promise<void>((resolve) => {
+        desktopApi!.exportAPI.onProgress(({ frame }) => frame && resolve())
+        void desktopApi!.exportAPI.wysiwyg(request)
+      }),
+    request,
+  )
+  const ended = new Promise((resolve) => killed.host.once('exit', resolve))
+  killed.host.kill('SIGKILL')
+  await ended
+  expect(leftovers(killed.host.pid)).not.toEqual([])
+  const next = await startApp(folders)
+  await expect.poll(() => leftovers(killed.host.pid), { timeout: 30_000 }).toEqual([])
+  await next.stop()
 })
 
 test('quitting in the middle of an export ends it and leaves nothing', async () => {

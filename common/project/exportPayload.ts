@@ -21,6 +21,7 @@ export type ExportMedia = Pick<
   | 'duration'
   | 'width'
   | 'height'
+  | 'displayUrl'
   | 'path'
   | 'assetUUID'
   | 'hdrInfo'

@@ -34,6 +34,17 @@ interface CapturedFilm {
   undrawnEffects: string[]
 }
 
+/** Windows share a browser, and go together when it dies: that is one crash, known by when they were opened. */
+function createCrashCount() {
+  let count = 0
+  return {
+    get count() {
+      return count
+    },
+    add: (bornAfter: number) => (bornAfter === count ? ++count : count),
+  }
+}
+
 /** Draws all frames of a film, in several windows at once, into one file for each stretch. */
 export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   const { shell, windows: wanted, encode, fileOf, onMounted, besides, onFrame, log, ...mount } = options
@@ -54,7 +65,8 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   let beside: Promise<unknown> | undefined
   const film = { totalFrames: 0, windows: 0, moving: 1, stale: 0 }
   const undrawn = new Set<string>()
-  let [captured, crashes] = [0, 0]
+  let captured = 0
+  const crashes = createCrashCount()
   const failures: unknown[] = []
 
   const openWindow = async (number: number): Promise<ExportWindow | null> => {
@@ -76,6 +88,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   }
 
   const draw = async (number: number): Promise<void> => {
+    const bornAfter = crashes.count
     const window = await openWindow(number)
     if (!window) return
     if (!plan) {
@@ -107,7 +120,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
       const { gone } = window.state
       if (!gone || signal.aborted) throw error
       const message = `${gone} — capture lost the page (${messageOf(error)})`
-      if (++crashes > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
+      if (crashes.add(bornAfter) > MOST_CRASHES) throw withCode(message, 'ENCODE_FAILED')
       log(`window ${number}: ${message} — going on in a new one`)
       film.windows--
       if (hasMore) await beside?.catch(() => (beside = undefined))

@@ -1,6 +1,6 @@
 import type { ExportSurfaceStats } from '@/common/export'
 import { messageOf } from '@/host/utils'
-import { throwIfAborted, withTimeout } from './failures'
+import { ShownError, throwIfAborted, withTimeout } from './failures'
 import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'
 
@@ -22,6 +22,14 @@ const reasonOf = (error: unknown) =>
     .split('\n', 1)[0]!
     .replace(/^(\w*Error: )+/, '')
 
+/** The page puts the title of a clip that it can't draw before the reason. */
+function undrawnInWords(frame: number, reason: string): string {
+  const title = /^„(.+?)“: /.exec(reason)?.[1]
+  return title
+    ? `„${title}“ lässt sich nicht zeichnen: Prüfe, ob die Datei noch da und lesbar ist, oder nimm den Clip aus dem Film.`
+    : `Bild ${frame + 1} des Films wird nicht fertig: Schließe andere Programme und versuche es noch einmal.`
+}
+
 /** Asks the page for a frame, a second time when it did not come: a film with a wrong picture would be worse. */
 async function settleFrame(target: ExportWindow, frame: number, { log, signal }: CaptureWindowOptions) {
   const { window, within, state } = target
@@ -34,9 +42,9 @@ async function settleFrame(target: ExportWindow, frame: number, { log, signal }:
     log(`frame ${frame}: ${reasonOf(error)} — asked again`)
     await ask().catch((error) => {
       if (isLost()) throw error
-      const message = `frame ${frame}: still not settled (${reasonOf(error)})`
-      log(`${message} — export stopped rather than capturing an unresolved frame`)
-      throw new Error(message)
+      const reason = reasonOf(error)
+      log(`frame ${frame}: still not settled (${reason}) — export stopped rather than capturing it`)
+      throw new ShownError(undrawnInWords(frame, reason), 'ENCODE_FAILED')
     })
   }
 }

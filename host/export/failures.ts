@@ -14,6 +14,19 @@ export function throwIfAborted(signal: AbortSignal | undefined) {
   if (signal?.aborted) throw new AbortedError()
 }
 
+/** One whose message is for the person who waits for the film. */
+export class ShownError extends Error {
+  override name = 'ShownError'
+
+  constructor(
+    message: string,
+    readonly code: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options)
+  }
+}
+
 export const withCode = (error: unknown, code: string): Error =>
   Object.assign(new Error(messageOf(error), { cause: error }), { code })
 

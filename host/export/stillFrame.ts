@@ -1,7 +1,8 @@
 import type { ExportTimelinePayload } from '@/common/project'
 import { handleAnswering } from '@/host/handlers'
 import { writeWhole } from '@/host/media'
-import { withTimeout } from './failures'
+import { codeOrElse, ShownError, withTimeout } from './failures'
+import { failureInWords } from './inWords'
 import { jobLog } from './jobLog'
 import { checkOutputPath } from './outputPath'
 import { surfaceOf } from './surface'
@@ -36,7 +37,10 @@ async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayl
 
 export function registerStillFrameHandler(host: ExportHost) {
   handleAnswering('export:stillFrame', async (_, payload, outputPath) => {
-    await drawStillFrame(host, payload, checkOutputPath(outputPath, ['.png']))
+    const path = checkOutputPath(outputPath, ['.png'])
+    await drawStillFrame(host, payload, path).catch((cause) => {
+      throw new ShownError(failureInWords(cause, path), codeOrElse(cause, 'ENCODE_FAILED'), { cause })
+    })
     return { success: true }
   })
 }

@@ -51,7 +51,9 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
   const state: ExportWindow['state'] = { gone: null }
   let window: RenderWindow | undefined
   let pump: FramePump | undefined
+  let isReleased = false
   const release = async () => {
+    isReleased = true
     await Promise.all([pump?.stop(), window?.close()])
   }
   try {
@@ -64,11 +66,16 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     })
     const page = window
     const lost = new Promise<never>((_, reject) => {
-      page.on('crashed', ({ reason, exitCode }) => {
-        state.gone = `renderer process gone: reason=${reason} exitCode=${exitCode}`
-        log(state.gone)
-        reject(new Error(state.gone))
-      })
+      const lose = (how: string) => {
+        if (isReleased || state.gone) return
+        state.gone = how
+        log(how)
+        reject(new Error(how))
+      }
+      page.on('crashed', ({ reason, exitCode }) =>
+        lose(`renderer process gone: reason=${reason} exitCode=${exitCode}`),
+      )
+      page.on('closed', () => lose('browser gone'))
     })
     lost.catch(() => {})
     page.on('unresponsive', () => log('page became unresponsive'))

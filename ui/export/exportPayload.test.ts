@@ -23,19 +23,27 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
     { tracks, workAreaEnabled: true, workAreaIn: -1, workAreaOut: 99, timelineOutPoint: 4 },
     { startSec: 0, endSec: 10 },
   ],
+  [
+    'the whole timeline when nothing lies between the marks',
+    { tracks, timelineInPoint: 4, timelineOutPoint: 4 },
+    { startSec: 0, endSec: 10 },
+  ],
+  [
+    'the whole timeline when it ends before the marks',
+    { tracks, timelineInPoint: 10 },
+    { startSec: 0, endSec: 10 },
+  ],
 ])('an export covers %s', (_name, state, range) => {
   expect(renderRangeOf(state)).toEqual(range)
 })
 
-test.each([
-  [
-    'nothing on the timeline',
-    { tracks: [{ ...tracks[0]!, clips: [] }] },
+test('nothing to render is refused', () => {
+  const empty = { tracks: [{ ...tracks[0]!, clips: [] }] }
+  expect(() => buildExportTimelinePayload(empty)).toThrow(
     'Die Timeline ist leer — es gibt nichts zu rendern.',
-  ],
-  ['a start behind the end', { tracks, timelineInPoint: 10 }, 'Der Renderbereich ist leer.'],
-])('%s is refused', (_name, state, message) => {
-  expect(() => buildExportTimelinePayload(state)).toThrow(message)
+  )
+  const range = { startSec: 4, endSec: 4 }
+  expect(() => buildExportTimelinePayload({ tracks }, { range })).toThrow('Der Renderbereich ist leer.')
 })
 
 test('media get an address that works in another process, or are named', () => {
@@ -43,13 +51,16 @@ test('media get an address that works in another process, or are named', () => {
     { id: 'a', name: 'a', type: 'video', url: 'blob:a', path: '/home/u/clip one.mp4' },
     { id: 'b', name: 'b', type: 'video', url: 'blob:b', file: {} },
     { id: 'c', name: 'c', type: 'image', url: 'blob:c', path: 'blob:c', localPath: '/real.png' },
+    { id: 'd', name: 'd', type: 'image', path: '/photo.tiff', displayUrl: 'local-media://%2Fphoto.png' },
   ] as ExportSource['media']
   const payload = buildExportTimelinePayload({ tracks, media, fps: 25 }, { pathForFile: () => '/picked.mp4' })
   expect(payload.media.map(({ url }) => url)).toEqual([
     'local-media://%2Fhome%2Fu%2Fclip%20one.mp4',
     'local-media://%2Fpicked.mp4',
     null,
+    'local-media://%2Fphoto.tiff',
   ])
+  expect(payload.media[3]!.displayUrl).toBe('local-media://%2Fphoto.png')
   expect(payload.unresolvedMedia).toEqual(['c'])
   expect(payload.tracks[0]!.clips[0]!.url).toBeNull()
   expect(payload.canvasSettings).toMatchObject({

@@ -13,7 +13,7 @@ import { pathForFile as pathOnDisk } from '@/ui/shell/bridge'
 /** The editor's state, or any record with the same members. */
 export type ExportSource = Partial<EditorState> & { duration?: number }
 
-interface ExportRange {
+export interface ExportRange {
   startSec: number
   endSec: number
 }
@@ -26,6 +26,7 @@ const MEDIA_MEMBERS = [
   'width',
   'height',
   'url',
+  'displayUrl',
   'path',
   'localPath',
   'assetUUID',
@@ -40,13 +41,19 @@ const MEDIA_MEMBERS = [
 const isBlob = (value: unknown): boolean => typeof value === 'string' && value.startsWith('blob:')
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 
-/** The part of the timeline that an export covers. */
+/** The part of the timeline that an export covers. Marks without anything between them count as none. */
 export function renderRangeOf(state: ExportSource): ExportRange {
   const end = computeTracksDuration(state.tracks)
   const [from, to] = state.workAreaEnabled
     ? [state.workAreaIn, state.workAreaOut]
     : [state.timelineInPoint, state.timelineOutPoint]
-  return { startSec: positive(from), endSec: positive(to) ? Math.min(end, positive(to)) : end }
+  const range = { startSec: positive(from), endSec: positive(to) ? Math.min(end, positive(to)) : end }
+  return range.endSec > range.startSec ? range : { startSec: 0, endSec: end }
+}
+
+/** Whether less than the whole timeline is exported. */
+export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange): boolean {
+  return startSec > 0 || endSec < computeTracksDuration(state.tracks)
 }
 
 interface ExportPayloadOptions {

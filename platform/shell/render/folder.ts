@@ -16,13 +16,18 @@ const isRunning = (pid: number) => {
   }
 }
 
-/** Makes a folder that is removed later even when this process is killed: the next one does it. */
-export async function folderOfProcess(parent: string, kind: string): Promise<string> {
+/** Removes folders of `folderOfProcess` whose process was killed. */
+export async function removeLeftFolders(parent: string, kind: string) {
   for (const name of await readdir(parent).catch(() => [])) {
     const [pid] = name.startsWith(`${kind}-`) ? name.slice(kind.length + 1).split('-') : []
     if (!Number(pid) || isRunning(Number(pid))) continue
     await rm(join(parent, name), { recursive: true, force: true }).catch(() => {})
   }
+}
+
+/** Makes a folder that is removed later even when this process is killed: the next one does it. */
+export async function folderOfProcess(parent: string, kind: string): Promise<string> {
+  await removeLeftFolders(parent, kind)
   return mkdtemp(join(parent, `${kind}-${process.pid}-`))
 }
 
@@ -32,5 +37,9 @@ export async function renderFolder() {
   const isInMemory = bavail * bsize > NEEDED_BYTES
   return { folder: await folderOfProcess(isInMemory ? MEMORY : tmpdir(), KIND), isInMemory }
 }
+
+/** The screens of a killed application would keep their memory until the next film. */
+export const removeLeftRenderFolders = () =>
+  Promise.all([MEMORY, tmpdir()].map((parent) => removeLeftFolders(parent, KIND)))
 
 export const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 10 })

@@ -3,6 +3,7 @@ import { findExportPreset, groupFormats, offeredPresets, presetAspectNote, saveL
 import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
 
+const hd = { width: 1920, height: 1080 }
 const stored = new Map<string, string>()
 beforeEach(() => {
   stored.clear()
@@ -34,7 +35,7 @@ test.each([
 )
 
 test('a preset holds until a setting is changed by hand, its codec as long as the format', () => {
-  const proRes = withPreset(firstSettings(25), 'prores-422', 25)
+  const proRes = withPreset(firstSettings(25, hd), 'prores-422', 25)
   expect(proRes).toMatchObject({ format: 'mov', fps: 25, codec: 'prores', presetId: 'prores-422' })
   const smaller = changedByHand(proRes, { resolution: '720p' })
   expect(smaller).toMatchObject({ codec: 'prores', presetId: 'custom' })
@@ -47,7 +48,16 @@ test.each([
   ['gone', { presetId: 'custom' }],
 ])('with the last preset %s the dialog opens as %o', (id, settings) => {
   saveLastPreset(id)
-  expect(firstSettings(25)).toMatchObject(settings)
+  expect(firstSettings(25, hd)).toMatchObject(settings)
+})
+
+test.each([
+  [1280, 720, '720p'],
+  [720, 1280, '720p'],
+  [2560, 1440, '1440p'],
+  [1000, 1000, '1080p'],
+])('a film of %i × %i starts at %s', (width, height, resolution) => {
+  expect(firstSettings(25, { width, height }).resolution).toBe(resolution)
 })
 
 test('only what can be made is offered', () => {

@@ -6,6 +6,7 @@ import {
   loadLastPreset,
   presetExportSettings,
 } from '../presets'
+import { resolutionOf, type Size } from './sizes'
 
 export interface ExportSettings extends ExportPresetSettings {
   presetId: string
@@ -29,10 +30,10 @@ export const changedByHand = (
 })
 
 /** What the dialog opens with: the last preset, where it can still be made. */
-export function firstSettings(projectFps: number): ExportSettings {
+export function firstSettings(projectFps: number, canvas: Size): ExportSettings {
   const settings: ExportSettings = {
     format: 'mp4',
-    resolution: '1080p',
+    resolution: resolutionOf(canvas),
     fps: projectFps,
     quality: 80,
     presetId: CUSTOM_PRESET_ID,

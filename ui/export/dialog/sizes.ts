@@ -33,6 +33,14 @@ export function resolutionSize({ shortEdge }: ExportResolution, canvas: Size): S
     : { width: evenDimension(shortEdge), height: evenDimension(shortEdge / ratio) }
 }
 
+/** The choice that leaves the canvas as it is, or Full HD. */
+export function resolutionOf(canvas: Size): string {
+  const own = EXPORT_RESOLUTIONS.find(
+    (entry) => !entry.presetOnly && sameSize(resolutionSize(entry, canvas), canvas),
+  )
+  return own?.id ?? '1080p'
+}
+
 export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 
 const FRAME_RATES = [24, 25, 30, 50, 60]

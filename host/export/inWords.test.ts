@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { ShownError, withCode } from './failures'
+import { failureInWords } from './inWords'
+
+const system = (code: string) => Object.assign(new Error(`${code}: mkdir '/filme'`), { code })
+const full = 'write EPIPE: [out#0/mp4 @ 0x55] Error writing trailer: No space left on device'
+
+test.each<[string, unknown, RegExp]>([
+  ['the log of an encoder on a full disk', withCode(full, 'EPIPE'), /^Der Datenträger ist voll: [^.]+\.$/],
+  [
+    'a folder without rights',
+    withCode(system('EACCES'), 'EACCES'),
+    /^In „\/filme“ darfst du nichts speichern/,
+  ],
+  ['a page that does not come', withCode('exporter.ready() timed out', 'MOUNT_FAILED'), /^Schließe andere/],
+  [
+    'what is already in words',
+    withCode(new ShownError('„Meer“ fehlt.', 'ENCODE_FAILED'), 'ENCODE_FAILED'),
+    /^„Meer“ fehlt\.$/,
+  ],
+  ['the log of a broken encoder', new Error('ffmpeg exited 1: Conversion failed!'), /^Der Film konnte nicht/],
+])('%s becomes one sentence', (_name, error, sentence) => {
+  expect(failureInWords(error, '/filme/Urlaub.mp4')).toMatch(sentence)
+})
