@@ -29,6 +29,9 @@ export interface ModelQuestion<T extends object> extends AttemptListeners {
   attempts?: number
 }
 
+/** Some servers leave what the model thought to itself in front of its answer. */
+const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
+
 /** One call within its time limit; gives the answer or raises what went wrong. */
 export async function callModel(
   transport: QwenTransport,
@@ -46,7 +49,7 @@ export async function callModel(
       address: transport.address,
     },
   )
-  if (answer.ok) return answer
+  if (answer.ok) return { ...answer, fullText: answer.fullText.replace(THOUGHTS, '') }
   if (answer.aborted) throw cancelError()
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }

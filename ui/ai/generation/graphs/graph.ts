@@ -98,7 +98,9 @@ export const sample = (
 
 /** Copies what a transform changes; a stored graph stays as it is. */
 export const copyGraph = (graph: WorkflowGraph): WorkflowGraph =>
-  Object.fromEntries(Object.entries(graph).map(([id, entry]) => [id, { ...entry, inputs: { ...entry.inputs } }]))
+  Object.fromEntries(
+    Object.entries(graph).map(([id, entry]) => [id, { ...entry, inputs: { ...entry.inputs } }]),
+  )
 
 /** The first node of a class, with its id. */
 export const findNode = (graph: WorkflowGraph, classType: string): [string, GraphNode] | undefined =>

@@ -1,0 +1,4 @@
+export * from './ask'
+export * from './budget'
+export * from './checks'
+export { askForFlowFaults } from './flow'

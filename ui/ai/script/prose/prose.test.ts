@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import { scriptedTransport } from '../../model/scripted'
+import { videoFormFor } from '../kinds'
+import { DEFAULT_SCRIPT_BRIEF, parseEntities } from '../storyboard'
+import { askForProse, proseFaults, proseWordBudget } from '.'
+import { flowFaultsFromAnswer } from './flow'
+
+const words = (count: number) => Array.from({ length: count }, (_, index) => `wort${index}`).join(' ')
+const budget = { words: 100 }
+
+test.each([
+  ['explain', '16:9', 109, 9],
+  ['advert', '9:16', 103, 19],
+])('a minute of %s in %s', (type, ratioId, count, sentences) => {
+  const form = videoFormFor(type, { ratioId })
+  expect(proseWordBudget(60, { language: 'de', form })).toMatchObject({ words: count, sentences })
+})
+
+test.each([
+  [87, ['Too short']],
+  [88, []],
+  [112, []],
+  [113, ['Too long']],
+])('%d words where 100 are wanted', (count, faults) => {
+  expect(
+    proseFaults(words(count), { budget, maxWords: 200 }).map((fault) => fault.slice(0, 8).trim()),
+  ).toEqual(faults.map((fault) => fault.slice(0, 8)))
+})
+
+const check = (text: string, type: string, language = 'de', more: object = {}) =>
+  proseFaults(text, {
+    budget: { words: text.split(/\s+/).length },
+    maxWords: 22,
+    form: videoFormFor(type, { ratioId: '9:16' }),
+    language,
+    entities: parseEntities(
+      [
+        { kind: 'character', name: 'Ida Brand', descriptor: 'a', voice: 'female' },
+        { kind: 'object', name: 'Flickfix', descriptor: 'b' },
+      ],
+      [],
+    ),
+    ...more,
+  })
+
+test.each([
+  ['', 'doc', ['The draft is empty.']],
+  ['Die Brücke steht.', 'doc', []],
+  ['Ich sehe die Brücke.', 'doc', ['speaks as "I"']],
+  ['Sie steht noch.', 'explain', ['Nothing here speaks to the viewer']],
+  ['Da steht sie. Sehen Sie selbst.', 'explain', []],
+  ['Hier bin ich. Ida friert.', 'vlog', ['talks ABOUT Ida Brand', 'Nothing here speaks']],
+  ['Der Wal taucht 300 Meter tief. Tief taucht der Wal, 300 Meter.', 'doc', ['already said']],
+  [`${words(22)} ende.`, 'doc', ['is 23 words']],
+])('"%s" as %s', (text, type, faults) => {
+  expect(check(text, type)).toEqual(faults.map((fault) => expect.stringContaining(fault)))
+})
+
+test('an advert opens on a hook, names the product, and closes on what to do', () => {
+  const spine = { call_to_action: 'Hol dir Flickfix vor der nächsten Tour' }
+  const good = 'Kennst du meinen Flickfix? Ich hab ihn immer dabei. Hol dir Flickfix vor der nächsten Tour.'
+  expect(check(good, 'advert', 'de', { spine })).toEqual([])
+  const bad = 'Ich mag es. Ich fahre gern damit durch meine Stadt. Flickfix kann ich dir empfehlen.'
+  expect(check(bad, 'advert', 'de', { spine })).toEqual([
+    expect.stringContaining('is not a hook'),
+    expect.stringContaining('not named in the first two sentences'),
+    expect.stringContaining('must be the call to action'),
+  ])
+})
+
+test.each([
+  [[{ sentence: 3, why: 'x' }], 0],
+  [[{ sentence: 1 }, { sentence: 3 }, { sentence: 99 }], 0],
+  [[{ sentence: 2 }, { sentence: '4', why: 'no link' }], 2],
+  ['no list', 0],
+])('the judge objects to %j', (breaks, count) => {
+  expect(flowFaultsFromAnswer({ breaks }, ['A.', 'B.', 'C.', 'D.'])).toHaveLength(count)
+})
+
+const question = {
+  brief: { ...DEFAULT_SCRIPT_BRIEF, videoTypeId: 'doc' },
+  outline: { title: 'T', logline: '', spine: null, rows: [{ title: 'A', beat: 'b', covers: 'claim' }] },
+  entities: [],
+  budget: { words: 6, sentences: 1, wordsPerSentence: 6, speechSeconds: 3 },
+  maxWords: 22,
+}
+
+test('each draft answers the faults of the latest one, and the best one stays', async () => {
+  const drafts = ['Ich bin da.', 'Die alte Brücke steht noch.\n\nDa.', 'Ich sehe dort nur Wasser.']
+  const { transport, requests } = scriptedTransport((_, call) => drafts[call]!)
+  const answer = await askForProse({ ...question, transport, flowCheck: false })
+  expect(answer).toMatchObject({
+    text: drafts[1],
+    attempts: 2,
+    faults: [expect.stringContaining('2 paragraphs')],
+  })
+  const asked = requests.map(({ messages }) => messages[1]!.content as string)
+  expect(asked[0]).toContain('1. A — b [this paragraph delivers "claim"]')
+  expect(asked[0]).not.toContain('YOUR PREVIOUS DRAFT')
+  expect(asked[2]).toContain(`---\n${drafts[1]}\n---`)
+  expect(requests[0]).not.toHaveProperty('response_format')
+})
+
+test.each([
+  ['```text\nDie alte Brücke steht noch immer.\n```'],
+  ['{"script": "Die alte Brücke steht noch immer."}'],
+  ['<think>Hm. Ich weiß.</think>\nDie alte Brücke steht noch immer.'],
+])('takes the words out of %j, and a judge that fails objects to nothing', async (said) => {
+  const { transport } = scriptedTransport((_, call) => (call === 0 ? said : { ok: false, error: 'weg' }))
+  const answer = await askForProse({ ...question, transport })
+  expect(answer).toEqual({ text: 'Die alte Brücke steht noch immer.', faults: [], attempts: 1 })
+})
