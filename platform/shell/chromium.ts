@@ -74,7 +74,14 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
   const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, () => {
     for (const listener of stopListeners) listener()
   })
-  const version = await Promise.race([devTools.browser.send('Browser.getVersion'), failed])
+  const version = await Promise.race([devTools.browser.send('Browser.getVersion'), failed]).catch(
+    async (error) => {
+      // One that never answered may still write into its profile.
+      kill()
+      if (child.pid) await ended
+      throw error
+    },
+  )
 
   return {
     browser: devTools.browser,
