@@ -10,13 +10,14 @@ export { isSameWork } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
 export type { OpenProject } from './openProject'
 export { isThroughEdit } from './ops/join'
+export { isClipLocked, isHeld } from './ops/locks'
 export { nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { SEAM_SNAP_S, seamSnap } from './ops/seam'
 export { linkedAudioClipFor } from './ops/sound'
 export { resolveSourceEdit } from './ops/sourceEdit'
 export type { ActionDefinition } from './reducer/definition'
-export { editorInitialState, editorReducer, syncedReducer } from './reducer/reducer'
+export { editorInitialState, editorReducer, isHeldByLock, syncedReducer } from './reducer/reducer'
 export {
   type ActionPayload,
   type ActionType,

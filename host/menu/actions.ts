@@ -12,6 +12,8 @@ export interface MenuSurroundings {
   readonly mainWindow: ShellWindow | null
 }
 
+const MEDIA_KINDS = ['video', 'audio', 'image'] as const
+
 type Action = (app: MenuSurroundings, shell: Shell, window: ShellWindow) => Promise<void> | void
 
 const PROJECT_FILES: FileFilter[] = [
@@ -20,6 +22,7 @@ const PROJECT_FILES: FileFilter[] = [
 ]
 
 const mediaFiles = (): FileFilter[] => [
+  { name: 'Alle Medien', extensions: MEDIA_KINDS.flatMap(extensionsOf) },
   { name: 'Videodateien', extensions: extensionsOf('video') },
   { name: 'Audiodateien', extensions: extensionsOf('audio') },
   { name: 'Bilddateien', extensions: extensionsOf('image') },

@@ -12,7 +12,7 @@ import {
 import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
-import { compositionClip } from '../ops/nesting'
+import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
 import { extractSound, isSoundTrack } from '../ops/sound'
 import { withEnd } from '../ops/trim'
@@ -186,6 +186,7 @@ function mergeClips(state: EditorState, { clipIds }: { clipIds: string[] }): Edi
   const found = clipIds.map((id) => findClip(state.tracks, id)).filter((entry) => entry !== undefined)
   const [first] = found
   if (!first || found.length < 2 || found.some((entry) => entry.track !== first.track)) return state
+  if (wouldBury(first.track, new Set(clipIds))) return state
   const clips = inTimeOrder(found.map((entry) => entry.clip))
   const rest = new Set(clips.slice(1))
   const joinInto = (joined: TimelineClip) =>

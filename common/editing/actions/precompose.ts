@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import { clipEnd, type EditorState, isMainTrack } from '@/common/project'
-import { compositionClip } from '../ops/nesting'
+import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
 import { step } from '../reducer/definition'
 
@@ -21,7 +21,7 @@ function precompose(
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id)) }))
     .filter(({ clips }) => clips.length > 0)
   const home = layers.at(-1)
-  if (!home) return state
+  if (!home || wouldBury(home.track, ids)) return state
 
   const clips = layers.flatMap((layer) => layer.clips)
   const start = Math.min(...clips.map((clip) => clip.start))

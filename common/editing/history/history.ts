@@ -1,5 +1,5 @@
 import type { EditorState } from '@/common/project'
-import { editorInitialState, syncedReducer } from '../reducer/reducer'
+import { editorInitialState, isHeldByLock, syncedReducer } from '../reducer/reducer'
 import { definitionOf, type EditorAction } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
@@ -31,6 +31,8 @@ type Step = HistoryEntry & { before?: EditorState }
 
 interface HistoryOptions {
   reduce?: (state: EditorState, action: EditorAction) => EditorState
+  /** Called when an edit did nothing because of a lock. */
+  onHeld?: () => void
   /** Whether the user is still pressing: a run of changes then never ends by itself. */
   isHeld?: () => boolean
 }
@@ -38,7 +40,7 @@ interface HistoryOptions {
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
   initialState: EditorState = editorInitialState,
-  { reduce = syncedReducer, isHeld = () => false }: HistoryOptions = {},
+  { reduce = syncedReducer, isHeld = () => false, onHeld }: HistoryOptions = {},
 ): EditorHistory {
   const firstEntry = (): Step => ({
     state,
@@ -101,7 +103,9 @@ export function createEditorHistory(
   function change(action: EditorAction) {
     const definition = definitionOf(action.type)
     if (!definition) throw new Error(`Unknown action ${action.type}`)
+    const before = state
     state = reduce(state, action)
+    if (state === before && onHeld && definition.undo !== 'none' && isHeldByLock(state, action)) onHeld()
     waiting?.log.push(action)
     if (definition.undo === 'none') return
     if (running) running.action = action

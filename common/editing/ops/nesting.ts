@@ -1,5 +1,21 @@
 import { generateId } from '@/common/basics'
-import { type Composition, type EditorState, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  type Composition,
+  clipEnd,
+  type EditorState,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { overlaps } from './ripple'
+
+/** Whether a clip that stays lies between those that become one: it would be buried below them. */
+export function wouldBury(track: TimelineTrack, moved: ReadonlySet<string>): boolean {
+  const own = track.clips.filter(({ id }) => moved.has(id))
+  const start = Math.min(...own.map((clip) => clip.start))
+  const end = Math.max(...own.map(clipEnd))
+  return track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, end - start))
+}
 
 /** A composition of the given tracks, and the clip that plays it from `start` on. */
 export function compositionClip(

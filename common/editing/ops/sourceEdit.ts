@@ -35,7 +35,8 @@ function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] 
     return tracks.find((track) => track && !track.locked && isWanted(track))?.id ?? null
   }
   const { trackTargets } = state
-  const isSound = (track: TimelineTrack) => track.type === 'audio'
+  // The main sound track only shows the sounds of the pictures above: a clip there would be heard and never seen.
+  const isSound = (track: TimelineTrack) => track.type === 'audio' && !track.isMainAudioTrack
   const video =
     media.type === 'audio'
       ? null
@@ -77,8 +78,11 @@ export function resolveSourceEdit(
     const playhead = number(options.targetTime) ?? number(state.playheadPosition) ?? 0
     start = from ?? (to === undefined ? playhead : to - duration)
   }
+  // Marks are set by eye and lie between two pictures; what they make must not push all later clips off the grid.
+  const onFrame = (time: number) => Math.round(time * (state.fps || 30)) / (state.fps || 30)
   srcIn = Math.max(0, srcIn)
-  start = Math.max(0, start)
+  start = Math.max(0, onFrame(start))
+  duration = Math.max(duration > EPSILON ? 1 / (state.fps || 30) : 0, onFrame(duration))
   if (!(duration > EPSILON)) return undefined
   const targets = targetsOf(state, media)
   if (!targets.video && !targets.audio) return undefined

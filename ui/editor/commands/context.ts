@@ -20,6 +20,8 @@ export interface CommandClock {
 /** What of the window a command may need; each caller offers what it has. */
 interface CommandUi {
   undo?(): void
+  /** Remembers the work as it is now; answers what goes back to it. */
+  historyMark?(): () => void
   redo?(): void
   zoom?: {
     zoomIn(factor: number): void

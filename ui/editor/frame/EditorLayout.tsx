@@ -36,6 +36,19 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
     ...seekingEdits(editor),
     ui: {
       undo: editor.undo,
+      historyMark() {
+        const { currentHistoryIndex: index } = editor.view.get()
+        const { toolMode } = editor.getState()
+        const { playhead } = editor
+        const [wasPlaying, time] = [playhead.playing, playhead.getTime()]
+        return () => {
+          if (editor.view.get().currentHistoryIndex > index) editor.jumpToHistory(index)
+          editor.dispatch({ type: 'SET_TOOL_MODE', payload: { mode: toolMode } })
+          if (wasPlaying) return
+          playhead.pause()
+          playhead.seek(time)
+        }
+      },
       redo: editor.redo,
       zoom: editor.zoom,
       get projectDuration() {

@@ -10,6 +10,7 @@ export {
   unregisterClipAnalyser,
 } from './audio'
 export { UndrawnClipError } from './frames/latePictures'
+export { drawKept, scrubSource } from './frames/scrubSource'
 export { speedAccentAt } from './layers/style/speedAccent'
 export { isHeavyMedia, mediaAddress } from './media/address'
 export { PreviewPanel } from './panel/PreviewPanel'

@@ -1,6 +1,7 @@
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { GESTURES } from './gestures'
 import { crossfadesOnDrop } from './gestures/crossfade'
+import { showCutFrames } from './gestures/cutFrames'
 import { type ClipDrag, type ClipGesture, type GestureDefinition, NO_DRAG_VIEW } from './gestures/drag'
 import { lanesOnScreen } from './gestures/lanes'
 import { moveGesture } from './gestures/move'
@@ -126,6 +127,7 @@ export function startClipDrag(
 
   const leave = () => {
     gesture?.leave?.()
+    if (gesture && definition.cut) editor.dispatch({ type: 'CLEAR_TRIM_MONITOR' })
     shifter.drop()
     highlightTrack(null)
     stage.dragView.set(NO_DRAG_VIEW)
@@ -142,6 +144,7 @@ export function startClipDrag(
         gesture = definition.start(drag)
       }
       gesture.step(stage.timeAt(point.clientX) - pressedTime, point)
+      if (definition.cut) showCutFrames(drag, definition.cut)
     },
     end() {
       if (gesture) gesture.finish?.()

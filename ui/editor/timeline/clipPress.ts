@@ -101,6 +101,16 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   return true
 }
 
+/** A press on the playhead means what lies under it, where that is small enough to be hidden by the line. */
+export function pressMarkUnder(event: PointerEvent): boolean {
+  const mark = document
+    .elementsFromPoint(event.clientX, event.clientY)
+    .find((element) => element.hasAttribute('data-clip-mark'))
+  if (!mark) return false
+  mark.dispatchEvent(new PointerEvent('pointerdown', event))
+  return true
+}
+
 /** A press on something thin that lies over a cut; the edges of the clips there stay within reach. */
 export function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
   const clip = document

@@ -118,6 +118,13 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     emits: ['MERGE_CLIPS'],
     enabled: ({ selectedClipIds }) => selectedClipIds.length > 1,
     plan: ({ selectedClipIds: clipIds }) => ({ type: 'MERGE_CLIPS', payload: { clipIds } }),
+    run({ getState, ui }) {
+      // Joined clips leave a single one selected.
+      if (getState().selectedClipIds.length > 1)
+        ui?.toastError?.(
+          'Nur Clips derselben Spur lassen sich zusammenfügen, zwischen denen kein anderer liegt.',
+        )
+    },
   },
   {
     id: 'clip.link',

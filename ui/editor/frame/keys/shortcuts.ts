@@ -8,9 +8,11 @@ import {
 } from '@/ui/editor/commands'
 import type { MenuCommands } from '@/ui/menu'
 import { editorSettings, keyedCommands, normalizeKeyName, onShortcutsDefined } from '@/ui/settings'
+import { globalToast } from '@/ui/shell/toast'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
 import { isKeyOwnedByFocus, isTypingTarget, shortcutsBlocked } from './focus'
+import { createTypingWatch } from './typing'
 
 const STOP_COMMANDS = new Set(['playback.stop', 'source.stop'])
 
@@ -39,6 +41,10 @@ export function installShortcuts(context: CommandContext): () => void {
     bindings = readBindings()
   }
   let heldStopKey: string | null = null
+  const typingWatch = createTypingWatch()
+  const historyAt = () => context.ui?.historyMark?.()
+  let beforeTyping = historyAt()
+  const takeBack = (mark: typeof beforeTyping) => mark?.()
 
   const keyDown = (event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing) return
@@ -46,6 +52,18 @@ export function installShortcuts(context: CommandContext): () => void {
     if (shortcutsBlocked() || isKeyOwnedByFocus(event)) return
     // It leaves the large picture then, and keeps the selection.
     if (event.key === 'Escape' && isPreviewFullscreen()) return
+    const typing = typingWatch.press(event)
+    if (typing === 'first') beforeTyping = historyAt()
+    if (typing === 'begins') {
+      takeBack(beforeTyping)
+      globalToast.info(
+        'Das sah nach geschriebenem Text aus. Klicke zuerst in ein Textfeld; nichts wurde geändert.',
+      )
+    }
+    if (typing === 'begins' || typing === 'goes on') {
+      event.preventDefault()
+      return
+    }
     const id = matchShortcutCommand(event, bindings, isSourceScopeFocused() ? 'source' : null)
     if (!id || !runNow(context, id, { kHeld: heldStopKey !== null })) return
     event.preventDefault()

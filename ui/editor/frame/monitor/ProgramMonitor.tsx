@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { lazy, type ReactNode, Suspense } from 'react'
 import { formatTimecode } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import {
@@ -12,6 +12,8 @@ import { cx, IconButton } from '@/ui/shell/kit'
 import { editorPanels } from '../panels/panels'
 import { usePreviewFullscreen } from './fullscreen'
 import { CompareMenu, PreviewZoomMenu, ScopesToggle } from './MonitorMenus'
+
+const TrimFrames = lazy(async () => ({ default: (await import('./TrimFrames')).TrimFrames }))
 
 const OVER_PICTURE = 'bg-scrim text-text'
 const ON_HOVER =
@@ -104,6 +106,17 @@ export function FullscreenButton() {
   )
 }
 
+/** Says which tool a click on the picture uses. */
+function ToolBadge() {
+  const isText = useEditorSelector((state) => state.toolMode === 'text' && !state.textEditingClipId)
+  if (!isText) return null
+  return (
+    <p className="pointer-events-none absolute bottom-3 left-3 z-20 rounded-full bg-accent px-3 py-1 text-on-accent text-xs">
+      Textwerkzeug: ins Bild klicken und schreiben · Esc beendet
+    </p>
+  )
+}
+
 interface ProgramMonitorProps {
   projectName?: string | null
   children: ReactNode
@@ -112,6 +125,11 @@ interface ProgramMonitorProps {
 /** The frame around the preview of the timeline. */
 export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
   const { active } = usePreviewFullscreen()
+  const isTrimming = useEditorSelector((state) => state.trimMonitor !== null)
+  // The picture belongs to the tool then, down to its edge.
+  const isToolInUse = useEditorSelector(
+    (state) => state.toolMode === 'text' || Boolean(state.textEditingClipId ?? state.cropEditingClipId),
+  )
   return (
     <section
       aria-label="Programmmonitor"
@@ -122,8 +140,14 @@ export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
       }
     >
       {children}
+      {isTrimming && (
+        <Suspense>
+          <TrimFrames />
+        </Suspense>
+      )}
+      <ToolBadge />
       <MonitorTitleBar projectName={projectName} />
-      <MonitorTransport />
+      {!isToolInUse && <MonitorTransport />}
       <FullscreenButton />
     </section>
   )

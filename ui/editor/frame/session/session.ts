@@ -66,7 +66,10 @@ let lastSave: Promise<unknown> = Promise.resolve()
 export function createEditorSession(): EditorSession {
   const history = createEditorHistory(
     { ...editorInitialState, ...storedEffectLists() },
-    { isHeld: isPointerHeld },
+    {
+      isHeld: isPointerHeld,
+      onHeld: () => globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind.'),
+    },
   )
   const { dispatch, getState } = history
   const playhead = new PlayheadClock()

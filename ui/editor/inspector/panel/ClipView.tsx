@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useState } from 'react'
-import type { ClipExpression, TimelineClip } from '@/common/project'
+import { isClipLocked } from '@/common/editing'
+import { type ClipExpression, findClip, type TimelineClip } from '@/common/project'
 import { InspectorSearchContext } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/ui/editor/tables'
-import { ChipTabs, EmptyState, PanelHeader, SearchField, UnderlineTabs } from '@/ui/shell/kit'
+import { Button, ChipTabs, EmptyState, Icon, PanelHeader, SearchField, UnderlineTabs } from '@/ui/shell/kit'
 import { ExpressionOverlay } from '../expression/ExpressionOverlay'
 import { sectionsAt } from '../sections/registry'
 import { AutoKeyframeButton } from './AutoKeyframeButton'
@@ -23,6 +24,26 @@ const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
 const asTabs = (tabs: readonly InspectorTab[]) =>
   tabs.map(({ id, name, icon }) => ({ key: id, label: name, icon }))
 
+/** Locked clips can be looked at, and freed. */
+function LockNotice({ clip, isTrackLocked }: { clip: TimelineClip; isTrackLocked: boolean }) {
+  const { dispatch } = useEditor()
+  const unlock = () =>
+    dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { locked: false } } })
+  return (
+    <div className="my-2 flex items-center gap-2 rounded-lg bg-warning/15 px-3 py-2 text-xs">
+      <Icon name="lock" size={16} />
+      <span className="flex-1">
+        {isTrackLocked ? 'Die Spur dieses Clips ist gesperrt.' : 'Dieser Clip ist gesperrt.'}
+      </span>
+      {!isTrackLocked && (
+        <Button size="xs" variant="secondary" onClick={unlock}>
+          Entsperren
+        </Button>
+      )}
+    </div>
+  )
+}
+
 interface ClipViewProps extends ReturnType<typeof useChosenPlace> {
   clip: TimelineClip
 }
@@ -37,6 +58,8 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   )
   const { category, tab, categories, subtabs } = placeFor(clip.type, chosen)
   const sections = sectionsAt(clip.type, category, tab)
+  const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
+  const isLocked = isTrackLocked || isClipLocked(clip)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text moves the panel
   useEffect(() => {
@@ -82,9 +105,12 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             key={`${category}/${tab}`}
             className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
           >
-            {sections.map(({ id, Section }) => (
-              <Section key={id} tab={tab} />
-            ))}
+            {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
+            <div inert={isLocked} className={isLocked ? 'opacity-50' : undefined}>
+              {sections.map(({ id, Section }) => (
+                <Section key={id} tab={tab} />
+              ))}
+            </div>
             {sections.length === 0 && (
               <EmptyState icon="sliders" message="Dieser Clip hat hier keine Eigenschaften." />
             )}

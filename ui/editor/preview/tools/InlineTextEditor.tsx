@@ -10,7 +10,8 @@ interface InlineTextEditorProps {
   container: HTMLElement
   /** Canvas pixels that show as one on the screen. */
   unit: number
-  onCommit: () => void
+  /** False when the user gave it up. */
+  onCommit: (isKept: boolean) => void
 }
 
 const TAKEN = [
@@ -77,7 +78,7 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
     const text = field.current?.textContent?.trim() ?? ''
     if (isSaved && text && text !== before)
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text, title: text } } })
-    onCommit()
+    onCommit(isSaved)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()

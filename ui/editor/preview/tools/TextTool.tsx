@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { Gesture } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
 import { TextField } from './TextField'
 import { type CanvasPoint, isNear, middleOf, newTextClip, textClipsAt, trackForText } from './textClips'
@@ -38,7 +39,9 @@ export function TextToolOverlay(tool: TextToolProps) {
 function TextTool(props: TextToolProps & { editingId: string | null }) {
   const { tracks, currentTime, editingId, unit } = props
   const canvas = { width: props.canvasWidth, height: props.canvasHeight }
-  const dispatch = useDispatch()
+  const { beginGesture, dispatch } = useEditor()
+  /** Set while a text that this tool has made is written for the first time. */
+  const making = useRef<Gesture | null>(null)
   const surface = useRef<HTMLDivElement>(null)
   const edited = editingId
     ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === editingId)
@@ -63,10 +66,16 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
       texts.find((clip) => isNear(middleOf(clip, currentTime, canvas), point))
     if (pressed) return open(pressed.id)
     const clip = newTextClip(point, currentTime, canvas)
+    making.current = beginGesture()
     dispatch({ type: 'ADD_CLIP', payload: { trackId: trackForText(tracks, clip), clip } })
     open(clip.id)
   }
-  const end = () => dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
+  const end = (isKept = true) => {
+    if (isKept) making.current?.end()
+    else making.current?.cancel()
+    making.current = null
+    dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
+  }
   const isGone = Boolean(editingId && !edited)
   useEffect(() => {
     if (isGone) dispatch({ type: 'SET_TEXT_EDITING_CLIP', payload: { clipId: null } })
@@ -88,7 +97,8 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
 
 interface EditSurfaceProps extends TextToolProps {
   clip: TimelineClip
-  onEnd: () => void
+  /** False when the user gave it up. */
+  onEnd: (isKept?: boolean) => void
 }
 
 /** The editor over the drawn text, or a plain field for a text that is not drawn now. */

@@ -88,6 +88,7 @@ export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
         <button
           key={index}
           type="button"
+          data-clip-mark
           aria-label={`Lautstärke ${value} % bei ${time.toFixed(2)} s`}
           title={`${value} %`}
           onPointerDown={press(index)}

@@ -64,6 +64,8 @@ export interface ClipGesture {
 }
 
 export interface GestureDefinition {
+  /** The cut that it moves; the monitor shows the pictures there. */
+  cut?: 'start' | 'end'
   start(drag: ClipDrag): ClipGesture
 }
 

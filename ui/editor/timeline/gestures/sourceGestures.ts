@@ -125,6 +125,7 @@ const NOTHING: ClipGesture = { step() {} }
 
 function roll(edge: 'left' | 'right'): GestureDefinition {
   return {
+    cut: edge === 'left' ? 'start' : 'end',
     start(drag) {
       const { clip, track } = drag
       const [left, right] =

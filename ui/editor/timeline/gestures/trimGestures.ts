@@ -65,6 +65,7 @@ function trimFull(drag: ClipDrag, { start, duration, inPoint, outPoint }: Trimme
 }
 
 export const trimStart: GestureDefinition = {
+  cut: 'start',
   start(drag) {
     const ripples = isMainTrack(drag.track)
     const origin = trimOrigin(drag, ripples)
@@ -81,6 +82,7 @@ export const trimStart: GestureDefinition = {
 }
 
 export const trimEnd: GestureDefinition = {
+  cut: 'end',
   start(drag) {
     const ripples = isMainTrack(drag.track)
     const origin = trimOrigin(drag, ripples)
@@ -96,6 +98,7 @@ export const trimEnd: GestureDefinition = {
 }
 
 export const rippleTrimStart: GestureDefinition = {
+  cut: 'start',
   start(drag) {
     const origin = trimOrigin(drag, true)
     return { step: (travel) => rippleStart(drag, trimStartTo(origin, drag.clip.start + travel)) }
@@ -103,6 +106,7 @@ export const rippleTrimStart: GestureDefinition = {
 }
 
 export const rippleTrimEnd: GestureDefinition = {
+  cut: 'end',
   start(drag) {
     const origin = trimOrigin(drag, true)
     return { step: (travel) => rippleEnd(drag, trimEndTo(origin, clipEnd(drag.clip) + travel)) }

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
-import { pressEdgeUnder } from '../clipPress'
+import { pressEdgeUnder, pressMarkUnder } from '../clipPress'
 import { HEADER_WIDTH } from '../geometry'
 import { dragPlayhead } from '../playheadScrub'
 import { type Stage, useStage } from '../stage'
@@ -54,7 +54,8 @@ export function PlayheadLine() {
       ref={line}
       onPointerDown={(event) => {
         event.stopPropagation()
-        if (!pressEdgeUnder(stage, event.nativeEvent)) dragPlayhead(stage, event)
+        const { nativeEvent } = event
+        if (!pressMarkUnder(nativeEvent) && !pressEdgeUnder(stage, nativeEvent)) dragPlayhead(stage, event)
       }}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
     >

@@ -37,8 +37,9 @@ function nudgeTrimmedEdge({ getState, dispatch }: EditorContextValue, event: Key
 }
 
 function leaveInnermostMode({ getState, dispatch }: EditorContextValue) {
-  const { trimMode, soloEditClipId, selectedClipId, selectedClipIds } = getState()
+  const { toolMode, trimMode, soloEditClipId, selectedClipId, selectedClipIds } = getState()
   if (trimMode.active) dispatch({ type: 'EXIT_TRIM_MODE' })
+  else if (toolMode !== 'select') dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
   else if (soloEditClipId) dispatch({ type: 'SET_SOLO_EDIT', payload: null })
   else if (selectedClipIds.length || selectedClipId) dispatch({ type: 'SELECT_CLIPS', payload: [] })
 }

@@ -63,7 +63,7 @@ const TOOL_ITEMS: Item<ToolKey>[] = [
   { key: 'slide', width: 30, priority: 5 },
   { key: 'rolling', width: 30, priority: 5 },
   { key: 'rippleTrim', width: 30, priority: 5 },
-  { key: 'text', width: 39, priority: 7 },
+  { key: 'text', width: 39, priority: 1 },
   { key: 'snap', width: 30, priority: 2 },
   { key: 'ripple', width: 39, priority: 4 },
   { key: 'marker', width: 30, priority: 4 },

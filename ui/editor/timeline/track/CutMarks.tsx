@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { findCutPoints, type TimelineClip, type TimelineTrack, transitionAtCut } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
@@ -8,6 +8,8 @@ import { throughEdits } from './throughEdits'
 
 /** Too narrow for a mark on the cut beside it. */
 const MIN_CLIP_PX = 24
+/** A hand may tremble that far in a click. */
+const STILL_PX = 3
 
 interface Props {
   track: TimelineTrack
@@ -75,7 +77,9 @@ function ThroughEditMark({ track, left, right, pxPerSec }: ThroughEditProps) {
 }
 
 function TransitionMarks({ track, pxPerSec, view }: Omit<Props, 'secondary'>) {
-  const { editor } = useStage()
+  const stage = useStage()
+  const { editor } = stage
+  const pressedAt = useRef(0)
   const widthOf = new Map(track.clips.map((clip) => [clip.id, clip.duration * pxPerSec]))
   return findCutPoints([track])
     .filter(
@@ -94,10 +98,16 @@ function TransitionMarks({ track, pxPerSec, view }: Omit<Props, 'secondary'>) {
           title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
           aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
           style={{ left: cut.time * pxPerSec - 7 }}
-          onPointerDown={(event) => event.stopPropagation()}
+          onPointerDown={(event) => {
+            event.stopPropagation()
+            pressedAt.current = event.clientX
+            if (event.button === 0) pressEdgeUnder(stage, event.nativeEvent)
+          }}
           onDoubleClick={(event) => event.stopPropagation()}
           onClick={(event) => {
             event.stopPropagation()
+            // The cut was dragged, not asked for its transition.
+            if (event.detail > 0 && Math.abs(event.clientX - pressedAt.current) > STILL_PX) return
             editor.dispatch({ type: 'SELECT_CLIP', payload: cut.toClipId })
             editor.setRightPanelTab('inspector')
             editor.setInspectorRequest({

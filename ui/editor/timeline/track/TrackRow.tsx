@@ -33,7 +33,8 @@ function clipsInView(
   return clips.filter(
     (clip) =>
       !(shyMode && clip.shy) &&
-      (selectedIds.has(clip.id) ||
+      // A single selected clip may be on its way with the pointer.
+      ((selectedIds.size === 1 && selectedIds.has(clip.id)) ||
         (clipEnd(clip) * pxPerSec >= view.left && clip.start * pxPerSec <= view.right)),
   )
 }

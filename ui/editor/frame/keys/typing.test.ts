@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { createTypingWatch } from './typing'
+
+const press = (key: string, held: object = {}) => ({
+  key,
+  code: '',
+  ctrlKey: false,
+  metaKey: false,
+  altKey: false,
+  shiftKey: false,
+  ...held,
+})
+
+test.each([
+  ['a sentence', 'Hallo Welt', 110, true],
+  ['a slow writer who looks at the keys', 'hallo', 600, false],
+  ['quick cuts with the same two keys', 'qqwqwqqw', 150, false],
+  ['shuttling', 'jjklll', 120, false],
+  ['tools, one after another', 'vcb', 150, false],
+])('%s: "%s"', (_, text, pause, isWriting) => {
+  let time = 0
+  const watch = createTypingWatch(() => time)
+  const answers = [...text].map((key) => {
+    time += pause
+    return watch.press(press(key))
+  })
+  expect(answers.includes('begins')).toBe(isWriting)
+  time += 2000
+  expect(watch.press(press('q'))).toBe('first')
+})

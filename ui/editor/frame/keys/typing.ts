@@ -1,0 +1,34 @@
+import type { KeyPress } from '@/ui/settings'
+
+/** People who write press letter after letter this quickly; those who cut by keys look in between. */
+const QUICK_MS = 220
+const WORD = 5
+const DIFFERENT = 4
+const REST_MS = 900
+
+/** Tells a sentence that nobody has given a field to from the single keys of commands. */
+export function createTypingWatch(now: () => number = () => performance.now()) {
+  let letters: string[] = []
+  let last = Number.NEGATIVE_INFINITY
+  let isTyping = false
+  return {
+    /** 'begins' with the key that makes it a word; from then on 'goes on' until the hands rest. */
+    press({ key, ctrlKey, metaKey, altKey }: KeyPress): 'no' | 'first' | 'begins' | 'goes on' {
+      const at = now()
+      const pause = at - last
+      if (key.length !== 1 || ctrlKey || metaKey || altKey)
+        return isTyping && pause < REST_MS ? 'goes on' : 'no'
+      last = at
+      if (isTyping && pause < REST_MS) return 'goes on'
+      isTyping = false
+      if (pause > QUICK_MS || !/\p{L}/u.test(key)) letters = []
+      letters.push(key.toLowerCase())
+      if (letters.length >= WORD && new Set(letters).size >= DIFFERENT) {
+        isTyping = true
+        letters = []
+        return 'begins'
+      }
+      return letters.length === 1 ? 'first' : 'no'
+    },
+  }
+}
