@@ -1,4 +1,4 @@
-import { FRAMINGS, type JoinReason, type Scene, type Shot, type Storyboard } from '../records'
+import { type Entity, FRAMINGS, type JoinReason, type Scene, type Shot, type Storyboard } from '../records'
 import { addStageContinuity } from '../stage/continuity'
 import { addFloorPlans } from '../stage/floorPlan'
 
@@ -40,7 +40,7 @@ export function joinDecision({ previous, shot, previousScene, scene, cuts, place
   return run >= LONGEST_RUN ? cut('rhythm') : carryOn('follow')
 }
 
-export const placeIds = (entities: Storyboard['entities']): ReadonlySet<string> =>
+export const placeIds = (entities: readonly Entity[]): ReadonlySet<string> =>
   new Set(entities.filter(({ kind }) => kind === 'environment').map(({ id }) => id))
 
 /** Decides every join anew, and with it who stands where; needed after each change of the shots. */

@@ -1,0 +1,117 @@
+import { quoted, type VideoForm } from '../kinds'
+import type { Entity, Scene, Side } from '../records'
+import { firstSideFlip, firstUnstagedGroupShot } from '../stage/flips'
+import { namedCharacters } from '../words/characters'
+import { wordsOf } from '../words/sentences'
+import { wholeWords } from '../words/values'
+import { allFaults, type Check, check } from './check'
+import { cameraCoverageFaults } from './coverage'
+import {
+  firstLongRunWithoutTwoShot,
+  firstSceneWithoutEstablishing,
+  firstTeleport,
+  tooManyCloseUps,
+} from './scene'
+import { movementOf, nameOf } from './terms'
+import { viewFaults } from './views'
+
+export interface GrammarOptions {
+  /** Where people stood when the place was last seen. */
+  placed?: readonly { id: string; side: Side }[]
+  form?: VideoForm | null
+  /** One take in each place, without cuts. */
+  seamless?: boolean
+}
+
+interface GrammarContext extends GrammarOptions {
+  scene: Scene
+  entities: readonly Entity[]
+  language: string
+}
+
+type Opening = NonNullable<ReturnType<typeof firstSceneWithoutEstablishing>>
+
+const OPENING_TEXTS: Readonly<Record<Opening['why'], (found: Opening, names: string[]) => string>> = {
+  framing: ({ action, framing }) =>
+    `The first picture of this scene ("${action}") is "${framing}". Picture 1 establishes the scene: make it "wide" or "full" from "viewpoint": "master", with everyone in it.`,
+  viewpoint: ({ viewpoint }) =>
+    `The first picture of this scene is from "${viewpoint}". Picture 1 is the establishing picture: "viewpoint": "master".`,
+  cast: ({ missing }, names) =>
+    `The first picture of this scene does not show ${names.join(', ')}. Picture 1 shows the place and EVERYONE in the scene: put ${quoted(missing)} in its "entity_ids".`,
+  stage: ({ missing }) =>
+    `The first picture of this scene has no "stage" for ${quoted(missing)}. Give each of them a "side" and "faces", so the viewer sees where everyone stands.`,
+}
+
+/** The first picture whose words speak of somebody that it does not list. */
+function firstUnlistedPerson({ scene, entities }: GrammarContext) {
+  const people = namedCharacters(entities).map(({ id, name }) => ({
+    id,
+    name,
+    called: wholeWords([wordsOf(name)[0]!]),
+  }))
+  for (const shot of scene.shots) {
+    const text = `${shot.subjectAction} ${shot.action}`
+    const names = people.filter(({ id, called }) => !shot.entityIds.includes(id) && called.test(text))
+    if (names.length > 0) return { shot, names: names.map(({ name }) => name) }
+  }
+  return null
+}
+
+const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
+  check({
+    find: ({ scene, entities }) => firstSceneWithoutEstablishing(scene, entities),
+    text: (found, { entities }) =>
+      OPENING_TEXTS[found.why](
+        found,
+        found.missing.map((id) => nameOf(id, entities)),
+      ),
+  }),
+  check({
+    find: ({ scene, entities }) => firstUnstagedGroupShot(scene, entities),
+    text: ({ action }) =>
+      `The picture "${action}" shows two or more people and no "stage". Give each id in "entity_ids" a "side" (left, centre, right) and "faces" (left, right, camera, away), seen from the master angle.`,
+  }),
+  check({
+    find: ({ scene, placed }) => firstSideFlip(scene, { placed }),
+    text: ({ shotId, entityId, was, now }, { scene, entities }) => {
+      const name = nameOf(entityId, entities)
+      const shot = scene.shots.find(({ id }) => id === shotId)!
+      const advice =
+        shot === scene.shots[0]
+          ? `${name} was on the ${was} when we last saw this place: start from those sides, or show the crossing in "subject_action".`
+          : 'Keep the sides from the picture before, or show the crossing in "subject_action".'
+      return `In "${movementOf(shot) || shotId}", ${name} moves from the ${was} to the ${now} without walking there, and the camera has not crossed to "opposite". ${advice}`
+    },
+  }),
+  check({
+    find: ({ scene, entities }) => tooManyCloseUps(scene, entities),
+    text: ({ count, total, allowed }) =>
+      `${count} of ${total} pictures in this scene are "close" or "detail"; at most ${allowed} may be. Pull the others back to "medium", "full" or "wide", so the viewer sees where people stand and what they do with their hands.`,
+  }),
+  check({
+    find: ({ scene, entities, language }) => firstTeleport(scene, entities, language),
+    text: ({ action, name, from, to }) =>
+      `In "${action}", ${name} is at "${to}" but was last at "${from}" and no picture shows the way. Make this picture, or the one before it, show ${name} walking, climbing or running to ${to} in "subject_action".`,
+  }),
+  check({
+    find: ({ scene, entities }) => firstLongRunWithoutTwoShot(scene, entities),
+    text: ({ action }) =>
+      `Four pictures in a row (from "${action}") never show both of them whole. Put a "full" or "wide" two-shot from "master" among every four pictures.`,
+  }),
+  check({
+    find: firstUnlistedPerson,
+    text: ({ shot, names }) =>
+      `"${movementOf(shot)}" is about ${names.join(' and ')}, but "entity_ids" is [${quoted(shot.entityIds)}]. Everyone the picture shows must be listed there — that is what the drawing is made from.`,
+  }),
+  ({ scene, entities, language, form }) =>
+    viewFaults(scene, entities, language, { allFront: !form?.shots.viewsFree }),
+  ({ scene, entities, seamless }) => cameraCoverageFaults(scene, entities, { seamless }),
+]
+
+/** Whether the pictures of a scene can be followed: who is where, and where the camera stands. */
+export const sceneGrammarFaults = (
+  scene: Scene,
+  entities: readonly Entity[],
+  language = 'de',
+  options: GrammarOptions = {},
+): string[] => allFaults(GRAMMAR_CHECKS, { ...options, scene, entities, language })

@@ -1,0 +1,8 @@
+export * from './form'
+export * from './grammar'
+export * from './movement'
+export * from './scene'
+export * from './speech'
+export * from './take'
+export { isEstablishing } from './terms'
+export { viewFaults } from './views'

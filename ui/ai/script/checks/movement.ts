@@ -1,0 +1,97 @@
+import type { Scene } from '../records'
+import { cameraClassOf } from '../words/camera'
+import { hasMotionVerb, hasStrongMotionVerb, letterWords } from '../words/motion'
+import { saysSame } from '../words/sameness'
+import { wordsOf } from '../words/sentences'
+import { isEstablishing, movementOf } from './terms'
+import { ABSTRACT_WORDS, DETERMINERS } from './wordLists'
+
+type Scenes = readonly Pick<Scene, 'shots'>[]
+
+const shotsIn = (scenes: Scenes) => scenes.flatMap(({ shots }) => shots)
+
+/** The first picture with too little to see, or with what two others already do. */
+export function firstEmptyShot(scenes: Scenes) {
+  const seen = new Map<string, number>()
+  for (const shot of shotsIn(scenes)) {
+    const action = movementOf(shot).trim()
+    if (wordsOf(action).length < 3) return { shotId: shot.id, why: 'too short' as const, action }
+    const count = (seen.get(action.toLowerCase()) ?? 0) + 1
+    if (count === 3) return { shotId: shot.id, why: 'repeated' as const, action }
+    seen.set(action.toLowerCase(), count)
+  }
+  return null
+}
+
+/** Whether the subject of a movement is nothing that a camera can film: "the whale's song rises". */
+export function hasAbstractSubject(text: string): boolean {
+  const words = letterWords(text)
+  let at = 0
+  while (DETERMINERS.has(words[at] ?? '') || words[at + 1] === 's') at += words[at + 1] === 's' ? 2 : 1
+  return ABSTRACT_WORDS.has(words[at] ?? '')
+}
+
+export function firstAbstractSubject(scenes: Scenes) {
+  const shot = shotsIn(scenes).find((candidate) => hasAbstractSubject(movementOf(candidate)))
+  return shot ? { shotId: shot.id, action: movementOf(shot) } : null
+}
+
+/** The first picture in which nothing really moves. */
+export function firstStaticShot(scenes: Scenes, language = 'de') {
+  for (const shot of shotsIn(scenes)) {
+    const action = movementOf(shot)
+    if (!action || hasStrongMotionVerb(action, language)) continue
+    return {
+      shotId: shot.id,
+      action,
+      why: hasMotionVerb(action, language) ? ('weak' as const) : ('none' as const),
+    }
+  }
+  return null
+}
+
+/** The first picture that a viewer has already seen. */
+export function firstRepeatedPicture(earlierScenes: Scenes, scene: Pick<Scene, 'shots'>) {
+  const known = shotsIn(earlierScenes)
+  for (const shot of scene.shots) {
+    const action = movementOf(shot)
+    const found = (why: 'movement' | 'framing' | 'consecutive' | 'camera', earlier: string) => ({
+      shotId: shot.id,
+      why,
+      action,
+      earlier,
+    })
+    const looks = ({ framing, facing, viewpoint, camera, entityIds }: typeof shot) =>
+      [framing, facing, viewpoint, camera.trim().toLowerCase(), entityIds[0] ?? ''].join(' / ')
+    const previous = known.at(-1)
+
+    const same = known.find((other) => saysSame(movementOf(other), action))
+    if (same) return found('movement', movementOf(same))
+    if (!isEstablishing(shot)) {
+      if (known.some((other) => looks(other) === looks(shot))) return found('framing', looks(shot))
+      if (previous?.framing === shot.framing && previous.viewpoint === shot.viewpoint)
+        return found('consecutive', `${shot.framing} / ${shot.viewpoint}`)
+    }
+    const move = cameraClassOf(shot.camera)
+    if (previous && move && cameraClassOf(previous.camera) === move)
+      return found('camera', `${previous.camera} → ${shot.camera}`)
+    known.push(shot)
+  }
+  return null
+}
+
+/** The first line of a script that an earlier one has already said. */
+export function firstRepeatedLine(
+  scenes: readonly Pick<Scene, 'narration'>[],
+  earlierScenes: readonly Pick<Scene, 'narration'>[] = [],
+) {
+  const textsOf = (from: readonly Pick<Scene, 'narration'>[]) =>
+    from.flatMap(({ narration }) => narration.map(({ text }) => text))
+  const known = textsOf(earlierScenes)
+  for (const line of textsOf(scenes)) {
+    const earlier = known.find((other) => saysSame(other, line))
+    if (earlier) return { line, earlier }
+    known.push(line)
+  }
+  return null
+}

@@ -1,0 +1,52 @@
+import type { Entity, Scene } from '../records'
+import { charactersOf, isWide, lineOf, nameOf, speakerOf } from './terms'
+
+type Entities = readonly Entity[]
+
+/** The first picture in which nobody says its line. */
+export function firstShotWithoutSpeaker(scene: Scene, entities: Entities) {
+  for (const shot of scene.shots) {
+    const speaker = speakerOf(shot, scene)
+    if (speaker && entities.some(({ id }) => id === speaker) && !shot.entityIds.includes(speaker))
+      return { shotId: shot.id, speaker, name: nameOf(speaker, entities), text: lineOf(shot, scene)!.text }
+  }
+  return null
+}
+
+/** The first spoken picture with another face in it, or with a face too small to speak. */
+export function firstCrowdedSpeech(scene: Scene, entities: Entities) {
+  for (const shot of scene.shots) {
+    const speaker = speakerOf(shot, scene)
+    if (!speaker) continue
+    const others = charactersOf(shot, entities).filter((id) => id !== speaker)
+    if (others.length > 0 || isWide(shot))
+      return {
+        shotId: shot.id,
+        text: lineOf(shot, scene)!.text,
+        name: nameOf(speaker, entities),
+        speaker,
+        others: others.map((id) => nameOf(id, entities)),
+        framing: shot.framing,
+      }
+  }
+  return null
+}
+
+/** The first picture that leaves out whom the screenplay put into it. */
+export function firstShotOffScript(scene: Scene, entities: Entities) {
+  const isPlace = (id: string) => entities.some((entity) => entity.id === id && entity.kind === 'environment')
+  for (const shot of scene.shots) {
+    const line = lineOf(shot, scene)
+    const missing = (line?.inFrame ?? []).filter((id) => !isPlace(id) && !shot.entityIds.includes(id))
+    if (line && missing.length > 0) return { shotId: shot.id, text: line.text, missing }
+  }
+  return null
+}
+
+/** Pictures of a screenplay sound as it says, whatever the model added. */
+export function holdShotsToScript(scene: Scene): void {
+  for (const shot of scene.shots) {
+    const line = lineOf(shot, scene)
+    if (line?.action) shot.sfx = line.sfx || null
+  }
+}

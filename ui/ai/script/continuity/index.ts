@@ -1,0 +1,3 @@
+export * from './placeMemory'
+export * from './references'
+export * from './world'

@@ -1,0 +1,137 @@
+import type { Shot, Storyboard } from '../records'
+import { sizeClassOf } from '../reference/sizes'
+import type { PictureRecord } from './world'
+
+/** An earlier picture with what the picture engine is to take from it. */
+export type MemoryReference = PictureRecord & { label: string }
+
+type Pictures = ReadonlyMap<string, PictureRecord> | Readonly<Record<string, PictureRecord>>
+type Board = Pick<Storyboard, 'entities' | 'scenes'>
+
+const pictureOf = (pictures: Pictures, shotId: string): PictureRecord | undefined =>
+  pictures instanceof Map ? pictures.get(shotId) : (pictures as Record<string, PictureRecord>)[shotId]
+
+export function isWideFraming(shot: Partial<Shot> & { size?: string }, picture?: PictureRecord): boolean {
+  const framing = (picture?.framing || shot.framing || '').toLowerCase()
+  if (framing) return framing === 'wide' || framing === 'full'
+  return sizeClassOf(picture?.size || shot.size) === 'wide'
+}
+
+export interface EarlierPicture {
+  picture: PictureRecord
+  shotId: string
+}
+
+/** The shots before one, the latest first; all of them for one that isn't in the film. */
+const before = (shot: Shot, ordered: readonly Shot[]): Shot[] => {
+  const at = ordered.findIndex(({ id }) => id === shot.id)
+  return ordered.slice(0, at < 0 ? ordered.length : at).reverse()
+}
+
+export function earlierPictureInScene(
+  shot: Shot,
+  pictures: Pictures,
+  ordered: readonly Shot[],
+): EarlierPicture | null {
+  if (!ordered.some(({ id }) => id === shot.id)) return null
+  for (const { id, sceneId } of before(shot, ordered)) {
+    if (sceneId !== shot.sceneId) return null
+    const picture = pictureOf(pictures, id)
+    if (picture) return { picture, shotId: id }
+  }
+  return null
+}
+
+export function lastPictureOfPlaceElsewhere(
+  shot: Shot,
+  { scenes }: Board,
+  pictures: Pictures,
+  ordered: readonly Shot[],
+): EarlierPicture | null {
+  const placeOf = (sceneId: string) => scenes.find(({ id }) => id === sceneId)?.environmentId
+  const place = placeOf(shot.sceneId)
+  if (!place) return null
+  for (const other of before(shot, ordered)) {
+    if (other.sceneId === shot.sceneId || placeOf(other.sceneId) !== place) continue
+    const picture = pictureOf(pictures, other.id)
+    if (picture && isWideFraming(other, picture)) return { picture, shotId: other.id }
+  }
+  return null
+}
+
+function placeName(shot: Shot, { scenes, entities }: Board): string {
+  const place = scenes.find(({ id }) => id === shot.sceneId)?.environmentId
+  return entities.find(({ id, kind }) => id === place && kind === 'environment')?.name ?? 'the place'
+}
+
+interface LastFrame {
+  /** Of the clip just before. */
+  lastFrame?: PictureRecord | null
+}
+
+/** Pictures for a shot that goes on from the clip before it, or is made once more. */
+export function memoryReferencesForShot(
+  shot: Shot,
+  storyboard: Board,
+  pictures: Pictures,
+  ordered: readonly Shot[],
+  { lastFrame, chainOpens }: LastFrame & { chainOpens?: boolean } = {},
+): MemoryReference[] {
+  const isChained = Boolean(shot.continuity.chainFromShotId) && chainOpens !== false
+  const references: MemoryReference[] = []
+  if (lastFrame?.base64)
+    references.push({
+      ...lastFrame,
+      label:
+        'THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip. The same place, the same people exactly where they now stand, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again.',
+    })
+  if (isChained) return references
+  const place = placeName(shot, storyboard)
+  const inScene = earlierPictureInScene(shot, pictures, ordered)
+  if (inScene)
+    references.push({
+      ...inScene.picture,
+      label: `${place} a moment earlier — the same room, furniture, people and light; keep them`,
+    })
+  const elsewhere = lastPictureOfPlaceElsewhere(shot, storyboard, pictures, ordered)
+  if (elsewhere && elsewhere.picture !== inScene?.picture)
+    references.push({ ...elsewhere.picture, label: `${place} as it was last seen — the same room; keep it` })
+  return references
+}
+
+const FROM_OPPOSITE =
+  ' The camera now looks the OTHER way across the same room: what was on the left is on the right, what was at the back is in front.'
+const NOT_THE_SPEAKER =
+  ' The person who speaks in this shot is NOT taken from this picture: draw them exactly as their own sheet shows.'
+
+/** Pictures for a shot that cuts in from another camera. */
+export function cutMemoryReferences(
+  shot: Shot,
+  storyboard: Board,
+  pictures: Pictures,
+  ordered: readonly Shot[],
+  { lastFrame }: LastFrame = {},
+): MemoryReference[] {
+  const notes = (shot.viewpoint === 'opposite' ? FROM_OPPOSITE : '') + NOT_THE_SPEAKER
+  const place = placeName(shot, storyboard)
+  const references: MemoryReference[] = []
+  const inScene = lastFrame?.base64 ? null : earlierPictureInScene(shot, pictures, ordered)
+  if (lastFrame?.base64)
+    references.push({
+      ...lastFrame,
+      label: `${place} RIGHT NOW — the last frame of the clip just before, from another camera: every person's posture (standing, sitting, lying), place and what they hold is EXACTLY as here; this shot continues from this moment, nothing that happened is undone.${notes}`,
+    })
+  else if (inScene)
+    references.push({
+      ...inScene.picture,
+      label: `${place} a moment before, from another camera — the same room, light and colours, and EXACTLY where every person and object stands now; keep them all where they are.${notes}`,
+    })
+  const opening = ordered.find(({ sceneId }) => sceneId === shot.sceneId)
+  const first = opening && opening.id !== shot.id ? pictureOf(pictures, opening.id) : undefined
+  if (first && first !== inScene?.picture)
+    references.push({
+      ...first,
+      label: `${place} at the start of this scene — the room only: the same place, light and colours.${notes}`,
+    })
+  return references
+}

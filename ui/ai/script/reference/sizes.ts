@@ -1,0 +1,18 @@
+export type SizeClass = 'close' | 'medium' | 'wide'
+
+/** Shot sizes as film people name them. */
+export const SHOT_SIZE_CLASS: Readonly<Record<string, SizeClass>> = {
+  ECU: 'close',
+  BCU: 'close',
+  CU: 'close',
+  MCU: 'medium',
+  MS: 'medium',
+  MLS: 'medium',
+  MWS: 'wide',
+  FS: 'wide',
+  WS: 'wide',
+  EWS: 'wide',
+}
+
+export const sizeClassOf = (size?: string | null): SizeClass | null =>
+  SHOT_SIZE_CLASS[size?.toUpperCase() ?? ''] ?? null
