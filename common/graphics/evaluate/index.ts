@@ -1,3 +1,7 @@
+export * from './contents'
 export * from './masks'
 export * from './matrix'
+export type { MergeMode, MergeTree } from './merge'
+export * from './paint'
+export { shapePrimitivePath } from './primitives'
 export * from './transform'

@@ -54,8 +54,10 @@ export function textSelectorAt(group: GraphicGroup, t: number): TextSelector | n
     return leaf ? propertyValueAt(leaf, t) : undefined
   }
   const number = (name: string, fallback: number) => finiteOr(read(name), fallback)
-  const choice = <Choice extends string>(name: string, choices: readonly Choice[]) =>
-    choices.find((known) => known === read(name)) ?? choices[0]!
+  const choice = <Choice extends string>(name: string, choices: readonly Choice[]) => {
+    const value = read(name)
+    return choices.find((known) => known === value) ?? choices[0]!
+  }
   const base = (): SelectorBase => ({
     basedOn: choice('basedOn', SELECTOR_UNITS),
     mode: choice('mode', SELECTOR_MODES),

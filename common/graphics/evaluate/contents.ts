@@ -1,0 +1,220 @@
+import { ticksToSeconds } from '@/common/time'
+import { propertyValueAt } from '../keys/value'
+import { findGroup, isPropertyGroup, leavesOf } from '../model/tree'
+import type { BezierPath, GraphicGroup, GraphicValue } from '../model/types'
+import { isPathOperatorKind, operatorParams, SHAPE_PATH_OPERATORS } from '../operators'
+import { isActiveItem, itemChildren, itemKind } from '../shapes/item'
+import { GROUP_TRANSFORM, type ShapeItemKind } from '../shapes/kinds'
+import { isIdentity, type Mat3, mat3Identity, mat3Multiply, placementMatrix } from './matrix'
+import {
+  flatEntries,
+  isMergeNode,
+  MERGE_MODES,
+  type MergeTree,
+  mapEntries,
+  type PathNode,
+  type ResolvedPaths,
+  resolvePaths,
+} from './merge'
+import { type ShapePaint, shapePaintAt } from './paint'
+import { entryPaths, newEntry, type PathStore } from './pathStore'
+import { isPrimitiveKind, shapePrimitivePath } from './primitives'
+import { type RepeaterCopy, repeaterCopies } from './repeat'
+import { groupReader } from './transform'
+
+/** One fill or stroke of a shape layer. */
+export interface ShapeDraw {
+  /** In the space of the group that holds the paint. */
+  paths: readonly BezierPath[]
+  /** From there to the layer's space. */
+  matrix: Mat3
+  /** 0 to 1: groups and repeaters around the paint. */
+  opacity: number
+  paint: ShapePaint
+  merge?: MergeTree
+}
+
+interface PendingDraw extends Omit<ShapeDraw, 'paths' | 'merge'> {
+  /** Shared by all paints that draw the same paths. */
+  nodes: readonly PathNode[]
+}
+
+/** What comes after a group in the lists around it: only then it matters what becomes of its paths. */
+interface Following {
+  reader: boolean
+  operator: boolean
+}
+
+const PAINTS = new Set<ShapeItemKind | null>(['fill', 'stroke', 'gfill', 'gstroke'])
+
+export function groupTransformMatrix(group: GraphicGroup, t: number): Mat3 {
+  const { number, pair } = groupReader(findGroup(group, 'transform'), t)
+  const start = GROUP_TRANSFORM as { scale: [number, number] }
+  return placementMatrix({
+    anchor: pair('anchor', [0, 0]),
+    position: pair('position', [0, 0]),
+    scale: pair('scale', start.scale),
+    rotation: number('rotation', 0),
+    skew: number('skew', 0),
+    skewAxis: number('skewAxis', 0),
+  })
+}
+
+class ContentsWalk {
+  /** Paths so far, the latest last. */
+  nodes: readonly PathNode[] = []
+  /** Each entry was drawn by one item; the first item lies on top. */
+  private layers: PendingDraw[][] = []
+
+  constructor(private readonly t: number) {}
+
+  get draws(): PendingDraw[] {
+    return this.layers.toReversed().flat()
+  }
+
+  walk(items: readonly GraphicGroup[], after: Following): this {
+    const active = items.filter(isActiveItem)
+    const kinds = active.map(itemKind)
+    for (const [index, item] of active.entries()) {
+      const rest = kinds.slice(index + 1)
+      const operator = after.operator || rest.some(isPathOperatorKind)
+      this.add(item, kinds[index]!, {
+        operator,
+        reader: after.reader || operator || rest.some((kind) => PAINTS.has(kind)),
+      })
+    }
+    return this
+  }
+
+  private add(item: GraphicGroup, kind: ShapeItemKind | null, after: Following) {
+    if (isPrimitiveKind(kind)) this.nodes = [...this.nodes, newEntry(shapePrimitivePath(item, kind, this.t))]
+    else if (kind === 'group') this.addGroup(item, after)
+    else if (isPathOperatorKind(kind)) this.operate(item, kind)
+    else if (kind === 'merge') this.merge(item)
+    else if (kind === 'repeater') this.repeat(item, after)
+    else {
+      const paint = shapePaintAt(item, kind, this.t)
+      if (paint) this.layers.push([{ nodes: this.nodes, matrix: mat3Identity(), opacity: 1, paint }])
+    }
+  }
+
+  private addGroup(group: GraphicGroup, after: Following) {
+    const inner = new ContentsWalk(this.t).walk(itemChildren(group, false), after)
+    const matrix = groupTransformMatrix(group, this.t)
+    const opacity = groupReader(findGroup(group, 'transform'), this.t).number('opacity', 100) / 100
+    this.layers.push(
+      inner.draws.map((draw) => ({
+        ...draw,
+        matrix: mat3Multiply(matrix, draw.matrix),
+        opacity: draw.opacity * opacity,
+      })),
+    )
+    this.nodes = [...this.nodes, ...moved(inner.nodes, matrix)]
+  }
+
+  private operate(item: GraphicGroup, kind: keyof typeof SHAPE_PATH_OPERATORS) {
+    const values: Record<string, GraphicValue> = {}
+    for (const leaf of item.children)
+      if (!isPropertyGroup(leaf) && !leaf.matchName.startsWith('_'))
+        values[leaf.matchName] = propertyValueAt(leaf, this.t)
+    const entries = flatEntries(this.nodes)
+    const given = entries.map(entryPaths)
+    const context = { t: ticksToSeconds(this.t), seed: 0 }
+    const results = SHAPE_PATH_OPERATORS[kind](given.flat(), operatorParams(values), context)
+    let at = 0
+    for (const [index, { store, chain }] of entries.entries()) {
+      const old = given[index]!
+      const next = results.slice(at, at + old.length).flat()
+      at += old.length
+      if (next.length === old.length && next.every((path, i) => path === old[i])) continue
+      store.paths = next
+      store.chain = chain
+    }
+  }
+
+  private merge(item: GraphicGroup) {
+    const [only, ...more] = this.nodes
+    if (!only || (isMergeNode(only) && more.length === 0)) return
+    const stored = groupReader(item, this.t).read('mode')
+    this.nodes = [{ mode: MERGE_MODES.find((mode) => mode === stored) ?? 'add', parts: this.nodes }]
+  }
+
+  private repeat(item: GraphicGroup, after: Following) {
+    const copies = repeaterCopies(item, this.t).map((copy) => this.copied(copy, after))
+    const isAbove = groupReader(item, this.t).read('composite') === 'above'
+    this.layers = [(isAbove ? copies : copies.toReversed()).flatMap(({ draws }) => draws)]
+    this.nodes = copies.flatMap(({ nodes }) => nodes)
+  }
+
+  private copied({ matrix, opacity }: RepeaterCopy, after: Following) {
+    // Operators that follow change each copy by itself, so each needs paths of its own.
+    const stores = new Map<PathStore, PathStore>()
+    const snapshots = new Map<readonly PathNode[], readonly PathNode[]>()
+    const ownStore = (store: PathStore) => {
+      let own = stores.get(store)
+      if (!own) stores.set(store, (own = { ...store }))
+      return own
+    }
+    const own = (nodes: readonly PathNode[]) => {
+      if (!after.operator) return nodes
+      let copy = snapshots.get(nodes)
+      if (!copy) {
+        copy = mapEntries(nodes, (entry) => ({ ...entry, store: ownStore(entry.store) }))
+        snapshots.set(nodes, copy)
+      }
+      return copy
+    }
+    return {
+      draws: this.draws.map((draw) => ({
+        ...draw,
+        nodes: own(draw.nodes),
+        matrix: mat3Multiply(matrix, draw.matrix),
+        opacity: draw.opacity * opacity,
+      })),
+      nodes: after.reader ? moved(own(this.nodes), matrix) : [],
+    }
+  }
+}
+
+const moved = (nodes: readonly PathNode[], matrix: Mat3): readonly PathNode[] =>
+  isIdentity(matrix) ? nodes : mapEntries(nodes, ({ store, chain }) => ({ store, chain: [...chain, matrix] }))
+
+function evaluate(contents: GraphicGroup, t: number): ShapeDraw[] {
+  const { draws } = new ContentsWalk(t).walk(itemChildren(contents, true), { reader: false, operator: false })
+  const resolved = new Map<readonly PathNode[], ResolvedPaths>()
+  return draws.map(({ nodes, ...draw }) => {
+    let paths = resolved.get(nodes)
+    if (!paths) resolved.set(nodes, (paths = resolvePaths(nodes)))
+    return { ...draw, ...paths }
+  })
+}
+
+const hasActiveWiggle = (container: GraphicGroup, top = true): boolean =>
+  itemChildren(container, top)
+    .filter(isActiveItem)
+    .some((item) => itemKind(item) === 'wiggle' || hasActiveWiggle(item, false))
+
+interface ContentsFacts {
+  /** Changes although no value does. */
+  wiggles: boolean
+  animated: ReturnType<typeof leavesOf>
+  still?: ShapeDraw[]
+}
+
+const facts = new WeakMap<GraphicGroup, ContentsFacts>()
+
+export function contentsFacts(contents: GraphicGroup): ContentsFacts {
+  let known = facts.get(contents)
+  if (!known) {
+    const animated = leavesOf(contents).filter(({ keys }) => keys.length > 0)
+    facts.set(contents, (known = { wiggles: hasActiveWiggle(contents), animated }))
+  }
+  return known
+}
+
+/** What a shape layer draws at a time, the lowest first. */
+export function evaluateShapeContents(contents: GraphicGroup, t: number): ShapeDraw[] {
+  const known = contentsFacts(contents)
+  if (known.wiggles || known.animated.length > 0) return evaluate(contents, t)
+  return (known.still ??= evaluate(contents, t))
+}

@@ -1,0 +1,108 @@
+import { describe, expect, test, vi } from 'vitest'
+import { frameToTicks } from '@/common/time'
+import { mat3TransformPoint } from '../evaluate'
+import { COMP, Desk, SECOND } from '../testing'
+import { buildLayerTree, buildRenderFrame, scaleFrame } from '.'
+
+const box = (layerId: string, more: object = {}) =>
+  ['layer.new.solid', { layerId, color: '#ff0000', size: [10, 10], position: [0, 0], ...more }] as const
+
+/** Ids of the drawn layers, the lowest first. */
+const shown = (work: Desk, t = 0) =>
+  buildLayerTree(work.doc, work.compId, t)
+    .layers.map(({ id }) => id)
+    .join(' ')
+
+describe('which layers a frame shows', () => {
+  test('from their first tick until just before their last', () => {
+    const work = new Desk()
+      .run(...box('A'))
+      .run('layer.timing', { layerId: 'A', inPoint: SECOND, outPoint: 2 * SECOND })
+    expect([SECOND - 1, SECOND, 2 * SECOND - 1, 2 * SECOND].map((t) => shown(work, t))).toEqual([
+      '',
+      'A',
+      'A',
+      '',
+    ])
+  })
+
+  test('a hidden matte stays, and solo hides all but the chosen ones and mattes', () => {
+    const work = new Desk()
+      .run(...box('A'))
+      .run(...box('B'))
+      .run(...box('M'))
+      .run('layer.matte.set', { layerId: 'A', matte: { layerId: 'M', mode: 'alpha' } })
+      .run('layer.switch', { layerId: 'M', switch: 'visible', value: false })
+    expect(shown(work)).toBe('A B M')
+    expect(buildLayerTree(work.doc, work.compId, 0).layers[2]!.isMatteSource).toBe(true)
+    expect(shown(work.run('layer.switch', { layerId: 'A', switch: 'solo', value: true }))).toBe('A M')
+  })
+})
+
+/** A box in a composition of 100 px that lies in the middle of another one. */
+function nested() {
+  const work = new Desk()
+  const outer = work.compId
+  work.run('comp.new', { ...COMP, width: 100, height: 100 }).run(...box('A', { position: [100, 100] }))
+  const inner = work.compId
+  work
+    .run('comp.setActive', { compId: outer })
+    .run('layer.new.precomp', { layerId: 'P', sourceCompId: inner })
+  return work.run('prop.set', { layerId: 'P', path: 'transform/opacity', value: 50 })
+}
+
+test('a precomposition is one picture, or gives its layers to the frame around it', () => {
+  const work = nested()
+  expect(shown(work)).toBe('P')
+  work.run('layer.switch', { layerId: 'P', switch: 'collapse', value: true })
+  const [layer] = buildLayerTree(work.doc, work.compId, 0).layers
+  expect([layer!.id, layer!.opacity]).toEqual(['P/A', 0.5])
+  expect(mat3TransformPoint(layer!.world, [0, 0])).toEqual([1010, 590])
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  work.run('layer.blendMode', { layerId: 'P', mode: 'screen' })
+  expect([shown(work), shown(work), warn.mock.calls.length]).toEqual(['P', 'P', 1])
+})
+
+describe('motion blur', () => {
+  /** A box that is there for one frame and moves 1000 px a second. */
+  function passing() {
+    const fourth = frameToTicks(4, COMP.fps)
+    const work = new Desk()
+      .run(...box('A'))
+      .run('comp.settings', {
+        motionBlur: { enabled: true, shutterAngle: 180, shutterPhase: -90, samples: 16 },
+      })
+      .run('prop.toggleAnimated', { layerId: 'A', path: 'transform/position', t: 0 })
+      .run('prop.set', { layerId: 'A', path: 'transform/position', value: [1000, 0], t: SECOND })
+      .run('layer.timing', { layerId: 'A', inPoint: fourth, outPoint: frameToTicks(5, COMP.fps) })
+    return { work, fourth }
+  }
+
+  test('looks at sixteen moments around the frame', () => {
+    const { work, fourth } = passing()
+    const frame = () => buildRenderFrame(work.doc, work.compId, fourth, { motionBlur: true })
+    expect(frame().motionSamples).toBeUndefined()
+    work.run('layer.switch', { layerId: 'A', switch: 'motionBlur', value: true })
+    const { motionTimes, motionSamples } = frame()
+    expect([motionTimes![0]! - fourth, motionTimes![15]! - fourth]).toEqual([-1984500000, 1984500000])
+    expect(motionSamples!.map(({ layers }) => layers.length).join('')).toBe('0000000011111111')
+  })
+
+  test('shows faintly what is gone on the frame itself', () => {
+    const { work } = passing()
+    work.run('layer.switch', { layerId: 'A', switch: 'motionBlur', value: true })
+    const [layer] = buildRenderFrame(work.doc, work.compId, frameToTicks(5, COMP.fps), {
+      motionBlur: true,
+    }).layers
+    expect(layer).toMatchObject({ id: 'A', motionOnly: true })
+  })
+})
+
+test('a frame for a larger output is larger in everything', () => {
+  const work = new Desk().run(...box('A', { position: [10, 20] }))
+  const frame = buildLayerTree(work.doc, work.compId, 0)
+  expect(scaleFrame(frame, 1.0005)).toBe(frame)
+  const doubled = scaleFrame(frame, 2)
+  expect([doubled.width, doubled.outputScale]).toEqual([3840, 2])
+  expect(mat3TransformPoint(doubled.layers[0]!.world, [1, 1])).toEqual([22, 42])
+})

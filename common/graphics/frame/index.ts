@@ -1,0 +1,5 @@
+export { buildLayerTree, buildRenderFrame } from './build'
+export { hashString53 } from './hash'
+export { scaleFrame } from './scale'
+export { emptyFrame, MAX_PRECOMP_DEPTH } from './sources'
+export * from './types'

@@ -1,0 +1,146 @@
+import { clamp } from '@/common/basics'
+import { contentsFacts, evaluateShapeContents } from '../evaluate/contents'
+import { groupReader } from '../evaluate/transform'
+import { propertyValueAt } from '../keys/value'
+import { lastFrameTick, layerSourceFrame, layerSourceTime } from '../layers/time'
+import { finiteOr } from '../model/checks'
+import { findComp } from '../model/document'
+import { findGroup, isPropertyGroup } from '../model/tree'
+import type {
+  GraphicCompBody,
+  GraphicDocument,
+  GraphicGroup,
+  GraphicLayer,
+  GraphicProperty,
+} from '../model/types'
+import { itemKind } from '../shapes/item'
+import { contentsOf, withMigratedContents } from '../shapes/legacy'
+import { textAnimatorsAt } from '../text/animators'
+import { textStyleAt } from '../text/style'
+import { hashString53 } from './hash'
+import type { CompFrame, FrameSource, ShapeSource, SolidSource } from './types'
+
+/** Precompositions deeper than this are not drawn. */
+export const MAX_PRECOMP_DEPTH = 16
+
+export interface FrameMode {
+  /** Whether motion blur is drawn. */
+  blur: boolean
+  /** How far this frame lies beside the one that is being blurred, in ticks. */
+  off: number
+}
+
+export type BuildFrame = (
+  doc: GraphicDocument,
+  compId: string,
+  comp: GraphicCompBody,
+  tick: number,
+  depth: number,
+  chain: readonly string[],
+  mode: FrameMode,
+) => CompFrame
+
+export const emptyFrame = (comp?: Pick<GraphicCompBody, 'width' | 'height'> | null): CompFrame => ({
+  width: comp?.width ?? 0,
+  height: comp?.height ?? 0,
+  background: 'transparent',
+  layers: [],
+})
+
+function solidAt(layer: GraphicLayer, comp: GraphicCompBody, t: number): SolidSource {
+  const { read } = groupReader(findGroup(layer.root, 'contents'), t)
+  const color = read('color')
+  const stored = read('size')
+  const [w, h] = Array.isArray(stored) ? stored : []
+  const { source } = layer
+  return {
+    kind: 'solid',
+    color: typeof color === 'string' ? color : (source?.color ?? '#808080'),
+    size: [finiteOr(w, comp.width), finiteOr(h, comp.height)],
+    ...(source?.image && { image: source.image, radius: finiteOr(source.radius, 0) }),
+  }
+}
+
+/** Items are told apart by where they are, not by their ids: copies look the same. */
+const signature = (entry: GraphicProperty): unknown =>
+  isPropertyGroup(entry)
+    ? [itemKind(entry) ? '' : entry.matchName, entry.children.map(signature)]
+    : [entry.matchName, entry.keys.length > 0 ? '' : entry.value]
+
+const stillKeys = new WeakMap<GraphicGroup, string>()
+
+/** A text that is the same for contents that look the same at their times. */
+export function shapeSourceKey(contents: GraphicGroup, t: number): string {
+  let key = stillKeys.get(contents)
+  if (key === undefined) stillKeys.set(contents, (key = hashString53(JSON.stringify(signature(contents)))))
+  const { animated, wiggles } = contentsFacts(contents)
+  if (animated.length > 0) key += `|${JSON.stringify(animated.map((leaf) => propertyValueAt(leaf, t)))}`
+  return wiggles ? `${key}|t=${t}` : key
+}
+
+const NO_SHAPES: ShapeSource = { kind: 'shape', draws: [], key: '' }
+
+function shapeAt(layer: GraphicLayer, t: number): ShapeSource {
+  const contents = contentsOf(withMigratedContents(layer))
+  if (!contents) return NO_SHAPES
+  const key = shapeSourceKey(contents, t)
+  // Only a picture that nobody has kept needs the outlines.
+  let draws: ShapeSource['draws'] | undefined
+  return {
+    kind: 'shape',
+    key,
+    get draws() {
+      return (draws ??= evaluateShapeContents(contents, t))
+    },
+  }
+}
+
+/** What a precomposition shows, also between two frames while something is blurred. */
+function nestedTick(
+  layer: GraphicLayer,
+  source: GraphicCompBody,
+  tick: number,
+  { fps }: GraphicCompBody,
+  off: number,
+) {
+  if (off === 0) return { tick: layerSourceFrame(layer, tick, source, fps), off: 0 }
+  const base = tick - off
+  const baseFrame = layerSourceFrame(layer, base, source, fps)
+  const way = Math.round(layerSourceTime(layer, tick) - layerSourceTime(layer, base))
+  const nested = clamp(baseFrame + way, 0, lastFrameTick(source))
+  return { tick: nested, off: nested - baseFrame }
+}
+
+/** What a layer draws at a time. */
+export function layerRenderSource(
+  doc: GraphicDocument,
+  comp: GraphicCompBody,
+  layer: GraphicLayer,
+  tick: number,
+  depth: number,
+  chain: readonly string[],
+  mode: FrameMode,
+  build: BuildFrame,
+): FrameSource {
+  switch (layer.kind) {
+    case 'solid':
+      return solidAt(layer, comp, tick)
+    case 'shape':
+      return shapeAt(layer, tick)
+    case 'text': {
+      const animators = textAnimatorsAt(layer, tick)
+      return { kind: 'text', doc: textStyleAt(layer, tick), ...(animators.length > 0 && { animators }) }
+    }
+    case 'precomp': {
+      const id = layer.source?.compId
+      const source = findComp(doc, id)
+      if (!id || !source || depth >= MAX_PRECOMP_DEPTH || chain.includes(id))
+        return { kind: 'precomp', frame: emptyFrame(source) }
+      const nested = nestedTick(layer, source, tick, comp, mode.off)
+      const inner = mode.off === 0 ? mode : { blur: false, off: nested.off }
+      return { kind: 'precomp', frame: build(doc, id, source, nested.tick, depth + 1, chain, inner) }
+    }
+    default:
+      return { kind: layer.kind === 'adjustment' ? 'adjustment' : 'null' }
+  }
+}

@@ -1,0 +1,79 @@
+import type { LayerEffect } from '../effects/instances'
+import type { EvaluatedMask, Mat3, ShapeDraw } from '../evaluate'
+import type { BlendMode } from '../model/blendModes'
+import type { LayerKind, TrackMatte } from '../model/types'
+import type { AppliedStyle } from '../styles/styles'
+import type { TextAnimator } from '../text/animators'
+import type { TextStyle } from '../text/style'
+
+export interface SolidSource {
+  kind: 'solid'
+  color: string
+  size: readonly [number, number]
+  /** Address of a picture that fills it. */
+  image?: string
+  radius?: number
+}
+
+export interface ShapeSource {
+  kind: 'shape'
+  readonly draws: readonly ShapeDraw[]
+  /** The same for everything that looks the same. */
+  key: string
+}
+
+export interface TextLayerSource {
+  kind: 'text'
+  doc: TextStyle
+  animators?: readonly TextAnimator[]
+}
+
+export interface PrecompSource {
+  kind: 'precomp'
+  frame: CompFrame
+}
+
+/** What a layer draws at one moment. */
+export type FrameSource =
+  SolidSource | ShapeSource | TextLayerSource | PrecompSource | { kind: 'adjustment' } | { kind: 'null' }
+
+/** One layer at one moment, with everything that is needed to draw it. */
+export interface FrameLayer {
+  id: string
+  name: string
+  kind: LayerKind
+  /** From the layer's space to the pixels of the frame. */
+  world: Mat3
+  /** 0 to 1. */
+  opacity: number
+  blendMode: BlendMode
+  matte: TrackMatte | null
+  /** Hides or shows another layer and is not drawn for itself. */
+  isMatteSource: boolean
+  masks: readonly EvaluatedMask[]
+  effects: readonly Omit<LayerEffect, 'enabled'>[]
+  styles: readonly AppliedStyle[]
+  source: FrameSource
+  motionBlur?: true
+  /** Passes by between two frames and is in none of them. */
+  motionOnly?: true
+  /** The precomposition that gave its layers to this frame. */
+  collapsedFrom?: { id: string; world: Mat3; width: number; height: number }
+  /** Of an adjustment layer that came out of a precomposition: where that one lies. */
+  compSize?: readonly [number, number]
+  compPlace?: Mat3
+}
+
+/** A composition at one moment. Nothing that draws it looks at the document again. */
+export interface CompFrame {
+  width: number
+  height: number
+  background: string
+  /** The lowest first. */
+  layers: readonly FrameLayer[]
+  /** Output pixels for one pixel of the composition. */
+  outputScale?: number
+  motionTimes?: readonly number[]
+  /** The same composition at each of these times. */
+  motionSamples?: readonly CompFrame[]
+}

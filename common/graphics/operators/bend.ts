@@ -1,0 +1,53 @@
+import type { BezierPath, Vec2 } from '../model/types'
+import { add, distance, mix, subtract } from '../path/vector'
+import { each, isUsable, type PathOperator } from './types'
+
+const middleOf = (points: readonly Vec2[]): Vec2 => {
+  const [x, y] = points.reduce((sum, point) => add(sum, point), [0, 0])
+  return [x / points.length, y / points.length]
+}
+
+/** Draws the corners in and pushes the handles out, or the other way round. */
+export const pucker: PathOperator = (paths, params) => {
+  const share = params.number('amount', 0) / 100
+  if (share === 0) return paths.map((path) => [path])
+  return each((path) => {
+    const centre = middleOf(path.vertices)
+    const vertices = path.vertices.map((vertex) => mix(vertex, centre, share))
+    const pushed = (tangents: readonly Vec2[]) =>
+      tangents.map((tangent, i) =>
+        subtract(mix(add(path.vertices[i]!, tangent), centre, -share), vertices[i]!),
+      )
+    return {
+      ...path,
+      vertices,
+      inTangents: pushed(path.inTangents),
+      outTangents: pushed(path.outTangents),
+    }
+  })(paths)
+}
+
+const turned = ([x, y]: Vec2, angle: number): Vec2 => {
+  const [c, s] = [Math.cos(angle), Math.sin(angle)]
+  return [x * c - y * s, x * s + y * c]
+}
+
+/** Turns each point around the centre, the farther out the more. */
+export const twist: PathOperator = (paths, params) => {
+  const angle = (params.number('angle', 0) * Math.PI) / 180
+  const centre = params.pair('center', [0, 0])
+  const radius = Math.max(
+    0,
+    ...paths.filter(isUsable).flatMap(({ vertices }) => vertices.map((vertex) => distance(vertex, centre))),
+  )
+  if (angle === 0 || !(radius > 0)) return paths.map((path) => [path])
+  return each((path): BezierPath => {
+    const angles = path.vertices.map((vertex) => (angle * distance(vertex, centre)) / radius)
+    return {
+      ...path,
+      vertices: path.vertices.map((vertex, i) => add(centre, turned(subtract(vertex, centre), angles[i]!))),
+      inTangents: path.inTangents.map((tangent, i) => turned(tangent, angles[i]!)),
+      outTangents: path.outTangents.map((tangent, i) => turned(tangent, angles[i]!)),
+    }
+  })(paths)
+}
