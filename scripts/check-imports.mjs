@@ -15,7 +15,7 @@ const MAY_IMPORT = {
 }
 
 // Folders of `ui` that hold units one level further down.
-const GROUPS = new Set(['ui/shell', 'ui/editor', 'ui/render', 'host/ground'])
+const GROUPS = new Set(['ui/shell', 'ui/editor', 'ui/render', 'ui/ai', 'host/ground', 'host/engines'])
 
 const topOf = (file) => (file.startsWith('host/bridge/') ? 'bridge' : file.split('/')[0])
 
@@ -50,6 +50,8 @@ for (const file of files) {
     else if (spec.startsWith('.')) target = relative(root, resolve(root, dirname(file), spec))
     else continue
     if (/\?|\.css$/.test(target)) continue
+    // Outside services stand in for tests of every layer.
+    if (/\.test\.tsx?$/.test(file) && target.startsWith('platform/standins/')) continue
     const top = topOf(`${target}/`)
     if (!allowed.includes(top)) faults.push(`${file}: ${topOf(file)} must not import ${target}`)
     // The way in may be written with or without /index; a test may look inside its own unit only.

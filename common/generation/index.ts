@@ -1,2 +1,5 @@
 export * from './durations'
+export * from './gpuTenant'
+export * from './stageEvent'
 export * from './videoTypes'
+export * from './weights'

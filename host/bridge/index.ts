@@ -1,6 +1,7 @@
 import type { Member, PageSide, ReadMember, RequestMember, SendMember, ValueMember } from './kinds'
 import type { inner, members } from './members'
 
+export type * from './contract/comfy'
 export type * from './contract/media'
 export type * from './contract/models'
 export type * from './contract/projects'

@@ -1,5 +1,7 @@
+import type { GpuFitWarning, GpuTenant } from '@/common/generation'
 import type { ServiceResult } from '@/common/results'
 import { keyedNotice, notice, of, packedRequest, request } from '../kinds'
+import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from './comfy'
 import type { EngineStatus, OpenRecord } from './records'
 
 /** What the host starts as child processes. */
@@ -7,20 +9,11 @@ import type { EngineStatus, OpenRecord } from './records'
 type Engine = ServiceResult<OpenRecord, OpenRecord>
 
 export const comfy = {
-  status: request('comfy:status', of<() => EngineStatus & OpenRecord>()),
-  start: request('comfy:start', of<() => EngineStatus & OpenRecord>()),
+  status: request('comfy:status', of<() => ComfyServerStatus>()),
+  start: request('comfy:start', of<() => ComfyStart>()),
   stop: request('comfy:stop', of<() => ServiceResult<{ stopped: boolean }>>()),
-  restart: request('comfy:restart', of<() => EngineStatus & OpenRecord>()),
-  ensureAttention: request(
-    'comfy:ensure-attention',
-    of<
-      (mode: 'sage' | 'pytorch') => {
-        mode: 'sage' | 'pytorch' | null
-        changed: boolean
-        foreign?: boolean
-      }
-    >(),
-  ),
+  restart: request('comfy:restart', of<() => ComfyStart>()),
+  ensureAttention: request('comfy:ensure-attention', of<(mode: AttentionMode) => AttentionAnswer>()),
   getLog: request('comfy:getLog', of<() => { log: string }>()),
 }
 
@@ -49,13 +42,13 @@ export const zqapi = {
 
 export const gpuFit = {
   check: request('gpu-fit:check', of<(model: string) => OpenRecord | false>()),
-  tenants: request('gpu-fit:tenants', of<() => OpenRecord[]>()),
+  tenants: request('gpu-fit:tenants', of<() => GpuTenant[]>()),
   busy: request('gpu-fit:busy', of<(label: string, on: boolean) => string[]>()),
   utilMean: request(
     'gpu-fit:utilMean',
     of<(t0: number, t1: number) => { mean: number; peak: number; n: number } | null>(),
   ),
-  onWarning: notice('gpu-fit:warning', of<{ model: string; problem: string; rows: OpenRecord[] }>()),
+  onWarning: notice('gpu-fit:warning', of<GpuFitWarning>()),
 }
 
 type JobNotice = { jobId: string } & OpenRecord

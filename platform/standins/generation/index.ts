@@ -1,0 +1,3 @@
+export { installGeneration } from './install'
+export type { Trouble } from './jobs'
+export { type GenerationOptions, startGeneration } from './server'

@@ -1,0 +1,29 @@
+export * from './availability'
+export * from './card'
+export * from './jobs'
+export {
+  abortableSleep,
+  acquireRunLane,
+  createLane,
+  gpuQueueDepth,
+  type LaneTicket,
+  runLaneDepth,
+  type StageListener,
+  withGpuLane,
+} from './lane'
+export * from './references'
+export {
+  availableModelFiles,
+  ComfyFault,
+  type ComfyProbeResult,
+  comfyBaseUrl,
+  freeMemory,
+  type MediaData,
+  probe,
+  queueStatus,
+  runWorkflow,
+  setJobEngines,
+  uploadAudio,
+  uploadImage,
+  waitForServerBack,
+} from './server'

@@ -1,0 +1,5 @@
+export * from './clips'
+export { frameSize } from './frameSize'
+export { generateImage, type LocalImageOptions } from './image'
+export { frameCount, generateVideoWithPolling } from './video'
+export type { DownsizedNotice, VideoOptions } from './videoOptions'

@@ -1,0 +1,3 @@
+export { abortableSleep, abortError } from './abort'
+export * from './lane'
+export { type StageListener, sayWaiting } from './notices'

@@ -1,0 +1,77 @@
+import { abortError, untilAborted } from './abort'
+import { withGpuLease } from './lease'
+import { type StageListener, sayWaiting } from './notices'
+
+export interface LaneTicket {
+  /** Tickets that run or wait before this one. */
+  ahead: number
+  /** Comes when it is this ticket's turn, with the operation that ends the turn. */
+  ready: Promise<() => void>
+  /** Ends the turn, or gives up the place in the line. */
+  abandon(): void
+}
+
+interface WaitOptions {
+  /** Ends the wait; whoever has its turn watches it itself. */
+  signal?: AbortSignal
+  onEvent?: StageListener
+}
+
+/** Turns in the order of entry. Nobody passes another one, also when somebody in between gives up. */
+export function createLane() {
+  let tail: Promise<unknown> = Promise.resolve()
+  let depth = 0
+
+  function enter(): LaneTicket {
+    const ahead = depth++
+    let release = () => {}
+    const released = new Promise<void>((resolve) => {
+      release = resolve
+    })
+    let isHeld = true
+    const abandon = () => {
+      if (!isHeld) return
+      isHeld = false
+      depth--
+      release()
+    }
+    const before = tail
+    tail = before.then(() => released)
+    return { ahead, ready: before.then(() => abandon), abandon }
+  }
+
+  return {
+    enter,
+    depth: () => depth,
+    async withLane<Value>(
+      label: string,
+      task: () => Promise<Value>,
+      { signal, onEvent }: WaitOptions = {},
+    ): Promise<Value> {
+      if (signal?.aborted) throw abortError()
+      const { ahead, ready, abandon } = enter()
+      try {
+        if (ahead > 0)
+          sayWaiting(`Wartet auf GPU — ${ahead === 1 ? 'ein Auftrag' : `${ahead} Aufträge`} davor…`, onEvent)
+        await untilAborted(ready, signal)
+        return await withGpuLease(label, task, signal)
+      } finally {
+        abandon()
+      }
+    },
+  }
+}
+
+const gpuLane = createLane()
+const runLane = createLane()
+
+/**
+ * One piece of work on the graphics card at a time. The task must wait neither for this lane again nor
+ * for the address of a server: whoever holds that address may be waiting for the lane.
+ */
+export const withGpuLane = gpuLane.withLane
+export const gpuQueueDepth = gpuLane.depth
+
+/** One background run at a time; it keeps its ticket from before its first step to its end. */
+export const acquireRunLane = runLane.enter
+export const runLaneDepth = runLane.depth

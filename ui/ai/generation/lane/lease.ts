@@ -1,0 +1,34 @@
+import { abortError } from './abort'
+
+/** Holds the card also against other applications and devices, where a PC host hands it out. */
+export async function withGpuLease<Value>(
+  label: string,
+  task: () => Promise<Value>,
+  signal?: AbortSignal,
+): Promise<Value> {
+  const lease = globalThis.desktopApi?.gpuLease
+  if (!lease) return task()
+  const release = (id: string | null) => {
+    if (id !== null) lease.release(id).catch(() => {})
+  }
+  // Without a PC host there is nobody to ask, and the card is ours.
+  const asked = lease.acquire(label).catch(() => null)
+  const id = await new Promise<string | null>((resolve, reject) => {
+    const abort = () => {
+      // It may still be granted later.
+      void asked.then(release)
+      reject(abortError())
+    }
+    if (signal?.aborted) return abort()
+    signal?.addEventListener('abort', abort, { once: true })
+    void asked.then((granted) => {
+      signal?.removeEventListener('abort', abort)
+      resolve(granted)
+    })
+  })
+  try {
+    return await task()
+  } finally {
+    release(id)
+  }
+}

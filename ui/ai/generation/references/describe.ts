@@ -1,0 +1,137 @@
+import { referenceFilePath } from './filePath'
+import {
+  captureImageThumbnail,
+  captureVideoThumbnail,
+  readVideoDuration,
+  readVideoSize,
+  type Size,
+} from './mediaFacts'
+
+/** A library item that stands for a reference. */
+export interface SavedReference {
+  id: string
+  name?: string
+}
+
+export interface BriefMixSource {
+  kind: 'image' | 'video'
+  name: string
+  /** On disk: the file's own place or a copy. */
+  sourcePath: string
+  /** 0 when it is not known, like the length. */
+  sizeBytes: number
+  mimeType: string
+  durationS: number
+  /** The address it was fetched from. */
+  sourceUrl?: string
+  saved?: SavedReference
+}
+
+/** A file that is attached to a brief: for its look, or as footage. */
+export interface ReferenceDescriptor extends BriefMixSource {
+  thumbnailUrl: string | null
+}
+
+export async function describeReferenceFile(file: File): Promise<ReferenceDescriptor> {
+  if (!file) throw new Error('describeReferenceFile: no file')
+  const isImage = Boolean(file.type?.startsWith('image/'))
+  const [sourcePath, thumbnailUrl, durationS] = await Promise.all([
+    referenceFilePath(file),
+    isImage ? captureImageThumbnail(file) : captureVideoThumbnail(file, { asDataUrl: true }),
+    isImage ? 0 : readVideoDuration(file),
+  ])
+  return {
+    kind: isImage ? 'image' : 'video',
+    name: file.name || (isImage ? 'Bild' : 'Video'),
+    sourcePath,
+    sizeBytes: file.size ?? 0,
+    mimeType: file.type || (isImage ? 'image/*' : 'video/mp4'),
+    durationS,
+    thumbnailUrl,
+  }
+}
+
+const ASPECT_IDS = ['16:9', '9:16', '1:1', '4:5'] as const
+const CLOSE_ENOUGH = 0.08
+
+interface Shaped {
+  aspect?: unknown
+  source_size?: { w?: unknown; h?: unknown } | null
+}
+
+/** The format that a record names, or that its size is close to. */
+export function nearestAspectId<Id extends string = (typeof ASPECT_IDS)[number]>(
+  { aspect, source_size: size }: Shaped,
+  ids: readonly Id[] = ASPECT_IDS as readonly string[] as readonly Id[],
+): Id | null {
+  const named = ids.find((id) => id === aspect)
+  if (named) return named
+  const w = Number(size?.w)
+  const h = Number(size?.h)
+  if (!(w > 0 && h > 0)) return null
+  let best: { id: Id; distance: number } | null = null
+  for (const id of ids) {
+    const [a, b] = id.split(':').map(Number)
+    const distance = Math.abs(w / h - a! / b!)
+    if (!best || distance < best.distance) best = { id, distance }
+  }
+  return best && best.distance < CLOSE_ENOUGH ? best.id : null
+}
+
+interface Attachment {
+  file?: File | null
+  sourceUrl?: string
+  saved?: SavedReference | null
+}
+
+export interface BriefMix {
+  reference?: ReferenceDescriptor
+  mix: { sources: BriefMixSource[]; saved: SavedReference | null }
+  ratioId?: '16:9' | '9:16'
+}
+
+/** Merged into a brief when a run has taken its files. */
+export const EMPTY_BRIEF_MIX = { mix: null }
+
+const origin = ({ sourceUrl, saved }: Attachment) => ({
+  ...(sourceUrl && { sourceUrl }),
+  ...(saved && { saved }),
+})
+
+async function sizeOf(file: File | null | undefined): Promise<Size | null> {
+  return file && (!file.type || file.type.startsWith('video/')) ? readVideoSize(file) : null
+}
+
+/** What attached files add to a brief. */
+export async function buildBriefMix({
+  referenceVideo,
+  targets = [],
+}: {
+  referenceVideo?: Attachment | null
+  targets?: readonly Attachment[]
+}): Promise<BriefMix> {
+  const brief: BriefMix = { mix: { sources: [], saved: null } }
+  if (referenceVideo?.file)
+    brief.reference = { ...(await describeReferenceFile(referenceVideo.file)), ...origin(referenceVideo) }
+  else if (referenceVideo?.saved) brief.mix.saved = referenceVideo.saved
+
+  const sizing = referenceVideo?.file ?? targets.find(({ file }) => file)?.file
+  const ratioId = nearestAspectId({ source_size: await sizeOf(sizing) }, ['16:9', '9:16'])
+  if (ratioId) brief.ratioId = ratioId
+
+  for (const target of targets) {
+    if (!target.file) continue
+    const { thumbnailUrl: _, ...source } = await describeReferenceFile(target.file)
+    brief.mix.sources.push({ ...source, ...origin(target) })
+  }
+  return brief
+}
+
+/** Whether two descriptions stand for the same file. */
+export function isSameReference(
+  a?: Partial<BriefMixSource> | null,
+  b?: Partial<BriefMixSource> | null,
+): boolean {
+  if (!a || !b || a.saved?.id !== b.saved?.id) return false
+  return (['sourcePath', 'sizeBytes', 'name', 'kind'] as const).every((field) => a[field] === b[field])
+}

@@ -1,0 +1,2 @@
+export * from './describe'
+export { captureVideoThumbnail } from './mediaFacts'
