@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { basename, extname, join, normalize } from 'node:path'
+import { basename, extname, join, normalize, parse } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { LOCAL_MODELS, weightPath } from '@/common/generation'
 import { startServer } from '../server'
@@ -62,7 +62,10 @@ export async function startGeneration({
     const headers = { 'content-type': request.headers['content-type'] ?? '' }
     const form = await new Response(new Uint8Array(await buffer(request)), { headers }).formData()
     const file = form.get('image') as File
-    const name = basename(file.name)
+    const { name: wished, ext } = parse(basename(file.name))
+    let name = wished + ext
+    for (let copy = 1; uploads.has(name) && form.get('overwrite') === 'false'; copy++)
+      name = `${wished} (${copy})${ext}`
     await writeFile(join(folder, 'input', name), new Uint8Array(await file.arrayBuffer()))
     uploads.add(name)
     seen.uploads.push(name)
