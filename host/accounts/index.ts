@@ -1,7 +1,7 @@
 import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readJsonFile, writeJsonFile } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
-import { readJsonFile, writeJsonFile } from '@/host/utils'
 import { ACCOUNT_PATHS, type Account, type AccountStorage, createAccountService } from '@/platform/accounts'
 import type { Shell } from '@/platform/shell'
 

@@ -1,4 +1,4 @@
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { stopSteps } from './backends'
 import { app } from './context'
 import { removeScratchFolder } from './scratch'

@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { mediaKindOf } from '@/common/media'
+import { messageOf, pathExists, readJsonFile } from '@/host/ground'
 import { assetRegistry, timelineManager } from '@/host/projects'
-import { messageOf, pathExists, readJsonFile } from '@/host/utils'
 
 const isVideo = (path: unknown): path is string => typeof path === 'string' && mediaKindOf(path) === 'video'
 

@@ -1,10 +1,10 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { failed, replaceFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { refusalToWrite } from '@/host/projects'
-import { failed, replaceFile } from '@/host/utils'
 import { findFirstVideo } from './firstVideo'
 
 const coverPath = (projectPath: string) => join(projectPath, 'draft_cover.jpg')

@@ -1,7 +1,7 @@
 import { createWriteStream } from 'node:fs'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { openDownload, replaceFile } from '@/host/utils'
+import { openDownload, replaceFile } from '@/host/ground'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
 export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { codeOf, failed, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { getCurrentProjectPath, refusalToWrite, resolveAssetDest } from '@/host/projects'
-import { codeOf, failed, messageOf } from '@/host/utils'
 import { downloadToBuffer, downloadToFile } from './download'
 
 export { downloadToBuffer, downloadToFile } from './download'

@@ -1,8 +1,8 @@
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import type { Shell } from '@/platform/shell'
 import { captureWindow } from './captureWindow'
 import { throwIfAborted, withCode } from './failures'
-import { createFramePlan, type FramePlan, type Stretch } from './framePlan'
+import { createFramePlan, type FrameRange, type Stretch } from './framePlan'
 import { buildFfmpegArgs, type ShardEncode } from './wysiwygEncode'
 import { type ExportWindow, type MountOptions, mountExportWindow } from './wysiwygWindow'
 
@@ -13,20 +13,22 @@ interface FilmOptions extends Omit<MountOptions, 'signal'> {
   shell: Shell
   /** Windows to draw in. */
   windows: number
+  totalFrames: number
+  /** Frames that need no window. */
+  drawnByOthers: readonly FrameRange[]
   encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
   /** Where the frames from this one on are written. */
   fileOf(stretch: Stretch): string
-  onMounted(totalFrames: number): void
+  onMounted(): void
   /** Runs in one of the windows while it draws, and in another one when that dies. */
   besides(window: ExportWindow): Promise<unknown>
-  onFrame(captured: number): void
+  onFrame(): void
   signal: AbortSignal
 }
 
 interface CapturedFilm {
   /** In the order of the film. */
   stretches: readonly Stretch[]
-  totalFrames: number
   windows: number
   /** Frames that differ from the one before. */
   moving: number
@@ -47,7 +49,11 @@ function createCrashCount() {
 
 /** Draws all frames of a film, in several windows at once, into one file for each stretch. */
 export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
-  const { shell, windows: wanted, encode, fileOf, onMounted, besides, onFrame, log, ...mount } = options
+  const { shell, totalFrames, drawnByOthers, encode, fileOf, onMounted, besides, onFrame, log, ...mount } =
+    options
+  const wanted = options.windows
+  const plan = createFramePlan(totalFrames, wanted, drawnByOthers)
+  const toDraw = plan.stretches.reduce((sum, { from, to }) => sum + to - from, 0)
   // Ends the windows that nobody needs any more, also those that are still opening.
   const end = new AbortController()
   const signal = AbortSignal.any([options.signal, end.signal])
@@ -61,9 +67,8 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   }
   signal.addEventListener('abort', closeAll)
 
-  let plan: FramePlan | undefined
   let beside: Promise<unknown> | undefined
-  const film = { totalFrames: 0, windows: 0, moving: 1, stale: 0 }
+  const film = { windows: 0, moving: 1, stale: 0 }
   const undrawn = new Set<string>()
   let captured = 0
   const crashes = createCrashCount()
@@ -91,12 +96,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
     const bornAfter = crashes.count
     const window = await openWindow(number)
     if (!window) return
-    if (!plan) {
-      film.totalFrames = Math.max(1, Number(window.meta.totalFrames) || 1)
-      plan = createFramePlan(film.totalFrames, wanted)
-      onMounted(film.totalFrames)
-    }
-    film.windows++
+    if (film.windows++ === 0) onMounted()
     const hasMore = beside === undefined
     if (hasMore) {
       beside = besides(window)
@@ -111,7 +111,8 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
           buildFfmpegArgs({ ...mount, ...encode, dst: fileOf(stretch), frameFormat: window.frameFormat }),
         onFrame(moved) {
           if (moved) film.moving++
-          onFrame(++captured)
+          captured++
+          onFrame()
         },
       })
       film.stale += stale
@@ -133,7 +134,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
 
   const drawing = Array.from({ length: wanted }, (_, i) => draw(i + 1))
   try {
-    const isDrawn = () => plan !== undefined && captured === film.totalFrames
+    const isDrawn = () => captured === toDraw && beside !== undefined
     // A window that hangs while opening must not hold up a film that the others have finished.
     await Promise.all(
       drawing.map((window) =>
@@ -143,9 +144,7 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
       ),
     )
     throwIfAborted(options.signal)
-    if (!plan) throw failures[0]
-    if (!isDrawn())
-      throw failures[0] ?? new Error(`only ${captured} of ${film.totalFrames} frames were drawn`)
+    if (!isDrawn()) throw failures[0] ?? new Error(`only ${captured} of ${toDraw} frames were drawn`)
     return { ...film, undrawnEffects: [...undrawn], stretches: plan.stretches }
   } finally {
     end.abort()

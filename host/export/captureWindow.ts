@@ -1,5 +1,5 @@
 import type { ExportSurfaceStats } from '@/common/export'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { ShownError, throwIfAborted, withTimeout } from './failures'
 import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'

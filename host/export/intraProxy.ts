@@ -1,10 +1,23 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
+import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
-import { createSerialQueue, failureOf, type RunOptions, runFfprobe, runProgram } from '@/host/media'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
+import {
+  copyEncoder,
+  copyExtension,
+  createSerialQueue,
+  decoderArgs,
+  failureOf,
+  type RunOptions,
+  readTraits,
+  runFfprobe,
+  runProgram,
+  screenPictures,
+  wholePictures,
+} from '@/host/media'
 import { AbortedError, throwIfAborted } from './failures'
 
 const GIB = 1024 ** 3
@@ -53,7 +66,8 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
     const isReadable =
       READABLE_CONTAINER.test(format?.format_name ?? '') &&
       READABLE_CODECS.has(codec) &&
-      (!pixels || READABLE_PIXELS.has(pixels))
+      (!pixels || READABLE_PIXELS.has(pixels)) &&
+      isPlainPicture(await readTraits(source))
     if (isReadable) readable.add(identity)
     return !isReadable
   } catch {
@@ -62,39 +76,30 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
   }
 }
 
-interface IntraEncode {
-  src: string
-  dst: string
-  threads?: number
-  /** MP4 files can't hold every kind of sound. */
-  withSound?: boolean
-}
-
-/** Every frame can be decoded alone, looks like the source and keeps its time. */
-export const buildIntraArgs = ({ src, dst, threads = 0, withSound = true }: IntraEncode): string[] => [
-  ...['-y', '-hide_banner', '-loglevel', 'error', '-i', src],
-  ...['-map', '0:v:0', ...(withSound ? ['-map', '0:a?'] : []), '-sn', '-dn', '-c:v', 'libx264'],
+/** Every frame can be decoded alone, looks as players show the source, and keeps its time. Films sound from the source. */
+export const buildIntraArgs = (src: string, dst: string, traits: PictureTraits, threads = 0): string[] => [
+  ...['-y', '-hide_banner', '-loglevel', 'error', ...decoderArgs(traits), '-i', src, '-map', '0:v:0'],
+  ...['-vf', [...wholePictures(traits), ...screenPictures(traits), EVEN].join(',')],
+  ...copyEncoder(traits, { quality: { h264: 12, vp9: 12 }, keyEvery: 1 }),
   ...(threads > 0 ? ['-threads', `${threads}`] : []),
-  ...['-g', '1', '-bf', '0', '-crf', '12', '-preset', 'veryfast', '-tune', 'fastdecode'],
-  ...['-pix_fmt', 'yuv420p', '-fps_mode', 'passthrough'],
-  ...(withSound ? ['-c:a', 'copy'] : []),
-  ...['-f', 'mp4', dst],
+  ...['-fps_mode', 'passthrough', '-f', traits.hasAlpha ? 'webm' : 'mp4', dst],
 ]
+
+/** The encoders take whole pairs of pixels only. */
+const EVEN = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+
+/** Counts up whenever the same source becomes another picture, so that older copies are not taken. */
+const LOOK = 2
 
 const running = new Map<string, Promise<string | null>>()
 
-async function encode(src: string, dst: string, { ffmpeg, log, signal, threads }: IntraOptions) {
-  const run = async (withSound: boolean) => {
-    const options: RunOptions = { signal, background: threads !== undefined }
-    const result = await runProgram(ffmpeg, buildIntraArgs({ src, dst, threads, withSound }), options)
-    throwIfAborted(signal)
-    return failureOf(basename(ffmpeg), result)
-  }
-  const failure = await run(true)
-  if (!failure) return
-  log?.(`intra: ${basename(src)} again without its sound (${failure})`)
-  const secondFailure = await run(false)
-  if (secondFailure) throw new Error(secondFailure)
+async function encode(src: string, dst: string, { ffmpeg, signal, threads }: IntraOptions) {
+  const options: RunOptions = { signal, background: threads !== undefined }
+  const args = buildIntraArgs(src, dst, await readTraits(src), threads)
+  const result = await runProgram(ffmpeg, args, options)
+  throwIfAborted(signal)
+  const failure = failureOf(basename(ffmpeg), result)
+  if (failure) throw new Error(failure)
 }
 
 async function makeIntra(source: string, target: string, options: IntraOptions): Promise<string | null> {
@@ -129,8 +134,9 @@ export async function ensureIntraProxy(source: string, options: IntraOptions): P
     log?.(`intra: source missing, left as is: ${source}`)
     return null
   }
-  const identity = [resolve(source), facts.size, Math.floor(facts.mtimeMs)].join('|')
-  const target = join(cacheDir, `${createHash('sha1').update(identity).digest('hex')}.mp4`)
+  const identity = [resolve(source), facts.size, Math.floor(facts.mtimeMs), LOOK].join('|')
+  const extension = copyExtension(await readTraits(source).catch(() => ({ hasAlpha: false })))
+  const target = join(cacheDir, `${createHash('sha1').update(identity).digest('hex')}${extension}`)
   const known = await stat(target).catch(() => null)
   if (known && known.size > 0) {
     const now = new Date()
@@ -159,7 +165,9 @@ export async function pruneCache(folder: string, capBytes: number, spared: Reado
   const lost = files.filter(({ path }) => path.endsWith('.part') && !running.has(path.slice(0, -5)))
   for (const { path } of lost) await rm(path, { force: true }).catch(() => {})
 
-  const kept = files.filter(({ path }) => extname(path) === '.mp4').sort((a, b) => a.usedAt - b.usedAt)
+  const kept = files
+    .filter(({ path }) => ['.mp4', '.webm'].includes(extname(path)))
+    .sort((a, b) => a.usedAt - b.usedAt)
   let sum = kept.reduce((sum, { size }) => sum + size, 0)
   for (const { path, size } of kept) {
     if (sum <= capBytes) return

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
+import { messageOf } from '@/host/ground'
 import { assetSourcePath, createSerialQueue, resolveFfmpegPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
-import { messageOf } from '@/host/utils'
 import { ensureIntraProxy } from './intraProxy'
 
 const WARM_THREADS = 4

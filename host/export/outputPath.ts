@@ -1,7 +1,7 @@
 import { extname, isAbsolute, resolve } from 'node:path'
 import { BUILD_DIR } from '@/host/environment'
+import { isEqualOrUnder, messageOf } from '@/host/ground'
 import { validatePath } from '@/host/paths'
-import { isEqualOrUnder, messageOf } from '@/host/utils'
 import { ShownError } from './failures'
 
 const FILMS = ['.mp4', '.mov']

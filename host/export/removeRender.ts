@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { failed, isEqualOrUnder, pathExists } from '@/host/ground'
 import { validatePath } from '@/host/paths'
-import { failed, isEqualOrUnder, pathExists } from '@/host/utils'
 import { extensionOf } from './outputPath'
 
 /** Removes a film that a newer one replaces. */

@@ -7,9 +7,9 @@ import {
   type WysiwygExportSuccess,
 } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
+import { failed, messageOf } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
-import { failed, messageOf } from '@/host/utils'
 import type { Shell, ShellWindow } from '@/platform/shell'
 import { codeOrElse, ShownError } from './failures'
 import { removeUnfinishedFilms } from './filmPieces'

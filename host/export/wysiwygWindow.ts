@@ -1,6 +1,6 @@
 import { type ExportSurfaceMeta, FRAME_MARK_ROWS } from '@/common/export'
+import { messageOf } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
-import { messageOf } from '@/host/utils'
 import type { RenderWindow, Shell } from '@/platform/shell'
 import { withCode, withTimeout } from './failures'
 import { type FramePump, startFramePump } from './framePump'

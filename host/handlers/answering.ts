@@ -1,5 +1,5 @@
 import type { Requests } from '@/host/bridge'
-import { failed } from '@/host/utils'
+import { failed } from '@/host/ground'
 import { type Handler, handle } from './registry'
 
 /**

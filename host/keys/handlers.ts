@@ -1,7 +1,7 @@
 import type { HandlerResult } from '@/common/results'
+import { failed, reasonOf } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import { failed, reasonOf } from '@/host/utils'
 import { openSecretStore, type SecretStore } from '@/platform/secrets'
 import { resolveKey, viaPc } from './lookup'
 import { createProxy } from './proxy'

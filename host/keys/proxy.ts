@@ -1,6 +1,6 @@
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
+import { messageOf } from '@/host/ground'
 import { type HttpAnswer, type HttpRequest, readBytes, send, textPieces } from '@/host/ground/http'
-import { messageOf } from '@/host/utils'
 import { keyedAddress } from './address'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'

@@ -1,6 +1,6 @@
 import { readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
-import { messageOf, withFileAlone, writeFileWithRetry } from '@/host/utils'
+import { messageOf, withFileAlone, writeFileWithRetry } from '@/host/ground'
 import type { SecretStore } from '@/platform/secrets'
 
 /** What the user entered in the settings, by service or by the name of another credential. */

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
+import { createKeyedQueue, failed, messageOf, pathExists } from '@/host/ground'
 import { cacheManager, createSerialQueue } from '@/host/media'
 import { assetRegistry } from '@/host/projects'
-import { createKeyedQueue, failed, messageOf, pathExists } from '@/host/utils'
 
 type WaveformAnswer = Awaited<ReturnType<typeof cacheManager.generateWaveform>>
 

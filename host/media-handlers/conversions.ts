@@ -2,10 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { detectHwEncoder, ffmpegHandler } from '@/host/media'
 import { validatePath } from '@/host/paths'
-import { failed } from '@/host/utils'
 import { safeFileName } from './payload'
 
 const ANALYSIS_BYTES = 60 * 1024 * 1024

@@ -1,7 +1,7 @@
 import http from 'node:http'
 import https from 'node:https'
+import { codeOf, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { codeOf, messageOf } from '@/host/utils'
 
 const SILENCE_MS = 4000
 const SETTING = 'VITE_DUZ_BASE_URL'

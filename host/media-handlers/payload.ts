@@ -1,6 +1,6 @@
 import { tmpdir } from 'node:os'
 import { resolve } from 'node:path'
-import { isEqualOrUnder } from '@/host/utils'
+import { isEqualOrUnder } from '@/host/ground'
 
 /** Frames and sound come as bytes; older callers send base64 text. */
 export function toBinaryPayload(data: unknown): Buffer {

@@ -1,8 +1,8 @@
+import { failed, isPlainFileName } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { audioConformer, ffmpegHandler } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { refusalToWrite } from '@/host/projects'
-import { failed, isPlainFileName } from '@/host/utils'
 import { ensureToolkit } from './frames'
 
 /** Facts and measurements of media files, and sound made ready for smooth playback. */

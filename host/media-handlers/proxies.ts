@@ -1,8 +1,8 @@
 import { join } from 'node:path'
+import { failed } from '@/host/ground'
 import { handleAnswering, notifyPages, stampAction } from '@/host/handlers'
 import { proxyGenerator } from '@/host/media'
 import { refusalToWrite } from '@/host/projects'
-import { failed } from '@/host/utils'
 
 export function registerProxyHandlers() {
   handleAnswering('proxy:generate', async (_, projectPath, assetUuid, assetPath, profile) => {

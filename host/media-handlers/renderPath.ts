@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder, validatePath } from '@/host/paths'
-import { messageOf } from '@/host/utils'
 
 const UNNAMED = 'ki_schnitt'
 

@@ -1,7 +1,7 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { contentTypeOf } from '@/common/media'
-import { isPlainFileName } from '@/host/utils'
+import { isPlainFileName } from '@/host/ground'
 import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'

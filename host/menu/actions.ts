@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { FileFilter } from '@/common/dialogs'
 import { extensionsOf } from '@/common/media'
+import { messageOf } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { getBasePath } from '@/host/projects'
 import { APP_VERSION } from '@/host/system'
-import { messageOf } from '@/host/utils'
 import type { Shell, ShellWindow } from '@/platform/shell'
 
 export interface MenuSurroundings {

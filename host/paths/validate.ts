@@ -1,6 +1,6 @@
 import { parse, resolve } from 'node:path'
+import { isEqualOrUnder } from '@/host/ground'
 import { projectManager } from '@/host/projects'
-import { isEqualOrUnder } from '@/host/utils'
 import { type FolderName, systemFolder } from './folders'
 import { isHostFile } from './ownFiles'
 

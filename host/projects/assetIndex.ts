@@ -2,7 +2,7 @@ import fs from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, withFileAlone, writeJsonFile } from '@/host/utils'
+import { codeOf, failed, withFileAlone, writeJsonFile } from '@/host/ground'
 import { ASSET_INDEX } from './layout'
 
 const indexPath = (projectPath: string) => join(projectPath, ASSET_INDEX)

@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, pathExists } from '@/host/utils'
+import { codeOf, failed, pathExists } from '@/host/ground'
 import { importAsset } from './importAsset'
 
 const soundsFolder = () => resolve(import.meta.dirname, '..', 'pages', 'sfx')

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import type { ProjectListEntry } from '@/common/project'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { checkLock } from './lock'
 import { changeManifest } from './manifestFile'
 

@@ -1,7 +1,7 @@
 import { readdir, rename, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
-import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/utils'
+import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
 import { isProjectFolder } from './folders'
 import { UUID } from './initialFiles'
 import { DELETED_MARKER, DETAILS_ASSETS_DIR } from './layout'

@@ -4,8 +4,8 @@ import { basename, extname, join } from 'node:path'
 import type { MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { ffmpegHandler, generateDisplayVersion } from '@/host/media'
-import { failed, messageOf } from '@/host/utils'
+import { failed, messageOf } from '@/host/ground'
+import { ffmpegHandler, generateDisplayVersion, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, placeFile } from './assetFile'
 import { changeIndex } from './assetIndex'
 
@@ -86,7 +86,8 @@ async function sizeOf(path: string): Promise<number | null> {
 
 async function probe(path: string): Promise<MediaFacts | null> {
   const answer = await ffmpegHandler.getVideoMetadata(path).catch(failed)
-  if (answer.success) return answer
+  // Whoever calls whole pictures halves is found out by a look at them.
+  if (answer.success) return answer.traits?.fields ? { ...answer, traits: await readTraits(path) } : answer
   console.warn('[AssetRegistry] Could not extract FFmpeg metadata:', answer.error || 'FFprobe failed')
   return null
 }
@@ -117,6 +118,7 @@ function describe(
     resolution: (isPlayed && width && height ? `${width}x${height}` : facts.resolution) || null,
     codec: probed?.codec || facts.codec || null,
     pixelFormat: probed?.pixelFormat || null,
+    ...(probed?.traits && { traits: probed.traits }),
     bitrate: probed?.bitrate || facts.bitrate || null,
     fps: probed?.fps || facts.fps || null,
     audio_codec: probed?.audioCodec || null,

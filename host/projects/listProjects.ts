@@ -9,7 +9,7 @@ import {
   type ProjectListEntry,
   type ProjectManifest,
 } from '@/common/project'
-import { failed, messageOf, pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
+import { failed, messageOf, pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
 import { separateCopies } from './copies'
 import { isCandidate, isProjectFolder, readFolderMarker } from './folders'
 import { newManifest } from './initialFiles'

@@ -3,7 +3,7 @@ import { hostname, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, messageOf, readJsonFile, withFileAlone, writeJsonFile } from '@/host/utils'
+import { codeOf, failed, messageOf, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
 import { LOCK } from './layout'
 import { processStart } from './processStart'
 

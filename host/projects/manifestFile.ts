@@ -1,5 +1,5 @@
 import type { ProjectManifest } from '@/common/project'
-import { changeJsonFile, readJsonFile, type SafeWriteOptions } from '@/host/utils'
+import { changeJsonFile, readJsonFile, type SafeWriteOptions } from '@/host/ground'
 import { manifestPath } from './layout'
 
 export const isManifest = (value: unknown): value is ProjectManifest =>

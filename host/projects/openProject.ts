@@ -6,7 +6,7 @@ import {
   type ProjectManifest,
   type TimelineFile,
 } from '@/common/project'
-import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/utils'
+import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/ground'
 import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from './lock'
 import { readManifest } from './manifestFile'

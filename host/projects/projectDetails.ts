@@ -1,6 +1,6 @@
 import { copyFile, mkdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
-import { codeOf, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/utils'
+import { codeOf, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground'
 import { isProjectFolder } from './folders'
 import { DETAILS_ASSETS_DIR } from './layout'
 import { getBasePath } from './root'

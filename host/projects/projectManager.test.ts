@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import fs, { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { pathExists } from '@/host/utils'
+import { pathExists } from '@/host/ground'
 import {
   createFolder,
   createProject,

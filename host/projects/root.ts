@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { jsonText, messageOf } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
-import { jsonText, messageOf } from '@/host/utils'
 import { isMounted, type MountPoint, mountPointOf } from './mounts'
 
 export interface ProjectsConfig {

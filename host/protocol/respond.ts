@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { contentTypeOf } from '@/common/media'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { fileOf, forwardOf } from './address'
 import { parseRange } from './range'
 

@@ -1,9 +1,9 @@
 import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
+import { replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
-import { replaceFile } from '@/host/utils'
 import { openOutside } from '@/platform/shell'
 
 /** Everything but text and bytes is left to the system to refuse. */

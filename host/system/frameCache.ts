@@ -1,8 +1,8 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isPlainFileName, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import { isPlainFileName, messageOf } from '@/host/utils'
 
 /** An older cache of preview frames, by clip and frame number. */
 export const frameCacheDir = () => join(systemFolder('userData'), 'cache', 'frames')

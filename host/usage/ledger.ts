@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { UsageSummary } from '@/host/bridge'
-import { messageOf, withFileAlone, writeJsonFile } from '@/host/utils'
+import { messageOf, withFileAlone, writeJsonFile } from '@/host/ground'
 import { dayKey, monthKey } from './calendar'
 import { FIREBASE, marginalEur, PRICED_AT, type PriceRow, type Quantity, standingStorageEur } from './pricing'
 

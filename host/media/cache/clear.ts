@@ -1,7 +1,7 @@
 import { lstat, mkdir, readdir, rm, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 
 type CacheKind = 'thumbnails' | 'waveforms' | 'render'
 

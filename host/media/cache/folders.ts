@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isPlainFileName } from '@/host/utils'
+import { isPlainFileName } from '@/host/ground'
 
 /** A place in a project's cache. Identifiers become names of files there, so they may hold no path. */
 export function cachePath(projectPath: string, folder: string, assetUuid: string, ending = ''): string {

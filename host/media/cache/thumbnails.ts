@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { cachePath } from './folders'

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { messageOf, readJsonFile, writeFileWithRetry } from '@/host/utils'
+import { messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
 import { failureOf } from '../run/process'
 import { runFfmpeg } from '../run/programs'
 import { cachePath } from './folders'

@@ -1,4 +1,4 @@
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
 import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'

@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import { failed } from '@/host/utils'
+import { failed } from '@/host/ground'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
 
 /** A picture as a short video with silence, for analysers that open nothing else. */

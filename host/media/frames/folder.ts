@@ -1,7 +1,7 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 
 let latest = 0
 

@@ -10,7 +10,7 @@ import {
   readJsonFile,
   withFileAlone,
   writeJsonFile,
-} from '@/host/utils'
+} from '@/host/ground'
 import { assetSourcePath, assetStore, usedMediaIds } from './assetStore'
 import { generateProxy, isCompleteCopy, type MadeProxy, PROXY_FOLDER, type ProxySource } from './encode'
 
@@ -202,7 +202,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     const folder = join(projectPath, PROXY_FOLDER)
     const own = this.currentJob?.projectPath === projectPath ? this.currentJob.assetUuid : null
     for (const name of await readdir(folder).catch(() => [])) {
-      if (!name.endsWith('.partial.mp4') || (own && name.startsWith(own))) continue
+      if (!/\.partial\.(mp4|webm)$/.test(name) || (own && name.startsWith(own))) continue
       await rm(join(folder, name), { force: true }).catch(() => {})
     }
   }

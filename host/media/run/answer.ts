@@ -1,5 +1,5 @@
 import type { HandlerResult } from '@/common/results'
-import { messageOf } from '@/host/utils'
+import { messageOf } from '@/host/ground'
 import { NOT_INITIALIZED, programs } from './programs'
 
 /** Turns work that may fail into the answer of a toolkit operation. */

@@ -1,6 +1,6 @@
 import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
-import { pathExists } from '@/host/utils'
+import { pathExists } from '@/host/ground'
 
 /** Files being made right now, by their final path. */
 const making = new Map<string, Promise<void>>()

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { VideoMetadata } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
-import { failed, isPlainFileName } from '@/host/utils'
+import { failed, isPlainFileName } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { NOT_INITIALIZED, programs } from '../run/programs'

@@ -2,7 +2,7 @@ import { rename, rm } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { clamp } from '@/common/basics'
 import type { HandlerResult } from '@/common/results'
-import { failed } from '@/host/utils'
+import { failed } from '@/host/ground'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
 
 interface LoudnessOptions {

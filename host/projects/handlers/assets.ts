@@ -1,6 +1,6 @@
+import { failed } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { createSerialQueue } from '@/host/media'
-import { failed } from '@/host/utils'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
 import { importBuiltInSound } from '../builtInSounds'
 import { refusalToWrite } from '../session'

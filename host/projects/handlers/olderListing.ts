@@ -1,8 +1,8 @@
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OlderProjectEntry } from '@/host/bridge'
+import { messageOf, pathExists, readJsonFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { messageOf, pathExists, readJsonFile } from '@/host/utils'
 import { COVER } from '../layout'
 import { openRoot } from '../root'
 

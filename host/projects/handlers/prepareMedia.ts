@@ -1,7 +1,7 @@
 import { assetNeedsProxy } from '@/common/media'
 import type { AssetRecord } from '@/common/project'
+import { messageOf } from '@/host/ground'
 import { assetSourcePath, proxyGenerator } from '@/host/media'
-import { messageOf } from '@/host/utils'
 import { updateAsset } from '../assetRegistry'
 
 /** Loaded late: exports need the whole desktop layer, and nobody waits for them here. */

@@ -1,5 +1,5 @@
+import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { failed } from '@/host/utils'
 import { getCurrentProjectPath, refusalToWrite } from '../session'
 import { loadTimeline, saveTimeline } from '../timelineManager'
 
