@@ -106,6 +106,38 @@ const inset: Partial<TimelineClip> = {
   props: { scale: 30, posX: 180, posY: 90, rotation: 10 },
 }
 
+test('untouched pictures of a source come into the film as they are, beside drawn ones', async () => {
+  const tagged = join(folder, 'tagged.mp4')
+  const tags = [
+    '-colorspace',
+    'bt709',
+    '-color_primaries',
+    'bt709',
+    '-color_trc',
+    'bt709',
+    '-color_range',
+    'tv',
+  ]
+  ffmpeg('-i', numbered, '-an', ...tags, '-g', '60', '-pix_fmt', 'yuv420p', tagged)
+  const payload = payloadOf([
+    [{ ...title, start: 3, duration: 1 }],
+    [
+      { duration: 7, inPoint: 0.5, outPoint: 7.5 },
+      { start: 7, duration: 3, inPoint: 12, outPoint: 15 },
+    ],
+  ])
+  Object.assign(payload.media[0]!, { url: toLocalMediaUrl(tagged), width: 640, height: 360 })
+  const request = requestOf(payload)
+  expect(await render(request)).toMatchObject({ success: true, staleFrames: 0 })
+  expect(app.output()).toContain('300 frames at 30 fps, 640x360, 270 of them as they are')
+  const [first, second] = [
+    Array.from({ length: 210 }, (_, i) => 15 + i),
+    Array.from({ length: 90 }, (_, i) => 360 + i),
+  ]
+  expect(numbersIn(request.outputPath)).toEqual([...first, ...second].map((frame) => frame % 50))
+  expect(leftovers()).toEqual([])
+})
+
 /** Likeness of two pictures in decibels; 99 for equal ones. */
 function psnr(one: Uint8Array, other: Uint8Array): number {
   expect(one.length).toBe(other.length)

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest'
-import { createFramePlan, type Stretch } from './framePlan'
+import { createFramePlan, type FrameRange, type Stretch } from './framePlan'
 
 /** Draws a film with windows of different speeds; answers who drew each frame, and how long it took. */
-function draw(total: number, speeds: number[], dies?: { window: number; at: number }) {
-  const plan = createFramePlan(total, speeds.length)
+function draw(
+  total: number,
+  speeds: number[],
+  dies?: { window: number; at: number },
+  drawnByOthers: FrameRange[] = [],
+) {
+  const plan = createFramePlan(total, speeds.length, drawnByOthers)
   const drawnBy: number[] = Array(total).fill(-1)
   const windows = speeds.map((speed) => ({ speed, credit: 0, stretch: plan.next() as Stretch | null }))
   let rounds = 0
@@ -36,4 +41,15 @@ test('every frame is drawn once, and a slow window is helped', () => {
 
 test('what a lost window leaves is drawn by the others', () => {
   expect(draw(300, [1, 1, 1], { window: 1, at: 20 }).drawnBy).not.toContain(-1)
+})
+
+test('windows draw what others leave, and nothing else', () => {
+  const others = [
+    { from: 0, to: 40 },
+    { from: 100, to: 250 },
+  ]
+  const isOpen = (_: unknown, frame: number) => !others.some(({ from, to }) => frame >= from && frame < to)
+  const { drawnBy } = draw(300, [1, 1], undefined, others)
+  expect(drawnBy.map((window) => window >= 0)).toEqual(drawnBy.map(isOpen))
+  expect(createFramePlan(40, 2, [{ from: 0, to: 40 }]).next()).toBeNull()
 })

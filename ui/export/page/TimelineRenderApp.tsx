@@ -1,12 +1,11 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour } from '@/common/export'
+import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour, frameTime, surfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
 import { type PreviewExportApi, PreviewPanel, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
 import { stillEditor } from './editor'
 import { awaitTimelineFonts } from './fonts'
-import { frameTime, surfaceMeta } from './timing'
 
 declare global {
   var __exporter: ExportSurface | undefined

@@ -1,5 +1,5 @@
-import type { ExportSurfaceMeta } from '@/common/export'
 import { computeTracksDuration, type ExportTimelinePayload } from '@/common/project'
+import type { ExportSurfaceMeta } from './surface'
 
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 

@@ -1,0 +1,145 @@
+import { type ExportSurfaceMeta, frameTime } from '@/common/export'
+import { filePathOf } from '@/common/media/address'
+import {
+  clipEnd,
+  type ExportTimelinePayload,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+  type Transition,
+} from '@/common/project'
+import {
+  type ActiveClip,
+  frameIndexAt,
+  mediaFrameRate,
+  type Timeline,
+  visibleClipsAt,
+} from '@/common/timeline'
+import type { FrameRange } from '../framePlan'
+
+/** Frames of a film that are one source's own pictures, one after another: FFmpeg alone makes the same of them. */
+export interface PlainStretch extends FrameRange {
+  source: string
+  /** The source's frame that the first one shows. */
+  sourceFrame: number
+}
+
+/** What changes nothing of a clip's picture; whatever else a clip holds may do so. */
+const HARMLESS = new Set([
+  ...['id', 'type', 'start', 'duration', 'title', 'name', 'mediaId', 'url', 'path', 'src', 'thumbnail'],
+  ...['inPoint', 'outPoint', 'sourceIn', 'sourceOut', 'originalDuration', 'useProxy'],
+  ...[
+    'audio',
+    'crossfadeIn',
+    'crossfadeOut',
+    'essentialSoundType',
+    'transitionIn',
+    'transitionOut',
+    'transition',
+  ],
+  ...['locked', 'shy', 'labelColor', 'markers', 'notes', 'rating', 'groupId'],
+  ...['linkedClipId', 'linkedVideoClipId'],
+])
+const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = {
+  ...{ scale: 100, scaleX: 100, scaleY: 100, posX: 0, posY: 0, rotation: 0, opacity: 100 },
+  ...{ blendMode: 'normal' },
+}
+const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable', 'title', 'locked'])
+
+const isEmpty = (value: unknown): boolean =>
+  value === undefined ||
+  value === null ||
+  value === false ||
+  (typeof value === 'object' && Object.values(value).every(isEmpty))
+
+const isUntouched = ({ props, ...clip }: TimelineClip) =>
+  Object.entries(clip).every(([key, value]) => HARMLESS.has(key) || isEmpty(value)) &&
+  Object.entries(props ?? {}).every(
+    ([key, value]) => SOUND_PROPS.has(key) || isEmpty(value) || NEUTRAL_PROPS[key] === value,
+  )
+
+/** Tracks that draw nothing themselves and may change what lies under them. */
+const covers = ({ type, hidden }: TimelineTrack) => !hidden && (type === 'effect' || type === 'overlay')
+
+/** Times at which a clip or one of its transitions may begin or end. */
+function edgesOf(clip: TimelineClip): number[] {
+  const lengths = [clip.transitionIn, clip.transitionOut, clip.transition]
+    .filter((transition): transition is Transition => Boolean(transition))
+    .map(({ duration }) => duration || 0.5)
+  return [clip.start, clipEnd(clip)].flatMap((edge) => [
+    edge,
+    ...lengths.flatMap((length) => [edge - length, edge - length / 2, edge + length / 2, edge + length]),
+  ])
+}
+
+/** Times that were computed in two ways may differ in their last digits. */
+const SAME_FRAME = 1e-6
+
+/** A further encoder, and a further place where windows begin anew, must be worth it. */
+const LEAST_FRAMES = 24
+
+/** Whether a use of a clip is drawn as its source is, in the middle of the clip and at its cuts. */
+const isDrawnAsIs = (use: ActiveClip) =>
+  use.trackGauge === 100 && !use.transitionIn && !use.transitionOut && !use.crossfadeUnderlay
+
+function fillsFrame(medium: MediaItem, film: ExportSurfaceMeta) {
+  const { width, height, interpretation, masterClipEffects, hdrInfo, url } = medium
+  return (
+    width === film.width &&
+    height === film.height &&
+    mediaFrameRate(medium) === film.fps &&
+    Boolean(url?.startsWith('local-media:')) &&
+    [interpretation, masterClipEffects, hdrInfo].every(isEmpty)
+  )
+}
+
+/** Where FFmpeg alone may make a film, in its order; the sources themselves are still to be looked at. */
+export function plainStretches(payload: ExportTimelinePayload, film: ExportSurfaceMeta): PlainStretch[] {
+  const { tracks, editorState } = payload
+  const isScaled = film.width !== film.canvasWidth || film.height !== film.canvasHeight
+  if (editorState.linearLightWorkflow || isScaled) return []
+  const timeline: Timeline = {
+    ...{ tracks, trackControls: editorState.trackControls, compositions: editorState.compositions },
+    mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
+  }
+  const clips = new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  const coverings = tracks.filter(covers).flatMap((track) => track.clips)
+
+  /** The source and its frame that a film's frame shows; null where anything else can be seen. */
+  const plainAt = (frame: number) => {
+    const time = frameTime(film, frame)
+    const [use, ...others] = visibleClipsAt(timeline, time).filter(({ guideLayer }) => !guideLayer)
+    const clip = use && clips.get(use.id)
+    if (!clip || others.length > 0 || clip.type !== 'video' || !isDrawnAsIs(use) || !isUntouched(clip))
+      return null
+    if (!use.mediaItem || !fillsFrame(use.mediaItem, film)) return null
+    if (coverings.some((cover) => cover.start <= time && time <= clipEnd(cover))) return null
+    return { source: filePathOf(use.mediaItem.url), sourceFrame: frameIndexAt(use.clipTime, film.fps) }
+  }
+
+  const edges = tracks
+    .flatMap((track) => track.clips.flatMap(edgesOf))
+    .map((time) => Math.ceil((time - film.startSec) * film.fps - SAME_FRAME))
+    .filter((frame) => frame > 0 && frame < film.totalFrames)
+  const marks = [...new Set([0, ...edges, film.totalFrames])].sort((one, other) => one - other)
+  const found: PlainStretch[] = []
+  for (const [i, to] of marks.entries()) {
+    const from = marks[i - 1]
+    const first = from === undefined ? null : plainAt(from)
+    if (from === undefined || !first) continue
+    // Nothing begins or ends in between, so a few frames speak for all.
+    const isPlain = [Math.floor((from + to) / 2), to - 1].every((frame) => {
+      const shown = plainAt(frame)
+      return shown?.source === first.source && shown.sourceFrame - first.sourceFrame === frame - from
+    })
+    if (!isPlain) continue
+    const last = found.at(-1)
+    const goesOn =
+      last?.to === from &&
+      last.source === first.source &&
+      first.sourceFrame - last.sourceFrame === from - last.from
+    if (goesOn) last.to = to
+    else found.push({ from, to, ...first })
+  }
+  return found.filter(({ from, to }) => to - from >= LEAST_FRAMES)
+}

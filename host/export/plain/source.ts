@@ -1,0 +1,118 @@
+import { runFfprobe } from '@/host/media'
+import type { PlainStretch } from './frames'
+
+interface Packet {
+  pts_time?: string
+  flags?: string
+}
+
+interface SourceProbe {
+  streams?: {
+    codec_name?: string
+    width?: number
+    height?: number
+    pix_fmt?: string
+    field_order?: string
+    sample_aspect_ratio?: string
+    r_frame_rate?: string
+    start_time?: string
+    color_range?: string
+    color_space?: string
+    color_transfer?: string
+    color_primaries?: string
+    tags?: { rotate?: string }
+    side_data_list?: { side_data_type?: string }[]
+  }[]
+  packets?: Packet[]
+}
+
+const FIELDS = [
+  ...['codec_name', 'width', 'height', 'pix_fmt', 'field_order', 'sample_aspect_ratio', 'r_frame_rate'],
+  ...['start_time', 'color_range', 'color_space', 'color_transfer', 'color_primaries'],
+]
+
+/** Players take a film of this height without a note for BT.709. */
+const HD_LINES = 720
+const isOneOf = (value: string | undefined, ...allowed: string[]) => !value || allowed.includes(value)
+
+/** Whether the pictures go into a film as they are stored: upright, whole, in its colours and its rhythm. */
+function isStoredAsShown({ streams: [stream] = [] }: SourceProbe, fps: number): boolean {
+  if (!stream) return false
+  const [count = 0, of = 1] = (stream.r_frame_rate ?? '').split('/').map(Number)
+  const colours = [stream.color_space, stream.color_transfer, stream.color_primaries]
+  const isNamed = colours.every((colour) => colour === 'bt709')
+  const isGuessed = colours.every((colour) => isOneOf(colour, 'unknown')) && (stream.height ?? 0) >= HD_LINES
+  return (
+    stream.codec_name === 'h264' &&
+    stream.pix_fmt === 'yuv420p' &&
+    Math.abs(count / of - fps) < 1e-6 &&
+    Math.abs(Number(stream.start_time)) < 1e-6 &&
+    isOneOf(stream.field_order, 'progressive', 'unknown') &&
+    isOneOf(stream.sample_aspect_ratio, '1:1', '0:1', 'N/A') &&
+    isOneOf(stream.color_range, 'tv', 'unknown') &&
+    (isNamed || isGuessed) &&
+    !stream.tags?.rotate &&
+    !stream.side_data_list?.length
+  )
+}
+
+/** Packets are stored in another order than they are shown in. */
+const ORDER_SECONDS = 1
+
+async function probeStretches(
+  source: string,
+  stretches: readonly PlainStretch[],
+  fps: number,
+  signal: AbortSignal,
+) {
+  const entries = `stream=${FIELDS.join(',')}:stream_tags=rotate:stream_side_data:packet=pts_time,flags`
+  const intervals = stretches.map(({ from, to, sourceFrame }) => {
+    const [begin, end] = [sourceFrame / fps, (sourceFrame + to - from) / fps]
+    return `${begin.toFixed(6)}%${(end + ORDER_SECONDS).toFixed(6)}`
+  })
+  const options = ['-select_streams', 'v:0', '-show_entries', entries, '-read_intervals', intervals.join(',')]
+  return runFfprobe<SourceProbe>([...options, source], { signal })
+}
+
+/** The flags of each picture by its place; null when one lies between two places, or isn't shown. */
+function placesOf({ packets = [] }: SourceProbe, fps: number): Map<number, string> | null {
+  const places = new Map<number, string>()
+  for (const { pts_time, flags = '' } of packets) {
+    const place = Number(pts_time) * fps
+    if (!(Math.abs(place - Math.round(place)) < 0.05) || flags.includes('D')) return null
+    places.set(Math.round(place), flags)
+  }
+  return places
+}
+
+/** So many frames keep a core busy for a few seconds. */
+const PART_FRAMES = 150
+
+/**
+ * The parts in which stretches of one source are best made, each from a picture that needs no earlier one. None
+ * when the source isn't what it seems, in its colours or in the time of a single picture.
+ */
+export async function partsOf(
+  source: string,
+  stretches: readonly PlainStretch[],
+  fps: number,
+  signal: AbortSignal,
+): Promise<PlainStretch[]> {
+  const probe = await probeStretches(source, stretches, fps, signal)
+  const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
+  if (!places) return []
+  return stretches.flatMap(({ from, to, sourceFrame }) => {
+    const end = sourceFrame + to - from
+    const edges = [sourceFrame]
+    for (let frame = sourceFrame; frame < end; frame++) {
+      const flags = places.get(frame)
+      if (flags === undefined) return []
+      const isWorthIt = frame - edges.at(-1)! >= PART_FRAMES && end - frame >= PART_FRAMES / 2
+      if (flags.includes('K') && isWorthIt) edges.push(frame)
+    }
+    return edges.map((begin, i) => ({
+      ...{ from: from + begin - sourceFrame, to: from + (edges[i + 1] ?? end) - sourceFrame },
+      ...{ source, sourceFrame: begin },
+    }))
+  })
+}
