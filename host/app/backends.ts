@@ -1,3 +1,4 @@
+import { startComfyAtLaunch, stopComfy } from '@/host/engines/comfy'
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
 import { setCurrentProject } from '@/host/projects'
@@ -18,7 +19,7 @@ export interface StopStep {
  * What starts once the window is there, one after the other: two of them would load their models onto
  * the same graphics card. The one that holds the sign-in comes first.
  */
-export const backends: Backend[] = []
+export const backends: Backend[] = [{ label: 'generation server', start: startComfyAtLaunch }]
 
 /** What must have ended before the application does, in this order. */
 export const stopSteps: StopStep[] = [
@@ -26,6 +27,7 @@ export const stopSteps: StopStep[] = [
   { label: 'stopExports', stop: stopExports },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
+  { label: 'stopComfy', stop: stopComfy },
   { label: 'closeProject', stop: () => setCurrentProject(null) },
 ]
 

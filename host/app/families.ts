@@ -1,5 +1,6 @@
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
+import { registerComfyHandlers } from '@/host/engines/comfy'
 import { registerStillFrameHandler, registerWysiwygExportHandlers } from '@/host/export'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
@@ -24,6 +25,8 @@ function registerRemoteReads() {
   handle('remote:config', () => null)
   handle('remote:localEngines', () => null)
   handle('remote:stagedBlob', () => null)
+  handle('gpuLease:acquire', () => null)
+  handle('gpuLease:release', () => {})
 }
 
 /** Who answers the pages' requests, in the order of registration. A later answer to one request wins. */
@@ -40,6 +43,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'editing model', register: registerZqEditorHandlers },
   { label: 'language model', register: registerQwenHandlers },
   { label: 'vision model', register: registerVisionHandlers },
+  { label: 'generation server', register: registerComfyHandlers },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'remote', register: registerRemoteReads },

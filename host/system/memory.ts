@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { freemem, totalmem } from 'node:os'
 import type { SystemMemory } from '@/host/bridge'
+import { comfyMemoryMb } from '@/host/engines/comfy'
 
 const MIB = 1024 ** 2
 
@@ -12,6 +13,6 @@ export async function systemMemory(): Promise<SystemMemory> {
   return {
     availableMb: Math.floor(available / MIB),
     totalMb: Math.floor(totalmem() / MIB),
-    comfyMb: null,
+    comfyMb: await comfyMemoryMb().catch(() => null),
   }
 }

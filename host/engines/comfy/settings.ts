@@ -1,0 +1,60 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { LOCAL_MODELS, type LocalModelId, weightPath } from '@/common/generation'
+import type { AttentionMode, ComfyInspection } from '@/host/bridge'
+
+/** Where the server is and how it is started; read at each use. */
+export const comfySettings = () => ({
+  root: process.env.COMFYUI_HOME || join(homedir(), 'dev', 'ComfyUI'),
+  port: process.env.COMFYUI_PORT || '8188',
+})
+
+export const comfyAddress = (): string => `http://127.0.0.1:${comfySettings().port}`
+
+export const interpreter = (root: string): string =>
+  process.platform === 'win32'
+    ? join(root, '.venv', 'Scripts', 'python.exe')
+    : join(root, '.venv', 'bin', 'python')
+
+/** Whether the faster mode is installed and wanted. */
+export function hasSageAttention(root: string): boolean {
+  if (process.env.COMFYUI_SAGE_ATTENTION === '0') return false
+  const libraries = join(root, '.venv', 'lib')
+  try {
+    return readdirSync(libraries).some((name) =>
+      existsSync(join(libraries, name, 'site-packages', 'sageattention')),
+    )
+  } catch {
+    return false
+  }
+}
+
+export function launchArgs(mode: AttentionMode): string[] {
+  const { port } = comfySettings()
+  return [
+    ...['main.py', '--listen', '127.0.0.1', '--port', port],
+    ...(mode === 'sage' ? ['--use-sage-attention'] : []),
+    ...(process.env.COMFYUI_FAST_DISK === '0' ? [] : ['--fast-disk']),
+  ]
+}
+
+function stateOf(root: string, id: LocalModelId) {
+  const missing = LOCAL_MODELS[id]
+    .map((key) => join(root, 'models', weightPath(key)))
+    .filter((path) => !existsSync(path))
+  if (missing.length === 0) return 'ready' as const
+  return missing.some((path) => existsSync(`${path}.part`)) ? 'downloading' : 'missing'
+}
+
+/** What is installed; nothing is started or opened. */
+export function inspect(): ComfyInspection {
+  const { root } = comfySettings()
+  const ids = Object.keys(LOCAL_MODELS) as LocalModelId[]
+  return {
+    installed: existsSync(interpreter(root)),
+    root,
+    baseUrl: comfyAddress(),
+    models: Object.fromEntries(ids.map((id) => [id, stateOf(root, id)])) as ComfyInspection['models'],
+  }
+}

@@ -1,0 +1,202 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { messageOf } from '@/common/basics'
+import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from '@/host/bridge'
+import { send } from '@/host/ground/http'
+import { createRingLog, endProcess, hasEnded } from '@/host/ground/supervise'
+import { systemFolder } from '@/host/paths'
+import { boxedCommand } from './memoryBox'
+import { foreignServerPids, isServerProcess, memoryOfPidMb } from './processes'
+import { comfyAddress, comfySettings, hasSageAttention, inspect, interpreter, launchArgs } from './settings'
+
+const PROBE_TIMEOUT_MS = 1500
+const PROBE_PAUSE_MS = 700
+const READY_WITHIN_MS = 120_000
+const STOP_GRACE_MS = 5000
+const PORT_RELEASE_MS = 1000
+
+interface OwnServer {
+  child: ChildProcess
+  mode: AttentionMode
+}
+
+let own: OwnServer | null = null
+let starting: Promise<ComfyStart> | null = null
+let wanted: AttentionMode | null = null
+let last: { running: boolean; starting: boolean; error?: string | null } = { running: false, starting: false }
+
+const output = createRingLog({
+  keep: 32 * 1024,
+  file: () => join(systemFolder('userData'), 'comfyui.log'),
+  maxBytes: 8 * 1024 ** 2,
+})
+const log = (text: string) => output.add(`[comfy] ${text}\n`)
+export const comfyLog = output.text
+
+async function answers(within = PROBE_TIMEOUT_MS): Promise<boolean> {
+  try {
+    const { isOk, body } = await send({ url: `${comfyAddress()}/system_stats`, within, redirects: 0 })
+    body.on('error', () => {}).destroy()
+    return isOk
+  } catch {
+    return false
+  }
+}
+
+const describe = (running: boolean): ComfyServerStatus => ({
+  ...inspect(),
+  ...last,
+  running,
+  ownedByUs: own !== null,
+  attention: own?.mode ?? null,
+})
+
+export const comfyStatus = async (): Promise<ComfyServerStatus> => describe(await answers())
+
+function ready(): ComfyServerStatus {
+  last = { running: true, starting: false, error: null }
+  return describe(true)
+}
+
+function failed(error: string): ComfyStart {
+  last = { running: false, starting: false, error }
+  log(error)
+  return { ...inspect(), running: false, error }
+}
+
+const modeFor = (root: string, mode: AttentionMode | null): AttentionMode =>
+  mode !== 'pytorch' && hasSageAttention(root) ? 'sage' : 'pytorch'
+
+/** All that still run, also while they are asked to end. */
+const children = new Set<ChildProcess>()
+const killAll = () => {
+  for (const child of children) child.kill('SIGKILL')
+}
+
+async function launch(): Promise<OwnServer> {
+  const { root } = comfySettings()
+  const mode = modeFor(root, wanted)
+  const [program, args] = await boxedCommand(interpreter(root), launchArgs(mode))
+  log(`starting ${[program, ...args].join(' ')}`)
+  const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
+  const server = { child, mode }
+  own = server
+  if (children.size === 0) process.once('exit', killAll)
+  children.add(child)
+  for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', output.add)
+  const gone = (error?: string) => {
+    if (own !== server) return
+    own = null
+    last = { ...last, running: false, starting: false, ...(error && { error }) }
+  }
+  child.on('error', (error) => {
+    log(`spawn failed: ${error.message}`)
+    gone(error.message)
+  })
+  child.on('exit', (code, signal) => {
+    children.delete(child)
+    if (children.size === 0) process.off('exit', killAll)
+    log(`exited code=${code} signal=${signal}`)
+    gone()
+  })
+  return server
+}
+
+/** A running process alone does not count: it loads for a while. */
+async function waitFor(server: OwnServer): Promise<boolean> {
+  const begin = Date.now()
+  while (own === server && Date.now() - begin < READY_WITHIN_MS) {
+    if (await answers()) return true
+    await sleep(PROBE_PAUSE_MS)
+  }
+  return false
+}
+
+async function start(): Promise<ComfyStart> {
+  if (await answers()) return ready()
+  const { installed, root } = inspect()
+  if (!installed) return failed(`ComfyUI ist nicht installiert unter ${root}.`)
+  last = { running: false, starting: true, error: null }
+  if (own) {
+    // It may be busy; only one that stays silent is replaced.
+    if (await waitFor(own)) return ready()
+    await stopComfy()
+    last = { running: false, starting: true, error: null }
+  }
+  const server = await launch()
+  if (await waitFor(server)) {
+    log(`ready on ${comfyAddress()}`)
+    return ready()
+  }
+  if (own === server) return failed(`ComfyUI hat nach ${READY_WITHIN_MS / 1000} s nicht geantwortet.`)
+  // A restart put another one in its place.
+  if (own && starting) return starting
+  return failed(last.error || 'ComfyUI wurde beendet, bevor der Server bereit war.')
+}
+
+/** Adopts a server that answers, or starts one. Who comes while it starts gets the same answer. */
+export function startComfy(): Promise<ComfyStart> {
+  if (starting) return starting
+  const begun: Promise<ComfyStart> = start()
+    .catch((error) => failed(messageOf(error)))
+    .finally(() => {
+      if (starting === begun) starting = null
+    })
+  starting = begun
+  return begun
+}
+
+/** Ends only a server that we started. */
+export async function stopComfy(): Promise<{ ok: true; stopped: boolean }> {
+  const server = own
+  if (!server) return { ok: true, stopped: false }
+  own = null
+  await endProcess(server.child, STOP_GRACE_MS)
+  last = { ...last, running: false, starting: false }
+  return { ok: true, stopped: true }
+}
+
+/** A server whose terminal was closed answers probes and fails every job: ours takes its place. */
+async function endForeignServers(): Promise<void> {
+  const pids = await foreignServerPids()
+  const end = (signal: NodeJS.Signals) => (pid: number) => {
+    try {
+      process.kill(pid, signal)
+    } catch {
+      // gone already, or not ours to end
+    }
+  }
+  for (const pid of pids) log(`replacing a ComfyUI this app did not start (PID ${pid})`)
+  pids.forEach(end('SIGTERM'))
+  const begin = Date.now()
+  while (Date.now() - begin < 2 * STOP_GRACE_MS && (await answers(500))) await sleep(PROBE_PAUSE_MS)
+  // By now another program may have one of these numbers.
+  for (const pid of pids) if (await isServerProcess(pid)) end('SIGKILL')(pid)
+  await sleep(PORT_RELEASE_MS)
+}
+
+export async function restartComfy(): Promise<ComfyStart> {
+  if (own) await stopComfy()
+  else await endForeignServers()
+  starting = null
+  return startComfy()
+}
+
+/** The mode is a matter of the start: one stage's pictures come out black in the other's. */
+export async function ensureAttention(mode?: AttentionMode): Promise<AttentionAnswer> {
+  wanted = mode === 'pytorch' ? 'pytorch' : 'sage'
+  const effective = modeFor(comfySettings().root, wanted)
+  if (own?.mode === effective) return { mode: effective, changed: false }
+  if (!own && (await answers())) return { mode: null, changed: false, foreign: true }
+  log(`attention → ${effective}${own ? ` (was ${own.mode}); restarting` : ''}`)
+  await restartComfy()
+  return { mode: (own as OwnServer | null)?.mode ?? effective, changed: true }
+}
+
+/** What the server's processes hold, in MiB; null without any. */
+export async function comfyMemoryMb(): Promise<number | null> {
+  const pids = own && !hasEnded(own.child) ? [own.child.pid!] : await foreignServerPids()
+  const held = (await Promise.all(pids.map(memoryOfPidMb))).filter((memory) => memory !== null)
+  return held.length > 0 ? held.reduce((sum, memory) => sum + memory, 0) : null
+}

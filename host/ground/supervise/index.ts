@@ -1,0 +1,2 @@
+export { endProcess, hasEnded } from './endProcess'
+export { createRingLog } from './ringLog'

@@ -1,0 +1,1 @@
+export { hostLink } from './hostLink'
