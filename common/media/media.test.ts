@@ -22,7 +22,7 @@ test.each([
 
 test('types go by the last extension, in any case', () => {
   expect(mediaKindOf('/a.b/Clip.MP4')).toBe('video')
-  expect(mediaKindOf('C:\\Fotos.png\\foto.tif')).toBeNull()
+  expect(mediaKindOf('C:\\Fotos.png\\foto.xyz')).toBeNull()
   expect(mediaKindOf('constructor')).toBeNull()
   expect(contentTypeOf('a.tar.webm')).toBe('video/webm')
   expect(contentTypeOf('a')).toBe('application/octet-stream')

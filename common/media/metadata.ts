@@ -1,4 +1,5 @@
 import type { HandlerResult } from '@/common/results'
+import type { PictureTraits } from './traits'
 
 /** What a probe tells about a media file. Picture and sound fields exist only with such a stream. */
 export interface MediaFacts {
@@ -13,6 +14,7 @@ export interface MediaFacts {
   codec?: string
   fps?: number
   pixelFormat?: string
+  traits?: PictureTraits
   isVFR?: boolean
   avgFps?: number
   audioCodec?: string

@@ -1,4 +1,5 @@
-import { extensionOf } from './types'
+import { isPlainPicture, type PictureTraits } from './traits'
+import { isShownByPages } from './types'
 
 /** What decides whether a video plays smoothly by itself; records of the asset index and media items have it. */
 interface ProxyFacts {
@@ -11,6 +12,8 @@ interface ProxyFacts {
   pixelFormat?: string | null
   pix_fmt?: string | null
   filename?: string | null
+  /** How its pictures are stored; older records lack it. */
+  traits?: PictureTraits | null
 }
 
 const MAX_PIXELS = 1920 * 1080
@@ -21,7 +24,6 @@ const HEAVY_CODECS = /hevc|h265|prores|dnxhd|dnxhr|av1/
 
 /** What pages decode; every other codec is black in the preview until it has a copy. */
 const PLAYED_CODECS = /h\.?264|avc|vp8|vp9|vp09/
-const UNPLAYED_CONTAINERS = new Set(['.avi', '.flv'])
 
 /** Whether the preview needs a light copy of a video. */
 export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
@@ -36,9 +38,10 @@ export const isHeavyVideo = (video: ProxyFacts): boolean =>
   TEN_BIT.test(video.pixelFormat || video.pix_fmt || '') ||
   HEAVY_CODECS.test(video.codec?.toLowerCase() ?? '')
 
-/** Whether pages can show the file itself. HEVC, ProRes and old formats they can't. */
-function canPlay({ codec, filename }: ProxyFacts): boolean {
+/** Whether pages can show the file itself. HEVC, ProRes, old formats, half pictures and HDR they can't. */
+function canPlay({ codec, filename, traits }: ProxyFacts): boolean {
+  if (traits && !isPlainPicture(traits)) return false
   const name = codec?.toLowerCase()
   const isDecoded = !name || PLAYED_CODECS.test(name) || name.includes('av1')
-  return isDecoded && !UNPLAYED_CONTAINERS.has(extensionOf(filename ?? ''))
+  return isDecoded && (!filename || isShownByPages(filename))
 }

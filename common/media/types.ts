@@ -5,23 +5,39 @@ interface FileType {
   contentType: string | null
   /** Kind of a file that projects take; none for files that are only served. */
   kind: MediaKind | null
+  /** Pages need a copy of it in another format. */
+  isUnshown?: true
 }
 
 const served = (contentType: string): FileType => ({ contentType, kind: null })
-const video = (contentType: string | null = null): FileType => ({ contentType, kind: 'video' })
-const audio = (contentType: string | null = null): FileType => ({ contentType, kind: 'audio' })
-const image = (contentType: string | null = null): FileType => ({ contentType, kind: 'image' })
+const video = (contentType: string): FileType => ({ contentType, kind: 'video' })
+const audio = (contentType: string): FileType => ({ contentType, kind: 'audio' })
+const image = (contentType: string): FileType => ({ contentType, kind: 'image' })
+const unshown = (kind: MediaKind, contentType: string | null = null): FileType => ({
+  ...{ contentType, kind },
+  isUnshown: true,
+})
 
 /** Every file type that the editor knows, by extension. Menus, dialogs, import and serving read it. */
 export const FILE_TYPES: Readonly<Record<string, FileType>> = {
   '.mp4': video('video/mp4'),
   '.mov': video('video/quicktime'),
-  '.avi': video('video/x-msvideo'),
+  '.avi': unshown('video', 'video/x-msvideo'),
   '.mkv': video('video/x-matroska'),
   '.webm': video('video/webm'),
-  '.flv': video(),
+  '.flv': unshown('video'),
   '.m4v': video('video/mp4'),
-  '.ogv': served('video/ogg'),
+  '.ogv': unshown('video', 'video/ogg'),
+  '.3gp': video('video/3gpp'),
+  '.mxf': unshown('video'),
+  '.mts': unshown('video'),
+  '.m2ts': unshown('video'),
+  '.ts': unshown('video'),
+  '.mpg': unshown('video'),
+  '.mpeg': unshown('video'),
+  '.vob': unshown('video'),
+  '.dv': unshown('video'),
+  '.wmv': unshown('video'),
 
   '.mp3': audio('audio/mpeg'),
   '.wav': audio('audio/wav'),
@@ -29,10 +45,13 @@ export const FILE_TYPES: Readonly<Record<string, FileType>> = {
   '.m4a': audio('audio/mp4'),
   '.ogg': audio('audio/ogg'),
   '.flac': audio('audio/flac'),
-  '.wma': audio(),
-  '.oga': served('audio/ogg'),
-  '.opus': served('audio/ogg'),
-  '.weba': served('audio/webm'),
+  '.wma': unshown('audio'),
+  '.aif': unshown('audio'),
+  '.aiff': unshown('audio'),
+  '.ac3': unshown('audio'),
+  '.oga': audio('audio/ogg'),
+  '.opus': audio('audio/ogg'),
+  '.weba': audio('audio/webm'),
 
   '.jpg': image('image/jpeg'),
   '.jpeg': image('image/jpeg'),
@@ -40,9 +59,12 @@ export const FILE_TYPES: Readonly<Record<string, FileType>> = {
   '.gif': image('image/gif'),
   '.bmp': image('image/bmp'),
   '.webp': image('image/webp'),
-  '.tiff': image(),
+  '.tif': unshown('image'),
+  '.tiff': unshown('image'),
+  '.heic': unshown('image'),
+  '.heif': unshown('image'),
   '.svg': image('image/svg+xml'),
-  '.avif': served('image/avif'),
+  '.avif': image('image/avif'),
   '.ico': served('image/x-icon'),
 
   '.json': served('application/json'),
@@ -71,6 +93,9 @@ export const contentTypeOf = (path: string): string => typeOf(path)?.contentType
 
 /** What a file becomes in a project, or null when projects don't take it. */
 export const mediaKindOf = (path: string): MediaKind | null => typeOf(path)?.kind ?? null
+
+/** Whether pages can open files of this name at all. */
+export const isShownByPages = (path: string): boolean => !typeOf(path)?.isUnshown
 
 /** Whether a media element plays the file, going by its name. */
 export const isPlayed = (path: string): boolean => /^(video|audio)\//.test(contentTypeOf(path))

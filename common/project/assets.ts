@@ -1,3 +1,4 @@
+import type { PictureTraits } from '../media/traits'
 import type { MediaKind } from './media'
 
 /** `assets/index.json`. */
@@ -23,6 +24,8 @@ export interface AssetRecord {
   codec: string | null
   /** As FFmpeg names it; older indexes lack it. */
   pixelFormat?: string | null
+  /** Older indexes lack it. */
+  traits?: PictureTraits | null
   bitrate: number | null
   fps: number | null
   audio_codec: string | null

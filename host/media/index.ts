@@ -1,6 +1,7 @@
 export * from './cache'
 export { buildCodecOutputOptions } from './encode/codecOptions'
 export { concatList } from './encode/join'
+export * from './footage'
 export { type FFmpegHandler, ffmpegHandler } from './handler'
 export { type DisplayVersion, generateDisplayVersion } from './imageScaler'
 export { probe } from './probe'

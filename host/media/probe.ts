@@ -1,4 +1,5 @@
 import type { MediaFacts, VideoMetadata } from '@/common/media'
+import { traitsOf } from './footage/traits'
 import { NOT_INITIALIZED, programs, runFfprobe } from './run/programs'
 
 export interface ProbedStream {
@@ -13,6 +14,11 @@ export interface ProbedStream {
   channels?: number
   sample_rate?: string
   duration?: string
+  start_time?: string
+  field_order?: string
+  color_transfer?: string
+  sample_aspect_ratio?: string
+  tags?: Record<string, string>
   disposition?: Record<string, number>
   side_data_list?: { rotation?: number }[]
 }
@@ -37,6 +43,12 @@ function parseRate(text: string | undefined): number {
   return Number.isFinite(rate) ? rate : 0
 }
 
+/** How much wider than high each pixel is shown. */
+function pixelAspectOf({ sample_aspect_ratio: aspect }: ProbedStream): number {
+  const [over, under] = (aspect ?? '').split(':').map(Number)
+  return over && under ? over / under : 1
+}
+
 export function factsOf({ format = {}, streams = [] }: Probed): MediaFacts {
   const facts: MediaFacts = {
     duration: number(format.duration),
@@ -50,14 +62,19 @@ export function factsOf({ format = {}, streams = [] }: Probed): MediaFacts {
     // Phones store an upright film lying down; players and FFmpeg's filters see it upright.
     const rotation = picture.side_data_list?.find((data) => data.rotation !== undefined)?.rotation ?? 0
     const isTurned = Math.abs(rotation) % 180 === 90
-    const fps = parseRate(picture.r_frame_rate) || 30
-    const average = parseRate(picture.avg_frame_rate) || fps
+    const traits = traitsOf(picture)
+    const nominal = parseRate(picture.r_frame_rate) || 30
+    const average = parseRate(picture.avg_frame_rate) || nominal
+    // Some formats count halves of pictures.
+    const fps = traits.fields && Math.abs(nominal / average - 2) < 0.01 ? average : nominal
+    const width = Math.round((picture.width ?? 0) * pixelAspectOf(picture)) || picture.width
     Object.assign(facts, {
-      width: isTurned ? picture.height : picture.width,
-      height: isTurned ? picture.width : picture.height,
+      width: isTurned ? picture.height : width,
+      height: isTurned ? width : picture.height,
       codec: picture.codec_name,
       fps,
       pixelFormat: picture.pix_fmt,
+      traits,
       isVFR: Math.abs(fps - average) / Math.max(fps, average) > VARIABLE_RATE,
       avgFps: average,
     })

@@ -1,4 +1,5 @@
 import type { HandlerResult } from '@/common/results'
+import { type FieldCounts, readFieldCounts } from '../footage/fields'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
@@ -7,26 +8,8 @@ import { tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
 import { GOOD_H264 } from './clip'
 
-interface FieldCounts {
-  tff: number
-  bff: number
-  progressive: number
-}
-
 /** Sound that an MP4 takes as it is. */
 const COPIED_SOUND = new Set(['aac', 'mp3', 'ac3', 'eac3', 'alac'])
-
-/** What FFmpeg saw in most frames; it prints several summaries, and the first can be empty. */
-export function readFieldCounts(text: string): FieldCounts | null {
-  const pattern = /Multi frame detection:\s*TFF:\s*(\d+)\s*BFF:\s*(\d+)\s*Progressive:\s*(\d+)/g
-  let best: FieldCounts | null = null
-  const sum = (counts: FieldCounts) => counts.tff + counts.bff + counts.progressive
-  for (const [, tff, bff, progressive] of text.matchAll(pattern)) {
-    const counts = { tff: Number(tff), bff: Number(bff), progressive: Number(progressive) }
-    if (!best || sum(counts) > sum(best)) best = counts
-  }
-  return best
-}
 
 /** Makes footage of half pictures whole; any other is left as it is. */
 export function deinterlaceIfNeeded(

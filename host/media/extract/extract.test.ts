@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ffmpegHandler } from '..'
+import { readFieldCounts } from '../footage/fields'
 import { greyOf, prepareTestMedia } from '../testMedia'
 import { listen } from '../testSound'
-import { readFieldCounts } from './deinterlace'
 import { frameFilters } from './frame'
 
 const media = prepareTestMedia()

@@ -1,4 +1,14 @@
 import { join } from 'node:path'
+import type { PictureTraits } from '@/common/media'
+import {
+  copyEncoder,
+  copyExtension,
+  decoderArgs,
+  isConverted,
+  readTraits,
+  screenPictures,
+  wholePictures,
+} from '../footage'
 import { type JobProgress, runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { runProgram } from '../run/process'
@@ -41,9 +51,20 @@ export async function probeDuration(path: string): Promise<number> {
   return duration > 0 && Number.isFinite(duration) ? duration : 0
 }
 
+/** Whether the file still has its end: one that says how long it is in its first bytes may be cut off behind them. */
+async function hasItsEnd(path: string, duration: number): Promise<boolean> {
+  const end = ['-read_intervals', `${Math.max(0, duration - 2)}`, '-show_entries', 'packet=pts_time']
+  const { stdout, code } = await runProgram(resolveFfprobePath(), [
+    ...['-v', 'error', '-select_streams', 'v:0', ...end, '-of', 'csv=p=0', path],
+  ])
+  const times = stdout.toString('utf8').split('\n').map(Number.parseFloat).filter(Number.isFinite)
+  return code === 0 && Math.max(0, ...times) > duration - 1.5
+}
+
 export async function isCompleteCopy(copyPath: string, sourcePath: string): Promise<boolean> {
   const [copy, source] = await Promise.all([probeDuration(copyPath), probeDuration(sourcePath)])
-  return copy > 0 && (source <= 0 || Math.abs(copy - source) <= Math.max(1, source * 0.02))
+  const isAsLong = copy > 0 && (source <= 0 || Math.abs(copy - source) <= Math.max(1, source * 0.02))
+  return isAsLong && hasItsEnd(copyPath, copy)
 }
 
 export function proxyArgs(
@@ -51,7 +72,9 @@ export function proxyArgs(
   profile: ProxyProfile,
   decoder: HwDecoder | null,
   encoder: string,
+  traits?: PictureTraits,
 ): string[] {
+  if (traits && isConverted(traits)) return convertedArgs(source, profile, traits)
   return [
     ...buildDecoderArgs(decoder),
     ...['-i', source, '-sn', '-dn'],
@@ -61,6 +84,18 @@ export function proxyArgs(
     ...(staysOnCard(decoder, encoder) ? [] : ['-pix_fmt', 'yuv420p']),
     ...PREVIEW_ARGS,
     ...['-c:a', 'aac', '-b:a', '128k', '-movflags', '+faststart'],
+  ]
+}
+
+/** For pictures that have to become others first, which cards don't do. */
+function convertedArgs(source: string, profile: ProxyProfile, traits: PictureTraits): string[] {
+  const filters = [...wholePictures(traits), buildScaleFilter(profile, null, SOFTWARE_ENCODER)]
+  const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-ac', '2'] : ['-c:a', 'aac', '-movflags', '+faststart']
+  return [
+    ...[...decoderArgs(traits), '-i', source, '-map', '0:v:0', '-map', '0:a:0?'],
+    ...['-vf', [...filters, ...screenPictures(traits)].join(',')],
+    ...copyEncoder(traits, { quality: { h264: profile.crf, vp9: 30 }, keyEvery: 15 }),
+    ...['-fpsmax', '30', ...sound, '-b:a', '128k'],
   ]
 }
 
@@ -74,7 +109,8 @@ export async function generateProxy(
   const profile = Object.hasOwn(PROXY_PROFILES, name) ? PROXY_PROFILES[name] : undefined
   if (!profile) throw new Error(`Unknown proxy profile: ${name}`)
 
-  const proxyPath = `${PROXY_FOLDER}/${assetUuid}${profile.suffix}.mp4`
+  const traits = await readTraits(assetPath)
+  const proxyPath = `${PROXY_FOLDER}/${assetUuid}${profile.suffix}${copyExtension(traits)}`
   const path = join(projectPath, proxyPath)
   const { updateAsset } = assetStore()
   const ready = { proxy_available: true, proxy_path: proxyPath, proxy_status: 'ready' }
@@ -92,7 +128,7 @@ export async function generateProxy(
   const duration = await probeDuration(assetPath)
   const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
   const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
-    const args = [...proxyArgs(assetPath, profile, decoder, encoder), partial, '-y']
+    const args = [...proxyArgs(assetPath, profile, decoder, encoder, traits), partial, '-y']
     console.log('[ProxyGenerator] FFmpeg args:', args.join(' '))
     return runJob(args, { background: true, signal, durationS: duration || 60, onProgress: report })
   }

@@ -1,0 +1,17 @@
+export type FieldOrder = 'upper-first' | 'lower-first'
+
+/** How a video's pictures are stored, as far as pages would show them wrong. */
+export interface PictureTraits {
+  /** Each picture is two halves of different moments, the one that begins first. */
+  fields: FieldOrder | null
+  hdr: 'pq' | 'hlg' | null
+  hasAlpha: boolean
+  /** The one of FFmpeg's decoders that sees the transparency. */
+  decoder?: string
+  isRgb: boolean
+  /** Its pixels are not square. */
+  isStretched: boolean
+}
+
+/** Whether pages show the pictures as they are, if they know the codec. */
+export const isPlainPicture = ({ fields, hdr, isStretched }: PictureTraits) => !fields && !hdr && !isStretched

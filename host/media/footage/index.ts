@@ -1,0 +1,9 @@
+export {
+  copyEncoder,
+  copyExtension,
+  decoderArgs,
+  isConverted,
+  screenPictures,
+  wholePictures,
+} from './picture'
+export { readTraits, traitsOf } from './traits'

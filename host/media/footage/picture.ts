@@ -1,0 +1,62 @@
+import { isPlainPicture, type PictureTraits } from '@/common/media'
+
+/** The light of a white sheet in an HDR film, which becomes the white of a screen. Greys below it stay as they are. */
+const WHITE_NITS = 203
+const BRIGHTEST_NITS = 1000
+
+const TRANSFER = { pq: 'smpte2084', hlg: 'arib-std-b67' }
+
+const toScreen = (hdr: 'pq' | 'hlg') => [
+  `zscale=tin=${TRANSFER[hdr]}:pin=bt2020:min=bt2020nc:t=linear:npl=${WHITE_NITS}`,
+  'format=gbrpf32le',
+  'zscale=p=bt709',
+  `tonemap=mobius:param=0.5:peak=${(BRIGHTEST_NITS / WHITE_NITS).toFixed(2)}:desat=0`,
+  'zscale=t=bt709:m=bt709:r=tv',
+]
+
+/** Whole pictures at their moments; these come before any change of size. */
+export const wholePictures = ({ fields }: Pick<PictureTraits, 'fields'>) =>
+  fields ? [`bwdif=mode=send_frame:parity=${fields === 'upper-first' ? 'tff' : 'bff'}:deint=all`] : []
+
+/** Square pixels in the colours of a screen. */
+export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
+  ...(isStretched ? ['scale=trunc(iw*sar/2)*2:ih', 'setsar=1'] : []),
+  ...(hdr ? toScreen(hdr) : isRgb ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
+]
+
+/** Says what the filters have made of the colours; others keep what the source says. */
+const colourLabels = ({ hdr, isRgb }: PictureTraits) =>
+  hdr || isRgb ? ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'] : []
+
+export const decoderArgs = ({ decoder }: PictureTraits) => (decoder ? ['-c:v', decoder] : [])
+
+/** Whether a copy needs more than another codec. */
+export const isConverted = (traits: PictureTraits) =>
+  traits.hasAlpha || traits.isRgb || !isPlainPicture(traits)
+
+/** Pages know transparency in VP9 only. */
+const TRANSPARENT = [
+  ...['-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'],
+  ...['-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1', '-b:v', '0'],
+]
+
+interface Copy {
+  /** Of H.264, and of VP9 for transparent pictures. */
+  quality: { h264: number; vp9: number }
+  /** Frames from one whole picture to the next. */
+  keyEvery: number
+}
+
+/** A copy that pages show as players show the source. */
+export const copyEncoder = (traits: PictureTraits, { quality, keyEvery }: Copy): string[] => [
+  ...(traits.hasAlpha
+    ? [...TRANSPARENT, '-crf', `${quality.vp9}`]
+    : [
+        ...['-c:v', 'libx264', '-preset', 'veryfast', '-tune', 'fastdecode', '-bf', '0'],
+        ...['-pix_fmt', 'yuv420p', '-crf', `${quality.h264}`],
+      ]),
+  ...['-g', `${keyEvery}`],
+  ...colourLabels(traits),
+]
+
+export const copyExtension = ({ hasAlpha }: Pick<PictureTraits, 'hasAlpha'>) => (hasAlpha ? '.webm' : '.mp4')

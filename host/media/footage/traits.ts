@@ -1,0 +1,68 @@
+import { stat } from 'node:fs/promises'
+import type { FieldOrder, PictureTraits } from '@/common/media'
+import type { ProbedStream } from '../probe'
+import { runFfmpeg, runFfprobe } from '../run/programs'
+import { readFieldCounts } from './fields'
+
+const FIELD_ORDERS: Record<string, FieldOrder> = {
+  tt: 'upper-first',
+  tb: 'upper-first',
+  bb: 'lower-first',
+  bt: 'lower-first',
+}
+const HDR: Record<string, PictureTraits['hdr']> = { smpte2084: 'pq', 'arib-std-b67': 'hlg' }
+const WITH_ALPHA = /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/
+const RGB = /^(rgb|bgr|argb|abgr|gbr|0rgb|0bgr|x2rgb|x2bgr|pal8)/
+
+/** What FFprobe has to tell of a stream for its traits. */
+export const TRAIT_ENTRIES =
+  'stream=codec_name,pix_fmt,field_order,color_transfer,sample_aspect_ratio:stream_tags=alpha_mode,ALPHA_MODE'
+
+/** FFmpeg's own ones leave it out. */
+const ALPHA_DECODERS: Record<string, string> = { vp8: 'libvpx', vp9: 'libvpx-vp9' }
+
+export function traitsOf(stream: Partial<ProbedStream>): PictureTraits {
+  const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
+  const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
+  return {
+    fields: FIELD_ORDERS[stream.field_order ?? ''] ?? null,
+    hdr: HDR[stream.color_transfer ?? ''] ?? null,
+    hasAlpha: WITH_ALPHA.test(pixels) || hasHiddenAlpha,
+    ...(hasHiddenAlpha && { decoder: ALPHA_DECODERS[codec] }),
+    isRgb: RGB.test(pixels),
+    isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
+  }
+}
+
+const FRAMES_TO_SEE = 60
+
+/** Cameras call whole pictures halves when they write them as television does; combing tells. */
+async function hasHalves(path: string): Promise<boolean> {
+  const frames = ['-an', '-vf', 'idet', '-frames:v', `${FRAMES_TO_SEE}`, '-f', 'null', '-']
+  const { stderr } = await runFfmpeg(['-hide_banner', '-nostats', '-i', path, '-map', '0:v:0', ...frames])
+  const counts = readFieldCounts(stderr)
+  return !counts || counts.tff + counts.bff >= counts.progressive
+}
+
+const known = new Map<string, Promise<PictureTraits>>()
+
+/** How a file's pictures are stored, as far as pages would show them wrong. Asked once for each state of a file. */
+export async function readTraits(path: string): Promise<PictureTraits> {
+  const { size, mtimeMs } = await stat(path).catch(() => ({ size: 0, mtimeMs: 0 }))
+  const key = `${path}|${size}|${mtimeMs}`
+  let traits = known.get(key)
+  if (!traits) {
+    traits = read(path)
+    known.set(key, traits)
+    traits.catch(() => known.delete(key))
+  }
+  return traits
+}
+
+async function read(path: string): Promise<PictureTraits> {
+  const { streams } = await runFfprobe<{ streams?: ProbedStream[] }>([
+    ...['-select_streams', 'v:0', '-show_entries', TRAIT_ENTRIES, path],
+  ])
+  const traits = traitsOf(streams?.[0] ?? {})
+  return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
+}
