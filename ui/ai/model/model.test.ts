@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { scriptedTransport } from '@/common/models/testing'
 import { askModelJson, isCancel, parseModelJson, stoppable, type Verdict } from '.'
-import { scriptedTransport } from './scripted'
 
 afterEach(() => vi.useRealTimers())
 

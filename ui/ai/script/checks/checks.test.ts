@@ -226,11 +226,7 @@ test.each([
   ['changes its move', changed(1, { camera: 'orbit' }, TAKE), ['changes the camera move to "orbit"']],
   ['finds somebody new', changed(1, { entity_ids: ['ida', 'bo'] }, TAKE), ['Bo is suddenly in']],
   ['sees somebody come', changed(1, { entity_ids: ['ida', 'bo'], subject_action: 'Bo enters' }, TAKE), []],
-  [
-    'loses somebody',
-    changed(1, { entity_ids: ['bo'], subject_action: 'Bo enters' }, TAKE),
-    ['Ida is gone from'],
-  ],
+  ['loses somebody', changed(0, { entity_ids: ['ida', 'bo'] }, TAKE), ['Bo is gone from']],
 ])('a take that %s', (_, pictures, faults) => {
   expect(takeFaults(sceneOf(pictures), entities)).toEqual(
     faults.map((fault) => expect.stringContaining(fault)),

@@ -59,6 +59,8 @@ function firstUnlistedPerson({ scene, entities }: GrammarContext) {
 
 const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
   check({
+    // What has to catch the eye in its first second can't begin with the room.
+    when: ({ form }) => !form?.shots.hookShot,
     find: ({ scene, entities }) => firstSceneWithoutEstablishing(scene, entities),
     text: (found, { entities }) =>
       OPENING_TEXTS[found.why](

@@ -1,3 +1,4 @@
+export * from './answer'
 export * from './form'
 export * from './grammar'
 export * from './movement'

@@ -3,10 +3,20 @@ import { charactersOf, isWide, lineOf, nameOf, speakerOf } from './terms'
 
 type Entities = readonly Entity[]
 
+interface SpeakerOptions {
+  /** Who films themselves goes on talking while we see what they see. */
+  mayLookAround?: boolean
+}
+
 /** The first picture in which nobody says its line. */
-export function firstShotWithoutSpeaker(scene: Scene, entities: Entities) {
+export function firstShotWithoutSpeaker(
+  scene: Scene,
+  entities: Entities,
+  { mayLookAround = false }: SpeakerOptions = {},
+) {
   for (const shot of scene.shots) {
     const speaker = speakerOf(shot, scene)
+    if (mayLookAround && charactersOf(shot, entities).length === 0) continue
     if (speaker && entities.some(({ id }) => id === speaker) && !shot.entityIds.includes(speaker))
       return { shotId: shot.id, speaker, name: nameOf(speaker, entities), text: lineOf(shot, scene)!.text }
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scriptedTransport } from '../../model/scripted'
+import { scriptedTransport } from '@/common/models/testing'
 import { videoFormFor } from '../kinds'
 import { DEFAULT_SCRIPT_BRIEF, parseEntities } from '../storyboard'
 import { askForProse, proseFaults, proseWordBudget } from '.'

@@ -1,5 +1,4 @@
-import type { ModelCallAnswer, ModelCallRequest } from '@/common/models'
-import type { QwenTransport } from './transport'
+import type { ModelCallAnswer, ModelCallRequest } from './calls'
 
 type Reply = string | object | Partial<ModelCallAnswer>
 
@@ -12,8 +11,8 @@ export function scriptedTransport(
 ) {
   const requests: ModelCallRequest[] = []
   const cancelled: string[] = []
-  const transport: QwenTransport = {
-    async chatBlocking(request) {
+  const transport = {
+    async chatBlocking(request: ModelCallRequest): Promise<ModelCallAnswer> {
       requests.push(request)
       const said = await reply(request, requests.length - 1)
       const fullText = typeof said === 'string' ? said : JSON.stringify(said)
@@ -30,7 +29,7 @@ export function scriptedTransport(
       }
       return (isOutcome(said) ? { ...answer, ...said } : answer) as ModelCallAnswer
     },
-    cancelBlocking: (requestId) => cancelled.push(requestId),
+    cancelBlocking: (requestId: string) => cancelled.push(requestId),
   }
   return { transport, requests, cancelled }
 }

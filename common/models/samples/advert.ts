@@ -1,0 +1,215 @@
+import type { ScriptSample } from './types'
+
+const outline = {
+  title: 'Rossi gegen Dienstag',
+  logline: 'Ein Teller Nudeln, der schmeckt wie jeder Dienstag, und ein Löffel Chiliöl.',
+  style_bible: {
+    look: 'phone video in a real kitchen, bright window light, honest colours',
+    palette: ['chili red', 'white', 'warm wood'],
+    camera: 'handheld at arm length',
+    grade: 'bright, natural',
+    negative: 'studio backdrop, text overlays',
+  },
+  spine: {
+    concept: 'PROBLEM → SOLUTION',
+    itch: 'Mia sitzt vor Nudeln mit Butter und kaut, als wäre es Papier',
+    promise: 'Ein Löffel Rossi Chiliöl macht aus den Nudeln ein Essen',
+    proof: 'Mia nimmt noch eine Gabel, bevor sie weiterredet, weil es nach Rossi Chiliöl schmeckt',
+    call_to_action: 'Hol dir Rossi Chiliöl, bevor wieder Dienstag ist',
+  },
+  entities: [
+    {
+      id: 'mia',
+      kind: 'character',
+      name: 'Mia',
+      descriptor: 'woman of twenty-eight, round face, curly black hair in a messy bun, quick eyes',
+      wardrobe: 'light blue oversized shirt with rolled sleeves, grey jogging trousers, white socks',
+      voice: 'female',
+      voice_age: 'young',
+      voice_quality: 'warm, quick',
+    },
+    {
+      id: 'oil',
+      kind: 'object',
+      name: 'Rossi Chiliöl',
+      descriptor: 'one small round glass jar, red oil with chili flakes, white paper label, black lid',
+    },
+    {
+      id: 'kitchen',
+      kind: 'environment',
+      name: 'Küche',
+      descriptor: 'small bright kitchen, white tiles, wooden worktop, one plate of plain pasta',
+      anchors: ['the window', 'the stove', 'the wooden worktop'],
+      lighting: 'soft daylight from the window',
+      ambience: 'a fridge hums',
+    },
+    {
+      id: 'table',
+      kind: 'environment',
+      name: 'Esstisch',
+      descriptor: 'small wooden table beside a window with herbs on the sill',
+      anchors: ['the herbs on the sill', 'the wooden chair', 'the yellow lamp'],
+      lighting: 'soft daylight from the side',
+      ambience: 'birds outside',
+    },
+  ],
+  scene_outline: [
+    {
+      title: 'Papier mit Butter',
+      environment_id: 'kitchen',
+      beat: 'Mia hält das Glas in die Kamera und löffelt Öl auf blasse Nudeln.',
+      covers: 'promise',
+      outcome: 'Die Nudeln sind rot.',
+    },
+    {
+      title: 'Die Gabel redet mit',
+      environment_id: 'table',
+      beat: 'Mia isst weiter, statt weiterzureden.',
+      covers: 'proof',
+      outcome: 'Der Teller ist leer.',
+    },
+    {
+      title: 'Vor Dienstag',
+      environment_id: 'table',
+      beat: 'Mia hält das Glas noch einmal in die Linse.',
+      covers: 'call_to_action',
+      outcome: 'Man weiß, was man kaufen soll.',
+    },
+  ],
+}
+
+const narration = `Schmecken deine Nudeln auch nach Papier? Ich kippe jetzt Rossi Chiliöl drüber.
+
+Ein Löffel reicht mir. Moment, ich muss kurz kauen.
+
+Okay, mein Teller ist leer. Hol dir Rossi Chiliöl, bevor wieder Dienstag ist.`
+
+const toLens = {
+  entity_ids: ['mia', 'oil'],
+  facing: 'front',
+  angle: 'eye',
+  pace: 'fast',
+  travel: null,
+  position: '',
+  target: '',
+  changes: [],
+  secondary_motion: 'the picture shakes a little',
+}
+const hands = { ...toLens, entity_ids: ['oil'], expression: '' }
+const atLeft = [{ id: 'mia', side: 'left', faces: 'camera', depth: 'near' }]
+
+const paper = {
+  shots: [
+    {
+      ...toLens,
+      sentence: 1,
+      framing: 'medium',
+      viewpoint: 'master',
+      action: 'Mia, a plate of pale pasta, and a red jar right in front of the lens',
+      subject_action: 'Mia pushes the jar of Rossi Chiliöl right up to the lens',
+      proves: 'the red jar covers half of the pale plate',
+      camera: 'lead from the front',
+      stage: atLeft,
+      ends_with: 'the label fills half the frame',
+      expression: 'one eyebrow up',
+      sfx: 'glass knocks against the phone',
+    },
+    {
+      ...hands,
+      sentence: 2,
+      framing: 'detail',
+      viewpoint: 'pov',
+      action: 'red oil runs over white pasta',
+      subject_action: 'A spoon pours glowing Rossi Chiliöl over the pasta and it turns red',
+      proves: 'white pasta turns red in a second',
+      camera: 'dive with',
+      stage: [],
+      ends_with: 'red pasta, oil still running',
+      sfx: 'oil drips and sizzles',
+    },
+  ],
+}
+
+const fork = {
+  shots: [
+    {
+      ...hands,
+      sentence: 1,
+      framing: 'close',
+      viewpoint: 'left',
+      action: 'the jar and one spoon',
+      subject_action: 'A hand twists the black lid back onto the Rossi Chiliöl jar',
+      proves: 'the jar is still nearly full',
+      camera: 'push in',
+      stage: [],
+      ends_with: 'the closed jar beside the plate',
+      sfx: 'a lid screws shut',
+    },
+    {
+      ...toLens,
+      sentence: 2,
+      framing: 'medium',
+      viewpoint: 'master',
+      action: 'Mia with a full mouth, one finger up',
+      subject_action: 'Mia throws a hand up at the lens to stop us and lifts the next fork',
+      proves: 'she would rather eat than talk',
+      camera: 'arc around',
+      stage: atLeft,
+      ends_with: 'pasta hangs from her fork',
+      expression: 'blissful, mouth full',
+      sfx: 'a fork scrapes the plate',
+    },
+  ],
+}
+
+const tuesday = {
+  shots: [
+    {
+      ...toLens,
+      sentence: 1,
+      framing: 'medium',
+      viewpoint: 'right',
+      action: 'the empty plate, red traces on it, the jar beside her face',
+      subject_action: 'Mia spins the empty plate towards the lens and holds the jar beside it',
+      proves: 'nothing is left but red streaks',
+      camera: 'tilt up',
+      stage: atLeft,
+      ends_with: 'an empty plate with red streaks',
+      expression: 'proud, licking her lips',
+      sfx: 'a plate clinks',
+    },
+    {
+      ...toLens,
+      sentence: 2,
+      framing: 'close',
+      viewpoint: 'master',
+      action: 'Mia and the label, both looking at us',
+      subject_action: 'Mia thrusts the Rossi Chiliöl jar at the lens, label first',
+      proves: 'the name on the label can be read',
+      camera: 'move in close',
+      stage: atLeft,
+      ends_with: 'the label sharp, her grin behind it',
+      expression: 'grinning, dead serious',
+      sfx: 'a finger taps on glass',
+    },
+  ],
+}
+
+/** An advert for phones in German, twenty seconds long. */
+export const ADVERT: ScriptSample = {
+  brief: {
+    prompt: 'Werbung für Rossi Chiliöl: macht langweilige Nudeln gut',
+    videoTypeId: 'advert',
+    language: 'de',
+    targetSeconds: 20,
+    ratioId: '9:16',
+  },
+  answers: [
+    { when: 'entries in scene_outline', answer: outline },
+    { when: 'ONE ARGUMENT, NOT A LIST', answer: narration },
+    { when: 'THE SENTENCES, in order:', answer: { breaks: [] } },
+    { when: 'SCENE: Papier mit Butter', answer: paper },
+    { when: 'SCENE: Die Gabel redet mit', answer: fork },
+    { when: 'SCENE: Vor Dienstag', answer: tuesday },
+  ],
+}

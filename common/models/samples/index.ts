@@ -1,0 +1,21 @@
+import type { ModelMessage } from '../calls'
+import type { ScriptSample } from './types'
+
+export { ADVERT } from './advert'
+export { COMET } from './comet'
+export type { SampleAnswer, ScriptSample } from './types'
+export { ZEBRA } from './zebra'
+
+/**
+ * What a model that knows one script answers. It goes by the question itself, so that it also answers
+ * when its last answer was sent back; null for what the script has no answer to.
+ */
+export function sampleAnswer(
+  { answers }: ScriptSample,
+  { messages }: { messages: readonly Pick<ModelMessage, 'content'>[] },
+): string | null {
+  const question = String(messages[1]?.content ?? '')
+  const found = answers.find(({ when }) => question.includes(when))?.answer
+  if (found === undefined) return null
+  return typeof found === 'string' ? found : JSON.stringify(found)
+}

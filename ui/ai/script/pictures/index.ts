@@ -1,0 +1,3 @@
+export * from './prompt'
+export * from './summary'
+export * from './write'

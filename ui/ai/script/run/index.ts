@@ -1,0 +1,2 @@
+export type { Research } from './research'
+export * from './write'
