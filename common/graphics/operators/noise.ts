@@ -1,3 +1,5 @@
+export { fnv1aHash32 } from '@/common/hash'
+
 /** A number from -1 to 1 that depends on nothing but its arguments. */
 export function noiseHash(seed: number, channel: number, n: number): number {
   let h = Math.imul(seed, 2654435761) ^ Math.imul(channel + 1, 2246822507) ^ Math.imul(n, 3266489909)
@@ -14,10 +16,4 @@ export function valueNoise1D(seed: number, channel: number, x: number): number {
   const i = Math.floor(x)
   const a = noiseHash(seed, channel, i)
   return a + (noiseHash(seed, channel, i + 1) - a) * smoothstep(x - i)
-}
-
-export function fnv1aHash32(text: string): number {
-  let hash = 2166136261
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
-  return hash >>> 0
 }

@@ -1,0 +1,6 @@
+/** A short fingerprint of a text (FNV-1a, 32 bits); the same on every machine, no secret. */
+export function fnv1aHash32(text: string): number {
+  let hash = 2166136261
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
+  return hash >>> 0
+}
