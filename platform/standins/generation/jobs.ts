@@ -32,7 +32,10 @@ export function createJobs(folder: string, troubles: Trouble[], die: () => void)
     const [outputId, { class_type, inputs }] = Object.entries(graph).find(
       ([, node]) => FORMATS[node.class_type],
     )!
-    if (trouble === 'dies') return die()
+    if (trouble === 'dies') {
+      await sleep(500, undefined, { signal })
+      return die()
+    }
     if (trouble === 'lost') return
     if (trouble === 'hangs') await sleep(2 ** 31 - 1, undefined, { signal })
     if (typeof trouble === 'object') await sleep(trouble.takesMs, undefined, { signal })
