@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { applyDetailsPatch, newProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
+import { EMPTY_STYLE, parseEntities, storyboardFromModel } from '../storyboard'
+import {
+  canonicalEntities,
+  deadOrLostFaults,
+  detailsCanonBlock,
+  detailsPatchFromAnswer,
+  detailsUpdateFaults,
+  detailsUpdateUserPrompt,
+  groundStyleInWorld,
+} from '.'
+
+const known = applyDetailsPatch(
+  newProjectDetails({ title: 'Der Turm' }),
+  {
+    world: { period: 'Mittelalter', year: '1250', rules: ['Keine Magie.'] },
+    characters: [{ id: 'ida', name: 'Ida', appearance: 'rote Haare', age: '30' }, { name: 'Bo' }],
+    places: [{ name: 'Burg', description: 'Eine Burg', status: { state: 'zerstört' } }],
+  },
+  { episode: 1 },
+)
+const death = {
+  characters: [{ name: 'Ida', status: { state: 'tot', note: 'Sie stürzt vom Turm.' } }],
+  chronicle: [{ what: 'tod', subject: 'Ida', text: 'Ida stürzt vom Turm.' }],
+  episode: { title: 'Der Sturz', summary: 'Ida stürzt.' },
+}
+const later = applyDetailsPatch(known, detailsPatchFromAnswer(death, { episodeNo: 3 }), { episode: 3 })
+
+const entity = (more: object) => parseEntities([{ descriptor: 'x', kind: 'character', ...more }], [])
+
+test('who dies in an episode stays dead: in the facts, in the questions and in the next plan', () => {
+  const markdown = renderProjectDetailsMarkdown(later)
+  expect(markdown).toContain('### Ida †')
+  expect(markdown.match(/\*\*tod\*\*/g)).toHaveLength(1)
+  expect(later.episodes).toMatchObject([{ n: 3, title: 'Der Sturz' }])
+  const block = detailsCanonBlock(later)
+  expect(block).toContain('Ida (since episode 3).')
+  expect(block).toContain('- The story takes place in: Mittelalter (1250). Nothing from a later time.')
+  expect(deadOrLostFaults(entity({ name: 'ida' }), later)).toEqual([
+    expect.stringContaining('Ida is DEAD (Project Details, since episode 3)'),
+  ])
+})
+
+test.each([
+  ['seen in a flashback', { name: 'Ida', descriptor: 'only in a flashback' }, 0],
+  ['who lives', { name: 'Bo' }, 0],
+  ['a castle that fell', { name: 'Burg', kind: 'environment', descriptor: 'a proud castle' }, 1],
+  ['the ruins of it', { name: 'Burg', kind: 'environment', descriptor: 'the ruins of a castle' }, 0],
+])('a plan with %s', (_, more, faults) => {
+  expect(deadOrLostFaults(entity(more), later)).toHaveLength(faults)
+})
+
+test('people look as the project knows them', () => {
+  const [ida] = canonicalEntities(entity({ id: 'IDA', name: 'Die Frau', wardrobe: 'Mantel' }), known)
+  expect(ida).toMatchObject({ name: 'Ida', descriptor: 'rote Haare, age 30', wardrobe: 'Mantel' })
+  const [bo] = canonicalEntities(entity({ name: 'bo', descriptor: 'groß' }), known)
+  expect(bo).toMatchObject({ name: 'Bo', descriptor: 'groß' })
+})
+
+test('a look takes on the world and its gravity once', () => {
+  const style = groundStyleInWorld({ ...EMPTY_STYLE, look: 'soft' }, known)
+  expect(style.look).toMatch(
+    /^soft Time: Mittelalter \(1250\)\. World rules: Keine Magie\. Realistic physics:/,
+  )
+  expect(style.negative).toContain('anachronisms')
+  expect(groundStyleInWorld(style, known)).toBe(style)
+  expect(groundStyleInWorld(EMPTY_STYLE, newProjectDetails()).negative).not.toContain('anachronisms')
+})
+
+test('after a video the model is shown its script, and has to name its people', () => {
+  const { storyboard } = storyboardFromModel({
+    title: 'Der Sturz',
+    entities: [{ kind: 'character', name: 'Ida', descriptor: 'rot' }],
+    scenes: [
+      {
+        title: 'Turm',
+        narration: [{ text: 'Halt!', speaker: 'Ida' }],
+        shots: [{ action: 'x', changes: ['kaputt'] }],
+      },
+    ],
+  })
+  const asked = detailsUpdateUserPrompt(known, storyboard!, 3)
+  expect(asked).toContain('SCENE: Turm\n  Ida: "Halt!"\n  (changes: kaputt)')
+  expect(asked).toContain('EPISODE 3: Der Sturz')
+  expect(detailsUpdateFaults(death, storyboard!)).toEqual([])
+  expect(detailsUpdateFaults({ characters: [] }, storyboard!)).toHaveLength(2)
+})

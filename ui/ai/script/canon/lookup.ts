@@ -1,0 +1,53 @@
+import type { ProjectDetails } from '@/common/details'
+import type { Entity } from '../records'
+
+const keyOf = (text: string) => text.trim().toLowerCase()
+
+type Named = { id: string; name: string }
+
+/** The entry that means an entity: by its id, else by its name. */
+export function entryFor<T extends Named>(entity: Named, entries: readonly T[]): T | undefined {
+  const [id, name] = [keyOf(entity.id), keyOf(entity.name)]
+  const byKey = (key: string) => entries.find((entry) => keyOf(entry.id) === key || keyOf(entry.name) === key)
+  return byKey(id) ?? byKey(name)
+}
+
+/** An outline's entities as the project knows them. */
+export function canonicalEntities(
+  entities: readonly Entity[],
+  details: ProjectDetails | null | undefined,
+): Entity[] {
+  if (!details) return [...entities]
+  return entities.map((entity) => {
+    if (entity.kind === 'character') {
+      const known = entryFor(entity, details.characters)
+      if (!known) return entity
+      const looks = [known.appearance, known.age && `age ${known.age}`].filter(Boolean).join(', ')
+      return {
+        ...entity,
+        name: known.name,
+        descriptor: looks.slice(0, 600) || entity.descriptor,
+        wardrobe: known.wardrobe || entity.wardrobe,
+      }
+    }
+    if (entity.kind === 'environment') {
+      const known = entryFor(entity, details.places)
+      if (!known) return entity
+      return {
+        ...entity,
+        name: known.name,
+        descriptor: (known.description || entity.descriptor).slice(0, 600),
+        anchors: known.anchors.length > 0 ? known.anchors : entity.anchors,
+        lighting: known.light || entity.lighting,
+        ambience: known.ambience || entity.ambience,
+      }
+    }
+    const known = entryFor(entity, details.objects)
+    if (!known) return entity
+    return {
+      ...entity,
+      name: known.name,
+      descriptor: (known.description || entity.descriptor).slice(0, 600),
+    }
+  })
+}

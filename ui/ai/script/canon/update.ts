@@ -1,0 +1,121 @@
+import { isRecord } from '@/common/basics'
+import { type ProjectDetails, type ProjectDetailsPatch, projectDetailsForPrompt } from '@/common/details'
+import type { ScriptBrief, Storyboard } from '../records'
+import { cleanText } from '../words/values'
+
+type Board = Pick<Storyboard, 'entities' | 'scenes' | 'title' | 'logline'>
+
+/** A finished script line by line, with what it changed for good. */
+export function scriptLinesForDetails({ entities, scenes }: Pick<Board, 'entities' | 'scenes'>): string[] {
+  const nameOf = (id: string | null) => entities.find((entity) => entity.id === id)?.name ?? id
+  return scenes.flatMap(({ title, environmentId, narration, shots }) => [
+    `SCENE: ${title}${environmentId ? ` (${nameOf(environmentId)})` : ''}`,
+    ...narration.map(({ kind, action, text, speaker }) =>
+      kind === 'beat'
+        ? `  [${action || text}]`
+        : `  ${speaker && speaker !== 'narrator' ? nameOf(speaker) : 'Erzähler'}: "${text}"`,
+    ),
+    ...shots.flatMap(({ changes }) => (changes.length > 0 ? [`  (changes: ${changes.join('; ')})`] : [])),
+  ])
+}
+
+export const detailsUpdateSystemPrompt = (): string =>
+  [
+    'You are the story editor and world keeper of a video project, writing the Project Details update after a finished video.',
+    'The Project Details are the canon that every later video is written from.',
+    'Record what this video shows, and give every NEW character a complete, believable profile that fits it.',
+    'Never contradict the existing details: you only add to them, or record a change that the video SHOWS (a death, a destruction, an injury, a move, a new relationship).',
+    'Write every text value in German. Output JSON only.',
+  ].join('\n')
+
+const SHAPE = [
+  '{',
+  '  "overview": { "premise": string, "genre": string, "tone": string, "audience": string },',
+  '  "world": { "period": string, "year": string, "place": string, "technology": string, "society": string, "rules": [string], "language": { "name": string, "code": string, "register": string, "idioms": [string], "addressForms": string } },',
+  '  "characters": [ { "name": string, "age": string, "role": string, "appearance": string, "wardrobe": string, "background": string, "personality": string, "temper": string, "knowledge": string, "skills": [string], "fears": string, "goals": string, "speech": string, "catchphrases": [string], "voice": { "description": string }, "relationships": [ { "with": string, "relation": string } ], "status": { "state": "lebt" | "tot" | "vermisst" | "verletzt", "note": string } } ],',
+  '  "places": [ { "name": string, "description": string, "anchors": [string], "light": string, "ambience": string, "status": { "state": "intakt" | "zerstört" | "verloren" | "beschädigt", "note": string } } ],',
+  '  "objects": [ { "name": string, "description": string, "owner": string, "status": { "state": "intakt" | "zerstört" | "verloren" | "beschädigt", "note": string } } ],',
+  '  "chronicle": [ { "what": "tod" | "zerstört" | "verletzt" | "verloren" | "neu" | "ortwechsel" | "beziehung" | "sonstiges", "subject": string, "text": string } ],',
+  '  "open_threads": [string], "resolved_threads": [string],',
+  '  "episode": { "title": string, "summary": string }',
+  '}',
+]
+
+export function detailsUpdateUserPrompt(
+  details: ProjectDetails,
+  storyboard: Board,
+  episodeNo: number | null,
+  brief: Partial<ScriptBrief> = {},
+): string {
+  const looks = storyboard.entities.map(({ name, kind, descriptor, wardrobe }) =>
+    [`  ${name} (${kind}): ${descriptor}`, wardrobe].filter(Boolean).join('; '),
+  )
+  return [
+    'THE PROJECT DETAILS AS THEY STAND:',
+    projectDetailsForPrompt(details),
+    '',
+    `THE FINISHED VIDEO${episodeNo ? `, EPISODE ${episodeNo}` : ''}: ${storyboard.title}${storyboard.logline && ` — ${storyboard.logline}`}`,
+    ...(brief.prompt ? [`It was asked for with: ${brief.prompt}`] : []),
+    'WHO AND WHAT IS SEEN IN IT:',
+    ...looks,
+    'ITS SCRIPT:',
+    ...scriptLinesForDetails(storyboard),
+    '',
+    'Write down what is new or different after this video, and nothing else: what the details already say stays as it is.',
+    '- "characters": every person of this video by the name above. Somebody new gets all fields: how they look, dress, talk and think, what they can and fear, whom they know. Somebody known gets only what the video adds.',
+    '- "status" changes only when the video SHOWS it; "note" says how it came about.',
+    '- "chronicle": one entry for each lasting change, as somebody would remember it a year later.',
+    '- "open_threads": questions the video leaves open. "resolved_threads": open threads from above that it answers, word for word as they stand there.',
+    '- "episode": its title, and a summary in three to five sentences.',
+    '',
+    'Return one JSON object in this shape; leave out what is empty:',
+    ...SHAPE,
+  ].join('\n')
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+export function detailsUpdateFaults(answer: unknown, { entities }: Pick<Board, 'entities'>): string[] {
+  if (!isRecord(answer)) return ['The answer is not a JSON object.']
+  const hasPeople = entities.some(({ kind }) => kind === 'character')
+  const summary = isRecord(answer.episode) ? cleanText(answer.episode.summary) : ''
+  return [
+    ...(hasPeople && listOf(answer.characters).length === 0
+      ? ['"characters" is empty — list every person of this video.']
+      : []),
+    ...(summary ? [] : ['"episode.summary" is missing.']),
+  ]
+}
+
+const LISTS = ['characters', 'places', 'objects', 'chronicle'] as const
+
+/** What an answer changes in the details of a project; only what it says something about. */
+export function detailsPatchFromAnswer(
+  answer: unknown,
+  { episodeNo = null, projectPath = '' }: { episodeNo?: number | null; projectPath?: string } = {},
+): ProjectDetailsPatch {
+  if (!isRecord(answer)) return {}
+  const { overview, world } = answer
+  const [open, resolved] = [listOf(answer.open_threads), listOf(answer.resolved_threads)]
+  const episode = isRecord(answer.episode) ? answer.episode : {}
+  return {
+    ...(isRecord(overview) && { overview }),
+    ...(isRecord(world) && { world }),
+    ...Object.fromEntries(
+      LISTS.flatMap((name) => (listOf(answer[name]).length > 0 ? [[name, answer[name]]] : [])),
+    ),
+    ...(open.length > 0 && { openThreads: open }),
+    ...(resolved.length > 0 && { resolvedThreads: resolved.map(String) }),
+    ...(episodeNo && {
+      episodes: [
+        {
+          n: episodeNo,
+          title: cleanText(episode.title),
+          summary: cleanText(episode.summary),
+          projectPath,
+          createdAt: new Date().toISOString(),
+        },
+      ],
+    }),
+  } as ProjectDetailsPatch
+}

@@ -1,0 +1,69 @@
+import type { Entity } from '../records'
+import { episodeNumberOf, type SeriesBible } from './bible'
+
+const pick = (entities: readonly Entity[], members: readonly (keyof Entity)[]) =>
+  JSON.stringify(
+    entities.map((entity) => Object.fromEntries(members.map((member) => [member, entity[member]]))),
+  )
+
+function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
+  return [
+    ...(cast.length > 0
+      ? [
+          'THE CAST SO FAR — a returning character keeps EXACTLY this "id", "name", "descriptor", "wardrobe", "gear" and "voice" (copy them); new characters may join:',
+          pick(cast, ['id', 'name', 'descriptor', 'wardrobe', 'gear', 'voice']),
+        ]
+      : []),
+    ...(places.length > 0
+      ? [
+          'THE PLACES SO FAR — reuse an id when the episode returns there:',
+          pick(places, ['id', 'name', 'descriptor']),
+        ]
+      : []),
+    ...(objects.length > 0
+      ? [
+          'THE THINGS SO FAR — a returning thing keeps EXACTLY this "id", "name" and "descriptor":',
+          pick(objects, ['id', 'name', 'descriptor']),
+        ]
+      : []),
+  ]
+}
+
+interface ContextOptions {
+  /** Also who and what is known, to be copied. */
+  cast?: boolean
+  /** As the episode was ordered. */
+  episodeNo?: number | string | null
+}
+
+/** The story so far, for whoever writes the next episode. */
+export function seriesContextText(
+  bible: SeriesBible | null | undefined,
+  { cast = true, episodeNo }: ContextOptions = {},
+): string {
+  if (!bible || bible.episodes.length === 0) return ''
+  const { title, premise, episodes } = bible
+  const { characters = {}, places = {} } = episodes.at(-1)!.endState ?? {}
+  const standing = [
+    ...Object.entries(characters).map(([id, text]) => `  ${id}: ${text}`),
+    ...Object.entries(places).map(([id, text]) => `  ${id} (place): ${text}`),
+  ]
+  const threads = episodes.flatMap(({ openThreads }) => openThreads ?? [])
+  const planted = episodes.flatMap((episode) => episode.planted ?? [])
+  const listed = (heading: string, items: readonly string[]) =>
+    items.length > 0 ? [heading, ...items.map((item) => `  - ${item}`)] : []
+  return [
+    `THIS IS EPISODE ${episodeNumberOf(bible, episodeNo)} OF THE SERIES "${title}"${premise && ` — ${premise}`}.`,
+    'PREVIOUSLY, episode by episode:',
+    ...episodes.map(
+      (episode) => `  ${episode.n}. ${episode.title && `${episode.title}: `}${episode.summary}`,
+    ),
+    ...(standing.length > 0 ? ['WHERE THINGS STAND at the end of the last episode:', ...standing] : []),
+    ...listed(
+      'OPEN THREADS — this episode picks up at least one of them, in action, never as a recap:',
+      threads,
+    ),
+    ...listed('PLANTED EARLIER — pay one off when it fits, never explain it:', planted),
+    ...(cast ? castLines(bible) : []),
+  ].join('\n')
+}

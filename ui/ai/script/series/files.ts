@@ -1,0 +1,184 @@
+import { isRecord, messageOf } from '@/common/basics'
+import { fnv1aHash32 } from '@/common/hash'
+import { SERIES_SCHEMA_VERSION, type SeriesBible } from './bible'
+
+/** Access to files, as the bridge gives it; a write is whole or not at all. */
+export interface SeriesFiles {
+  exists(path: string): unknown
+  readFile(path: string): unknown
+  writeFile(path: string, text: string): unknown
+  mkdir(path: string, options: { recursive: boolean }): unknown
+}
+
+export interface SeriesRow {
+  id: string
+  title: string
+  episodes: number
+  updatedAt: string
+}
+
+const joined = (...parts: string[]) => parts.join('/').replace(/\/+/g, '/')
+
+export const seriesDir = (userData: string): string => joined(userData, 'autovideo/series')
+const fileId = (id: string) => id.replace(/[^a-zA-Z0-9_-]+/g, '_')
+export const seriesFilePath = (userData: string, id: string): string =>
+  joined(seriesDir(userData), `${fileId(id)}.json`)
+export const seriesIndexPath = (userData: string): string => joined(seriesDir(userData), 'index.json')
+
+/** Whatever a file access answers, as text. */
+export function readTextFile(answer: unknown): string {
+  const data = isRecord(answer) && 'data' in answer ? answer.data : answer
+  if (typeof data === 'string') return data
+  if (data instanceof ArrayBuffer || ArrayBuffer.isView(data)) return new TextDecoder().decode(data)
+  return String(data ?? '')
+}
+
+async function exists(files: SeriesFiles, path: string): Promise<boolean> {
+  const answer = await files.exists(path)
+  return isRecord(answer) ? answer.exists === true : Boolean(answer)
+}
+
+async function read(files: SeriesFiles, path: string): Promise<string> {
+  const answer = await files.readFile(path)
+  if (isRecord(answer) && answer.success === false) throw new Error(String(answer.error ?? 'unreadable'))
+  return readTextFile(answer)
+}
+
+async function write(files: SeriesFiles, path: string, value: unknown): Promise<void> {
+  const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+  const answer = await files.writeFile(path, text)
+  if (isRecord(answer) && answer.success === false) throw new Error(String(answer.error ?? 'not written'))
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+const isBible = (value: unknown): value is SeriesBible =>
+  isRecord(value) && value.version === SERIES_SCHEMA_VERSION && Array.isArray(value.episodes)
+
+/** Keeps what can't be read beside the series, once for each content; gives where. */
+async function setAside(files: SeriesFiles, path: string, text: string): Promise<string> {
+  const aside = path.replace(/\.json$/, `.${fnv1aHash32(text).toString(36)}.old`)
+  if (!(await exists(files, aside))) await write(files, aside, text)
+  return aside
+}
+
+interface LoadOptions {
+  /** Told in German when a file could not be used, and where it is now. */
+  onNotice?: (text: string) => void
+}
+
+/** The series of an id; null when there is none, or none that can be read. */
+export async function loadSeriesBible(
+  files?: SeriesFiles | null,
+  userData?: string | null,
+  id?: string | null,
+  { onNotice }: LoadOptions = {},
+): Promise<SeriesBible | null> {
+  if (!files || !userData || !id) return null
+  const path = seriesFilePath(userData, id)
+  try {
+    if (!(await exists(files, path))) return null
+    const text = await read(files, path)
+    const value = parsed(text)
+    if (isBible(value)) return value
+    const isNewer = isRecord(value) && Number(value.version) > SERIES_SCHEMA_VERSION
+    const aside = await setAside(files, path, text)
+    onNotice?.(
+      `Die gespeicherte Serie ${isNewer ? 'stammt aus einer neueren Version von Zerquill' : 'ist beschädigt'} und kann nicht fortgesetzt werden. Sie bleibt erhalten unter ${aside}.`,
+    )
+    console.warn('[autovideo] could not read the series bible:', `kept at ${aside}`)
+  } catch (error) {
+    onNotice?.(`Die gespeicherte Serie lässt sich nicht lesen: ${messageOf(error)}`)
+    console.warn('[autovideo] could not read the series bible:', messageOf(error))
+  }
+  return null
+}
+
+/** All series, the one that was last worked on first. */
+export async function listSeries(files?: SeriesFiles | null, userData?: string | null): Promise<SeriesRow[]> {
+  if (!files || !userData) return []
+  const path = seriesIndexPath(userData)
+  try {
+    if (!(await exists(files, path))) return []
+    const index = JSON.parse(await read(files, path))
+    const rows = isRecord(index) && Array.isArray(index.series) ? index.series : []
+    return rows
+      .filter((row): row is SeriesRow => isRecord(row) && Boolean(row.id))
+      .sort((a, b) => String(b.updatedAt ?? '').localeCompare(String(a.updatedAt ?? '')))
+  } catch (error) {
+    console.warn('[autovideo] could not read the series index:', messageOf(error))
+    return []
+  }
+}
+
+/** Before a file is written over: what we can't read there may still be worth something. */
+async function keepUnreadable(
+  files: SeriesFiles,
+  path: string,
+  isReadable: (value: unknown) => boolean,
+): Promise<void> {
+  if (!(await exists(files, path))) return
+  const before = await read(files, path)
+  if (!isReadable(parsed(before))) await setAside(files, path, before)
+}
+
+async function save(files: SeriesFiles, userData: string, bible: SeriesBible): Promise<void> {
+  const path = seriesFilePath(userData, bible.id)
+  await files.mkdir(seriesDir(userData), { recursive: true })
+  await keepUnreadable(files, path, isBible)
+  await keepUnreadable(files, seriesIndexPath(userData), isRecord)
+  await write(files, path, bible)
+  const { id, title, episodes, updatedAt } = bible
+  const others = (await listSeries(files, userData)).filter((row) => row.id !== id)
+  const row = {
+    id,
+    title: title ?? '',
+    episodes: episodes.length,
+    updatedAt: updatedAt || new Date().toISOString(),
+  }
+  await write(files, seriesIndexPath(userData), { series: [row, ...others] })
+}
+
+let lastSave: Promise<unknown> = Promise.resolve()
+
+/** Saves a series and its line in the list; one save at a time, since all of them share the list. */
+export function saveSeriesBible(
+  files?: SeriesFiles | null,
+  userData?: string | null,
+  bible?: SeriesBible | null,
+): Promise<boolean> {
+  if (!files || !userData || !bible?.id) return Promise.resolve(false)
+  const saved = lastSave.then(async () => {
+    try {
+      await save(files, userData, bible)
+      return true
+    } catch (error) {
+      console.warn('[autovideo] could not save the series bible:', messageOf(error))
+      return false
+    }
+  })
+  lastSave = saved
+  return saved
+}
+
+/** The series that a request means: by the words of its title, else the newest. */
+export function pickSeriesForPrompt(
+  prompt: string,
+  rows: readonly SeriesRow[],
+  wordsOf: (text: string) => readonly string[],
+): { row: SeriesRow; chosenBy: 'title' | 'newest' } | null {
+  const known = rows.filter(({ id }) => id)
+  const words = new Set(wordsOf(prompt))
+  const shared = known.map(
+    ({ title }) => new Set(wordsOf(title ?? '').filter((word) => words.has(word))).size,
+  )
+  const most = Math.max(0, ...shared)
+  const row = known[most > 0 ? shared.indexOf(most) : 0]
+  return row ? { row, chosenBy: most > 0 ? 'title' : 'newest' } : null
+}

@@ -1,0 +1,6 @@
+export * from './bible'
+export * from './context'
+export * from './files'
+export * from './inherit'
+export * from './record'
+export * from './request'

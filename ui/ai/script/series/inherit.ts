@@ -1,0 +1,83 @@
+import { isRecord } from '@/common/basics'
+import { castNames } from '../outline'
+import type { Entity } from '../records'
+import { cleanText } from '../words/values'
+import type { SeriesBible } from './bible'
+
+const keyOf = (text: string) => text.trim().toLowerCase()
+
+const orOwn = <T extends string | readonly unknown[]>(known: T | undefined, own: T): T =>
+  known && known.length > 0 ? known : own
+
+function ofKind(entity: Entity, known: Entity): Partial<Entity> {
+  if (entity.kind === 'character')
+    return {
+      wardrobe: orOwn(known.wardrobe, entity.wardrobe),
+      gear: orOwn(known.gear, entity.gear),
+      voice: orOwn(known.voice, entity.voice),
+    }
+  if (entity.kind === 'object') {
+    const position = known.position ?? entity.position
+    return position ? { position } : {}
+  }
+  const anchorPositions = orOwn(known.anchorPositions, entity.anchorPositions ?? [])
+  return {
+    anchors: orOwn(known.anchors, entity.anchors),
+    lighting: orOwn(known.lighting, entity.lighting),
+    ...(anchorPositions.length > 0 && { anchorPositions }),
+  }
+}
+
+/** An outline's entities, where they return, as the series has shown them. */
+export function inheritSeriesEntities(
+  entities: readonly Entity[],
+  bible?: SeriesBible | null,
+): { entities: Entity[]; inherited: string[] } {
+  const pool = bible ? [...bible.cast, ...bible.places, ...(bible.objects ?? [])] : []
+  const inherited: string[] = []
+  const settled = entities.map((entity) => {
+    const known =
+      pool.find(({ id }) => id === entity.id) ?? pool.find(({ name }) => keyOf(name) === keyOf(entity.name))
+    if (!known || known.kind !== entity.kind) return entity
+    inherited.push(known.id)
+    return {
+      ...entity,
+      id: known.id,
+      name: known.name,
+      descriptor: orOwn(known.descriptor, entity.descriptor),
+      must: orOwn(known.must, entity.must),
+      ...ofKind(entity, known),
+    }
+  })
+  return { entities: settled, inherited }
+}
+
+const hookOf = (spine: unknown) => cleanText(isRecord(spine) ? spine.hook : '', 400).toLowerCase()
+
+/** Whether an episode keeps to its people and ends on something new. */
+export function seriesCastFaults(
+  spine: unknown,
+  entities: readonly Entity[],
+  bible?: SeriesBible | null,
+): string[] {
+  if (!bible || bible.episodes.length === 0) return []
+  const speaking = castNames(spine).flatMap(
+    (name) =>
+      entities.find(
+        (entity) => entity.kind === 'character' && (entity.id === name || keyOf(entity.name) === keyOf(name)),
+      )?.id ?? [],
+  )
+  const faults: string[] = []
+  if (bible.cast.length > 0 && !bible.cast.some(({ id }) => speaking.includes(id))) {
+    const names = bible.cast.map(({ name }) => `"${name}"`).join(', ')
+    faults.push(
+      `No one from the cast so far speaks in this episode. At least one of ${names} must be in "cast" — a series follows its people.`,
+    )
+  }
+  const hook = hookOf(spine)
+  if (hook && hook === hookOf(bible.episodes.at(-1)!.spine))
+    faults.push(
+      "spine.hook is the previous episode's hook again. This episode ends on something NEW left open.",
+    )
+  return faults
+}

@@ -1,0 +1,86 @@
+import { isRecord } from '@/common/basics'
+import type { Storyboard } from '../records'
+import { wordsOf } from '../words/sentences'
+import { cleanList, cleanText, memberOf } from '../words/values'
+
+/** How an episode ended, for whoever writes the next one. */
+export interface EpisodeRecord {
+  summary: string
+  endState: { characters: Record<string, string>; places: Record<string, string> }
+  openThreads: string[]
+  planted: string[]
+}
+
+function statesOf(value: unknown): Record<string, string> {
+  const states = Object.entries(isRecord(value) ? value : {}).map(([id, text]) => [id, cleanText(text, 300)])
+  return Object.fromEntries(states.filter(([, text]) => text))
+}
+
+export function normalizeEpisodeRecord(answer: unknown): EpisodeRecord {
+  const item = isRecord(answer) ? answer : {}
+  const end = memberOf(item, 'end_state', 'endState')
+  const state = isRecord(end) ? end : {}
+  return {
+    summary: cleanText(item.summary, 1200),
+    endState: { characters: statesOf(state.characters), places: statesOf(state.places) },
+    openThreads: cleanList(memberOf(item, 'open_threads', 'openThreads'), 6, 240),
+    planted: cleanList(item.planted, 4, 240),
+  }
+}
+
+export function episodeRecordFaults(answer: unknown): string[] {
+  const { summary, openThreads } = normalizeEpisodeRecord(answer)
+  return [
+    ...(wordsOf(summary).length < 25
+      ? [
+          '"summary" is too short: four to six sentences that say what happened, in order, naming who did what.',
+        ]
+      : []),
+    ...(openThreads.length === 0
+      ? ['"open_threads" is empty: at least the hook the episode ends on is an open thread.']
+      : []),
+  ]
+}
+
+export const episodeRecordSystemPrompt = (): string =>
+  [
+    'You are the story editor of a series, writing the record of a finished episode for the writers of the next one.',
+    'You do not invent; you record what the screenplay shows. Output JSON only.',
+  ].join('\n')
+
+interface RecordQuestion {
+  storyboard: Pick<Storyboard, 'title' | 'logline' | 'spine' | 'entities' | 'scenes'>
+  episodeNo: number | string
+}
+
+export function episodeRecordUserPrompt({ storyboard, episodeNo }: RecordQuestion): string {
+  const { title, logline, spine, entities, scenes } = storyboard
+  const listed = (kind: string) =>
+    JSON.stringify(entities.filter((entity) => entity.kind === kind).map(({ id, name }) => ({ id, name })))
+  const nameOf = (id: string) => entities.find((entity) => entity.id === id)?.name ?? id
+  return [
+    `EPISODE ${episodeNo}: ${title ?? ''} — ${logline ?? ''}`,
+    `ITS SPINE: ${JSON.stringify(spine ?? {})}`,
+    `THE CAST (by id): ${listed('character')}`,
+    `THE PLACES (by id): ${listed('environment')}`,
+    'THE SCREENPLAY:',
+    ...scenes.flatMap((scene) => [
+      `SCENE: ${scene.title}${scene.environmentId ? ` (${nameOf(scene.environmentId)})` : ''}`,
+      ...scene.narration.map(({ kind, action, text, speaker }) => {
+        if (kind === 'beat') return `  [${action || text}]`
+        const name = !speaker || speaker === 'narrator' ? 'Narrator' : nameOf(speaker)
+        return `  ${name}: "${text}"`
+      }),
+    ]),
+    '',
+    'Return:',
+    '{ "summary": string,',
+    '  "end_state": { "characters": { "<id>": string }, "places": { "<id>": string } },',
+    '  "open_threads": [string], "planted": [string] }',
+    '"summary": four to six sentences — what happened, in order, who did what to whom, what was said that matters.',
+    '"end_state.characters": for every character by id, where they are, what they now know and what they want, at the last beat.',
+    '"end_state.places": for every place by id, what is different in it now (a broken thing, an open door, who is left there).',
+    '"open_threads": every question the episode leaves open, the hook first.',
+    '"planted": things shown or said that a later episode can pay off — an object, a promise, a secret; empty when none.',
+  ].join('\n')
+}

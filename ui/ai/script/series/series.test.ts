@@ -1,0 +1,161 @@
+import { expect, test, vi } from 'vitest'
+import { parseEntities, storyboardFromModel } from '../storyboard'
+import {
+  addEpisodeToSeries,
+  createSeriesBible,
+  detectEpisodeRequest,
+  inheritSeriesEntities,
+  listSeries,
+  loadSeriesBible,
+  nextEpisodeNumber,
+  normalizeEpisodeRecord,
+  pickSeriesForPrompt,
+  type SeriesBible,
+  saveSeriesBible,
+  seriesCastFaults,
+  seriesContextText,
+  seriesFilePath,
+} from '.'
+
+function memoryFiles() {
+  const content = new Map<string, string>()
+  return {
+    content,
+    exists: async (path: string) => ({ exists: content.has(path) }),
+    readFile: async (path: string) => ({ success: true, data: new TextEncoder().encode(content.get(path)) }),
+    writeFile: async (path: string, text: string) => {
+      content.set(path, text)
+      return { success: true }
+    },
+    mkdir: async () => ({ success: true }),
+  }
+}
+
+test.each([
+  ['Mach Folge 2', { episodeNo: 2 }],
+  ['teil #3 bitte', { episodeNo: 3 }],
+  ['Episode Nr. 4', { episodeNo: 4 }],
+  ['der dritte Teil', { episodeNo: 3 }],
+  ['Teil zwei', { episodeNo: 2 }],
+  ['Folge 12', { episodeNo: 12 }],
+  ['folge 1', null],
+  ['Folge 123', null],
+  ['Wie geht es weiter?', { episodeNo: null }],
+  ['Fortsetzung bitte', { episodeNo: null }],
+  ['the next episode', { episodeNo: null }],
+  ['Ein Film über Teilchen', null],
+])('"%s" asks for %j', (prompt, request) => {
+  expect(detectEpisodeRequest(prompt)).toEqual(request)
+})
+
+const record = normalizeEpisodeRecord({
+  summary: 'Ida findet den Brief.',
+  end_state: { characters: { ida: 'weiß alles' }, places: { hall: 'das Fenster ist offen' } },
+  open_threads: ['Wer schrieb den Brief?'],
+  planted: ['ein Schlüssel'],
+})
+const ida = {
+  id: 'ida',
+  kind: 'character',
+  name: 'Ida',
+  descriptor: 'rote Haare',
+  wardrobe: 'grüner Mantel',
+  voice: 'she',
+}
+
+function episode(bible: SeriesBible, title: string, episodeNo?: number) {
+  const { storyboard } = storyboardFromModel(
+    {
+      title,
+      entities: [ida],
+      spine: { hook: 'Die Tür geht auf' },
+      scenes: [{ shots: [{ action: 'Ida dreht sich' }] }],
+    },
+    { brief: { episodeNo } },
+  )
+  return addEpisodeToSeries(bible, { runId: 'r', storyboard: storyboard!, record })
+}
+
+test('an episode has the number it was ordered with, in the story so far and in the series', () => {
+  const one = episode(createSeriesBible({ premise: 'Ein Haus' }), 'Der Brief')
+  expect(one).toMatchObject({ title: 'Der Brief', cast: [{ id: 'ida' }], episodes: [{ n: 1 }] })
+  expect(seriesContextText(one).split('\n')[0]).toBe(
+    'THIS IS EPISODE 2 OF THE SERIES "Der Brief" — Ein Haus.',
+  )
+  expect(seriesContextText(one, { episodeNo: 5 })).toContain('THIS IS EPISODE 5')
+  expect(seriesContextText(one, { cast: false })).not.toContain('grüner Mantel')
+  expect(seriesContextText(one)).toContain('  hall (place): das Fenster ist offen')
+  const five = episode(one, 'Später', 5)
+  expect(five.episodes.map(({ n }) => n)).toEqual([1, 5])
+  expect(nextEpisodeNumber(five)).toBe(6)
+})
+
+test('people who return look as they did, and the series follows them', () => {
+  const bible = episode(createSeriesBible(), 'Der Brief')
+  const entities = parseEntities(
+    [
+      { id: 'x', kind: 'character', name: 'ida', descriptor: 'blond' },
+      { id: 'ida_2', kind: 'environment', name: 'Ida', descriptor: 'Ein Boot' },
+      { id: 'bo', kind: 'character', name: 'Bo', descriptor: 'neu' },
+    ],
+    [],
+  )
+  const { entities: settled, inherited } = inheritSeriesEntities(entities, bible)
+  expect(settled[0]).toMatchObject({
+    id: 'ida',
+    name: 'Ida',
+    descriptor: 'rote Haare',
+    wardrobe: 'grüner Mantel',
+  })
+  expect(settled[1]!.descriptor).toBe('Ein Boot')
+  expect(inherited).toEqual(['ida'])
+  const spine = { cast: [{ name: 'Bo' }], hook: 'die  Tür geht AUF' }
+  expect(seriesCastFaults(spine, settled, bible)).toEqual([
+    expect.stringContaining('No one from the cast so far'),
+    expect.stringContaining("previous episode's hook again"),
+  ])
+  expect(seriesCastFaults({ cast: [{ name: 'Ida' }] }, settled, bible)).toEqual([])
+})
+
+test('a series is found again, once in the list and the newest first', async () => {
+  const files = memoryFiles()
+  const [a, b] = [
+    createSeriesBible({ id: 'a/b c', title: 'Haus am See' }),
+    createSeriesBible({ title: 'Der Turm' }),
+  ]
+  a.updatedAt = '2020'
+  await Promise.all([a, b, a].map((bible) => saveSeriesBible(files, '/u//', bible)))
+  expect(await loadSeriesBible(files, '/u', 'a/b c')).toMatchObject({ title: 'Haus am See' })
+  const rows = await listSeries(files, '/u')
+  expect(rows.map(({ title }) => title)).toEqual(['Der Turm', 'Haus am See'])
+  const split = (text: string) => text.toLowerCase().split(' ')
+  expect(pickSeriesForPrompt('am see', rows, split)).toMatchObject({
+    row: { id: 'a/b c' },
+    chosenBy: 'title',
+  })
+  expect(pickSeriesForPrompt('mehr', rows, split)).toMatchObject({ row: { id: b.id }, chosenBy: 'newest' })
+})
+
+test.each([
+  ['damaged', '{"version": 1, "epis', 'ist beschädigt'],
+  ['newer', '{"version": 2, "episodes": []}', 'neueren Version'],
+])('a %s series is set aside and named, and nothing is written over it', async (_, text, reason) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const files = memoryFiles()
+  files.content.set(seriesFilePath('/u', 's'), text)
+  const notices: string[] = []
+  expect(await loadSeriesBible(files, '/u', 's', { onNotice: (notice) => notices.push(notice) })).toBeNull()
+  await saveSeriesBible(files, '/u', createSeriesBible({ id: 's' }))
+  const [aside, ...more] = [...files.content].filter(([path]) => path.endsWith('.old'))
+  expect(more).toEqual([])
+  expect(aside![1]).toBe(text)
+  expect(notices[0]).toContain(reason)
+  expect(notices[0]).toContain(aside![0])
+  expect(await loadSeriesBible(files, '/u', 's')).toMatchObject({ id: 's' })
+})
+
+test('a write that the host refuses is no success', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const files = { ...memoryFiles(), writeFile: async () => ({ success: false, error: 'voll' }) }
+  expect(await saveSeriesBible(files, '/u', createSeriesBible())).toBe(false)
+})
