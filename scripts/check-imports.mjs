@@ -35,6 +35,8 @@ const files = execFileSync('git', ['ls-files', '-co', '--exclude-standard', '*.t
   .filter(Boolean)
 
 const faults = []
+/** From folder to folder, with a file that makes the way. */
+const ways = new Map()
 for (const file of files) {
   const allowed = MAY_IMPORT[topOf(file)]
   let text
@@ -52,6 +54,7 @@ for (const file of files) {
     if (/\?|\.css$/.test(target)) continue
     // Outside services stand in for tests of every layer.
     if (/\.test\.tsx?$/.test(file) && target.startsWith('platform/standins/')) continue
+    noteWay(file, target)
     const top = topOf(`${target}/`)
     if (!allowed.includes(top)) faults.push(`${file}: ${topOf(file)} must not import ${target}`)
     // The way in may be written with or without /index; a test may look inside its own unit only.
@@ -61,6 +64,44 @@ for (const file of files) {
     if (isDeep && unit !== unitOf(file) && top !== 'bridge')
       faults.push(`${file}: reach ${unit} through its index, not ${target}`)
   }
+}
+
+function noteWay(file, target) {
+  const [from, to] = [unitOf(file), unitOf(`${target}/index`)]
+  // Tests and development pages may use what lies above them.
+  if (!from || !to || from === to || /\.(test|dev)\.tsx?$/.test(file)) return
+  if (!ways.has(from)) ways.set(from, new Map())
+  if (!ways.get(from).has(to)) ways.get(from).set(to, file)
+}
+
+/** The first way that leads from a folder back to itself. */
+function circleFrom(start) {
+  const cameFrom = new Map()
+  const next = [start]
+  for (const unit of next)
+    for (const to of ways.get(unit)?.keys() ?? []) {
+      if (to === start) {
+        const circle = [unit]
+        while (circle[0] !== start) circle.unshift(cameFrom.get(circle[0]))
+        return circle
+      }
+      if (cameFrom.has(to)) continue
+      cameFrom.set(to, unit)
+      next.push(to)
+    }
+  return null
+}
+
+const told = new Set()
+for (const unit of [...ways.keys()].sort()) {
+  const circle = circleFrom(unit)
+  if (!circle || circle.some((member) => told.has(member))) continue
+  for (const member of circle) told.add(member)
+  const steps = circle.map((from, i) => {
+    const to = circle[(i + 1) % circle.length]
+    return `  ${from} → ${to} (${ways.get(from).get(to)})`
+  })
+  faults.push(`These folders import each other in a circle:\n${steps.join('\n')}`)
 }
 
 for (const fault of faults) console.error(fault)

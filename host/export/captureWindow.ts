@@ -22,11 +22,11 @@ const reasonOf = (error: unknown) =>
     .split('\n', 1)[0]!
     .replace(/^(\w*Error: )+/, '')
 
-/** The page puts the title of a clip that it can't draw before the reason. */
+/** The page puts the title of a clip that it can't draw before the reason; of a graphic also the layer. */
 function undrawnInWords(frame: number, reason: string): string {
-  const title = /^„(.+?)“: /.exec(reason)?.[1]
+  const [, title, layer] = /^„(.+?)“: (Ebene „.+?“)?/.exec(reason) ?? []
   return title
-    ? `„${title}“ lässt sich nicht zeichnen: Prüfe, ob die Datei noch da und lesbar ist, oder nimm den Clip aus dem Film.`
+    ? `„${title}“ lässt sich nicht zeichnen${layer ? ` (${layer})` : ''}: Prüfe, ob die Datei noch da und lesbar ist, oder nimm den Clip aus dem Film.`
     : `Bild ${frame + 1} des Films wird nicht fertig: Schließe andere Programme und versuche es noch einmal.`
 }
 

@@ -1,3 +1,4 @@
+import { graphicLayer } from './graphic'
 import { MEDIA_LAYERS } from './MediaLayers'
 import { precompLayer } from './precomp'
 import { shapeLayer } from './shape'
@@ -15,5 +16,6 @@ export const LAYER_KINDS: readonly LayerKind[] = [
   MEDIA_LAYERS.animation,
   MEDIA_LAYERS.image,
   precompLayer,
+  graphicLayer,
   MEDIA_LAYERS.solid,
 ]

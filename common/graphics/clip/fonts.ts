@@ -1,0 +1,59 @@
+import { findProperty } from '../model/tree'
+import type { GraphicDocument, GraphicLayer } from '../model/types'
+import { fullTextSource, textFieldPropertyValue } from '../text/fields'
+
+/** The faces that a document is written in. */
+export interface GraphicFontSet {
+  families: string[]
+  weights: number[]
+  /** Weights that are also needed in italics. */
+  italics?: number[]
+}
+
+/** Every value that a field has at some time. */
+function valuesOf(layer: GraphicLayer, field: 'font' | 'weight' | 'italic'): unknown[] {
+  const leaf = findProperty(layer, `text/${field}`)
+  if (leaf) return [leaf.value, ...leaf.keys.map(({ v }) => v)]
+  return [textFieldPropertyValue(field, fullTextSource(layer.source?.text)[field])]
+}
+
+const firstFamily = (font: unknown) =>
+  String(font)
+    .split(',')[0]!
+    .trim()
+    .replace(/^(["'])(.*)\1$/, '$2')
+
+const ascending = (weights: Iterable<number>) => [...new Set(weights)].sort((a, b) => a - b)
+
+export function graphicFontSet(doc: GraphicDocument | null | undefined): GraphicFontSet {
+  const families = new Set<string>()
+  const weights: number[] = []
+  const italics: number[] = []
+  for (const { comp } of doc?.items ?? []) {
+    for (const layer of comp.layers) {
+      if (layer.kind !== 'text') continue
+      for (const font of valuesOf(layer, 'font')) families.add(firstFamily(font))
+      const own = valuesOf(layer, 'weight').map((weight) => Number(weight) || 400)
+      weights.push(...own)
+      if (valuesOf(layer, 'italic').some((italic) => italic === true || italic === 'italic'))
+        italics.push(...own)
+    }
+  }
+  families.delete('')
+  const set = { families: [...families], weights: ascending(weights) }
+  return italics.length > 0 ? { ...set, italics: ascending(italics) } : set
+}
+
+/** The same text for the same faces, in whatever order they were found. */
+export function fontSetKey({ families, weights, italics }: GraphicFontSet): string {
+  if (families.length === 0) return ''
+  return JSON.stringify({
+    families: families.toSorted(),
+    weights: ascending(weights),
+    ...(italics?.length && { italics: ascending(italics) }),
+  })
+}
+
+export function parseFontSetKey(key: string): GraphicFontSet {
+  return key ? (JSON.parse(key) as GraphicFontSet) : { families: [], weights: [] }
+}

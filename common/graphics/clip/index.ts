@@ -1,0 +1,4 @@
+export * from './clip'
+export * from './fonts'
+export * from './timing'
+export * from './track'

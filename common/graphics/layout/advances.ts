@@ -1,0 +1,50 @@
+import type { TextStyle } from '../text/style'
+import { cssFontString } from './font'
+import type { TextItem } from './graphemes'
+import type { Lru } from './lru'
+import type { TextMeasurer } from './types'
+
+const finite = (width: number) => (Number.isFinite(width) ? width : 0)
+
+/** Measures letters together with those before them, so that the pairs of a font keep their distance. */
+export class Advances {
+  constructor(
+    private readonly style: TextStyle,
+    private readonly measurer: TextMeasurer,
+    private readonly prefixes: Lru<readonly number[]>,
+  ) {}
+
+  private *runs(items: readonly TextItem[]): Generator<readonly TextItem[]> {
+    let start = 0
+    for (let i = 1; i <= items.length; i++) {
+      if (i < items.length && items[i]!.scale === items[start]!.scale) continue
+      yield items.slice(start, i)
+      start = i
+    }
+  }
+
+  private fontAt = (scale: number) => cssFontString(this.style, this.style.size * scale)
+
+  width(items: readonly TextItem[]): number {
+    let sum = 0
+    for (const run of items.length > 0 ? this.runs(items) : [])
+      sum += finite(this.measurer.width(run.map(({ text }) => text).join(''), this.fontAt(run[0]!.scale)))
+    return sum
+  }
+
+  /** Where each letter begins, and where the last one ends. */
+  positions(items: readonly TextItem[]): number[] {
+    const positions = [0]
+    for (const run of items.length > 0 ? this.runs(items) : []) {
+      const font = this.fontAt(run[0]!.scale)
+      const text = run.map((item) => item.text).join('')
+      const widths = this.prefixes.get(`${font}\0${run.length}\0${text}`, () => {
+        let prefix = ''
+        return run.map((item) => finite(this.measurer.width((prefix += item.text), font)))
+      })
+      const start = positions.at(-1)!
+      for (const width of widths) positions.push(start + width)
+    }
+    return positions
+  }
+}

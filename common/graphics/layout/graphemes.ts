@@ -1,0 +1,38 @@
+import type { TextStyle } from '../text/style'
+
+let segmenter: Intl.Segmenter | null | undefined
+
+/** What people see as one letter each. */
+export function splitGraphemes(text: string | null | undefined): string[] {
+  if (!text) return []
+  segmenter ??= typeof Intl.Segmenter === 'function' ? new Intl.Segmenter() : null
+  return segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : Array.from(text)
+}
+
+const WHITESPACE = /^[\t-\r \u1680\u2000-\u2006\u2008-\u200a\u2028\u2029\u205f\u3000]+$/
+
+/** Where a line may break; no-break spaces are no such place. */
+export const isWhitespaceText = (text: string): boolean => WHITESPACE.test(text)
+
+export interface TextItem {
+  text: string
+  scale: number
+  isSpace: boolean
+}
+
+const SMALL_CAPS_SCALE = 0.8
+
+const item = (text: string, scale = 1): TextItem => ({ text, scale, isSpace: isWhitespaceText(text) })
+
+/** The letters of a paragraph as they are drawn; one letter may become two: "ß" is "SS" in capitals. */
+export function textItems(paragraph: string, caps: TextStyle['caps']): TextItem[] {
+  if (caps === 'allCaps') return splitGraphemes(paragraph.toLocaleUpperCase()).map((text) => item(text))
+  const graphemes = splitGraphemes(paragraph)
+  if (caps !== 'smallCaps') return graphemes.map((text) => item(text))
+  return graphemes.flatMap((text) => {
+    const upper = text.toLocaleUpperCase()
+    return upper === text
+      ? item(text)
+      : splitGraphemes(upper).map((capital) => item(capital, SMALL_CAPS_SCALE))
+  })
+}

@@ -1,0 +1,70 @@
+import { describe, expect, test } from 'vitest'
+import { makeGraphicLayer } from '../layers'
+import type { TextSource } from '../model'
+import { COMP } from '../testing'
+import { textStyleAt } from '../text'
+import { cssFontString, fallbackTextMeasurer, invalidateTextLayouts, layoutTextCached } from '.'
+
+/** Letters are 60 px wide. */
+const layout = (text: TextSource) => {
+  const layer = makeGraphicLayer('text', { comp: COMP, source: { text: { size: 100, ...text } } })
+  return layoutTextCached(textStyleAt(layer, 0), fallbackTextMeasurer)
+}
+const lines = (text: TextSource) => layout(text).lines.map((line) => line.text)
+const box = (w: number, h = 1000) => ({ w, h })
+
+describe('point text', () => {
+  test('lies around its origin, line by line', () => {
+    const { lines, bounds, middle } = layout({ content: 'A\nB' })
+    expect(lines.map(({ mid }) => mid.y)).toEqual([-60, 60])
+    expect([bounds, middle]).toEqual([{ x: -30, y: -120, w: 60, h: 240 }, 30])
+  })
+
+  test.each<[what: string, text: TextSource, glyphs: string]>([
+    ['ß has two capitals', { content: 'aß', caps: 'allCaps' }, 'A S S'],
+    ['small capitals are only for small letters', { content: 'aB', caps: 'smallCaps' }, 'A* B'],
+    ['what looks like one letter is one', { content: 'ä👩‍👧é' }, 'ä 👩‍👧 é'],
+  ])('%s', (_, text, glyphs) => {
+    const drawn = layout(text).glyphs.map((glyph) => glyph.text + (glyph.scale < 1 ? '*' : ''))
+    expect(drawn.join(' ')).toBe(glyphs)
+  })
+})
+
+describe('text in a frame', () => {
+  test.each<[what: string, content: string, width: number, expected: string[]]>([
+    ['breaks after spaces, which may hang over', 'ab cd  ef', 120, ['ab ', 'cd  ', 'ef']],
+    ['keeps words on a line while they fit', 'ab cd ef', 300, ['ab cd ', 'ef']],
+    ['breaks a long word between letters', 'abcde f', 130, ['ab', 'cd', 'e ', 'f']],
+    ['puts at least one letter on a line', 'abc', 10, ['a', 'b', 'c']],
+    ['never breaks at a no-break space', 'ab\u00a0cd ef', 310, ['ab\u00a0cd ', 'ef']],
+    ['breaks after a hyphen', 'ab-cd', 200, ['ab-', 'cd']],
+    ['keeps empty paragraphs', 'a\r\n\r\nb', 100, ['a', '', 'b']],
+  ])('%s', (_, content, width, expected) => {
+    expect(lines({ content, box: box(width) })).toEqual(expected)
+  })
+
+  test('leaves out what would begin below it', () => {
+    expect(lines({ content: 'a\nb\nc', box: box(100, 250) })).toEqual(['a', 'b'])
+  })
+
+  test('stretches all lines but the last to its width', () => {
+    const { lines: set, glyphs } = layout({ content: 'a b c d', box: box(320), align: 'justifyLeft' })
+    expect(set.map(({ text, w, justify }) => [text, w, justify])).toEqual([
+      ['a b c ', 320, 10],
+      ['d', 60, 0],
+    ])
+    expect(glyphs[2]!.x).toBe(-160 + 120 + 10)
+  })
+})
+
+test('the same text is set once, until fonts have come', () => {
+  const first = layout({ content: 'x' })
+  expect(layout({ content: 'x', color: '#ff0000' })).toBe(first)
+  invalidateTextLayouts()
+  expect(layout({ content: 'x' })).not.toBe(first)
+})
+
+test('families are quoted, generic ones are not', () => {
+  const style = { italic: true, weight: 700, size: 48, font: "'Baloo 2', M PLUS Rounded 1c, sans-serif" }
+  expect(cssFontString(style)).toBe('italic 700 48px "Baloo 2", "M PLUS Rounded 1c", sans-serif')
+})

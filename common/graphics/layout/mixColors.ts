@@ -1,0 +1,20 @@
+/** Red, green, blue and alpha, and whether the alpha was written. */
+function channelsOf(color: string): { channels: number[]; hasAlpha: boolean } | null {
+  const digits = /^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.exec(color.trim())?.[1]
+  if (!digits) return null
+  const full = digits.length === 3 ? [...digits].map((digit) => digit + digit).join('') : digits
+  const pairs = full.padEnd(8, 'f').match(/../g)!
+  return { channels: pairs.map((pair) => Number.parseInt(pair, 16)), hasAlpha: digits.length === 8 }
+}
+
+/** A colour on the way from one to another; colours that can't be mixed change in the middle. */
+export function mixHexColors(a: string, b: string, share: number): string {
+  if (share <= 0) return a
+  if (share >= 1) return b
+  const from = channelsOf(a)
+  const to = channelsOf(b)
+  if (!from || !to) return share < 0.5 ? a : b
+  const mixed = from.channels.map((channel, i) => Math.round(channel + (to.channels[i]! - channel) * share))
+  const shown = from.hasAlpha || to.hasAlpha ? mixed : mixed.slice(0, 3)
+  return `#${shown.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
+}

@@ -1,0 +1,2 @@
+export * from './bounds'
+export { hasTaper, taperedStrokeOutline } from './taper'

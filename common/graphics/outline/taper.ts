@@ -1,0 +1,101 @@
+import type { StrokePaint, StrokeTaper } from '../evaluate/paint'
+import type { BezierPath, Vec2 } from '../model/types'
+import { smoothstep } from '../operators/noise'
+import { cornerPoints, withoutDoubles } from '../operators/offset'
+import { flattenPath } from '../path/segments'
+import { add, mix, polygon, subtract, times } from '../path/vector'
+import { dashed, type LinePoint, measured } from './dashes'
+
+/** Steps in which a width changes along its taper. */
+const STEPS = 24
+
+export const hasTaper = ({ startLength, endLength }: StrokeTaper): boolean => startLength > 0 || endLength > 0
+
+/** Share of the stroke's width at a share of its length. */
+function widthAt(taper: StrokeTaper, place: number): number {
+  const grown = (way: number, length: number, width: number) => {
+    if (!(length > 0) || way >= length / 100) return 1
+    const t = (way * 100) / length
+    const eased = t + (smoothstep(t) - t) * (taper.ease / 100)
+    return width / 100 + (1 - width / 100) * eased
+  }
+  return grown(place, taper.startLength, taper.startWidth) * grown(1 - place, taper.endLength, taper.endWidth)
+}
+
+/** More points where the width changes, so that the sides follow it. */
+function refined(line: readonly LinePoint[], step: number): LinePoint[] {
+  return line.flatMap((point, i) => {
+    const next = line[i + 1]
+    if (!next) return [point]
+    const count = Math.max(1, Math.ceil((next.along - point.along) / step))
+    return Array.from({ length: count }, (_, n) => ({
+      at: mix(point.at, next.at, n / count),
+      along: point.along + ((next.along - point.along) * n) / count,
+    }))
+  })
+}
+
+type CornerPaint = Pick<StrokePaint, 'cap' | 'join' | 'miterLimit'>
+
+/** One side of a stroke from its start to its end, and the cap there. */
+function side(
+  points: readonly Vec2[],
+  halves: readonly number[],
+  paint: CornerPaint,
+  tolerance: number,
+): Vec2[] {
+  const normals = points.slice(1).map((point, i): Vec2 => {
+    const [dx, dy] = subtract(point, points[i]!)
+    const length = Math.hypot(dx, dy)
+    return [dy / length, -dx / length]
+  })
+  const last = points.length - 1
+  const outline = points.flatMap((point, i): Vec2[] => {
+    if (i === 0 || i === last) return [add(point, times(normals[Math.min(i, last - 1)]!, halves[i]!))]
+    return cornerPoints(point, normals[i - 1]!, normals[i]!, halves[i]!, { ...paint, tolerance })
+  })
+  const [end, half, [nx, ny]] = [points[last]!, halves[last]!, normals[last - 1]!]
+  const ahead: Vec2 = [-ny * half, nx * half]
+  if (paint.cap === 'square')
+    outline.push(add(outline.at(-1)!, ahead), add(add(end, times([nx, ny], -half)), ahead))
+  if (paint.cap === 'round')
+    for (let i = 1; i < 8; i++) {
+      const angle = (Math.PI * i) / 8
+      outline.push(add(end, add(times([nx, ny], half * Math.cos(angle)), times(ahead, Math.sin(angle)))))
+    }
+  return outline
+}
+
+const areaOf = (points: readonly Vec2[]) =>
+  points.reduce((sum, [x, y], i) => {
+    const [nextX, nextY] = points[(i + 1) % points.length]!
+    return sum + x * nextY - nextX * y
+  }, 0)
+
+/** The shape of a stroke that gets thinner towards its ends. */
+export function taperedStrokeOutline(
+  path: BezierPath,
+  width: number,
+  taper: StrokeTaper,
+  tolerance: number,
+  paint: CornerPaint,
+  dashes: readonly number[],
+  dashOffset: number,
+): BezierPath[] {
+  if (!Number.isFinite(width) || width <= 0) return []
+  const line = measured(withoutDoubles(flattenPath(path, tolerance), false))
+  const total = line.at(-1)?.along ?? 0
+  if (!(total > 0)) return []
+  return dashed(refined(line, total / STEPS), dashes, dashOffset).flatMap((stroke) => {
+    const kept = stroke.filter(({ along }, i) => i === 0 || along > stroke[i - 1]!.along)
+    if (kept.length < 2) return []
+    const points = kept.map(({ at }) => at)
+    const halves = kept.map(({ along }) => (width / 2) * widthAt(taper, along / total))
+    const outline = [
+      ...side(points, halves, paint, tolerance),
+      ...side(points.toReversed(), halves.toReversed(), paint, tolerance),
+    ]
+    const area = areaOf(outline)
+    return Math.abs(area) > 1e-9 ? [polygon(area > 0 ? outline : outline.toReversed())] : []
+  })
+}

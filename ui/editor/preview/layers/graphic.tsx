@@ -1,0 +1,58 @@
+import { useCallback, useEffect } from 'react'
+import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
+import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
+import { UndrawnClipError } from '../frames/latePictures'
+import { usePreviewScope } from '../panel/previewScope'
+import type { LayerKind, LayerProps } from './types'
+
+function GraphicLayer({ clip, style, scene }: LayerProps) {
+  const { graphicHandles } = usePreviewScope().elements
+  const { layerKey } = clip
+  const { id } = clip
+  const register = useCallback(
+    ({ settle, invalidate }: GraphicHandle) => {
+      const named = (error: Error) => {
+        throw new UndrawnClipError(id, error.message)
+      }
+      graphicHandles.set(layerKey, { settle: () => settle().catch(named), invalidate })
+    },
+    [graphicHandles, layerKey, id],
+  )
+  useEffect(() => () => void graphicHandles.delete(layerKey), [graphicHandles, layerKey])
+
+  const found = resolveGraphicComp(clip)
+  if (!found)
+    return (
+      <div className="flex items-center justify-center text-4xl text-muted" style={style}>
+        Grafik fehlt
+      </div>
+    )
+  const blendMode = clip.props?.blendMode
+  return (
+    <div
+      data-clip-id={id}
+      data-graphic-clip="true"
+      className="relative flex-none"
+      style={{
+        ...style,
+        width: found.comp.width,
+        height: found.comp.height,
+        ...(blendMode && blendMode !== 'normal' && { mixBlendMode: blendMode as 'multiply' }),
+      }}
+    >
+      <GraphicCompView
+        doc={clip.graphicDocument as never}
+        compId={found.id}
+        time={graphicClipTickAt(clip, clip.timelineClipTime ?? 0)}
+        immediate={scene.exportMode}
+        previewContainer={false}
+        onReady={register}
+      />
+    </div>
+  )
+}
+
+export const graphicLayer: LayerKind = {
+  applies: ({ type }) => type === GRAPHIC_CLIP_TYPE,
+  Layer: GraphicLayer,
+}

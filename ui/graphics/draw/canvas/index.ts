@@ -1,0 +1,5 @@
+export * from './canvas'
+export * from './matrix'
+export * from './measure'
+export { canvasPath } from './path'
+export { ScratchPool } from './pool'

@@ -1,0 +1,26 @@
+import { type Mat3, mat3Multiply } from '@/common/graphics'
+import type { DrawContext } from './canvas'
+
+/** Canvases list a matrix column by column. */
+export const setMatrix = (context: DrawContext, m: Mat3) =>
+  context.setTransform(m[0], m[3], m[1], m[4], m[2], m[5])
+
+export const matrixFromCanvas = (a: number, b: number, c: number, d: number, e: number, f: number): Mat3 => [
+  a,
+  c,
+  e,
+  b,
+  d,
+  f,
+  0,
+  0,
+  1,
+]
+
+export const matrixOf = (context: DrawContext): Mat3 => {
+  const { a, b, c, d, e, f } = context.getTransform()
+  return matrixFromCanvas(a, b, c, d, e, f)
+}
+
+export const withMatrix = (context: DrawContext, base: Mat3, matrix: Mat3) =>
+  setMatrix(context, mat3Multiply(base, matrix))

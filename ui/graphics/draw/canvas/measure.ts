@@ -1,0 +1,66 @@
+import {
+  type FontMetrics,
+  fontSizeOf,
+  type InkExtent,
+  Lru,
+  type TextMeasurer,
+  textLayoutGeneration,
+} from '@/common/graphics'
+import { type CreateCanvas, context2d, type DrawContext } from './canvas'
+
+const FONTS = 256
+
+/** Measures with the fonts that the page really has. */
+export function createCanvasTextMeasurer(context: DrawContext): TextMeasurer {
+  const fonts = new Lru<FontMetrics>(FONTS)
+  let generation = textLayoutGeneration()
+
+  const measure = (text: string, font: string, baseline: CanvasTextBaseline = 'alphabetic') => {
+    const { textAlign, textBaseline } = context
+    context.font = font
+    context.textAlign = 'left'
+    context.textBaseline = baseline
+    const measured = context.measureText(text)
+    context.textAlign = textAlign
+    context.textBaseline = textBaseline
+    return measured
+  }
+
+  const metricsOf = (font: string): FontMetrics => {
+    const size = fontSizeOf(font)
+    const { fontBoundingBoxAscent, fontBoundingBoxDescent, actualBoundingBoxAscent } = measure('M', font)
+    const middle = actualBoundingBoxAscent - measure('M', font, 'middle').actualBoundingBoxAscent
+    return {
+      ascent: fontBoundingBoxAscent ?? 0.8 * size,
+      descent: fontBoundingBoxDescent ?? 0.2 * size,
+      ...(Number.isFinite(middle) && { middle }),
+    }
+  }
+
+  return {
+    width: (text, font) => measure(text, font).width,
+    metrics(font) {
+      if (generation !== textLayoutGeneration()) {
+        fonts.clear()
+        generation = textLayoutGeneration()
+      }
+      return { ...fonts.get(font, () => metricsOf(font)) }
+    },
+    ink(text, font): InkExtent | null {
+      const measured = measure(text, font)
+      const ink = {
+        left: measured.actualBoundingBoxLeft,
+        right: measured.actualBoundingBoxRight,
+        ascent: measured.actualBoundingBoxAscent,
+        descent: measured.actualBoundingBoxDescent,
+      }
+      return Object.values(ink).every(Number.isFinite) ? ink : null
+    },
+  }
+}
+
+/** One for a whole compositor, made when the first text comes. */
+export function lazyTextMeasurer(create: CreateCanvas): () => TextMeasurer {
+  let measurer: TextMeasurer | undefined
+  return () => (measurer ??= createCanvasTextMeasurer(context2d(create(1, 1))))
+}

@@ -1,0 +1,28 @@
+import { type CreateCanvas, cleared, type DrawCanvas, releaseCanvas } from './canvas'
+
+/** Canvases for steps in between; each is used again under its name. */
+export class ScratchPool {
+  private readonly canvases = new Map<string, DrawCanvas>()
+
+  constructor(private readonly create: CreateCanvas) {}
+
+  /** The canvas of a name, empty and in the wanted size. */
+  get(name: string, width: number, height: number): DrawCanvas {
+    let canvas = this.canvases.get(name)
+    if (!canvas) this.canvases.set(name, (canvas = this.create(width, height)))
+    if (canvas.width !== width) canvas.width = width
+    if (canvas.height !== height) canvas.height = height
+    cleared(canvas)
+    return canvas
+  }
+
+  /** As it was left. */
+  peek(name: string): DrawCanvas | undefined {
+    return this.canvases.get(name)
+  }
+
+  clear() {
+    for (const canvas of this.canvases.values()) releaseCanvas(canvas)
+    this.canvases.clear()
+  }
+}

@@ -1,0 +1,159 @@
+import type { CompFrame, FrameLayer } from '@/common/graphics'
+import {
+  type CreateCanvas,
+  context2d,
+  createCanvas,
+  type DrawCanvas,
+  type DrawContext,
+  lazyTextMeasurer,
+  releaseCanvas,
+  resetContext,
+  ScratchPool,
+} from '../canvas'
+import { RasterCache, type RasterContext, rasterizeLayer } from '../layer'
+import { CANVAS_BLEND_OPS, drawLayerCanvas } from './blend'
+import { accumulateMotionSamples, indexMotionSamples, layersById, motionSamplesOf } from './motion'
+import { drawRaster, type LayersById, placeLayerWithMatte } from './place'
+
+/** What a frame lacks. */
+export interface SkippedLayer {
+  name: string
+  error: unknown
+}
+
+export interface CompositorOptions {
+  createCanvas?: CreateCanvas
+  /** Shared by the compositions in each other. */
+  cache?: RasterCache
+}
+
+/** Draws frames on a plain canvas: everywhere, and for the compositions inside of others. */
+export class CanvasLayerCompositor {
+  private readonly warned = new Set<string>()
+  private readonly cache: RasterCache
+  private readonly ownsCache: boolean
+  private readonly nested: NestedCompRenderer
+  private readonly raster: RasterContext
+
+  constructor(
+    private readonly canvas: DrawCanvas,
+    options: CompositorOptions = {},
+  ) {
+    const create = options.createCanvas ?? createCanvas
+    this.ownsCache = !options.cache
+    this.cache = options.cache ?? new RasterCache()
+    this.nested = new NestedCompRenderer({ createCanvas: create, cache: this.cache })
+    this.raster = {
+      createCanvas: create,
+      cache: this.cache,
+      pool: new ScratchPool(create),
+      measure: lazyTextMeasurer(create),
+      renderPrecomp: (frame) => this.nested.render(frame),
+      frameSize: { width: 0, height: 0 },
+    }
+  }
+
+  /** Answers what could not be drawn; everything else is there. */
+  render(frame: CompFrame): SkippedLayer[] {
+    const { width, height } = frame
+    this.raster.frameSize = { width, height }
+    const context = context2d(this.canvas)
+    resetContext(context)
+    context.clearRect(0, 0, width, height)
+    const byId = layersById(frame)
+    const motion = indexMotionSamples(frame)
+    const skipped: SkippedLayer[] = []
+    for (const layer of frame.layers) {
+      if (layer.isMatteSource || layer.source.kind === 'null') continue
+      try {
+        this.drawLayer(context, layer, byId, motion)
+      } catch (error) {
+        resetContext(context)
+        this.warnOnce(layer.id, error)
+        skipped.push({ name: layer.name, error })
+      }
+    }
+    if (frame.background && frame.background !== 'transparent') {
+      context.globalCompositeOperation = 'destination-over'
+      context.fillStyle = frame.background
+      context.fillRect(0, 0, width, height)
+      resetContext(context)
+    }
+    return [...skipped, ...this.nested.takeSkipped()]
+  }
+
+  private drawLayer(
+    context: DrawContext,
+    layer: FrameLayer,
+    byId: LayersById,
+    motion: readonly LayersById[] | null,
+  ) {
+    const samples = motionSamplesOf(motion, layer, byId)
+    if (samples) {
+      const blurred = accumulateMotionSamples(samples, this.raster)
+      if (!blurred) return
+      const { width, height } = this.raster.frameSize
+      const canvas = this.raster.pool.get('motionBlur', width, height)
+      context2d(canvas).putImageData(blurred.image, blurred.rect.x, blurred.rect.y)
+      return drawLayerCanvas(context, canvas, layer.blendMode, 1)
+    }
+    if (layer.motionOnly || !(layer.opacity > 0)) return
+    const operation = CANVAS_BLEND_OPS[layer.blendMode]
+    if (operation && !layer.matte) {
+      // Straight into the frame: only the pixels that the layer covers are touched.
+      const drawn = rasterizeLayer(layer, this.raster)
+      if (!drawn) return
+      context.globalAlpha = layer.opacity
+      context.globalCompositeOperation = operation
+      drawRaster(context, drawn, layer)
+      return resetContext(context)
+    }
+    const placed = placeLayerWithMatte(layer, byId, this.raster)
+    if (placed) drawLayerCanvas(context, placed, layer.blendMode, layer.opacity)
+  }
+
+  private warnOnce(key: string, error: unknown) {
+    if (this.warned.has(key)) return
+    this.warned.add(key)
+    console.warn(`graphics: layer ${key} skipped this frame`, error)
+  }
+
+  clearCache() {
+    this.cache.clear()
+  }
+
+  dispose() {
+    if (this.ownsCache) this.cache.clear()
+    this.raster.pool.clear()
+    this.nested.dispose()
+  }
+}
+
+/** Draws compositions that lie in others; each level has one canvas, used again and again. */
+export class NestedCompRenderer {
+  private canvas: DrawCanvas | undefined
+  private compositor: CanvasLayerCompositor | undefined
+  private skipped: SkippedLayer[] = []
+
+  constructor(private readonly options: Required<CompositorOptions>) {}
+
+  render(frame: CompFrame): DrawCanvas {
+    const { width, height } = frame
+    this.canvas ??= this.options.createCanvas(width, height)
+    if (this.canvas.width !== width) this.canvas.width = width
+    if (this.canvas.height !== height) this.canvas.height = height
+    this.compositor ??= new CanvasLayerCompositor(this.canvas, this.options)
+    this.skipped.push(...this.compositor.render(frame))
+    return this.canvas
+  }
+
+  takeSkipped(): SkippedLayer[] {
+    return this.skipped.splice(0)
+  }
+
+  dispose() {
+    this.compositor?.dispose()
+    if (this.canvas) releaseCanvas(this.canvas)
+    this.canvas = this.compositor = undefined
+  }
+}

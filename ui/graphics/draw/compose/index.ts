@@ -1,0 +1,2 @@
+export type { SkippedLayer } from './canvasCompositor'
+export { LayerCompositorHost } from './host'

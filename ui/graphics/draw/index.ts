@@ -1,0 +1,3 @@
+export { preloadGraphicImages } from './layer'
+export { loadFontSet } from './view/fonts'
+export { GraphicCompView, type GraphicHandle } from './view/GraphicCompView'

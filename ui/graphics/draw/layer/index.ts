@@ -1,0 +1,7 @@
+export * from './bounds'
+export { type LayerRaster, RasterCache } from './cache'
+export type { RasterContext } from './context'
+export { preloadGraphicImages, retryFailedImages } from './images'
+export { layerCacheKey } from './keys'
+export { rasterizeLayer } from './raster'
+export { isDrawVisible } from './shape'

@@ -1,0 +1,137 @@
+import {
+  cachedGlyphTransforms,
+  cssFontString,
+  type GlyphTransform,
+  isWhitespaceText,
+  layoutTextCached,
+  type TextLayerSource,
+  type TextLayout,
+  type TextLayoutGlyph,
+  type TextLayoutLine,
+  type TextMeasurer,
+  type TextStyle,
+} from '@/common/graphics'
+import type { DrawContext } from '../canvas'
+
+const isStroked = (width: number) => width > 0 && Number.isFinite(width)
+
+type Write = (text: string, x: number, y: number) => void
+
+/** Setting a font costs, also the one that is set already. */
+function fontSetter(context: DrawContext) {
+  let current = ''
+  return (font: string) => {
+    if (font !== current) context.font = current = font
+  }
+}
+
+const fontOf = ({ scale }: TextLayoutGlyph, style: TextStyle, layout: TextLayout) =>
+  scale === 1 ? layout.font : cssFontString(style, style.size * scale)
+
+/** Letters of a justified line that follow each other without a gap. */
+function drawRuns(glyphs: readonly TextLayoutGlyph[], write: Write) {
+  let start = 0
+  for (let i = 0; i <= glyphs.length; i++) {
+    if (i < glyphs.length && !isWhitespaceText(glyphs[i]!.text)) continue
+    const run = glyphs.slice(start, i)
+    if (run.length > 0) write(run.map(({ text }) => text).join(''), run[0]!.x, run[0]!.y)
+    start = i + 1
+  }
+}
+
+function drawLine(
+  context: DrawContext,
+  line: TextLayoutLine,
+  layout: TextLayout,
+  style: TextStyle,
+  write: Write,
+) {
+  const setFont = fontSetter(context)
+  setFont(layout.font)
+  if (line.plain) return write(line.text, line.x, line.y)
+  const glyphs = layout.glyphs.slice(line.glyphStart, line.glyphEnd)
+  if (style.tracking === 0 && glyphs.every(({ scale }) => scale === 1)) return drawRuns(glyphs, write)
+  for (const glyph of glyphs) {
+    if (isWhitespaceText(glyph.text)) continue
+    setFont(fontOf(glyph, style, layout))
+    write(glyph.text, glyph.x, glyph.y)
+  }
+}
+
+/** Draws letter by letter, each as its animators want it. */
+function drawAnimated(
+  context: DrawContext,
+  layout: TextLayout,
+  style: TextStyle,
+  transforms: readonly GlyphTransform[],
+) {
+  const { globalAlpha, filter } = context
+  const { a, b } = context.getTransform()
+  const blurScale = Math.hypot(a, b) || 1
+  const drawGlyph = (glyph: TextLayoutGlyph, isStroke: boolean) => {
+    const transform = transforms[glyph.index]!
+    const width = transform.strokeWidth ?? style.strokeWidth
+    if (isWhitespaceText(glyph.text) || !(transform.opacity > 0) || (isStroke && !isStroked(width))) return
+    context.save()
+    context.translate(glyph.x + glyph.w / 2 + transform.trackingPx + transform.dx, glyph.y + transform.dy)
+    if (transform.rot) context.rotate((transform.rot * Math.PI) / 180)
+    context.scale(transform.sx, transform.sy)
+    context.globalAlpha = globalAlpha * transform.opacity
+    if (transform.blur > 0) {
+      const blur = `blur(${transform.blur * blurScale}px)`
+      context.filter = filter && filter !== 'none' ? `${filter} ${blur}` : blur
+    }
+    context.font = fontOf(glyph, style, layout)
+    if (isStroke) {
+      context.strokeStyle = transform.stroke ?? style.strokeColor
+      context.lineWidth = width
+      context.strokeText(glyph.text, -glyph.w / 2, 0)
+    } else {
+      context.fillStyle = transform.fill ?? style.color
+      context.fillText(glyph.text, -glyph.w / 2, 0)
+    }
+    context.restore()
+  }
+  context.textAlign = 'left'
+  context.textBaseline = 'alphabetic'
+  context.lineJoin = 'round'
+  for (const isStroke of style.strokeOverFill ? [false, true] : [true, false])
+    for (const glyph of layout.glyphs) drawGlyph(glyph, isStroke)
+}
+
+const isCentred = ({ box, align, tracking, baselineShift, caps, strokeWidth }: TextStyle) =>
+  !box &&
+  align === 'center' &&
+  tracking === 0 &&
+  baselineShift === 0 &&
+  caps !== 'smallCaps' &&
+  !isStroked(strokeWidth)
+
+export function drawText(context: DrawContext, source: TextLayerSource, measurer: TextMeasurer): void {
+  const { doc: style } = source
+  const layout = layoutTextCached(style, measurer)
+  if (layout.lines.length === 0) return
+  context.save()
+  const transforms = cachedGlyphTransforms(source, layout)
+  if (transforms) drawAnimated(context, layout, style, transforms)
+  else if (isCentred(style)) {
+    context.textAlign = 'center'
+    context.textBaseline = 'middle'
+    context.font = layout.font
+    context.fillStyle = style.color
+    for (const { text, mid } of layout.lines) context.fillText(text, mid.x, mid.y)
+  } else {
+    context.textAlign = 'left'
+    context.textBaseline = 'alphabetic'
+    context.lineJoin = 'round'
+    context.lineWidth = style.strokeWidth
+    context.strokeStyle = style.strokeColor
+    context.fillStyle = style.color
+    const stroke: Write = (text, x, y) => context.strokeText(text, x, y)
+    const fill: Write = (text, x, y) => context.fillText(text, x, y)
+    const passes = isStroked(style.strokeWidth) ? [stroke, fill] : [fill]
+    for (const write of style.strokeOverFill ? passes.toReversed() : passes)
+      for (const line of layout.lines) drawLine(context, line, layout, style, write)
+  }
+  context.restore()
+}

@@ -1,0 +1,103 @@
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import {
+  findComp,
+  fontSetKey,
+  type GraphicDocument,
+  graphicFontSet,
+  parseFontSetKey,
+} from '@/common/graphics'
+import { loadFontSet } from './fonts'
+import { CompScreen } from './screen'
+
+/** How others wait for a view, and have it drawn afresh. */
+export interface GraphicHandle {
+  /** Fails in immediate mode when a layer could not be drawn. */
+  settle(): Promise<void>
+  invalidate(): void
+}
+
+interface GraphicCompViewProps {
+  doc: GraphicDocument | null
+  compId: string | null
+  /** Ticks of the composition. */
+  time: number
+  onReady?: (handle: GraphicHandle) => void
+  /** Draws with the page instead of with the next picture of the screen. */
+  immediate?: boolean
+  outputScale?: number
+  previewMotionBlur?: boolean
+  /** Marks the view as what a film takes its pictures from. */
+  previewContainer?: boolean
+}
+
+/** Has a view drawn again when the fonts of its document, or any others, have come. */
+function useFontReload(doc: GraphicDocument | null, reload: () => void) {
+  const key = fontSetKey(graphicFontSet(doc))
+  useEffect(() => {
+    let isCurrent = true
+    if (key) void loadFontSet(parseFontSetKey(key)).then(() => isCurrent && reload())
+    return () => {
+      isCurrent = false
+    }
+  }, [key, reload])
+  useEffect(() => {
+    document.fonts.addEventListener('loadingdone', reload)
+    return () => document.fonts.removeEventListener('loadingdone', reload)
+  }, [reload])
+}
+
+/** Shows one composition of a graphic at one time. */
+export function GraphicCompView({
+  doc,
+  compId,
+  time,
+  onReady,
+  immediate = false,
+  outputScale = 1,
+  previewMotionBlur = true,
+  previewContainer = true,
+}: GraphicCompViewProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const screen = useRef<CompScreen>(null)
+  const scale = outputScale > 0 && Number.isFinite(outputScale) ? outputScale : 1
+
+  useLayoutEffect(() => {
+    const own = new CompScreen(canvas.current!, immediate)
+    screen.current = own
+    return () => {
+      screen.current = null
+      own.dispose()
+    }
+  }, [immediate])
+
+  useLayoutEffect(() => {
+    const motionBlur = immediate || previewMotionBlur
+    screen.current?.show({ doc, compId, time, outputScale: scale, motionBlur })
+  }, [doc, compId, time, scale, immediate, previewMotionBlur])
+
+  useLayoutEffect(() => {
+    onReady?.({
+      settle: () => screen.current?.settle() ?? Promise.resolve(),
+      invalidate: () => screen.current?.invalidate(),
+    })
+  }, [onReady])
+
+  useFontReload(
+    doc,
+    useCallback(() => screen.current?.invalidate(), []),
+  )
+
+  const comp = findComp(doc, compId)
+  const width = Math.round((comp?.width ?? 0) * scale)
+  const height = Math.round((comp?.height ?? 0) * scale)
+  return (
+    <div data-preview-container={previewContainer || undefined} style={{ width, height }}>
+      <canvas
+        ref={canvas}
+        className="block h-full w-full"
+        width={Math.max(1, width)}
+        height={Math.max(1, height)}
+      />
+    </div>
+  )
+}

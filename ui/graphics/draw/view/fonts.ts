@@ -1,0 +1,21 @@
+import type { GraphicFontSet } from '@/common/graphics'
+import { ensureFontsReady } from '@/ui/shell/fonts'
+
+/** A film waits no longer for fonts of a service that doesn't answer. */
+const LONGEST_WAIT = 8000
+
+/** Waits for faces, as far as they come in time. */
+export async function loadFontSet(
+  { families, weights, italics }: GraphicFontSet,
+  limit = LONGEST_WAIT,
+): Promise<void> {
+  if (families.length === 0) return
+  let timer: ReturnType<typeof setTimeout> | undefined
+  await Promise.race([
+    ensureFontsReady(families, weights.length > 0 ? weights : [400], italics).catch(() => {}),
+    new Promise((resolve) => {
+      timer = setTimeout(resolve, limit)
+    }),
+  ])
+  clearTimeout(timer)
+}

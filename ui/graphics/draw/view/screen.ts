@@ -1,0 +1,153 @@
+import {
+  buildRenderFrame,
+  type GraphicDocument,
+  graphicFontSet,
+  invalidateTextLayouts,
+  scaleFrame,
+} from '@/common/graphics'
+import { LayerCompositorHost, type SkippedLayer } from '../compose'
+import { preloadGraphicImages, retryFailedImages } from '../layer'
+import { loadFontSet } from './fonts'
+
+export interface ScreenProps {
+  doc: GraphicDocument | null
+  compId: string | null
+  /** Ticks of the composition. */
+  time: number
+  /** Output pixels for one pixel of the composition. */
+  outputScale?: number
+  motionBlur?: boolean
+}
+
+/** A frame that lacks something; films must not go on with it. */
+export class UndrawnGraphicError extends Error {
+  constructor(readonly skipped: readonly SkippedLayer[]) {
+    const names = [...new Set(skipped.map(({ name }) => `„${name}“`))].join(', ')
+    super(`Ebene ${names} konnte nicht gezeichnet werden.`)
+  }
+}
+
+interface Waiting {
+  resolve(): void
+  reject(error: unknown): void
+}
+
+const isSameMoment = (a: ScreenProps | null, b: ScreenProps | null) =>
+  a?.doc === b?.doc && a?.compId === b?.compId && a?.time === b?.time
+
+const isSame = (a: ScreenProps, b: ScreenProps) =>
+  isSameMoment(a, b) && a.outputScale === b.outputScale && a.motionBlur === b.motionBlur
+
+/** Shows one composition at one time on a canvas. */
+export class CompScreen {
+  private readonly host: LayerCompositorHost
+  private props: ScreenProps | null = null
+  private drawn: ScreenProps | null = null
+  private request: number | undefined
+  private waiting: Waiting[] = []
+  private skipped: SkippedLayer[] = []
+  private isDisposed = false
+  private prepared: GraphicDocument | null = null
+
+  constructor(
+    readonly canvas: HTMLCanvasElement,
+    /** Draws at once, for films: whoever waits may take the picture right after. */
+    private readonly immediate: boolean,
+  ) {
+    this.host = new LayerCompositorHost(canvas)
+  }
+
+  show(props: ScreenProps) {
+    const old = this.props
+    if (old && isSame(old, props)) return
+    this.props = props
+    this.schedule()
+    if (old?.doc !== props.doc) this.redrawWithImages(props)
+  }
+
+  /** Pictures in solids come when they come. */
+  private redrawWithImages({ doc }: ScreenProps) {
+    void preloadGraphicImages(doc).then(() => {
+      if (!this.isDisposed && this.props?.doc === doc) this.schedule()
+    })
+  }
+
+  private schedule() {
+    if (this.immediate) {
+      this.draw()
+      return
+    }
+    this.request ??= requestAnimationFrame(() => this.draw())
+  }
+
+  private draw() {
+    if (this.request !== undefined) cancelAnimationFrame(this.request)
+    this.request = undefined
+    const { props } = this
+    this.drawn = props
+    this.skipped = []
+    try {
+      if (props?.doc && props.compId) this.skipped = this.host.render(frameOf(props))
+    } catch (error) {
+      console.warn('graphics: comp render failed', error)
+      this.skipped = [{ name: 'Grafik', error }]
+    }
+    for (const { resolve, reject } of this.waiting.splice(0)) {
+      if (this.failure) reject(this.failure)
+      else resolve()
+    }
+  }
+
+  /** On the screen a missing layer is a missing layer; a film would keep it for good. */
+  private get failure(): UndrawnGraphicError | null {
+    return this.immediate && this.skipped.length > 0 ? new UndrawnGraphicError(this.skipped) : null
+  }
+
+  /** Films show no stand-ins: everything that the document needs is here before its first picture. */
+  private async prepare(doc: GraphicDocument | null) {
+    if (!doc || this.prepared === doc) return
+    await Promise.all([loadFontSet(graphicFontSet(doc)), preloadGraphicImages(doc)])
+    this.prepared = doc
+    if (!this.isDisposed) this.redraw()
+  }
+
+  /** Comes when the latest composition and time are on the canvas. */
+  async settle(): Promise<void> {
+    if (this.immediate) await this.prepare(this.props?.doc ?? null)
+    if (this.isDisposed) return
+    if (this.request === undefined && this.drawn && isSameMoment(this.drawn, this.props)) {
+      if (this.failure) throw this.failure
+      return
+    }
+    return new Promise((resolve, reject) => {
+      this.waiting.push({ resolve, reject })
+      this.schedule()
+    })
+  }
+
+  private redraw() {
+    invalidateTextLayouts()
+    this.host.clearCache()
+    this.drawn = null
+    if (this.props) this.schedule()
+  }
+
+  /** Forgets everything that was drawn and measured, such as after fonts have come, and tries lost pictures again. */
+  invalidate() {
+    retryFailedImages()
+    this.redraw()
+    if (this.props) this.redrawWithImages(this.props)
+  }
+
+  dispose() {
+    this.isDisposed = true
+    if (this.request !== undefined) cancelAnimationFrame(this.request)
+    this.host.dispose()
+    for (const { resolve } of this.waiting.splice(0)) resolve()
+  }
+}
+
+function frameOf({ doc, compId, time, outputScale = 1, motionBlur = true }: ScreenProps) {
+  const tick = Number.isFinite(time) ? time : 0
+  return scaleFrame(buildRenderFrame(doc!, compId, tick, { motionBlur }), outputScale)
+}
