@@ -19,7 +19,13 @@ import {
 } from '@/common/project'
 import { compositionOf } from './compositions'
 import { clipFrameTime, clipSourceRate, mediaFrameRate, timeRemapAt } from './sourceTime'
-import { NO_TRANSITION, type TransitionState, transitionStateAt } from './transitions'
+import {
+  type CutMovement,
+  cutMovementAt,
+  NO_TRANSITION,
+  type TransitionState,
+  transitionStateAt,
+} from './transitions'
 import type { ActiveClip, Timeline } from './types'
 
 /** Times that were computed in two ways may differ in their last digits. */
@@ -85,9 +91,9 @@ interface Place {
   trackIndex: number
 }
 
-function activeOn(scope: Scope, { track, trackIndex }: Place, withUnderlay: boolean): ActiveClip[] {
+function activeOn(scope: Scope, place: Place, isSeen: boolean): ActiveClip[] {
   const { timeline } = scope
-  const clips = sortedClipsOf(track)
+  const clips = sortedClipsOf(place.track)
   const end = timelineEnd(timeline.tracks)
   // Behind the end the timeline keeps showing its last picture.
   const time = Math.min(scope.time, end)
@@ -100,19 +106,37 @@ function activeOn(scope: Scope, { track, trackIndex }: Place, withUnderlay: bool
     const holdsEnd = hasEnded && clipEnd(clip) >= end - END_TOLERANCE
     if (hasEnded && !holdsEnd) continue
     const at = Math.max(clip.start, Math.min(time, clipEnd(clip)))
-    const previous = clips[i - 1]
-    const state = transitionStateAt(clip, previous, clips[i + 1], at)
-    const isMixed = withUnderlay && !timeline.soloClipId && state.mixesWithPrevious && previous !== undefined
-    if (isMixed && clipEnd(previous) <= time + SAME_INSTANT)
-      uses.push(underlay(scope, { track, trackIndex }, previous))
-    uses.push(activate(scope, { track, trackIndex }, clip, at - clip.start, state, holdsEnd))
+    const state = transitionStateAt(clip, clips[i - 1], clips[i + 1], at)
+    const movement =
+      isSeen && !timeline.soloClipId ? cutMovementAt(clip, clips[i - 1], clips[i + 1], at) : null
+    const use = activate(scope, place, clip, at - clip.start, state, holdsEnd)
+    if (movement) uses.push(...moved(scope, place, use, movement, clips))
+    else uses.push(use)
   }
   return uses
 }
 
-/** The last picture of the clip before, silent, for as long as the next one is mixed over it. */
-function underlay(scope: Scope, place: Place, clip: TimelineClip): ActiveClip {
-  const use = activate(scope, place, clip, clip.duration, NO_TRANSITION, false)
+/** A clip inside a transition that mixes it with its neighbour, and that neighbour, the leaving one first. */
+function moved(
+  scope: Scope,
+  place: Place,
+  use: ActiveClip,
+  movement: CutMovement,
+  clips: readonly TimelineClip[],
+): ActiveClip[] {
+  const at = clips.findIndex(({ id }) => id === use.id)
+  if (movement.role === 'to') {
+    const own = { ...use, transitionIn: null, transitionProgress: use.transitionOutProgress, movement }
+    const last = clips[at - 1]!
+    return [{ ...heldStill(scope, place, last, last.duration), movement: { ...movement, role: 'from' } }, own]
+  }
+  const own = { ...use, transitionOut: null, transitionProgress: use.transitionInProgress, movement }
+  return [own, { ...heldStill(scope, place, clips[at + 1]!, 0), movement: { ...movement, role: 'to' } }]
+}
+
+/** A silent picture of a clip that doesn't run yet, or no more. */
+function heldStill(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
+  const use = activate(scope, place, clip, elapsed, NO_TRANSITION, false)
   return {
     ...use,
     trackMuted: true,

@@ -71,16 +71,53 @@ describe('transitions', () => {
   const pair = (a: Partial<TimelineClip>, b: Partial<TimelineClip>) =>
     timeline([track('t', [clip('a', 0, 5, { inPoint: 1, outPoint: 6, ...a }), clip('b', 5, 10, b)])])
 
-  test('a mixed clip lies over the last picture of the one before, which is silent', () => {
+  test('one movement leads over a cut, beside the still picture of the clip that doesn’t run', () => {
+    const both = pair({ transitionOut: dissolve }, { transitionIn: dissolve })
+    const seen = (time: number) =>
+      visibleClipsAt(both, time).map(({ id, movement, crossfadeUnderlay, level }) => [
+        ...[id, movement?.role, crossfadeUnderlay, level > 0],
+        movement && Number(movement.progress.toFixed(3)),
+      ])
+    expect(seen(3.9)).toEqual([['a', undefined, false, true, undefined]])
+    expect(seen(4.5)).toEqual([
+      ['a', 'from', false, true, 0.25],
+      ['b', 'to', true, false, 0.25],
+    ])
+    expect(seen(5.5)).toEqual([
+      ['a', 'from', true, false, 0.75],
+      ['b', 'to', false, true, 0.75],
+    ])
+    expect(seen(6)).toEqual([['b', undefined, false, true, undefined]])
+    expect(visibleClipsAt(both, 5.5)[0]!.clipTime).toBeCloseTo(6 - 1 / 30, 9)
+  })
+
+  test('a transition on one side of the cut leads over it alone', () => {
     const mixed = visibleClipsAt(pair({}, { transitionIn: dissolve }), 5.25)
-    expect(keys(mixed)).toEqual(['a', 'b'])
-    expect(mixed[0]).toMatchObject({ crossfadeUnderlay: true, level: 0, transitionOut: null })
-    expect(mixed[0]!.clipTime).toBeCloseTo(6 - 1 / 30, 9)
-    expect(mixed[1]!.transitionProgress).toBe(0.25)
+    expect(mixed.map(({ movement }) => movement?.progress)).toEqual([0.25, 0.25])
     expect(keys(visibleClipsAt(pair({ disabled: true }, { transitionIn: dissolve }), 5.25))).toEqual(['b'])
-    expect(keys(visibleClipsAt(pair({}, { transitionIn: dissolve }), 6))).toEqual(['b'])
     const alone = { ...pair({}, { transitionIn: dissolve }), soloClipId: 'b' }
     expect(keys(visibleClipsAt(alone, 5.25))).toEqual(['b'])
+  })
+
+  test('transitions of a short clip share its length, so that none begins in the middle', () => {
+    const clips = [
+      clip('a', 0, 5, { transitionOut: dissolve }),
+      clip('b', 5, 6, { transitionIn: dissolve, transitionOut: dissolve }),
+      clip('c', 6, 9, { transitionIn: dissolve }),
+    ]
+    const progressAt = (time: number) =>
+      visibleClipsAt(timeline([track('t', clips)]), time).map(({ id, movement }) => [
+        id,
+        Number((movement?.progress ?? 0).toFixed(2)),
+      ])
+    expect(progressAt(5.49)).toEqual([
+      ['a', 0.99],
+      ['b', 0.99],
+    ])
+    expect(progressAt(5.51)).toEqual([
+      ['b', 0.01],
+      ['c', 0.01],
+    ])
   })
 
   test('an older transition needs a neighbour within 0.05 s', () => {
@@ -88,8 +125,8 @@ describe('transitions', () => {
       visibleClipsAt(
         timeline([track('t', [clip('a', 0, 5 - width), clip('b', 5, 10, { transition: dissolve })])]),
         5.5,
-      ).at(-1)!.transitionIn
-    expect([gap(0.04), gap(0.06)]).toEqual([dissolve, null])
+      ).at(-1)!.movement?.transition
+    expect([gap(0.04), gap(0.06)]).toEqual([dissolve, undefined])
   })
 
   test('in a short clip each side keeps its own progress', () => {

@@ -4,13 +4,8 @@ import { clipEnd, type TimelineClip, type Transition } from '@/common/project'
 const TOUCHING = 0.05
 export const DEFAULT_TRANSITION_DURATION = 0.5
 
-export const CROSSFADE_TRANSITIONS: ReadonlySet<string> = new Set(['crossfade', 'dissolve'])
-
 export const transitionKind = (transition: Transition | null | undefined): string =>
   transition?.id || transition?.type || ''
-
-export const isCrossfadeTransition = (transition: Transition | null | undefined) =>
-  CROSSFADE_TRANSITIONS.has(transitionKind(transition))
 
 const durationOf = (transition: Transition) => transition.duration || DEFAULT_TRANSITION_DURATION
 
@@ -20,8 +15,6 @@ export interface TransitionState {
   /** Each side keeps its own, or a short clip would flash where one side takes over from the other. */
   transitionInProgress: number
   transitionOutProgress: number
-  /** The clip before this one stays under it, since both are mixed. */
-  mixesWithPrevious: boolean
 }
 
 export const NO_TRANSITION: Readonly<TransitionState> = {
@@ -29,13 +22,75 @@ export const NO_TRANSITION: Readonly<TransitionState> = {
   transitionOut: null,
   transitionInProgress: 0,
   transitionOutProgress: 0,
-  mixesWithPrevious: false,
 }
 
 type Neighbour = TimelineClip | null | undefined
 
 const touches = (earlier: Neighbour, later: Neighbour) =>
   Boolean(earlier && later && clipEnd(earlier) - later.start > -TOUCHING)
+
+/** Kinds that change each clip for itself, on its own side of the cut. */
+const SEPARATE_TRANSITIONS: ReadonlySet<string> = new Set([
+  'light-leak',
+  'film-burn',
+  'color-flash',
+  'flash-flicker',
+  'zoom-punch',
+  'shake',
+  'rotate',
+  'flip',
+])
+
+/** Whether both clips are one picture while it runs. */
+export const mixesClips = (transition: Transition) => !SEPARATE_TRANSITIONS.has(transitionKind(transition))
+
+/** One movement from the clip before a cut to the one behind it. */
+export interface CutMovement {
+  transition: Transition
+  /** Whether this clip leaves or comes. */
+  role: 'from' | 'to'
+  /** 0 all of the leaving clip, 1 all of the coming one. */
+  progress: number
+}
+
+/** Seconds of a clip that one of its transitions takes; in a short clip two share its length. */
+function lengthIn(clip: TimelineClip, transition: Transition, other: Transition | null | undefined): number {
+  const wanted = durationOf(transition)
+  const both = wanted + (other ? durationOf(other) : 0)
+  return both <= clip.duration ? wanted : (clip.duration * wanted) / both
+}
+
+function movementOver(from: TimelineClip, to: TimelineClip) {
+  if (!touches(from, to) || from.disabled || to.disabled) return null
+  const leaving = from.transitionOut ?? to.transition
+  const coming = to.transitionIn ?? to.transition
+  const transition = coming ?? leaving
+  if (!transition || !mixesClips(transition)) return null
+  if (leaving && transitionKind(leaving) !== transitionKind(transition)) return null
+  const before = leaving ? lengthIn(from, leaving, from.transitionIn ?? from.transition) : 0
+  const after = coming ? lengthIn(to, coming, to.transitionOut) : 0
+  return { transition, before, after }
+}
+
+/** The movement over one of its cuts that a clip takes part in. */
+export function cutMovementAt(
+  clip: TimelineClip,
+  previous: Neighbour,
+  next: Neighbour,
+  time: number,
+): CutMovement | null {
+  const coming = previous && movementOver(previous, clip)
+  const elapsed = time - clip.start
+  if (coming && elapsed < coming.after) {
+    const { transition, before, after } = coming
+    return { transition, role: 'to', progress: (before + elapsed) / (before + after) }
+  }
+  const leaving = next && movementOver(clip, next)
+  const begun = leaving ? time - clipEnd(clip) + leaving.before : 0
+  if (!leaving || begun <= 0) return null
+  const { transition, before, after } = leaving
+  return { transition, role: 'from', progress: begun / (before + after) }
+}
 
 export function transitionStateAt(
   clip: TimelineClip,
@@ -49,8 +104,6 @@ export function transitionStateAt(
   if (incoming && elapsed >= 0 && elapsed < durationOf(incoming)) {
     state.transitionIn = incoming
     state.transitionInProgress = elapsed / durationOf(incoming)
-    state.mixesWithPrevious =
-      touches(previous, clip) && !previous?.disabled && isCrossfadeTransition(incoming)
   }
   const outgoing = clip.transitionOut ?? (touches(clip, next) ? next?.transition : null)
   const left = clipEnd(clip) - time

@@ -7,6 +7,7 @@ import type {
   TrackType,
   Transition,
 } from '@/common/project'
+import type { CutMovement } from './transitions'
 
 /** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
 export interface ActiveClip extends TimelineClip {
@@ -35,7 +36,10 @@ export interface ActiveClip extends TimelineClip {
   transitionProgress: number
   /** Stays visible at its end, since the timeline ends there. */
   holdsEnd: boolean
+  /** Held still and silent beside its neighbour while a transition mixes both. */
   crossfadeUnderlay: boolean
+  /** The transition that leads over one of its cuts; `transitionIn` and `transitionOut` don't hold it then. */
+  movement?: CutMovement
   /** Kept to bridge a cut while the next picture is not ready. */
   standby: boolean
   /** Loaded before its cut, and not shown yet. */

@@ -7,6 +7,9 @@ export const SVG_FILTER_TRANSITIONS: ReadonlySet<string> = new Set(['whip-pan', 
 export type TransitionFilterSpec =
   | { id: string; kind: 'blur'; stdDeviation: [number, number] }
   | { id: string; kind: 'rgb'; dx: number; dy: number }
+  /** Rows torn sideways by up to half of `reach`, other ones for each seed. */
+  | { id: string; kind: 'bands'; reach: number; seed: number; width: number; height: number }
+  | { id: string; kind: 'blocks'; size: number }
 
 export const transitionFilterId = (clip: TransitionClip) =>
   `zq-tr-${(clip.layerKey || clip.id || 'clip').replace(/[^\w-]/g, '_')}`

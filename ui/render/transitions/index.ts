@@ -1,6 +1,7 @@
 export * from './catalogue'
 export * from './filters'
 export * from './light'
+export * from './movement'
 export * from './overlay'
 export * from './params'
 export * from './phase'

@@ -1,3 +1,4 @@
+import { seededRandom } from '@/common/random'
 import { type TransitionFilterSpec, transitionFilterSpec } from './filters'
 import { lightOverlayLayers } from './light'
 import type { TransitionClip } from './phase'
@@ -6,24 +7,78 @@ const RED = '1 0 0 0 0  0 0 0 0 0  0 0 0 0 0  0 0 0 1 0'
 const GREEN = '0 0 0 0 0  0 1 0 0 0  0 0 0 0 0  0 0 0 1 0'
 const BLUE = '0 0 0 0 0  0 0 0 0 0  0 0 1 0 0  0 0 0 1 0'
 
+type Spec<Kind> = Extract<TransitionFilterSpec, { kind: Kind }>
+
+const Smear = ({ stdDeviation }: Spec<'blur'>) => (
+  <feGaussianBlur in="SourceGraphic" stdDeviation={stdDeviation.join(' ')} />
+)
+
+const Channels = ({ dx, dy }: Spec<'rgb'>) => (
+  <>
+    <feColorMatrix in="SourceGraphic" type="matrix" values={RED} result="r" />
+    <feColorMatrix in="SourceGraphic" type="matrix" values={GREEN} result="g" />
+    <feColorMatrix in="SourceGraphic" type="matrix" values={BLUE} result="b" />
+    <feOffset in="r" dx={-dx} dy={-dy} result="r" />
+    <feOffset in="b" dx={dx} dy={dy} result="b" />
+    <feBlend in="r" in2="g" mode="screen" result="rg" />
+    <feBlend in="b" in2="rg" mode="screen" />
+  </>
+)
+
+function Bands({ reach, seed, width, height }: Spec<'bands'>) {
+  const random = seededRandom(seed + 1)
+  const bands = Array.from({ length: 8 + Math.floor(8 * random()) }, () => ({
+    y: Math.floor(random() * height),
+    height: 2 + Math.floor(20 * random()),
+    dx: (random() - 0.5) * reach,
+  }))
+  return (
+    <>
+      {bands.map((band, i) => (
+        <feOffset key={i} in="SourceGraphic" x={0} width={width} dy={0} {...band} result={`band${i}`} />
+      ))}
+      <feMerge result="torn">
+        <feMergeNode in="SourceGraphic" />
+        {bands.map((_, i) => (
+          <feMergeNode key={i} in={`band${i}`} />
+        ))}
+      </feMerge>
+      <feOffset in="SourceGraphic" dx={0.3 * reach} dy={0} result="right" />
+      <feOffset in="SourceGraphic" dx={-0.3 * reach} dy={0} result="left" />
+      <feComposite in="torn" in2="right" operator="arithmetic" k2={1} k3={0.15} result="ghost" />
+      <feComposite in="ghost" in2="left" operator="arithmetic" k2={1} k3={0.15} />
+    </>
+  )
+}
+
+/** One dot of every square grows until it fills it. */
+function Blocks({ size }: Spec<'blocks'>) {
+  const middle = Math.floor(size / 2)
+  return (
+    <>
+      <feFlood x={middle} y={middle} width={1} height={1} result="dot" />
+      <feComposite in="dot" x={0} y={0} width={size} height={size} result="square" />
+      <feTile in="square" result="dots" />
+      <feComposite in="SourceGraphic" in2="dots" operator="in" result="samples" />
+      <feMorphology in="samples" operator="dilate" radius={middle} result="blocks" />
+      {/* At the edges lie squares without a dot. */}
+      <feMerge>
+        <feMergeNode in="SourceGraphic" />
+        <feMergeNode in="blocks" />
+      </feMerge>
+    </>
+  )
+}
+
 export function TransitionFilterDefs({ spec }: { spec?: TransitionFilterSpec | null }) {
   if (!spec) return null
   return (
     <svg aria-hidden="true" width="0" height="0" className="absolute" data-transition-filter={spec.kind}>
       <filter id={spec.id} x="-10%" y="-10%" width="120%" height="120%" colorInterpolationFilters="sRGB">
-        {spec.kind === 'blur' ? (
-          <feGaussianBlur in="SourceGraphic" stdDeviation={spec.stdDeviation.join(' ')} />
-        ) : (
-          <>
-            <feColorMatrix in="SourceGraphic" type="matrix" values={RED} result="r" />
-            <feColorMatrix in="SourceGraphic" type="matrix" values={GREEN} result="g" />
-            <feColorMatrix in="SourceGraphic" type="matrix" values={BLUE} result="b" />
-            <feOffset in="r" dx={-spec.dx} dy={-spec.dy} result="r" />
-            <feOffset in="b" dx={spec.dx} dy={spec.dy} result="b" />
-            <feBlend in="r" in2="g" mode="screen" result="rg" />
-            <feBlend in="b" in2="rg" mode="screen" />
-          </>
-        )}
+        {spec.kind === 'blur' && <Smear {...spec} />}
+        {spec.kind === 'rgb' && <Channels {...spec} />}
+        {spec.kind === 'bands' && <Bands {...spec} />}
+        {spec.kind === 'blocks' && <Blocks {...spec} />}
       </filter>
     </svg>
   )

@@ -1,9 +1,15 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { isCrossfadeTransition } from '@/common/timeline'
+import type { Transition } from '@/common/project'
+import { mixesClips } from '@/common/timeline'
 import {
+  boxStyle,
+  coversOf,
+  moveStyle,
   newTransition,
+  paintCut,
   type TransitionClip,
   type TransitionEntry,
+  TransitionFilterDefs,
   TransitionOverlay,
   transitionStyle,
 } from '@/ui/render/transitions'
@@ -20,14 +26,45 @@ interface TransitionSampleProps {
   progress: number
 }
 
-function Picture({ clip, picture }: { clip: TransitionClip; picture: string }) {
+const Picture = ({ clip, picture }: { clip: TransitionClip; picture: string }) => (
+  <div className="absolute inset-0">
+    <img src={picture} alt="" className="size-full object-cover" style={transitionStyle(clip)} />
+    <TransitionOverlay clip={clip} />
+  </div>
+)
+
+interface Pair {
+  transition: Transition
+  progress: number
+  id: string
+  before: string
+  after: string
+}
+
+const MixedPair = ({ transition, progress, id, before, after }: Pair) => {
+  const painting = paintCut({ transition, progress }, FILM, id)
   return (
-    <div className="absolute inset-0">
-      <img src={picture} alt="" className="size-full object-cover" style={transitionStyle(clip)} />
-      <TransitionOverlay clip={clip} />
-    </div>
+    <span className="absolute inset-0" style={boxStyle(painting, true)}>
+      <TransitionFilterDefs spec={painting.filter} />
+      <img src={before} alt="" className={WHOLE} style={moveStyle(painting, 'from', painting.from)} />
+      <img src={after} alt="" className={WHOLE} style={moveStyle(painting, 'to', painting.to)} />
+      {coversOf(painting, true).map((cover, i) => (
+        <span key={i} className="absolute inset-0 z-10" style={cover} />
+      ))}
+    </span>
   )
 }
+const WHOLE = 'absolute inset-0 size-full object-cover'
+
+const SeparatePair = ({ transition, progress, id, before, after }: Pair) =>
+  progress < 0.5 ? (
+    <Picture clip={{ id, transitionOut: transition, transitionOutProgress: progress * 2 }} picture={before} />
+  ) : (
+    <Picture
+      clip={{ id, transitionIn: transition, transitionInProgress: progress * 2 - 1 }}
+      picture={after}
+    />
+  )
 
 /** Two pictures with a transition at their cut, drawn as the preview draws it. */
 export function TransitionSample({ entry, index, progress }: TransitionSampleProps) {
@@ -38,30 +75,18 @@ export function TransitionSample({ entry, index, progress }: TransitionSamplePro
     setScale(Math.max(clientWidth / FILM.width, clientHeight / FILM.height))
   }, [])
   const transition = newTransition(entry)
-  const id = `sample-${entry.id}`
+  const Pictures = mixesClips(transition) ? MixedPair : SeparatePair
   const count = PREVIEW_PICTURES.length
-  const before = PREVIEW_PICTURES[index % count]!
-  const after = PREVIEW_PICTURES[(index + 1 + Math.floor(index / count)) % count]!
-  const isOver = progress >= 0.5
   return (
     <span ref={box} className="absolute inset-0 flex items-center justify-center bg-black">
       <span className="relative shrink-0 overflow-hidden" style={{ ...FILM, transform: `scale(${scale})` }}>
-        {(!isOver || isCrossfadeTransition(transition)) && (
-          <Picture
-            clip={isOver ? { id } : { id, transitionOut: transition, transitionOutProgress: progress * 2 }}
-            picture={before}
-          />
-        )}
-        {isOver && (
-          <Picture
-            clip={{
-              id: `${id}-in`,
-              transitionIn: transition,
-              transitionInProgress: progress * 2 - 1,
-            }}
-            picture={after}
-          />
-        )}
+        <Pictures
+          transition={transition}
+          progress={progress}
+          id={`sample-${entry.id}`}
+          before={PREVIEW_PICTURES[index % count]!}
+          after={PREVIEW_PICTURES[(index + 1 + Math.floor(index / count)) % count]!}
+        />
       </span>
     </span>
   )

@@ -1,7 +1,17 @@
 import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
 import type { ActiveClip } from '@/common/timeline'
-import { TransitionOverlay, transitionStyle } from '@/ui/render/transitions'
+import {
+  boxStyle,
+  type CutPainting,
+  coversOf,
+  moveStyle,
+  paintCut,
+  TransitionFilterDefs,
+  TransitionOverlay,
+  transitionFilterId,
+  transitionStyle,
+} from '@/ui/render/transitions'
 import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
 import type { Scene } from '../layers/scene'
@@ -16,8 +26,11 @@ export interface LayerEntry {
 
 const NOT_BLENDED = new Set(['stencil-alpha', 'stencil-luma', 'silhouette-alpha', 'silhouette-luma'])
 
+const blendOf = (clip: ActiveClip) =>
+  String(clip.blendMode ?? clip.props?.blendMode ?? 'normal') as CSSProperties['mixBlendMode']
+
 function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperties {
-  const blendMode = String(clip.blendMode ?? clip.props?.blendMode ?? 'normal')
+  const blendMode = clip.movement ? 'normal' : String(blendOf(clip))
   return {
     zIndex: clip.zIndex,
     visibility: isHidden ? 'hidden' : undefined,
@@ -46,27 +59,95 @@ function EditingMarks({ clip }: { clip: ActiveClip }) {
   )
 }
 
-function Layer({ entry, scene }: { entry: LayerEntry; scene: Scene }) {
+function Layer({
+  entry,
+  scene,
+  painting,
+}: {
+  entry: LayerEntry
+  scene: Scene
+  painting: CutPainting | null
+}) {
   const { elements, exportMode } = usePreviewScope()
   const { clip } = entry
   const blur = bgBlurOf(clip)
   const register = useRegistered(elements.layerWrappers, clip.layerKey)
+  const role = clip.movement?.role
+  // Always there, so that a transition's begin doesn't load the clip anew.
   return (
     <div
-      ref={clip.standby ? undefined : register}
-      data-clip-id={clip.id}
-      data-standby={clip.standby || undefined}
-      className="pointer-events-none absolute inset-0 flex items-center justify-center"
-      style={wrapperStyle(entry, scene)}
+      className="pointer-events-none absolute inset-0"
+      style={role && painting ? moveStyle(painting, role, painting[role]) : undefined}
     >
-      {blur && (
-        <div className="absolute inset-0" style={{ opacity: transitionStyle(clip).opacity }}>
-          <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
-        </div>
-      )}
-      <ClipLayer clip={clip} scene={scene} />
-      {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
-      {!exportMode && <EditingMarks clip={clip} />}
+      <div
+        ref={clip.standby ? undefined : register}
+        data-clip-id={clip.id}
+        data-standby={clip.standby || undefined}
+        className="absolute inset-0 flex items-center justify-center"
+        style={wrapperStyle(entry, scene)}
+      >
+        {blur && (
+          <div className="absolute inset-0" style={{ opacity: transitionStyle(clip).opacity }}>
+            <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
+          </div>
+        )}
+        <ClipLayer clip={clip} scene={scene} />
+        {!clip.crossfadeUnderlay && <TransitionOverlay clip={clip} />}
+        {!exportMode && <EditingMarks clip={clip} />}
+      </div>
+    </div>
+  )
+}
+
+/** The clips of one track; a transition over a cut moves two of them at once. */
+function TrackLayers({
+  entries,
+  scene,
+  isLowest,
+  mattes,
+}: {
+  entries: readonly LayerEntry[]
+  scene: Scene
+  isLowest: boolean
+  mattes: ReadonlyMap<string, ActiveClip>
+}) {
+  const clip = entries.find(
+    ({ clip, isHidden }) => clip.movement && !clip.crossfadeUnderlay && !isHidden,
+  )?.clip
+  const painting = clip ? paintCut(clip.movement!, scene, transitionFilterId(clip)) : null
+  return (
+    <div
+      className="pointer-events-none absolute inset-0"
+      style={
+        painting && clip
+          ? { ...boxStyle(painting, isLowest), zIndex: clip.zIndex, mixBlendMode: blendOf(clip) }
+          : undefined
+      }
+    >
+      <TransitionFilterDefs spec={painting?.filter} />
+      {entries.map((entry) => {
+        const matte = mattes.get(entry.clip.layerKey)
+        return matte ? (
+          <MattedLayer
+            key={entry.clip.layerKey}
+            clip={entry.clip}
+            matte={matte}
+            scene={scene}
+            style={wrapperStyle(entry, scene)}
+          />
+        ) : (
+          <Layer
+            key={entry.clip.layerKey}
+            entry={entry}
+            scene={scene}
+            painting={entry.isHidden ? null : painting}
+          />
+        )
+      })}
+      {painting &&
+        coversOf(painting, isLowest).map((cover, i) => (
+          <div key={i} className="absolute inset-0 z-10" style={cover} />
+        ))}
     </div>
   )
 }
@@ -81,15 +162,21 @@ export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; 
     }),
   )
   const cutters = new Set([...mattes.values()].map(({ layerKey }) => layerKey))
-  return entries.map((entry) => {
-    const { clip } = entry
-    if (cutters.has(clip.layerKey)) return null
-    const key = `${clip.trackId}:${clip.layerKey}`
-    const matte = mattes.get(clip.layerKey)
-    return matte ? (
-      <MattedLayer key={key} clip={clip} matte={matte} scene={scene} style={wrapperStyle(entry, scene)} />
-    ) : (
-      <Layer key={key} entry={entry} scene={scene} />
-    )
-  })
+  const tracks = new Map<string, LayerEntry[]>()
+  for (const entry of entries) {
+    if (cutters.has(entry.clip.layerKey)) continue
+    const own = tracks.get(entry.clip.trackId)
+    if (own) own.push(entry)
+    else tracks.set(entry.clip.trackId, [entry])
+  }
+  const lowest = Math.min(...shown.map(({ zIndex }) => zIndex))
+  return [...tracks].map(([id, own]) => (
+    <TrackLayers
+      key={id}
+      entries={own}
+      scene={scene}
+      isLowest={own.some(({ clip }) => clip.zIndex === lowest)}
+      mattes={mattes}
+    />
+  ))
 }

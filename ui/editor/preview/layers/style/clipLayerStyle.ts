@@ -8,6 +8,7 @@ import type { Scene } from '../scene'
 import { parentTransforms } from './parents'
 import { clipPropertyAt, clipTimeOf } from './property'
 import { speedAccent } from './speedAccent'
+import { steadyEdges } from './steadyEdges'
 
 /** What all kinds of layers have in common, as style texts. */
 export interface ClipLayerStyle {
@@ -78,16 +79,20 @@ export function clipLayerStyle(
 
   const scale = (place.scale / 100) * animation.scale * accent.scale * qualityStyle(props.quality).scale
   const opacity = accent.opacity((place.opacity / 100) * (clip.trackGauge / 100) * animation.opacity)
+  place.rotation += headingOf(clip)
+  const pose = {
+    x: place.posX + animation.translateX + accent.x + steadyX,
+    y: place.posY + animation.translateY + accent.y + steadyY,
+    scale,
+    rotation: place.rotation + animation.rotation + accent.rotation,
+    flipX: props.flipH ? (-1 as const) : (1 as const),
+    flipY: props.flipV ? (-1 as const) : (1 as const),
+    transform: transition.transform,
+  }
   const steps = [
+    steadyEdges(clip, scene, place, pose),
     ...parentTransforms(clip, scene.clips),
-    ownTransform(
-      clip,
-      place.posX + animation.translateX + accent.x + steadyX,
-      place.posY + animation.translateY + accent.y + steadyY,
-      props.flipH ? -scale : scale,
-      props.flipV ? -scale : scale,
-      place.rotation + animation.rotation + accent.rotation + headingOf(clip),
-    ),
+    ownTransform(clip, pose.x, pose.y, scale * pose.flipX, scale * pose.flipY, pose.rotation),
     transition.transform,
   ]
   const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))

@@ -1,0 +1,43 @@
+export interface Size {
+  width: number
+  height: number
+}
+
+/** Edges of an upright rectangle. */
+export interface Bounds {
+  x0: number
+  y0: number
+  x1: number
+  y1: number
+}
+
+/** A placed picture: its middle, its size, and its turn in degrees. */
+export interface PlacementBox {
+  cx: number
+  cy: number
+  w: number
+  h: number
+  rot: number
+}
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+/** The upright rectangle around a turned one. */
+export function rotatedBoxBounds({ cx, cy, w, h, rot }: PlacementBox): Bounds {
+  const [cos, sin] = [Math.abs(Math.cos(radians(rot))), Math.abs(Math.sin(radians(rot)))]
+  const [x, y] = [(w * cos + h * sin) / 2, (w * sin + h * cos) / 2]
+  return { x0: cx - x, y0: cy - y, x1: cx + x, y1: cy + y }
+}
+
+/** A place relative to a turned picture's middle, along the picture's own sides. */
+export function inOwnAxes({ cx, cy, rot }: PlacementBox, x: number, y: number): [number, number] {
+  const [cos, sin] = [Math.cos(radians(rot)), Math.sin(radians(rot))]
+  return [(x - cx) * cos + (y - cy) * sin, (y - cy) * cos - (x - cx) * sin]
+}
+
+/** A picture as large as it is shown in a frame: whole, or filling it. */
+export function fitInto(picture: Size, frame: Size, fit: 'contain' | 'cover'): Size {
+  const choose = fit === 'cover' ? Math.max : Math.min
+  const zoom = choose(frame.width / picture.width, frame.height / picture.height)
+  return { width: picture.width * zoom, height: picture.height * zoom }
+}

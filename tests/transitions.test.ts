@@ -1,0 +1,79 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EditorState, TimelineClip, Transition } from '@/common/project'
+import { TRANSITION_CATALOGUE } from '@/ui/render/transitions'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, testFolder } from './helpers'
+import './preview-page'
+
+const folder = testFolder('transitions')
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+})
+afterAll(() => app?.stop())
+
+const SIZE = { width: 320, height: 180 }
+const plain = (colour: string) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="${colour}"/></svg>`,
+  )}`
+
+const timelineOf = (transition: Transition): Partial<EditorState> => {
+  const clip = (id: string, start: number, extra: Partial<TimelineClip>): TimelineClip => ({
+    ...{ id, type: 'image', mediaId: id, start, duration: 2 },
+    ...extra,
+  })
+  return {
+    ...{ fps: 30, canvasWidth: SIZE.width, canvasHeight: SIZE.height },
+    canvasSettings: { backgroundColor: '#00ff00' } as EditorState['canvasSettings'],
+    tracks: [
+      {
+        ...{ id: 't', name: 'Main Track', type: 'video' },
+        clips: [clip('red', 0, { transitionOut: transition }), clip('blue', 2, { transitionIn: transition })],
+      },
+    ],
+    media: ['red', 'blue'].map((id) => ({ id, name: id, type: 'image', url: plain(id), ...SIZE })),
+  }
+}
+
+async function picture(state: Partial<EditorState>, time: number, isExport: boolean): Promise<Buffer> {
+  await app.page.evaluate(
+    async (state, time, isExport) => {
+      preview.show(state, isExport)
+      preview.seek(time)
+      await preview.api.settle()
+    },
+    state,
+    time,
+    isExport,
+  )
+  const file = join(folder, 'picture.png')
+  writeFileSync(file, await (await app.page.$('[data-preview-container]'))!.screenshot())
+  return ffmpeg('-i', file, '-vf', 'scale=160:90', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+}
+
+/** One of each way to draw them: mixed, cut out, moved, and each clip for itself. */
+const KINDS = ['crossfade', 'zoom-out', 'iris', 'whip-pan', 'shake']
+const entries = TRANSITION_CATALOGUE.filter(({ type }) => KINDS.includes(type))
+
+test.each(entries)('$nameDe never bares the background, and films as it plays', async (entry) => {
+  const state = timelineOf({
+    type: entry.type,
+    params: entry.params as Transition['params'],
+    duration: 0.5,
+  })
+  for (const time of [1.75, 2, 2.25]) {
+    const pixels = await picture(state, time, true)
+    const isBare = (_: number, i: number) =>
+      i % 3 === 0 && pixels[i + 1]! > 110 && pixels[i]! < 90 && pixels[i + 2]! < 90
+    expect([time, pixels.filter(isBare).length]).toEqual([time, 0])
+    if (time !== 1.75) continue
+    const shown = await picture(state, time, false)
+    const different = pixels.reduce((count, code, i) => count + Number(Math.abs(code - shown[i]!) > 6), 0)
+    expect(different / pixels.length).toBeLessThan(0.01)
+  }
+})

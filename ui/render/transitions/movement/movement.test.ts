@@ -1,0 +1,79 @@
+import { describe, expect, test } from 'vitest'
+import { TRANSITION_CATALOGUE } from '../catalogue'
+import { boxStyle, coversOf, moveStyle, paintCut } from '.'
+
+const frame = { width: 1920, height: 1080 }
+const at = (type: string, progress: number, params?: Record<string, unknown>) =>
+  paintCut({ transition: { type, params, duration: 0.5 }, progress }, frame, 'f')
+
+describe('both clips inside a transition', () => {
+  test.each([
+    ['are mixed', 'fade', 0.25, { from: { opacity: 0.75 }, to: { opacity: 0.25 } }],
+    [
+      'are mixed for a kind that nobody knows',
+      'nobody',
+      0.5,
+      { from: { opacity: 0.5 }, to: { opacity: 0.5 } },
+    ],
+    ['begin with all of the first', 'fade', -0.5, { from: { opacity: 1 }, to: { opacity: 0 } }],
+    ['end with all of the second', 'fade', 1.7, { from: { opacity: 0 }, to: { opacity: 1 } }],
+    ['are black in between', 'dip-black', 0.5, { from: null, to: {}, dip: { color: 'black', amount: 1 } }],
+    [
+      'are half black a quarter in',
+      'dip-black',
+      0.25,
+      { from: {}, to: null, dip: { color: 'black', amount: 0.5 } },
+    ],
+    [
+      'slide side by side',
+      'slide-left',
+      0.25,
+      {
+        from: { transform: 'translateX(-25%)' },
+        to: { transform: 'translateX(75%)' },
+      },
+    ],
+    [
+      'share a frame',
+      'wipe-left',
+      0.25,
+      {
+        from: { clipPath: 'inset(0 0 0 25%)' },
+        to: { clipPath: 'inset(0 75% 0 0)' },
+      },
+    ],
+    ['show only the first before anything grows', 'zoom-out', 0.005, { from: {}, to: null }],
+    ['are still whole where a glitch begins', 'glitch-1', 0.05, { from: {}, to: null }],
+    ['are lit up', 'flash', 0.5, { from: null, to: {}, covers: [{ background: '#fff', opacity: 0.8 }] }],
+  ])('%s', (_, type, progress, painting) => {
+    expect(at(type, progress)).toEqual(painting)
+  })
+
+  test('one of them is always whole at the begin and at the end', () => {
+    for (const { type, params } of TRANSITION_CATALOGUE) {
+      const [begin, end] = [at(type, 0, params), at(type, 1, params)]
+      expect([type, begin.from?.opacity ?? 1, begin.from === null]).toEqual([type, 1, false])
+      expect([type, end.to?.opacity ?? 1, end.to === null]).toEqual([type, 1, false])
+    }
+  })
+
+  test('a whip smears along its direction, as strongly as it is set', () => {
+    const blurOf = (params: Record<string, unknown>) => {
+      const { filter } = at('whip-pan', 0.5, params)
+      return filter?.kind === 'blur' ? filter.stdDeviation : null
+    }
+    expect(blurOf({})).toEqual([60, 0])
+    expect(blurOf({ direction: 'up', intensity: 0.5 })).toEqual([0, 30])
+    expect(blurOf({ intensity: 0 })).toBeNull()
+  })
+})
+
+test('a dip takes the background along, but not the clips of other tracks', () => {
+  const painting = at('dip-black', 0.25)
+  expect([boxStyle(painting, true).filter, coversOf(painting, true)]).toEqual([
+    undefined,
+    [{ background: 'black', opacity: 0.5 }],
+  ])
+  expect([boxStyle(painting, false).filter, coversOf(painting, false)]).toEqual(['brightness(0.5)', []])
+  expect(moveStyle(painting, 'to', null)).toEqual({ visibility: 'hidden' })
+})
