@@ -44,7 +44,7 @@ const timelineOf = (effectId: string, times: number): Partial<EditorState> => {
   const { parameters } = EFFECT_CATALOG.find(({ id }) => id === effectId)!
   const params = Object.fromEntries(parameters.map((parameter) => [parameter.name, strongest(parameter)]))
   const effect = { instanceId: effectId, effectId, name: effectId, enabled: true, params, keyframes: {} }
-  const clip = { id: 'c', type: 'image', mediaId: 'm', start: 0, duration: 2 }
+  const clip = { id: 'c', type: 'image' as const, mediaId: 'm', start: 0, duration: 2 }
   const path = join(folder, `${times}.png`)
   return {
     ...{ fps: 25, canvasWidth: WIDTH, canvasHeight: HEIGHT },

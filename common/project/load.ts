@@ -64,7 +64,7 @@ const present = <T extends object>(record: T | undefined): Partial<T> =>
 export const assetHasAudio = ({ type, codec, audio_codec }: AssetRecord): boolean | undefined =>
   type === 'video' && codec ? Boolean(audio_codec) : undefined
 
-function itemOfAsset(
+export function mediaItemOfAsset(
   uuid: string,
   asset: AssetRecord,
   projectPath: string,
@@ -100,6 +100,7 @@ function itemOfAsset(
     size: asset.size || known?.size || undefined,
     pixelFormat:
       asset.pixelFormat || asset.pix_fmt || (known as { pixelFormat?: string })?.pixelFormat || null,
+    ...(asset.traits && { traits: asset.traits }),
   } as MediaItem
 }
 
@@ -160,7 +161,7 @@ export function buildMediaItemsFromAssets({
   const items = Object.entries(assetsIndex)
     .filter(([uuid, asset]) => known.has(uuid) || !asset.removed)
     .sort(([a], [b]) => placeOf(a) - placeOf(b))
-    .map(([uuid, asset]) => itemOfAsset(uuid, asset, projectPath, known.get(uuid)))
+    .map(([uuid, asset]) => mediaItemOfAsset(uuid, asset, projectPath, known.get(uuid)))
   const skipIds = new Set(Object.keys(assetsIndex))
   const recovered = mediaItemsFromTimeline({ projectPath, timelineMedia, skipIds })
   return { mediaItems: [...items, ...recovered], recovered }

@@ -1,3 +1,4 @@
+import type { PictureTraits } from '../media/traits'
 import type { MediaKind } from '../media/types'
 import type { EffectInstance } from './effects'
 
@@ -36,6 +37,8 @@ export interface MediaItem {
   frameRate?: number
   codec?: string | null
   pixelFormat?: string | null
+  /** How its pictures are stored, as far as anybody looked. */
+  traits?: PictureTraits
   hasAudio?: boolean
   thumbnail?: string | null
   /** Picked file, in memory only. */
@@ -63,6 +66,8 @@ export interface MediaItem {
   color?: string
   metadata?: Record<string, unknown>
   interpretation?: MediaInterpretation
+  /** The file itself, where a copy that was written as someone meant it plays instead. */
+  interpretedFrom?: string | null
   hdrInfo?: unknown
   masterClipEffects?: EffectInstance[]
 

@@ -3,7 +3,7 @@ import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
-import { createSerialQueue, failureOf, runProgram } from '@/host/media'
+import { createSerialQueue, failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
 import { throwIfAborted } from './failures'
 
 /** Keeps rounding from cutting off a clip's last samples. */
@@ -36,7 +36,7 @@ export function localFileOf(clip: TimelineClip, media?: PlannedMedia): string | 
 }
 
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
-const AS_LOUD = ['-af', 'aformat=channel_layouts=stereo|mono', '-rematrix_maxval', '100']
+const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`, '-rematrix_maxval', '100']
 
 export const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],

@@ -25,6 +25,14 @@ export function registerConversionHandlers() {
       (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
     ),
   )
+  handleAnswering('ffmpeg:interpretFootage', (sender, inputPath, outputPath, interpretation) =>
+    ffmpegHandler.interpretFootage(
+      validatePath(inputPath),
+      validatePath(outputPath),
+      interpretation ?? {},
+      (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
+    ),
+  )
   handleAnswering('ffmpeg:smoothMotion', (sender, inputPath, outputPath, targetFps) =>
     ffmpegHandler.smoothMotion(
       validatePath(inputPath),

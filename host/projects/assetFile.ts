@@ -5,6 +5,7 @@ import { dirname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
+import { makeReadable } from '@/host/media'
 
 const MEDIA_FOLDERS: Record<MediaKind, string> = {
   video: 'assets/media/video',
@@ -37,6 +38,19 @@ interface PlacedFile {
 }
 
 const nothing = async () => {}
+
+/** Takes a file in as one that pages open. The source stays in any case: the copy is not the same. */
+export async function placeReadable(
+  projectPath: string,
+  source: string,
+  name: string,
+  kind: MediaKind,
+): Promise<PlacedFile> {
+  const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
+  const target = join(projectPath, localPath)
+  await makeReadable(source, target)
+  return { localPath, undo: () => rm(target, { force: true }), finish: nothing }
+}
 
 /** Brings the file to where its record will say it is. The source stays until the record is written. */
 export async function placeFile(

@@ -62,9 +62,10 @@ test('an imported video keeps its bytes, its ending and its facts', async () => 
 })
 
 test('what no project can take changes nothing', async () => {
-  expect(await importAsset(project, await source('photo.tif'))).toEqual({
+  expect(await importAsset(project, await source('photo.xyz'))).toEqual({
     success: false,
     error: 'Unbekannter Dateityp',
+    unreadable: true,
   })
   expect(await importAsset(project, join(outside, 'weg.wav'))).toMatchObject({ success: false })
   expect((await loadIndex(project)).assets).toEqual({})

@@ -5,11 +5,21 @@ import type { MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, messageOf } from '@/host/ground'
-import { ffmpegHandler, generateDisplayVersion, readTraits } from '@/host/media'
-import { calculateChecksum, determineAssetType, placeFile } from './assetFile'
+import {
+  ffmpegHandler,
+  generateDisplayVersion,
+  isReadable,
+  readableExtension,
+  readTraits,
+} from '@/host/media'
+import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
 
-type ImportAnswer = { success: true; uuid: string; metadata: AssetRecord } | Failure
+type ImportAnswer =
+  | { success: true; uuid: string; metadata: AssetRecord }
+  | (Failure & { /** The file itself is the reason. */ unreadable?: true })
+
+const unreadable = (error: string) => ({ ...failed(error), unreadable: true as const })
 
 const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
 
@@ -22,16 +32,22 @@ export async function importAsset(
   const uuid = randomUUID()
   console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
   const type = determineAssetType(source)
-  if (type === 'unknown') return failed('Unbekannter Dateityp')
+  if (type === 'unknown') return unreadable('Unbekannter Dateityp')
   const size = await sizeOf(source)
   if (size === null) return failed('Konnte Metadaten nicht extrahieren')
 
+  if (type === 'image' && !(await isReadable(source)))
+    return unreadable('Die Datei ist beschädigt oder kein Bild.')
+
   try {
+    const readable = mode === 'link' ? null : await readableExtension(source, type)
     const probed = type === 'image' ? null : await probe(source)
     // Both read the same bytes, so the disk is asked once.
-    const hashing = mode === 'copy' ? calculateChecksum(source) : null
+    const hashing = mode === 'copy' && !readable ? calculateChecksum(source) : null
     hashing?.catch(() => {})
-    const placed = await placeFile(projectPath, source, uuid + extname(source), type, mode)
+    const placed = readable
+      ? await placeReadable(projectPath, source, uuid + readable, type)
+      : await placeFile(projectPath, source, uuid + extname(source), type, mode)
     try {
       const { localPath } = placed
       const file = localPath ? join(projectPath, localPath) : source

@@ -1,6 +1,6 @@
 import type { ExportProgressEvent, WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
-import type { ExportTimelinePayload } from '@/common/project'
+import type { ExportTimelinePayload, MediaInterpretation } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
@@ -184,6 +184,16 @@ export const ffmpegEncodeAPI = {
     'ffmpeg:conformVFR',
     of<
       (inputPath: string, outputPath: string, targetFps?: number) => HandlerResult<{ outputPath: string }>
+    >(),
+  ),
+  interpretFootage: request(
+    'ffmpeg:interpretFootage',
+    of<
+      (
+        inputPath: string,
+        outputPath: string,
+        interpretation: MediaInterpretation,
+      ) => HandlerResult<{ outputPath: string; duration: number; fps: number }>
     >(),
   ),
   smoothMotion: request(

@@ -53,7 +53,6 @@ export interface DuzOriginEntry {
 export const project = {
   save: request('project:save', of<(projectData: TimelineState) => HandlerResult<{ savedAt: string }>>()),
   onLoaded: pageNotice('project:loaded', of<{ path: string; data: unknown }>()),
-  onSave: pageNotice('menu:saveProject', of<string | null>()),
   createStructure: request(
     'project:createStructure',
     of<
@@ -237,7 +236,7 @@ export const assetAPI = {
         filePath: string,
         copyMode?: ImportMode,
         metadata?: AssetFacts,
-      ) => HandlerResult<{ uuid: string; metadata: AssetRecord }>
+      ) => HandlerResult<{ uuid: string; metadata: AssetRecord }, { unreadable: true }>
     >(),
   ),
   update: request(

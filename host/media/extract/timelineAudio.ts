@@ -8,7 +8,7 @@ import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
-import { streamsOf, toStereo } from '../sound/channels'
+import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
 
 /** A stretch of a file's sound and where it lies on the timeline, in seconds. */
 export interface TimelineAudioSpan {
@@ -54,7 +54,7 @@ export function extractTimelineAudio(
     const parts = heard.map(({ filePath, startTime = 0 }, i) => {
       const layout = channels === 2 ? toStereo(sources.get(filePath)!.sound!.channels) : 'anull'
       const delay = Math.round(startTime * 1000)
-      return `[${i}:a]${layout}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
+      return `[${i}:a]${SOUND_IN_TIME},${layout}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
     })
     const labels = heard.map((_, i) => `[a${i}]`).join('')
     const mix = heard.length > 1 ? mixFilter(heard.length) : 'anull'

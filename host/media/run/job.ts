@@ -1,3 +1,4 @@
+import { causeInWords } from './inWords'
 import { failureOf, type RunOptions } from './process'
 import { runFfmpeg } from './programs'
 
@@ -42,7 +43,11 @@ export async function runJob(args: readonly string[], options: JobOptions = {}):
 
 function check(result: Awaited<ReturnType<typeof runFfmpeg>>) {
   const failure = failureOf('FFmpeg', result)
-  if (failure) throw new Error(failure)
+  if (!failure) return
+  const words = causeInWords(result.stderr)
+  if (!words) throw new Error(failure)
+  console.error(failure)
+  throw new Error(words, { cause: new Error(failure) })
 }
 
 /** Seconds of 01:02:03.45; 0 when it is no time. */

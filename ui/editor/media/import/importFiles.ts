@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
-import { toLocalMediaUrl } from '@/common/media'
-import { type AssetRecord, assetHasAudio, type MediaItem, type MediaKind } from '@/common/project'
+import { mediaKindOf, toLocalMediaUrl } from '@/common/media'
+import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -32,8 +32,9 @@ const sourceOfFile = (file: File): ImportSource => ({
   file,
 })
 
-function isAccepted({ name, size }: ImportSource, kind: ImportKind): boolean {
-  if (!(kind in IMPORT_SIZE_LIMITS)) {
+function isAccepted({ name, size, path }: ImportSource, kind: ImportKind): boolean {
+  // Files of the page's memory have only their type to go by; the host goes by the name.
+  if (!(kind in IMPORT_SIZE_LIMITS) || (path && !mediaKindOf(name))) {
     globalToast.warning(`${name}: Dieses Dateiformat wird nicht unterstützt.`)
     return false
   }
@@ -51,31 +52,19 @@ function isAccepted({ name, size }: ImportSource, kind: ImportKind): boolean {
   return true
 }
 
-function itemOfAsset(uuid: string, asset: AssetRecord, folder: string, source: ImportSource): MediaItem {
-  const inProject = (path: string) => `${folder.replaceAll('\\', '/')}/${path.replaceAll('\\', '/')}`
-  const path = asset.local_path ? inProject(asset.local_path) : source.path
-  const item: MediaItem = {
-    id: uuid,
-    assetUUID: uuid,
-    name: source.name,
-    type: asset.type,
-    size: asset.size || source.size,
-    duration: asset.type === 'image' ? PICTURE_SECONDS : (asset.duration ?? 0),
-    width: asset.width || undefined,
-    height: asset.height || undefined,
-    fps: asset.fps || undefined,
-    hasAudio: assetHasAudio(asset),
-    thumbnail: null,
-    path,
-    url: toLocalMediaUrl(path),
-    needsProxy: Boolean(asset.needs_proxy),
-    proxyStatus: asset.needs_proxy ? ((asset.proxy_status as MediaItem['proxyStatus']) ?? 'pending') : null,
-    displayUrl: asset.display_path ? toLocalMediaUrl(inProject(asset.display_path)) : null,
-    originalPath: asset.display_path ? path : null,
+function itemOfAsset(
+  uuid: string,
+  asset: AssetRecord,
+  folder: string,
+  { name, size }: ImportSource,
+): MediaItem {
+  const item = mediaItemOfAsset(uuid, { ...asset, size: asset.size || size }, folder, { name } as MediaItem)
+  return {
+    ...item,
+    duration: asset.type === 'image' ? PICTURE_SECONDS : item.duration,
+    proxyStatus: asset.needs_proxy ? (item.proxyStatus ?? 'pending') : null,
+    originalPath: asset.display_path ? item.path : null,
   }
-  const codec = asset.codec || asset.audio_codec
-  if (codec) Object.assign(item, { codec })
-  return item
 }
 
 /** Without a project folder a file stays where it is, or only in the page's memory. */
@@ -107,26 +96,45 @@ async function looseItem(source: ImportSource, type: MediaKind): Promise<MediaIt
   return item
 }
 
+const GROWS_WITHIN_MS = 1500
+
+/** A recording can't be read before its end, but it will be. */
+async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
+  const size = async () => {
+    const answer = await api.fs.stat(path)
+    return answer.success ? answer.size : 0
+  }
+  const before = await size()
+  await new Promise((resolve) => setTimeout(resolve, GROWS_WITHIN_MS))
+  return (await size()) > before
+}
+
+const refuse = (name: string, reason: string) => {
+  globalToast.error(`${name} wurde nicht importiert: ${reason}`)
+  return null
+}
+
 async function register(
   api: DesktopApi | undefined,
   folder: string | null,
   source: ImportSource,
   type: MediaKind,
 ): Promise<MediaItem | null> {
-  if (api && folder && source.path) {
-    const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
-    const answer = await api.assetAPI.import(folder, source.path, 'copy', facts)
-    if (answer.success) {
-      const { codec, audio_codec } = answer.metadata
-      if (type !== 'image' && !codec && !audio_codec)
-        globalToast.warning(
-          `${source.name} lässt sich nicht lesen: Die Datei ist beschädigt oder wird noch geschrieben.`,
-        )
+  if (!api || !folder || !source.path) return looseItem(source, type)
+  const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
+  const answer = await api.assetAPI.import(folder, source.path, 'copy', facts)
+  if (answer.success) {
+    const { codec, audio_codec } = answer.metadata
+    if (type === 'image' || codec || audio_codec || (await isStillWritten(api, source.path)))
       return itemOfAsset(answer.uuid, answer.metadata, folder, source)
-    }
-    console.warn('[MediaInputPanel] Asset import failed, using the file in place:', answer.error)
-    globalToast.warning(`${source.name} konnte nicht ins Projekt kopiert werden: ${answer.error}`)
+    await api.assetAPI.remove(folder, answer.uuid, true)
+    return refuse(source.name, 'Die Datei ist beschädigt oder enthält weder Bild noch Ton.')
   }
+  console.warn('[MediaInputPanel] Asset import failed:', answer.error)
+  if (answer.unreadable) return refuse(source.name, answer.error)
+  globalToast.warning(
+    `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${answer.error}`,
+  )
   return looseItem(source, type)
 }
 
@@ -142,39 +150,12 @@ async function markVariableFrameRate(
   dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { isVFR: true } } })
 }
 
-async function conformSound(
-  api: DesktopApi,
-  { dispatch }: ImportEditor,
-  { id: mediaId, name }: MediaItem,
-  path: string,
-  folder: string,
-) {
-  const need = await api.audioAPI.needsConform(path)
-  if (!need.needsConform) return
-  console.log(`[MediaInputPanel] Audio needs conforming: ${name} (${need.reason})`)
-  dispatch({ type: 'AUDIO_CONFORM_START', payload: { mediaId, reason: need.reason ?? undefined } })
-  const answer = await api.audioAPI.conform(mediaId, path, folder)
-  if (answer.success)
-    dispatch({
-      type: 'AUDIO_CONFORM_COMPLETE',
-      payload: { mediaId, conformedPath: answer.conformedPath },
-    })
-  else dispatch({ type: 'AUDIO_CONFORM_ERROR', payload: { mediaId, error: answer.error || 'Unknown error' } })
-}
-
 /** Tests that take their time run behind the import, so that many files are there at once. */
-function examine(
-  api: DesktopApi,
-  editor: ImportEditor,
-  item: MediaItem,
-  path: string,
-  folder: string | null,
-) {
+function examine(api: DesktopApi, editor: ImportEditor, item: MediaItem, path: string) {
   const report = (error: unknown) => console.warn(`[MediaInputPanel] Examining ${item.name} failed:`, error)
   if (item.type === 'image') return
   if (item.type === 'video') markVariableFrameRate(api, editor, item, path).catch(report)
   void followGrowingFile(api, editor, item, path)
-  if (folder) conformSound(api, editor, item, path, folder).catch(report)
 }
 
 /** Takes files into the project's media, in their order. A file that fails stops no other. */
@@ -203,7 +184,7 @@ export async function importSources(
     items.push(item)
     editor.dispatch({ type: 'ADD_MEDIA', payload: item })
     const { path } = accepted[index]!
-    if (api && path) examine(api, editor, item, path, folder)
+    if (api && path) examine(api, editor, item, path)
   }
   onProgress(accepted.length, accepted.length)
   return items

@@ -1,3 +1,5 @@
+import { mediaKindOf } from '@/common/media'
+
 export type ImportKind = 'video' | 'audio' | 'image' | 'psd' | '3dModel' | 'template'
 type SizeClass = 'ok' | 'warn' | 'rejected'
 
@@ -10,9 +12,6 @@ const KIND_BY_EXTENSION: readonly [ImportKind, readonly string[]][] = [
   ['3dModel', ['obj', 'gltf', 'glb', 'fbx', 'abc']],
 ]
 
-const VIDEO_EXTENSIONS = ['mp4', 'webm', 'mov', 'avi', 'mkv', 'm4v']
-const AUDIO_EXTENSIONS = ['mp3', 'wav', 'ogg', 'aac', 'flac', 'm4a']
-
 /** From these sizes on a file gets a word of warning or is refused. */
 export const IMPORT_SIZE_LIMITS: Readonly<Partial<Record<ImportKind, { warn: number; rejected: number }>>> = {
   video: { warn: 2 * GIB, rejected: 16 * GIB },
@@ -24,9 +23,9 @@ export function importKindOf({ name, type = '' }: { name: string; type?: string 
   const extension = name.toLowerCase().split('.').pop() ?? ''
   const special = KIND_BY_EXTENSION.find(([, extensions]) => extensions.includes(extension))
   if (special) return special[0]
-  if (type.startsWith('video') || VIDEO_EXTENSIONS.includes(extension)) return 'video'
-  if (type.startsWith('audio') || AUDIO_EXTENSIONS.includes(extension)) return 'audio'
-  return 'image'
+  const known = mediaKindOf(name)
+  if (known) return known
+  return type.startsWith('video') ? 'video' : type.startsWith('audio') ? 'audio' : 'image'
 }
 
 export function importSizeClass(kind: ImportKind, bytes: number): SizeClass {

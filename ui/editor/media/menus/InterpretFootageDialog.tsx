@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { MediaItem } from '@/common/project'
-import { useDispatch } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import {
   DialogActions,
   DialogFooter,
@@ -9,6 +9,7 @@ import {
   Modal,
   SelectField,
 } from '@/ui/shell/kit'
+import { interpretFootage, ownInterpretation } from './interpretFootage'
 
 const ALPHA_MODES = [
   { value: 'straight', label: 'Straight (Unmatted)' },
@@ -47,11 +48,13 @@ const Choice = ({ label, value, options, onChange }: ChoiceProps) => (
 )
 
 export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onClose: () => void }) {
-  const dispatch = useDispatch()
+  const editor = useEditor()
   const { interpretation } = item
   const [alphaMode, setAlphaMode] = useState(interpretation?.alphaMode ?? 'straight')
   const [rate, setRate] = useState(String(interpretation?.conformFrameRate ?? item.frameRate ?? ''))
-  const [fieldOrder, setFieldOrder] = useState(interpretation?.fieldOrder ?? 'progressive')
+  const [fieldOrder, setFieldOrder] = useState(
+    interpretation?.fieldOrder ?? ownInterpretation(item).fieldOrder,
+  )
   const [colorSpace, setColorSpace] = useState(interpretation?.inputColorSpace ?? '')
 
   const apply = () => {
@@ -61,7 +64,7 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
       ...(Number(rate) > 0 && { conformFrameRate: Number(rate) }),
       ...(colorSpace && { inputColorSpace: colorSpace }),
     }
-    dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates: { interpretation: next } } })
+    void interpretFootage(editor, item, next)
     onClose()
   }
 

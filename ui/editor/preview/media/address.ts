@@ -33,7 +33,11 @@ export function mediaAddress(
 ): string | null {
   // The reversed copy comes first: the proxy of the original would play forwards.
   if (clip && playsReversedCopy(clip)) return toLocalMediaUrl(clip.reversedMediaPath)
-  if (media?.proxyPath && !exportMode && (proxyMode !== 'full' || isHeavyMedia(media) !== false))
+  if (
+    media?.proxyPath &&
+    !exportMode &&
+    (proxyMode !== 'full' || media.needsProxy || isHeavyMedia(media) !== false)
+  )
     return toLocalMediaUrl(media.proxyPath)
   if (media) {
     const found =

@@ -1,0 +1,77 @@
+import type { PictureTraits } from '@/common/media'
+import type { MediaInterpretation } from '@/common/project'
+import { type OnProgress, reporting } from '../encode/convert'
+import { copyEncoder, decoderArgs, readTraits, screenPictures, wholePictures } from '../footage'
+import { factsOf, probe } from '../probe'
+import { answer } from '../run/answer'
+import { runJob } from '../run/job'
+import { writeWhole } from '../run/makeFile'
+
+const toRec709 = (transfer: string, primaries: string) => [
+  `zscale=tin=${transfer}:pin=${primaries}:t=linear,format=gbrpf32le,zscale=p=bt709`,
+  'zscale=t=bt709:m=bt709:r=tv',
+]
+
+/** What makes the colours of a screen from footage that was stored in these. */
+const FROM: Record<string, readonly string[]> = {
+  srgb: toRec709('iec61966-2-1', 'bt709'),
+  rec2020: toRec709('bt2020-10', 'bt2020'),
+  'dci-p3': toRec709('iec61966-2-1', 'smpte432'),
+  linear: toRec709('linear', 'bt709'),
+  acescg: [
+    'format=gbrp16le',
+    `colorchannelmixer=${[1.70505, -0.62179, -0.08326, 0, -0.13026, 1.1408, -0.01055, 0, -0.024, -0.12897, 1.15297].join(':')}`,
+    ...toRec709('linear', 'bt709'),
+  ],
+}
+
+function withInterpretation(traits: PictureTraits, how: MediaInterpretation): PictureTraits {
+  const fields = how.fieldOrder === 'upper-first' || how.fieldOrder === 'lower-first' ? how.fieldOrder : null
+  const hdr = how.inputColorSpace ? null : traits.hdr
+  return { ...traits, fields, hdr, hasAlpha: traits.hasAlpha && how.alphaMode !== 'ignore' }
+}
+
+/**
+ * Writes a video anew as someone says that it was meant: its transparency, halves, colours and speed. All that
+ * plays, draws or cuts it then needs to know of nothing.
+ */
+export function interpretFootage(
+  inputPath: string,
+  outputPath: string,
+  how: MediaInterpretation,
+  onProgress?: OnProgress | null,
+) {
+  return answer('interpretFootage', async () => {
+    const { fps = 30, audioCodec } = factsOf(await probe(inputPath))
+    const traits = withInterpretation(await readTraits(inputPath), how)
+    const rate = how.conformFrameRate || fps
+    const colours = FROM[how.inputColorSpace ?? ''] ?? []
+    const isMatted = traits.hasAlpha && how.alphaMode === 'premultiplied'
+    const picture = [
+      ...wholePictures(traits),
+      ...(isMatted ? ['format=gbrap', 'unpremultiply=inplace=1'] : []),
+      ...colours,
+      ...screenPictures(colours.length ? { ...traits, isRgb: false } : traits),
+      'crop=trunc(iw/2)*2:trunc(ih/2)*2',
+      ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
+    ]
+    const speed = rate === fps ? [] : ['-af', `atempo=${rate / fps}`]
+    const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-b:a', '256k'] : ['-c:a', 'aac', '-b:a', '320k']
+    await writeWhole(outputPath, (partial) =>
+      runJob(
+        [
+          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:v:0', '-map', '0:a:0?'],
+          ...['-vf', picture.join(','), ...(audioCodec ? [...speed, ...sound] : [])],
+          ...copyEncoder({ ...traits, isRgb: traits.isRgb || colours.length > 0 }, QUALITY),
+          ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
+          ...['-y', partial],
+        ],
+        { onProgress: reporting(onProgress) },
+      ),
+    )
+    const { duration } = factsOf(await probe(outputPath))
+    return { outputPath, duration, fps: rate }
+  })
+}
+
+const QUALITY = { quality: { h264: 14, vp9: 14 }, keyEvery: 15 }

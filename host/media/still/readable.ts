@@ -1,0 +1,48 @@
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { isShownByPages, type MediaKind } from '@/common/media'
+import { readTraits } from '../footage'
+import { probe } from '../probe'
+import { runJob } from '../run/job'
+import { writeWhole } from '../run/makeFile'
+import { tempPath } from '../run/temp'
+import { readHeif } from './heif'
+
+/** What a copy for pages is called, or null when they open the file itself. Videos have copies of their own. */
+export async function readableExtension(path: string, kind: MediaKind): Promise<string | null> {
+  if (kind === 'video' || isShownByPages(path)) return null
+  if (kind === 'audio') return '.flac'
+  return !isHeif(path) && (await readTraits(path)).hasAlpha ? '.png' : '.jpg'
+}
+
+const isHeif = (path: string) => /^\.hei[cf]$/i.test(extname(path))
+
+/** Turns a photo or a sound into a file that pages open, without a loss that anyone sees or hears. */
+export async function makeReadable(source: string, target: string): Promise<void> {
+  if (target.endsWith('.flac')) {
+    const { streams } = await probe(source)
+    if (!streams?.some(({ codec_type }) => codec_type === 'audio')) throw new Error('The file has no sound')
+    return writeWhole(target, (partial) => runJob(['-i', source, '-vn', '-c:a', 'flac', '-y', partial]))
+  }
+  const picture = isHeif(source) ? await readHeif(source) : null
+  const stream = picture && tempPath('photo', '.hevc')
+  try {
+    if (stream) await writeFile(stream, picture.stream)
+    const filters = picture?.filters.length ? ['-vf', picture.filters.join(',')] : []
+    const best = target.endsWith('.jpg') ? ['-pix_fmt', 'yuvj444p', '-q:v', '1'] : ['-pix_fmt', 'rgba']
+    const still = [...filters, '-frames:v', '1', '-update', '1', ...best, '-y']
+    await writeWhole(target, (partial) => runJob(['-i', stream ?? source, ...still, partial]))
+  } finally {
+    if (stream) await rm(stream, { force: true })
+  }
+}
+
+const isSvg = async (path: string) =>
+  extname(path).toLowerCase() === '.svg' && (await readFile(path, 'utf8')).includes('<svg')
+
+/** Whether there is a picture or a sound in the file. */
+export async function isReadable(path: string): Promise<boolean> {
+  if (isHeif(path)) return Boolean(await readHeif(path).catch(() => null))
+  const { streams } = await probe(path).catch(() => ({ streams: [] }))
+  return Boolean(streams?.length) || isSvg(path)
+}
