@@ -1,3 +1,4 @@
 export * from './autoOrient'
 export * from './engine'
 export * from './sample'
+export * from './timeRemap'

@@ -1,6 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import type { Keyframe, KeyframeValue } from '@/common/project'
-import { KeyframeEngine, keyframeValueAt, linearKeyframeValueAt } from '.'
+import type { BezierHandles, EasingName, Keyframe, KeyframeValue } from '@/common/project'
+import {
+  defaultTimeRemapKeyframes,
+  evaluateTimeRemap,
+  KeyframeEngine,
+  keyframeValueAt,
+  linearKeyframeValueAt,
+} from '.'
 
 const engine = new KeyframeEngine()
 const key = (time: number, value: KeyframeValue, extra?: Partial<Keyframe>): Keyframe => ({
@@ -65,5 +71,30 @@ describe('editing keyframes', () => {
       easing: 'linear',
     })
     expect(engine.updateKeyframeEasing(list, 1, 'bezier')[1]).toEqual(list[1])
+  })
+})
+
+describe('a time remap', () => {
+  const keyframes = (easing?: EasingName, bezierHandles?: BezierHandles) => [
+    { time: 0, value: 0, easing, bezierHandles },
+    { time: 2, value: 4 },
+    { time: 2, value: 1 },
+    { time: 3, value: 1 },
+  ]
+  test.each([
+    ['runs evenly', 1, undefined, 2],
+    ['holds the first value before its first keyframe', -1, undefined, 0],
+    ['jumps where two keyframes share a time', 2, undefined, 1],
+    ['starts slowly', 1, 'ease-in' as const, 1.261],
+    ['is half-way in the middle of a soft curve', 1, 'ease-in-out' as const, 2],
+    ['stands still', 1.99, 'hold' as const, 0],
+    ['is even without handles', 1, 'bezier' as const, 2],
+  ])('%s', (_, time, easing, value) => {
+    expect(evaluateTimeRemap(time, keyframes(easing))).toBeCloseTo(value, 3)
+  })
+
+  test('changes nothing until it has keyframes, and none of the times it starts with', () => {
+    expect(evaluateTimeRemap(3.2, [])).toBe(3.2)
+    expect(evaluateTimeRemap(3.2, defaultTimeRemapKeyframes(5))).toBe(3.2)
   })
 })

@@ -78,7 +78,9 @@ const CURVE_STEPS = 200
 function corners({ duration, speed, timeRemap }: TimelineClip): number[] {
   const times = [0, duration]
   if (timeRemap?.enabled) times.push(...(timeRemap.keyframes ?? []).map(({ time }) => time))
-  if (speedCurveOf(speed))
+  const isCurved =
+    timeRemap?.enabled && timeRemap.keyframes?.some(({ easing }) => easing && easing !== 'linear')
+  if (isCurved || speedCurveOf(speed))
     for (let step = 1; step < CURVE_STEPS; step++) times.push((duration * step) / CURVE_STEPS)
   return [...new Set(times)].filter((time) => time >= 0 && time <= duration).sort((a, b) => a - b)
 }

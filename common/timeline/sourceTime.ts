@@ -1,3 +1,4 @@
+import { evaluateTimeRemap } from '@/common/keyframes'
 import type { MediaItem, TimelineClip, TimeRemap } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 
@@ -30,18 +31,8 @@ export const seekTarget = (time: number, fps: number | null) =>
 /** The start of the last frame that begins before a range ends. */
 const lastFrameBefore = (end: number, fps: number) => (Math.ceil(end * fps - FRAME_TOLERANCE) - 1) / fps
 
-export function timeRemapAt(remap: TimeRemap | null | undefined, time: number): number {
-  const keyframes = remap?.enabled ? (remap.keyframes ?? []) : []
-  const first = keyframes[0]
-  const last = keyframes.at(-1)
-  if (!first || !last || keyframes.length < 2) return time
-  if (time <= first.time) return first.value
-  if (time >= last.time) return last.value
-  const next = keyframes.findIndex((keyframe) => keyframe.time > time)
-  const a = keyframes[next - 1]!
-  const b = keyframes[next]!
-  return a.value + (b.value - a.value) * ((time - a.time) / (b.time - a.time))
-}
+export const timeRemapAt = (remap: TimeRemap | null | undefined, time: number): number =>
+  remap?.enabled ? evaluateTimeRemap(time, remap.keyframes ?? []) : time
 
 type Source = { duration?: number; fps?: number | null } | null | undefined
 
