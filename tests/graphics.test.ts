@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { type RunningApp, startApp } from './app'
+import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+
+declare global {
+  var graphicWorkbench: EditorContextValue | undefined
+}
+
+const folder = testFolder('graphics')
+let app: RunningApp
+
+const start = async () => {
+  app = await startApp({ devPage: 'graphic-window', ...foldersIn(folder) })
+  await app.page.waitForFunction('globalThis.graphicWorkbench')
+}
+beforeAll(start)
+afterAll(() => app.stop())
+
+const command = (id: string, params: object) =>
+  app.page.evaluate(
+    (id, params) => {
+      const editor = graphicWorkbench!
+      const compId = (editor.getState().graphicDocument as { settings?: { activeCompId: string } })?.settings
+        ?.activeCompId
+      editor.dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    },
+    id,
+    params,
+  )
+
+test('a graphic project keeps its layers, undone by name and there after a restart', async () => {
+  const { page } = app
+  await command('comp.new', {
+    width: 640,
+    height: 360,
+    fps: { num: 30, den: 1 },
+    duration: 254016000000,
+    background: '#000000',
+  })
+  await command('layer.new.shape', { layerId: 'A', shape: { type: 'star' } })
+  await command('prop.set', { layerId: 'A', path: 'transform/rotation', value: 30 })
+  await command('prop.set', { layerId: 'A', path: 'transform/opacity', value: 40 })
+  await page.locator('text/Verlauf').click()
+  await page.waitForFunction(() => document.body.textContent!.match(/Eigenschaft setzen/g)?.length === 2)
+  await pressKeys(page, 'Control+KeyZ')
+  await pressKeys(page, 'Control+KeyS')
+  await page.waitForSelector('[title^="Gespeichert um"]')
+  const stored = readFileSync(timelineFileIn(folder), 'utf8').replace(/\s/g, '')
+  expect(stored).toContain('"value":30,')
+  expect(stored).not.toContain('"value":40,')
+
+  await app.stop()
+  await start()
+  const opened = await app.page.waitForFunction(() => {
+    const doc = graphicWorkbench!.getState().graphicDocument
+    return doc && JSON.stringify(doc)
+  })
+  expect(await opened.jsonValue()).toContain('"value":30')
+})
