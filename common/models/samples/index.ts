@@ -2,6 +2,7 @@ import type { ModelMessage } from '../calls'
 import type { ScriptSample } from './types'
 
 export { ADVERT } from './advert'
+export { BAKERY } from './bakery'
 export { COMET } from './comet'
 export type { SampleAnswer, ScriptSample } from './types'
 export { ZEBRA } from './zebra'

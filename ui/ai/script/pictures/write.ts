@@ -11,15 +11,20 @@ import { picturePromptForScene, pictureSystemPrompt } from './prompt'
 
 const ATTEMPTS = 3
 
-export type ScriptStage = 'outline' | 'prose' | 'shots' | 'revise'
+export type ScriptStage = 'outline' | 'prose' | 'shots'
+
+export interface ProgressDetail {
+  attempt?: number
+  attempts?: number
+  /** The script is being rewritten. */
+  stage?: 'revise'
+  /** Rewriting that the judges ask for, and how much they still object to. */
+  repairRound?: number
+  objections?: number
+}
 
 /** Hears how far the writing is. */
-export type ScriptProgress = (
-  stage: ScriptStage,
-  done: number,
-  total: number,
-  extra?: { attempt: number; attempts: number },
-) => void
+export type ScriptProgress = (stage: ScriptStage, done: number, total: number, extra?: ProgressDetail) => void
 
 export interface PicturesRequest extends Pick<AttemptListeners, 'onRequestId'> {
   rawScenes: readonly SceneRow[]

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { VideoType } from '@/common/generation'
 import type { Verdict } from '../../model'
+import { canonicalEntities, deadOrLostFaults } from '../canon'
 import { conceptSlug, coverageFaults, type StorySpine, spineFaults, type VideoForm } from '../kinds'
 import {
   checkCast,
@@ -11,13 +12,15 @@ import {
   sceneOutcomeFaults,
 } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
+import { inheritSeriesEntities, seriesCastFaults } from '../series'
 import { parseEntities } from '../storyboard'
 import { namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
 import type { OutlineRow } from '../words/sceneRows'
+import type { KnownStory } from './known'
 
 /** What is decided about a video before its plan is asked for. */
-export interface OutlineContext {
+export interface OutlineContext extends KnownStory {
   brief: ScriptBrief
   type: Pick<VideoType, 'dialogue' | 'cast'>
   spine: StorySpine | null
@@ -53,7 +56,9 @@ const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
   ({ rows, spine }) => coverageFaults(rows, spine),
   ({ rows, entities, type, sceneCount }) =>
     checkPlaces(rows, entities, type.dialogue ? 1 : minPlacesFor(sceneCount)),
-  ({ value, entities, type }) => (type.dialogue ? checkCast(value, entities) : []),
+  ({ value, entities, type, series }) =>
+    type.dialogue ? [...checkCast(value, entities), ...seriesCastFaults(value, entities, series)] : [],
+  ({ entities, projectDetails }) => deadOrLostFaults(entities, projectDetails),
   ({ rows }) => sceneOutcomeFaults(rows),
   ({ entities, type }) =>
     type.dialogue && entities.filter(({ kind }) => kind === 'environment').length > 2
@@ -75,7 +80,9 @@ export function readOutline(
 ): Verdict<OutlineReading> {
   const outline = isRecord(answer) ? answer : {}
   const warnings: string[] = []
-  const entities = parseEntities(outline.entities, warnings)
+  const written = parseEntities(outline.entities, warnings)
+  const returning = inheritSeriesEntities(written, context.series).entities
+  const entities = canonicalEntities(returning, context.projectDetails)
   const rows = (
     Array.isArray(outline.scene_outline) ? outline.scene_outline.filter(isRecord) : []
   ) as OutlineRow[]

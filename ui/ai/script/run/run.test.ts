@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
-import { ADVERT, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/common/models/samples'
+import { normalizeProjectDetails } from '@/common/details'
+import { ADVERT, BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/common/models/samples'
 import { scriptedTransport } from '@/common/models/testing'
 import { stoppable } from '../../model'
 import type { ScriptBrief } from '../records'
+import { addEpisodeToSeries, createSeriesBible, normalizeEpisodeRecord } from '../series'
 import { allLines, allShots, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '../storyboard'
 import { writeStoryboard } from './write'
 
@@ -234,4 +236,50 @@ test('a run that is stopped while the model thinks ends at once', async () => {
     'shots 0/3',
     'shots 0/3 (1/3)',
   ])
+})
+
+const episode = (answers: ScriptSample['answers'] = BAKERY.answers) =>
+  scriptedTransport((request) => sampleAnswer({ ...BAKERY, answers }, request)!)
+
+test('people of a series talk, and a narrator opens its first episode', async () => {
+  const { transport, requests } = episode()
+  const script = await writeStoryboard({ brief: briefOf(BAKERY), transport })
+  expect(script.warnings).toEqual([])
+  expect(requests).toHaveLength(7)
+  expect(script.screenplay!.scenes).toHaveLength(3)
+  const { storyboard } = boardOf(script, briefOf(BAKERY))
+  const speakers = allLines(storyboard!).map(({ speaker }) => speaker)
+  expect(speakers.slice(0, 5)).toEqual(['narrator', 'toni', 'vera', null, 'toni'])
+})
+
+test('a second episode goes on from the first: its people, its facts, its dead', async () => {
+  const brief = { ...briefOf(BAKERY), episodeNo: 2 }
+  const first = boardOf(
+    await writeStoryboard({ brief: briefOf(BAKERY), transport: episode().transport }),
+    briefOf(BAKERY),
+  )
+  const record = normalizeEpisodeRecord({
+    summary: 'Vera verbrennt den Vertrag.',
+    open_threads: ['Wer hat den Schlüssel?'],
+  })
+  const series = addEpisodeToSeries(createSeriesBible(), {
+    runId: null,
+    storyboard: first.storyboard!,
+    record,
+  })
+  const projectDetails = normalizeProjectDetails({
+    characters: [{ name: 'Toni', status: { state: 'tot', since: 1 } }],
+  })
+  const { transport, requests } = episode()
+  const { warnings } = await writeStoryboard({ brief, transport, series, projectDetails })
+  const [plan, again] = requests.map(({ messages }) => messages)
+  expect(plan![0]!.content).toContain('THIS IS EPISODE 2 OF THE SERIES "Der dritte Schlüssel"')
+  expect(plan![0]!.content).toContain('Wer hat den Schlüssel?')
+  expect(plan![1]!.content).toContain('This is EPISODE 2')
+  expect(again![3]!.content).toContain('Toni is DEAD (Project Details, since episode 1)')
+  expect(again![3]!.content).toContain('spine.picks_up is missing')
+  expect(warnings.filter((warning) => warning.includes('is DEAD'))).toHaveLength(1)
+  expect(
+    requests.find(({ messages }) => String(messages[1]!.content).includes('EPISODE: '))!.messages[1]!.content,
+  ).toContain('PREVIOUSLY, episode by episode:')
 })

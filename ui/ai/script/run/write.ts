@@ -2,17 +2,17 @@ import { type AttemptListeners, askModelJson, type QwenTransport } from '../../m
 import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
 import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
-import { askForProse, proseWordBudget } from '../prose'
 import type { ClipEngine, Entity, Scene, ScriptBrief, StyleBible } from '../records'
+import type { Screenplay } from '../screenplay'
 import { EMPTY_STYLE } from '../storyboard'
-import { firstVoicedCharacter } from '../words/characters'
-import { proseToSceneRows, type SceneRow } from '../words/sceneRows'
-import { maxSentenceWords } from '../words/sentences'
 import { cleanText } from '../words/values'
+import { type KnownStory, knownTexts } from './known'
 import { type OutlineReading, readOutline } from './outline'
 import { type Research, researchedEntities } from './research'
+import { rememberStory } from './storyContext'
+import { writeWords } from './words'
 
-export interface WriteRequest extends Pick<AttemptListeners, 'onRequestId'> {
+export interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'> {
   brief: ScriptBrief
   transport: QwenTransport
   /** The look of the chosen style. */
@@ -24,8 +24,6 @@ export interface WriteRequest extends Pick<AttemptListeners, 'onRequestId'> {
   onProgress?: ScriptProgress
   throwIfCancelled?: () => void
   research?: Research | null
-  /** Further facts for the plan. */
-  worldContext?: string
 }
 
 export interface WrittenScript {
@@ -33,6 +31,8 @@ export interface WrittenScript {
   styleBible: StyleBible
   entities: Entity[]
   spine: Record<string, unknown> | null
+  /** Of an episode whose people talk. */
+  screenplay?: Screenplay
   scenes: Scene[]
   /** What is weak; German. */
   warnings: string[]
@@ -47,31 +47,37 @@ function styleOf(written: unknown, fallback: StyleBible): StyleBible {
   return { ...EMPTY_STYLE, ...Object.fromEntries(parts) }
 }
 
-/** Writes the script of a video: its plan, its words, and a picture for every sentence. */
-export async function writeStoryboard(request: WriteRequest): Promise<WrittenScript> {
-  const { brief, transport, engine, onProgress, throwIfCancelled, onRequestId } = request
-  const { styleFallback = EMPTY_STYLE, styleLocked = false, worldContext = '' } = request
+async function askForPlan(request: WriteRequest, known: string): Promise<OutlineReading> {
+  const { brief, transport, styleFallback = EMPTY_STYLE, styleLocked = false, onProgress } = request
   const type = videoTypeFor(brief.videoTypeId)
   const spine = spineFor(type.id, { episodeNo: brief.episodeNo })
   const form = videoFormFor(type.id, { ratioId: brief.ratioId, rhythm: brief.referenceRhythm })
   const sceneCount = sceneCountFor(brief.targetSeconds, spine)
   const maxSteps = maxStepsFor(sceneCount)
-
-  onProgress?.('outline', 0, 1)
-  throwIfCancelled?.()
-  const plan = await askModelJson<OutlineReading>({
+  return askModelJson<OutlineReading>({
     transport,
-    system: outlineSystemPrompt(brief, { maxSteps, sceneCount, series: worldContext }),
+    system: outlineSystemPrompt(brief, { maxSteps, sceneCount, series: known }),
     user: outlineUserPrompt(brief, sceneCount, styleFallback, { locked: styleLocked }),
     temperature: 0.4,
     maxTokens: 4096,
     attempts: 3,
-    onRequestId,
+    onRequestId: request.onRequestId,
     onAttempt: (attempt, attempts) => onProgress?.('outline', 0, 1, { attempt, attempts }),
     validate: (answer, attempt, attempts) =>
-      readOutline(answer, { brief, type, spine, form, sceneCount, maxSteps }, attempt === attempts - 1),
+      readOutline(answer, { ...request, type, spine, form, sceneCount, maxSteps }, attempt === attempts - 1),
   })
-  const { rows } = plan
+}
+
+/** Writes the script of a video: its plan, its words, and a picture for every sentence. */
+export async function writeStoryboard(request: WriteRequest): Promise<WrittenScript> {
+  const { brief, transport, engine, onProgress, throwIfCancelled, onRequestId } = request
+  const { styleFallback = EMPTY_STYLE, styleLocked = false } = request
+  const { forPlan, forWords } = knownTexts(request, brief, videoTypeFor(brief.videoTypeId).dialogue)
+  rememberStory(brief, { series: forWords, rows: [], screenplay: null })
+
+  onProgress?.('outline', 0, 1)
+  throwIfCancelled?.()
+  const plan = await askForPlan(request, forPlan)
   const warnings = [...plan.warnings]
   throwIfCancelled?.()
   const entities = await researchedEntities(plan.entities, request.research, warnings)
@@ -81,33 +87,27 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
     title: cleanText(plan.outline.title),
     logline: cleanText(plan.outline.logline),
     spine: plan.spine,
-    rows,
+    rows: plan.rows,
   }
   onProgress?.('prose', 0, 1)
-  const maxWords = maxSentenceWords(brief.language)
-  const prose = await askForProse({
+  const words = await writeWords({
     transport,
     brief,
     outline,
     entities,
-    budget: proseWordBudget(brief.targetSeconds, {
-      language: brief.language,
-      sceneCount: rows.length,
-      engine,
-      form,
-    }),
-    maxWords,
+    engine,
+    series: forWords,
+    throwIfCancelled,
     onRequestId,
     onAttempt: (attempt, attempts) => onProgress?.('prose', 0, 1, { attempt, attempts }),
-    throwIfCancelled,
+    onRepair: (repairRound, objections) => onProgress?.('prose', 0, 1, { repairRound, objections }),
   })
-  warnings.push(...prose.faults.map((fault) => `Skript-Schwäche: ${fault}`))
-  const speaker = form.speaker === 'protagonist' ? firstVoicedCharacter(entities)?.id : null
-  const rawScenes: SceneRow[] = proseToSceneRows(prose.text, { rows, maxWords, entities, speaker })
+  warnings.push(...words.warnings)
   onProgress?.('prose', 1, 1)
+  rememberStory(brief, { rows: plan.rows, screenplay: words.screenplay ?? null })
 
   const scenes = await writeShotsForScenes({
-    rawScenes,
+    rawScenes: words.rawScenes,
     brief,
     transport,
     storyboardSoFar: { entities },
@@ -123,6 +123,7 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
     styleBible: styleLocked ? { ...styleFallback } : styleOf(plan.outline.style_bible, styleFallback),
     entities,
     spine: plan.spine,
+    ...(words.screenplay && { screenplay: words.screenplay }),
     scenes,
     warnings,
   }

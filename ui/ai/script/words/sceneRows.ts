@@ -17,10 +17,15 @@ export interface OutlineRow {
 }
 
 /** A line on its way to its picture, in the words of the model's JSON. */
-export interface RowLine extends Partial<Omit<NarrationLine, 'id' | 'speaker' | 'text' | 'pauseAfterMs'>> {
+export interface RowLine
+  extends Partial<
+    Pick<NarrationLine, 'emphasis' | 'kind' | 'tone' | 'delivery' | 'action' | 'sound' | 'sfx' | 'covers'>
+  > {
   speaker: string | null
   text: string
   pause_after_ms: number
+  in_frame?: string[]
+  beat_seconds?: number
   shot?: unknown
 }
 

@@ -1,0 +1,124 @@
+import { DELIVERY_TAGS, MAX_DELIVERY_TAGS, normalizeDeliveryTag } from '@/common/speech'
+import { type Check, check } from '../checks/check'
+import { quoted } from '../kinds'
+import type { Entity } from '../records'
+import { countStrongMotionVerbs, leadsWithTravelVerb } from '../words/motion'
+import { wordsOf } from '../words/sentences'
+import { LONGEST_BEAT, type NumberedBeat, voicedCharacters } from './beats'
+
+export interface BeatContext extends NumberedBeat {
+  /** How faults call it. */
+  label: string
+  entities: readonly Entity[]
+  language: string
+}
+
+const SOUNDS = ['speech', 'sfx', 'silence']
+
+const isSpoken = ({ sound }: BeatContext) => sound === 'speech'
+const isSilent = ({ sound }: BeatContext) => sound !== 'speech'
+const speakerOf = ({ speaker, entities }: BeatContext) => entities.find(({ id }) => id === speaker)
+const unknownTags = ({ beat }: BeatContext) => beat.line!.delivery.filter((tag) => !normalizeDeliveryTag(tag))
+
+/** What must be right about each beat. */
+export const BEAT_CHECKS: readonly Check<BeatContext>[] = [
+  check({
+    find: ({ beat }) => (wordsOf(beat.action).length < 3 ? beat : null),
+    text: ({ action }, context) => {
+      const wanted = `${context.label}: "action" must be at least 3 words of something we see`
+      if (!isSpoken(context)) return `${wanted}.`
+      const name = speakerOf(context)?.name ?? 'Kael'
+      return `${wanted} — not "${action}": what the body DOES while the words are said, such as "${name} turns to the other and grips their shoulder".`
+    },
+  }),
+  check({
+    find: ({ beat }) => {
+      if (!SOUNDS.includes(beat.sound)) return 'unknown'
+      return beat.line?.text && beat.sound !== 'speech' ? beat.sound : null
+    },
+    text: (sound, { label }) =>
+      sound === 'unknown'
+        ? `${label}: "sound" must be "speech", "sfx" or "silence".`
+        : `${label}: a "${sound}" beat has no "line". Either it is "speech", or the line goes.`,
+  }),
+  check({
+    find: ({ beat, language }) => {
+      const count = countStrongMotionVerbs(beat.action, language)
+      return count >= 2 ? count : null
+    },
+    text: (count, { label }) =>
+      `${label}: ${count} actions in one beat. ONE action per beat — the second is the next beat, with its own picture.`,
+  }),
+  check({
+    when: isSilent,
+    find: ({ beat, language }) =>
+      leadsWithTravelVerb(beat.action, language) && (beat.seconds ?? 0) < LONGEST_BEAT ? beat : null,
+    text: ({ seconds }, { label }) =>
+      `${label}: a body travels here — give the beat ${LONGEST_BEAT} seconds, not ${seconds ?? 0}.`,
+  }),
+  check({
+    find: ({ beat, entities }) => {
+      const strangers = beat.in_frame.filter((id) => !entities.some((entity) => entity.id === id))
+      return strangers.length > 0 ? { strangers } : null
+    },
+    text: ({ strangers }, { label }) => `${label}: "in_frame" names ${quoted(strangers)}, not an entity id.`,
+  }),
+  check({
+    find: ({ bodies }) => (bodies.length === 0 ? bodies : null),
+    text: (_, { label }) => `${label}: "in_frame" is empty — who is in the picture?`,
+  }),
+  check({
+    when: isSpoken,
+    find: (context) => (context.speaker ? null : context.beat.line),
+    text: ({ speaker }, { label, entities }) => {
+      const names = voicedCharacters(entities).map(({ name }) => name)
+      return `${label}: "line.speaker" "${speaker}" is not in the cast. The speakers are exactly: ${names.join(', ')}.`
+    },
+  }),
+  check({
+    when: isSpoken,
+    find: (context) => {
+      const speaker = speakerOf(context)
+      return speaker && !speaker.voice ? speaker : null
+    },
+    text: ({ name }, { label }) =>
+      `${label}: ${name} has no voice and cannot speak. Give the line to a character with a voice, or make this an "sfx" or "silence" beat.`,
+  }),
+  check({
+    when: isSpoken,
+    find: (context) => {
+      const speaker = speakerOf(context)
+      return speaker && !context.bodies.includes(speaker.id) ? speaker : null
+    },
+    text: ({ name }, { label }) => `${label}: ${name} speaks but is not in "in_frame".`,
+  }),
+  check({
+    when: isSpoken,
+    find: (context) => (unknownTags(context).length > 0 ? { tags: unknownTags(context) } : null),
+    text: ({ tags }, { label }) =>
+      `${label}: "delivery" has ${quoted(tags)}, which is not on the list. Use only: ${DELIVERY_TAGS.join(', ')}.`,
+  }),
+  check({
+    when: isSpoken,
+    find: ({ beat }) => (beat.line!.delivery.length > MAX_DELIVERY_TAGS ? beat.line : null),
+    text: ({ delivery }, { label }) =>
+      `${label}: "delivery" has ${delivery.length} tags; at most ${MAX_DELIVERY_TAGS}.`,
+  }),
+  check({
+    when: isSilent,
+    find: ({ beat }) => (beat.sound === 'speech' ? beat : null),
+    text: (_, { label }) => `${label}: a "speech" beat needs "line.text".`,
+  }),
+  check({
+    when: ({ sound }) => sound === 'sfx',
+    find: ({ beat }) => (wordsOf(beat.sfx).length < 2 ? beat : null),
+    text: (_, { label }) =>
+      `${label}: an "sfx" beat needs "sfx" — the sound of what happens, three to eight words.`,
+  }),
+  check({
+    when: ({ sound }) => sound === 'silence',
+    find: ({ beat }) => beat.sfx || null,
+    text: (_, { label }) =>
+      `${label}: a "silence" beat carries no "sfx"; make it an "sfx" beat or drop the sound.`,
+  }),
+]

@@ -1,0 +1,70 @@
+import { clamp } from '@/common/basics'
+import type { Entity } from '../records'
+import { estimateSpeechSeconds } from '../timing'
+import { characterIdForName, namedCharacters } from '../words/characters'
+import { letterWords } from '../words/motion'
+import type { Screenplay, ScreenplayBeat } from './records'
+
+export type BeatSound = 'speech' | 'sfx' | 'silence'
+
+const SFX_WORDS = 'sfx sound sounds effect effects noise fx geräusch geräusche ton'.split(' ')
+const SILENCE_WORDS = 'silence silent quiet none still stille ruhe mute no'.split(' ')
+
+/** What carries a beat, however the model called it; words always do. */
+export function beatSoundKind({ line, sound, sfx }: ScreenplayBeat): BeatSound {
+  if (line?.text) return 'speech'
+  const words = letterWords(sound)
+  if (words.some((word) => SFX_WORDS.includes(word))) return 'sfx'
+  if (words.some((word) => SILENCE_WORDS.includes(word))) return 'silence'
+  return sfx ? 'sfx' : 'silence'
+}
+
+export const isSpoken = (beat: ScreenplayBeat): boolean => beatSoundKind(beat) === 'speech'
+
+export const SHORTEST_BEAT = 2
+export const LONGEST_BEAT = 6
+const USUAL_BEAT = 3
+const AROUND_A_LINE = 0.3
+
+export const silentSeconds = ({ seconds }: ScreenplayBeat): number =>
+  clamp(seconds ?? USUAL_BEAT, SHORTEST_BEAT, LONGEST_BEAT)
+
+export const beatSeconds = (beat: ScreenplayBeat, { language }: { language?: string } = {}): number =>
+  isSpoken(beat) ? estimateSpeechSeconds(beat.line!.text, { language }) + AROUND_A_LINE : silentSeconds(beat)
+
+/** A beat with its number in the whole screenplay, as a model is asked about it. */
+export interface NumberedBeat {
+  n: number
+  si: number
+  bi: number
+  beat: ScreenplayBeat
+  /** The first of its scene. */
+  opener: boolean
+  sound: BeatSound
+  /** Who and what is in the picture, places left out. */
+  bodies: string[]
+  speaker: string | null
+}
+
+export function numberedBeats({ scenes }: Screenplay, entities: readonly Entity[]): NumberedBeat[] {
+  let n = 0
+  const isBody = (id: string) => entities.some((entity) => entity.id === id && entity.kind !== 'environment')
+  return scenes.flatMap(({ beats }, si) =>
+    beats.map((beat, bi) => {
+      const sound = beatSoundKind(beat)
+      return {
+        n: ++n,
+        si,
+        bi,
+        beat,
+        opener: bi === 0,
+        sound,
+        bodies: beat.in_frame.filter(isBody),
+        speaker: sound === 'speech' ? characterIdForName(beat.line!.speaker, entities) : null,
+      }
+    }),
+  )
+}
+
+export const voicedCharacters = (entities: readonly Entity[]): Entity[] =>
+  namedCharacters(entities).filter(({ voice }) => voice)

@@ -1,0 +1,259 @@
+import { expect, test } from 'vitest'
+import { BAKERY, sampleAnswer } from '@/common/models/samples'
+import { scriptedTransport } from '@/common/models/testing'
+import { spineFor } from '../kinds'
+import type { Outline } from '../outline'
+import { DEFAULT_SCRIPT_BRIEF, parseEntities, storyboardFromModel } from '../storyboard'
+import {
+  askForScreenplay,
+  beatsToGiveLines,
+  mergeLines,
+  placeIdFor,
+  readScreenplay,
+  type Screenplay,
+  type ScreenplayBeat,
+  screenplayCheck,
+  screenplayToSceneRows,
+  spineContradictionFaults,
+  storyboardToScreenplay,
+} from '.'
+
+const [plan, written] = BAKERY.answers.map(({ answer }) => answer) as [Record<string, unknown>, object]
+const entities = parseEntities(plan.entities, [])
+const spine = spineFor('series')!
+const outline = { title: 'T', logline: '', spine: plan.spine, rows: plan.scene_outline } as Outline
+const options = {
+  rows: outline.rows,
+  entities,
+  spine,
+  targetSeconds: 60,
+  spineValue: plan.spine,
+  language: 'de',
+}
+const good = readScreenplay(written)
+
+/** The same screenplay with one beat changed, by its number. */
+const changed = (changes: Record<number, Partial<ScreenplayBeat>>): Screenplay => {
+  let n = 0
+  return {
+    scenes: good.scenes.map((scene) => ({
+      ...scene,
+      beats: scene.beats.map((beat) => ({ ...beat, ...changes[++n] })),
+    })),
+  }
+}
+const line = (text: string, speaker = 'Toni', delivery: string[] = []) => ({
+  speaker,
+  text,
+  tone: '',
+  delivery,
+})
+const hush = { line: null, sound: 'silence', seconds: 4, sfx: '' }
+
+test.each<[string, Screenplay, string[]]>([
+  ['as it should be', good, []],
+  ['without scenes', { scenes: [] }, ['"scenes" is empty']],
+  [
+    'that lacks a scene',
+    { scenes: good.scenes.slice(0, 2) },
+    ['2 scenes, but the outline has 3', 'No beat covers "hook"', 'Add about'],
+  ],
+  [
+    'that opens on a line',
+    changed({ 1: { line: line('Na?'), sound: 'speech' } }),
+    ['opens on a line ("Na?")'],
+  ],
+  [
+    'with a beat of two words',
+    changed({ 4: { action: 'Toni wartet' } }),
+    ['"action" must be at least 3 words of something we see.'],
+  ],
+  [
+    'with a sound nobody knows',
+    changed({ 4: { sound: 'Geräusch', sfx: 'ein Blatt raschelt' } }),
+    ['"sound" must be "speech", "sfx" or "silence"'],
+  ],
+  ['with a line in a silent beat', changed({ 5: { sound: 'sfx' } }), ['a "sfx" beat has no "line"']],
+  [
+    'with two actions at once',
+    changed({ 4: { action: 'Toni dreht sich um und greift das Glas' } }),
+    ['2 actions in one beat'],
+  ],
+  [
+    'with a walk that is too short',
+    changed({ 4: { action: 'Toni geht zum Fenster' } }),
+    ['give the beat 6 seconds, not 4'],
+  ],
+  [
+    'with a stranger in the frame',
+    changed({ 4: { in_frame: ['toni', 'kurt'] } }),
+    ['"in_frame" names "kurt"'],
+  ],
+  [
+    'with a stranger who speaks',
+    changed({
+      5: {
+        line: line(
+          'Um sechs kommt der Käufer, ich will die Bäckerei heute verkaufen und dann schlafen.',
+          'Kurt',
+        ),
+      },
+    }),
+    ['Toni never says what they want', '"Kurt" is not in the cast'],
+  ],
+  [
+    'with an unknown manner',
+    changed({
+      2: {
+        line: line('Vera, es ist vier Uhr früh. Für wen backst du eigentlich?', 'Toni', [
+          '[worried]',
+          'dramatic',
+        ]),
+      },
+    }),
+    ['"delivery" has "dramatic"'],
+  ],
+  [
+    'in which nobody says a name',
+    changed({ 3: { line: line('Für uns. Noch ein letztes Mal Vaters Brot.', 'Vera') } }),
+    ["Nobody says Toni's name aloud"],
+  ],
+  [
+    'that arrives out of order',
+    changed({ 4: { covers: 'turn' }, 9: { covers: 'conflict' } }),
+    ['The spine keys arrive out of order'],
+  ],
+])('a screenplay %s', (_, screenplay, faults) => {
+  expect(screenplayCheck(screenplay, options).errors).toEqual(
+    faults.map((fault) => expect.stringContaining(fault)),
+  )
+})
+
+test('an episode that talks too little says which beats could speak', () => {
+  const quiet = screenplayCheck(changed({ 3: hush, 7: hush }), options)
+  expect(quiet.hard).toEqual([])
+  expect(quiet.speech[0]).toMatch(/^8 of 14 beats have no line; at most 7 may\. .*give beat 3 a "line"/)
+  const mute = screenplayCheck(changed({ 2: hush, 3: hush, 7: hush, 8: hush, 12: hush }), options)
+  expect(mute.hard).toEqual([
+    expect.stringMatching(/^11 of 14 beats/),
+    'Only 1 character speaks. At least two must, and answer each other.',
+  ])
+})
+
+test('silent beats get words, said by somebody who is there', () => {
+  const quiet = changed({ 3: hush, 7: hush, 12: hush })
+  const asked = beatsToGiveLines(quiet, { entities })
+  expect(asked[0]).toEqual({ n: 3, speaker: 'vera' })
+  const answer = {
+    lines: [
+      {
+        beat: 3,
+        speaker: 'Toni',
+        text: 'Für uns, Toni.',
+        tone: 'sehr leise, fast nur für sich selbst, traurig',
+        delivery: 'quiet',
+      },
+      { beat: 3, speaker: 'Vera', text: 'Noch einmal.' },
+      { beat: 1, speaker: 'Vera', text: 'Nicht gefragt.' },
+    ],
+  }
+  const { screenplay, filled } = mergeLines(quiet, answer, { entities, asked })
+  expect(filled).toEqual([3])
+  expect(screenplay.scenes[0]!.beats[2]!.line).toEqual({
+    speaker: 'Vera',
+    text: 'Für uns, Toni.',
+    tone: 'sehr leise, fast nur für sich',
+    delivery: ['softly'],
+  })
+  expect(quiet.scenes[0]!.beats[2]!.line).toBeNull()
+})
+
+test('the first picture of a first episode carries the prologue, every other beat its own', () => {
+  const rows = screenplayToSceneRows(good, {
+    rows: outline.rows,
+    entities,
+    prologue: 'Es war einmal eine Bäckerei.',
+  })
+  const [first, second] = rows[0]!.narration
+  expect(first).toMatchObject({
+    speaker: 'narrator',
+    text: 'Es war einmal eine Bäckerei.',
+    in_frame: ['vera', 'toni', 'dough'],
+  })
+  expect(second).toMatchObject({ speaker: 'toni', kind: 'speech', delivery: ['tired'] })
+  expect(rows[2]!.narration[2]).toMatchObject({
+    kind: 'beat',
+    speaker: null,
+    beat_seconds: 4,
+    sfx: 'ein Schloss schnappt zweimal',
+  })
+  expect(rows.map(({ narration }) => narration.map(({ pause_after_ms }) => pause_after_ms).join())).toEqual([
+    '300,300,300,300,900',
+    '300,300,300,300,900',
+    '300,300,300,900',
+  ])
+  expect(placeIdFor('Backstube', entities)).toBe('bakery')
+})
+
+test('a finished script reads as its screenplay again', () => {
+  const scenes = screenplayToSceneRows(good, { rows: outline.rows, entities }).map((row) => ({
+    ...row,
+    narration: row.narration.map((one) => ({ ...one, shot: { action: 'x' } })),
+  }))
+  const { storyboard } = storyboardFromModel({ entities: plan.entities, scenes })
+  const again = storyboardToScreenplay(storyboard!)
+  expect(again.scenes.map(({ beats }) => beats)).toEqual(
+    good.scenes.map(({ beats }) => beats.map((beat) => ({ ...beat, covers: beat.covers }))),
+  )
+})
+
+test('a contradiction needs a beat and a reason', () => {
+  const contradictions = [
+    { beat: 9, why: 'Toni has burnt it.' },
+    { beat: 0, why: 'x' },
+    { beat: 99, why: 'x' },
+    { beat: 2 },
+  ]
+  expect(spineContradictionFaults({ contradictions }, good)).toEqual([
+    'The beat "Vera wirft den Vertrag ins Feuer" contradicts the spine: Toni has burnt it. Change the beat, not the spine.',
+  ])
+})
+
+const question = {
+  brief: { ...DEFAULT_SCRIPT_BRIEF, ...BAKERY.brief },
+  outline,
+  entities,
+  spine,
+  targetSeconds: 60,
+  maxPlaces: 2,
+}
+const breaks = (count: number) => ({
+  breaks: Array.from({ length: count }, (_, index) => ({ sentence: index + 2, why: 'kein Bezug' })),
+})
+
+test.each([
+  ['gets better', [3, 2, 0], good, 2, 0],
+  ['stays as weak', [3, 3], good, 1, 3],
+  ['loses its words', [3], changed({ 2: hush, 3: hush, 5: hush, 7: hush }), 1, 3],
+])(
+  'a screenplay that the judge objects to is rewritten while it %s',
+  async (_, objections, next, rounds, left) => {
+    const judged = [...objections]
+    const progress: number[] = []
+    const { transport } = scriptedTransport((request) => {
+      const asked = String(request.messages[1]!.content)
+      if (asked.includes('THE LINES, in order:')) return breaks(judged.shift()!)
+      if (asked.includes('THE PREVIOUS DRAFT:')) return next
+      return sampleAnswer(BAKERY, request)!
+    })
+    const answer = await askForScreenplay({
+      ...question,
+      transport,
+      onRepair: (_round, count) => progress.push(count),
+    })
+    expect(answer.repairRounds).toBe(rounds)
+    expect(answer.faults).toHaveLength(left)
+    expect(answer.screenplay).toEqual(good)
+    expect(progress).toEqual(objections.filter((count) => count > 0).slice(0, rounds))
+  },
+)
