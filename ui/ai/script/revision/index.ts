@@ -1,0 +1,3 @@
+export * from './flagged'
+export * from './length'
+export * from './records'

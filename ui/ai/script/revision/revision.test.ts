@@ -1,0 +1,121 @@
+import { expect, test, vi } from 'vitest'
+import { newProjectDetails } from '@/common/details'
+import { BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/common/models/samples'
+import { scriptedTransport } from '@/common/models/testing'
+import type { ScriptBrief } from '../records'
+import { writeStoryboard } from '../run'
+import { allLines, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '../storyboard'
+import { askForEpisodeRecord, askForProjectDetailsUpdate, reviseFlaggedScene, reviseScript } from '.'
+
+async function writtenFrom(sample: ScriptSample) {
+  const model = scriptedTransport((request) => sampleAnswer(sample, request)!)
+  const brief: ScriptBrief = { ...DEFAULT_SCRIPT_BRIEF, ...sample.brief }
+  const script = await writeStoryboard({ brief, transport: model.transport })
+  const { storyboard } = storyboardFromModel({ ...script.outline, ...script }, { brief })
+  model.requests.length = 0
+  return { ...model, brief, storyboard: storyboard! }
+}
+
+const measured = (storyboard: Parameters<typeof allLines>[0], wordsPerSecond: number) =>
+  new Map(allLines(storyboard).map(({ id, text }) => [id, text.split(' ').length / wordsPerSecond]))
+
+test.each([
+  [
+    'too short',
+    10,
+    'It is 10 seconds too SHORT. Extend it by about 20 words',
+    20,
+    'war 10 s zu kurz — um etwa 20 Wörter ergänzt.',
+  ],
+  [
+    'too long',
+    -10,
+    'It is 10 seconds too LONG. Shorten it by about 20 words',
+    -20,
+    'war 10 s zu lang — um etwa 20 Wörter gekürzt.',
+  ],
+])('a script that is %s is rewritten to its length', async (_, deltaSeconds, fault, change, warning) => {
+  const { transport, requests, brief, storyboard } = await writtenFrom(ZEBRA)
+  const measuredLineSeconds = measured(storyboard, 2)
+  const revision = await reviseScript({ storyboard, brief, transport, deltaSeconds, measuredLineSeconds })
+  expect(revision.scenes).toHaveLength(3)
+  expect(revision.warnings.at(-1)).toBe(`Das Skript ${warning}`)
+  const asked = String(requests[0]!.messages[1]!.content)
+  expect(asked).toContain(fault)
+  expect(asked).toContain(`LENGTH: ${115 + change} words in total`)
+  expect(asked).toContain('Ein Zebra versteckt sich in der Savanne')
+  expect(asked).toContain('[this paragraph delivers "links"]')
+})
+
+test('an episode keeps its scenes and goals when it is rewritten', async () => {
+  const { transport, requests, brief, storyboard } = await writtenFrom(BAKERY)
+  const revision = await reviseScript({ storyboard, brief, transport, deltaSeconds: -8 })
+  expect(revision.screenplay!.scenes).toHaveLength(3)
+  expect(revision.warnings.at(-1)).toMatch(/^Das Drehbuch war 8 s zu lang/)
+  const asked = String(requests[0]!.messages[1]!.content)
+  expect(asked).toContain('"goal":"Der Verkauf liegt auf dem Tisch."')
+  expect(asked).toContain('It is 8 seconds too LONG. Cut about')
+})
+
+test('a second more or less changes nothing, and a failure leaves the script as it was', async () => {
+  const { brief, storyboard } = await writtenFrom(COMET)
+  const { transport, requests } = scriptedTransport(() => ({ ok: false, error: 'weg' }))
+  const options = { storyboard, brief, transport, measuredLineSeconds: measured(storyboard, 2.5) }
+  expect(await reviseScript({ ...options, deltaSeconds: -1.5 })).toEqual({ scenes: null, warnings: [] })
+  expect(requests).toHaveLength(0)
+  expect(await reviseScript({ ...options, deltaSeconds: 9 })).toEqual({
+    scenes: null,
+    warnings: ['Skript konnte nicht auf die gewünschte Länge gebracht werden: weg'],
+  })
+})
+
+test('what the user flagged is rewritten, by people who are in the story', async () => {
+  const { storyboard } = await writtenFrom(BAKERY)
+  const scene = storyboard.scenes[1]!
+  const { transport, requests } = scriptedTransport((_, call) =>
+    call === 0
+      ? { text: 'gern' }
+      : {
+          lines: [
+            { id: 'sc2_l2', speaker: 'Toni', kind: 'speech', text: 'Der Teig bleibt.' },
+            { id: 'sc2_l3', speaker: 'Kurt', text: 'Dann eben nicht.' },
+            { id: 'sc1_l1', speaker: 'vera', text: 'Fremde Szene.' },
+          ],
+          shots: [
+            { id: 'sc2_s2', action: 'Toni hugs the jar' },
+            { id: 'sc2_s3', action: ' ' },
+          ],
+        },
+  )
+  const flags = [{ id: 'sc2_l2', note: 'Das sagt Toni.' }]
+  expect(await reviseFlaggedScene({ transport, storyboard, scene, flags })).toEqual({
+    lines: [
+      { id: 'sc2_l2', speaker: 'toni', kind: 'speech', text: 'Der Teig bleibt.' },
+      { id: 'sc2_l3', speaker: 'toni', kind: 'speech', text: 'Dann eben nicht.' },
+    ],
+    shots: [{ id: 'sc2_s2', action: 'Toni hugs the jar' }],
+  })
+  expect(requests[0]!.messages[1]!.content).toContain('"userNote": "Das sagt Toni."')
+  expect(await reviseFlaggedScene({ transport, storyboard, scene })).toBeNull()
+})
+
+test('a finished episode leaves its record and its facts; a weak answer is asked for once more', async () => {
+  const { storyboard } = await writtenFrom(BAKERY)
+  const weak = { summary: 'Kurz.', episode: { summary: 'Ein Vertrag brennt.' }, characters: [] }
+  const { transport, requests } = scriptedTransport(() => weak)
+  expect(await askForEpisodeRecord({ transport, storyboard, episodeNo: 1 })).toMatchObject({
+    summary: 'Kurz.',
+  })
+  const patch = await askForProjectDetailsUpdate({
+    transport,
+    storyboard,
+    details: newProjectDetails(),
+    episodeNo: 1,
+  })
+  expect(patch).toMatchObject({ episodes: [{ n: 1, summary: 'Ein Vertrag brennt.' }] })
+  expect(requests.map(({ messages }) => messages.length)).toEqual([2, 4, 2, 4])
+
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const silent = scriptedTransport(() => ({ ok: false, error: 'weg' })).transport
+  expect(await askForEpisodeRecord({ transport: silent, storyboard, episodeNo: 1 })).toBeNull()
+})
