@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Desk, SECOND } from '@/common/graphics/testing'
+import type { TimelineFile } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { button, click, foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
 
 declare global {
   var graphicWorkbench: EditorContextValue | undefined
@@ -58,4 +60,33 @@ test('a graphic project keeps its layers, undone by name and there after a resta
     return doc && JSON.stringify(doc)
   })
   expect(await opened.jsonValue()).toContain('"value":30')
+})
+
+test('a graphic project is laid on the timeline of another one, by a click and by a drag', async () => {
+  const { page } = app
+  const { doc } = new Desk()
+    .run('comp.settings', { width: 640, height: 360, duration: 2 * SECOND, background: 'transparent' })
+    .run('layer.new.text', { text: { content: 'Größe', size: 90, color: '#ffcc00' } })
+  await page.evaluate(async (graphicDocument) => {
+    const made = await desktopApi!.projectAPI.create('Vorspann', {
+      projectType: 'graphic',
+      keepCurrentProject: true,
+    })
+    if (!made.success) throw new Error(made.error)
+    const { timeline } = (await desktopApi!.timelineAPI.load(made.projectPath)) as { timeline: TimelineFile }
+    const editorExtensions = { ...timeline.editorExtensions, graphicDocument }
+    await desktopApi!.timelineAPI.save(made.projectPath, { ...timeline, editorExtensions } as never)
+  }, doc as never)
+  await page.locator('text/Grafiken').click()
+  const card = (await page.waitForSelector('li[draggable=true]'))!
+  await card.hover()
+  await click(page, button('Einfügen'))
+  await page.waitForSelector('[data-graphic-clip] canvas')
+
+  const lanes = await page.$$('[data-track-type=video]')
+  await card.drag(lanes[1]!)
+  await lanes[1]!.drop(card)
+  await page.waitForFunction(
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 2,
+  )
 })

@@ -1,10 +1,12 @@
 import { describe, expect, test } from 'vitest'
+import { createEditorState } from '@/common/project'
 import { track } from '@/common/project/testing'
 import { frameToTicks, TICKS_PER_SECOND } from '@/common/time'
 import type { GraphicCompBody } from '../model'
 import { Desk, SECOND } from '../testing'
 import {
   buildGraphicClip,
+  exportedState,
   exportFrameTick,
   findGraphicTrack,
   fontSetKey,
@@ -82,4 +84,17 @@ test('fonts of a document are found at all their times, in any order the same', 
   expect(fontSetKey({ families: ['B', 'A'], weights: [700, 400] })).toBe(
     fontSetKey({ families: ['A', 'B'], weights: [400, 700] }),
   )
+})
+
+test('a graphic project is exported as its composition alone', () => {
+  const state = createEditorState()
+  expect(exportedState(state)).toBe(state)
+  const film = exportedState({
+    ...state,
+    graphicDocument: doc({ width: 500, workArea: [SECOND, 3 * SECOND] }),
+  })
+  expect(film).toMatchObject({ fps: 30, canvasWidth: 500, projectDuration: 2 })
+  expect(film.tracks[0]!.clips).toMatchObject([
+    { type: 'graphic', start: 0, duration: 2, props: { scale: 100 } },
+  ])
 })

@@ -1,4 +1,5 @@
 export * from './clip'
+export { exportedState } from './film'
 export * from './fonts'
 export * from './timing'
 export * from './track'

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { exportedState } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
@@ -52,7 +53,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const frame = useFrameExport()
   const hardware = useHardwareEncoder()
   const [project] = useState(() => {
-    const state = getState()
+    const state = exportedState(getState())
     const { canvasSettings, canvasWidth, canvasHeight, fps, projectName, tracks, captionExportMode } = state
     return {
       part: partInWords(state),
@@ -89,7 +90,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
 
   const exportNow = async () => {
     frame.forget()
-    const state = getState()
+    const state = exportedState(getState())
     const question = withCaptions && complianceQuestion(state.tracks, project.captions?.standard)
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return

@@ -1,9 +1,23 @@
 import { useCallback, useEffect } from 'react'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
+import type { ActiveClip } from '@/common/timeline'
 import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
 import type { LayerKind, LayerProps } from './types'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** An enlarged graphic is drawn larger, not blurred; in steps, and never finer than the film. */
+function densityOf({ props, keyframes }: ActiveClip, comp: Size, film: Size): number {
+  const scales = [props?.scale, ...(keyframes?.scale ?? []).map(({ value }) => value)].map(Number)
+  const largest = Math.max(1, ...scales.filter(Number.isFinite).map((percent) => percent / 100))
+  const most = Math.max(1, film.width / comp.width, film.height / comp.height)
+  return Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
+}
 
 function GraphicLayer({ clip, style, scene }: LayerProps) {
   const { graphicHandles } = usePreviewScope().elements
@@ -44,6 +58,7 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
         doc={clip.graphicDocument as never}
         compId={found.id}
         time={graphicClipTickAt(clip, clip.timelineClipTime ?? 0)}
+        density={densityOf(clip, found.comp, scene)}
         immediate={scene.exportMode}
         previewContainer={false}
         onReady={register}

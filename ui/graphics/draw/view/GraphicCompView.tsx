@@ -25,6 +25,8 @@ interface GraphicCompViewProps {
   /** Draws with the page instead of with the next picture of the screen. */
   immediate?: boolean
   outputScale?: number
+  /** Drawn pixels for one pixel of the page: more for a view that is enlarged by its surroundings. */
+  density?: number
   previewMotionBlur?: boolean
   /** Marks the view as what a film takes its pictures from. */
   previewContainer?: boolean
@@ -54,6 +56,7 @@ export function GraphicCompView({
   onReady,
   immediate = false,
   outputScale = 1,
+  density = 1,
   previewMotionBlur = true,
   previewContainer = true,
 }: GraphicCompViewProps) {
@@ -72,8 +75,8 @@ export function GraphicCompView({
 
   useLayoutEffect(() => {
     const motionBlur = immediate || previewMotionBlur
-    screen.current?.show({ doc, compId, time, outputScale: scale, motionBlur })
-  }, [doc, compId, time, scale, immediate, previewMotionBlur])
+    screen.current?.show({ doc, compId, time, outputScale: scale * density, motionBlur })
+  }, [doc, compId, time, scale, density, immediate, previewMotionBlur])
 
   useLayoutEffect(() => {
     onReady?.({
@@ -92,12 +95,7 @@ export function GraphicCompView({
   const height = Math.round((comp?.height ?? 0) * scale)
   return (
     <div data-preview-container={previewContainer || undefined} style={{ width, height }}>
-      <canvas
-        ref={canvas}
-        className="block h-full w-full"
-        width={Math.max(1, width)}
-        height={Math.max(1, height)}
-      />
+      <canvas ref={canvas} className="block h-full w-full" />
     </div>
   )
 }

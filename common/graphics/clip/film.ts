@@ -1,0 +1,33 @@
+import type { EditorState } from '@/common/project'
+import { findComp } from '../model/document'
+import { buildGraphicClip } from './clip'
+import { getGraphicExportMeta } from './timing'
+
+/** What is exported of a project: its timeline, or, of a graphic project, its composition alone. */
+export function exportedState(state: EditorState): EditorState {
+  const meta = getGraphicExportMeta(state.graphicDocument)
+  if (!meta) return state
+  const canvas = { width: meta.width, height: meta.height }
+  const clip = buildGraphicClip({ doc: state.graphicDocument, name: state.projectName, canvas })!
+  const background = findComp(clip.graphicDocument, meta.compId)!.background
+  return {
+    ...state,
+    fps: meta.fpsValue,
+    canvasWidth: meta.width,
+    canvasHeight: meta.height,
+    canvasSettings: {
+      ...state.canvasSettings,
+      ...canvas,
+      fps: meta.fpsValue,
+      aspectRatio: `${meta.width}:${meta.height}`,
+      backgroundColor: background === 'transparent' ? '#000000' : background,
+    },
+    tracks: [{ id: 'graphic', name: 'Grafik', type: 'video', clips: [clip] }],
+    projectDuration: clip.duration,
+    // The clip already is the work area of the composition.
+    workAreaEnabled: false,
+    timelineInPoint: null,
+    timelineOutPoint: null,
+    graphicDocument: null,
+  }
+}

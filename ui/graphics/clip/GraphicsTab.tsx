@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react'
+import type { ProjectListEntry } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import type { MediaPanelTabProps } from '@/ui/editor/features'
+import { useEditor, useEditorView } from '@/ui/editor/state'
+import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
+import { dragGraphic } from './drop'
+import { placeGraphic } from './place'
+
+async function listGraphics(openPath: string | null): Promise<ProjectListEntry[]> {
+  const answer = await desktop().projectAPI.listAll()
+  if (!answer.success) throw new Error(answer.error)
+  return answer.projects.filter(
+    ({ projectType, path }) => projectType === 'graphic' && path && path !== openPath,
+  )
+}
+
+interface CardProps {
+  graphic: ProjectListEntry
+  busy: boolean
+  disabled: boolean
+  onInsert: () => void
+}
+
+function GraphicCard({ graphic, busy, disabled, onInsert }: CardProps) {
+  const { name, thumbnail, path } = graphic
+  return (
+    <li
+      draggable
+      onDragStart={({ dataTransfer }) => dragGraphic(dataTransfer, { path: path!, name })}
+      className="group relative overflow-hidden rounded-lg border border-line bg-raised"
+    >
+      <div className="flex aspect-video items-center justify-center bg-black/30 text-muted">
+        {thumbnail && thumbnail !== 'placeholder' ? (
+          <img src={thumbnail} alt="" draggable={false} className="h-full w-full object-cover" />
+        ) : (
+          <Icon name="category" size={28} />
+        )}
+      </div>
+      <p className="truncate px-2 py-1.5 text-xs">{name}</p>
+      <div className="absolute inset-x-0 top-0 flex aspect-video items-center justify-center bg-black/50 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+        <Button size="sm" loading={busy} disabled={disabled} onClick={onInsert}>
+          Einfügen
+        </Button>
+      </div>
+    </li>
+  )
+}
+
+/** The user's graphic projects, to be laid on the timeline. */
+export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
+  const editor = useEditor()
+  const openPath = useEditorView((view) => view.currentProjectPath)
+  const [graphics, setGraphics] = useState<ProjectListEntry[] | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [busyPath, setBusyPath] = useState<string | null>(null)
+
+  useEffect(() => {
+    let isCurrent = true
+    listGraphics(openPath)
+      .catch((failure: Error) => {
+        if (isCurrent) setError(`Grafiken konnten nicht geladen werden: ${failure.message}`)
+        return []
+      })
+      .then((found) => isCurrent && setGraphics(found))
+    return () => {
+      isCurrent = false
+    }
+  }, [openPath])
+
+  async function insert({ path, name }: ProjectListEntry) {
+    setBusyPath(path!)
+    setError(null)
+    await placeGraphic(editor, { path: path!, name }, { start: editor.playhead.getTime() }).catch(
+      (failure: Error) => setError(`Einfügen fehlgeschlagen: ${failure.message}`),
+    )
+    setBusyPath(null)
+  }
+
+  const wanted = search.trim().toLowerCase()
+  const shown = graphics?.filter(({ name }) => name.toLowerCase().includes(wanted))
+  return (
+    <section aria-label="Grafiken" className="flex h-full min-h-0 flex-col gap-2 p-2">
+      <SearchField value={search} onChange={onSearch} placeholder="Grafiken durchsuchen..." wrapper={false} />
+      {error && <ErrorBanner error={error} />}
+      {!shown ? (
+        <Spinner />
+      ) : shown.length === 0 ? (
+        <EmptyState icon="category" message={wanted ? 'Keine Grafiken gefunden' : 'Noch keine Grafiken.'}>
+          {!wanted && 'Lege im Dashboard unter „Grafiken" eine an — oder bitte den KI-Chat darum.'}
+        </EmptyState>
+      ) : (
+        <ul className="grid min-h-0 grid-cols-2 gap-2 overflow-y-auto">
+          {shown.map((graphic) => (
+            <GraphicCard
+              key={graphic.path}
+              graphic={graphic}
+              busy={busyPath === graphic.path}
+              disabled={busyPath !== null}
+              onInsert={() => void insert(graphic)}
+            />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,1 @@
+export { insertGraphicClipActions } from './insert'
