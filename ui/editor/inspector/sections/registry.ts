@@ -18,8 +18,10 @@ import { ClipRectSection } from '../picture/ClipRectSection'
 import { CropSection } from '../picture/CropSection'
 import { EnhanceSection } from '../picture/EnhanceSection'
 import { FitSection } from '../picture/FitSection'
+import { MotionBlurSection } from '../picture/MotionBlurSection'
 import { SplitSection } from '../picture/SplitSection'
 import { ConstantSpeedSection } from '../speed/ConstantSpeed'
+import { SmoothMotionSection } from '../speed/SmoothMotion'
 import { SpeedCurveSection } from '../speed/SpeedCurveEditor'
 import { SpeedEffectsSection } from '../speed/SpeedEffects'
 import { AnimatorsSection } from '../text/AnimatorsSection'
@@ -52,6 +54,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
+  { id: 'motionBlur', category: 'video', tab: 'quality', Section: MotionBlurSection },
   {
     id: 'crop',
     category: 'video',
@@ -76,6 +79,13 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'audioEffects', category: 'audio', tab: 'optimierung', Section: AudioEffectsSections },
   { id: 'constantSpeed', category: 'speed', tab: 'standard', Section: ConstantSpeedSection },
   { id: 'speedCurve', category: 'speed', tab: 'standard', Section: SpeedCurveSection },
+  {
+    id: 'smoothMotion',
+    category: 'speed',
+    tab: 'standard',
+    clipTypes: ['video'],
+    Section: SmoothMotionSection,
+  },
   { id: 'speedEffects', category: 'speed', tab: 'transitions', Section: SpeedEffectsSection },
   ...ANIMATION_CATEGORIES.filter(({ id }) => id !== 'uebergang').flatMap(({ id: tab }) => [
     { id: `${tab}Timing`, category: 'animation', tab, Section: AnimationTimingSection },

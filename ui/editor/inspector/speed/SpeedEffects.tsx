@@ -144,6 +144,16 @@ export function SpeedEffectsSection() {
             defaultValue={50}
             onChange={(intensity) => changeEffect({ ...current, intensity })}
           />
+          <ResettableSlider
+            label="Dauer"
+            value={tuned.durationMs}
+            min={100}
+            max={500}
+            step={25}
+            unit="ms"
+            defaultValue={200}
+            onChange={(durationMs) => changeEffect({ ...current, durationMs })}
+          />
           <p className="text-[11px] text-muted">{chosen.description}</p>
         </>
       )}

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, motionBlurAt } from '@/common/timeline'
 import {
   boxStyle,
   type CutPainting,
@@ -14,6 +14,7 @@ import {
 } from '@/ui/render/transitions'
 import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
+import { MotionBlurFilterDefs, motionBlurFilterId } from '../layers/MotionBlur'
 import type { Scene } from '../layers/scene'
 import { MattedLayer, matteIdOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
@@ -35,6 +36,7 @@ function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperti
     zIndex: clip.zIndex,
     visibility: isHidden ? 'hidden' : undefined,
     clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
+    filter: motionBlurAt(clip, scene) ? `url(#${motionBlurFilterId(clip)})` : undefined,
     ...(NOT_BLENDED.has(blendMode)
       ? { opacity: 0 }
       : blendMode !== 'normal' && { mixBlendMode: blendMode as CSSProperties['mixBlendMode'] }),
@@ -86,6 +88,7 @@ function Layer({
         className="absolute inset-0 flex items-center justify-center"
         style={wrapperStyle(entry, scene)}
       >
+        <MotionBlurFilterDefs clip={clip} scene={scene} />
         {blur && (
           <div className="absolute inset-0" style={{ opacity: transitionStyle(clip).opacity }}>
             <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />

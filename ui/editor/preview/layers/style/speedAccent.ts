@@ -44,18 +44,32 @@ export const speedAccentAt = (
   random: () => number,
 ): SpeedAccent => ({ ...REST, ...ACCENTS[effectId]?.(force, way, random) })
 
+const AFTERGLOW_STEPS = 8
+
+/** How far a clip's speed is from normal, 0 to 1; what it was lingers for a while. */
+function stressOf({ speed, duration }: ActiveClip, time: number): { force: number; way: 1 | -1 } {
+  const curve = speed?.curve ?? speedCurveOf(speed)
+  const rateAt = (at: number) =>
+    curve && curve.points.length >= 2 ? speedCurveValueAt(curve, at / (duration || 10)) : (speed?.rate ?? 1)
+  const lingers = (speed?.transition?.durationMs ?? 200) / 1000
+  let strongest = { force: 0, way: 1 as 1 | -1 }
+  for (let step = 0; step < AFTERGLOW_STEPS; step++) {
+    const ago = (lingers * step) / AFTERGLOW_STEPS
+    if (ago > time) break
+    const rate = rateAt(time - ago)
+    const force = Math.min(1, Math.abs(rate - 1) / 3) * (1 - step / AFTERGLOW_STEPS)
+    if (force > strongest.force) strongest = { force, way: rate >= 1 ? 1 : -1 }
+  }
+  return strongest
+}
+
 /** How a clip stresses that its speed changes. The same frame always gives the same picture. */
 export function speedAccent(clip: ActiveClip, fps: number): SpeedAccent {
   const { effectId = '', intensity = 50 } = clip.speed?.transition ?? {}
   if (!Object.hasOwn(ACCENTS, effectId)) return REST
   const time = clipTimeOf(clip)
-  const curve = clip.speed?.curve ?? speedCurveOf(clip.speed)
-  const rate =
-    curve && curve.points.length >= 2
-      ? speedCurveValueAt(curve, time / (clip.duration || 10))
-      : (clip.speed?.rate ?? 1)
-  const force = Math.min(1, Math.abs(rate - 1) / 3) * (intensity / 100)
-  if (force <= 0.005) return REST
-  const random = seededRandom(Math.round(time * fps) + 1)
-  return speedAccentAt(effectId, force, rate >= 1 ? 1 : -1, random)
+  const { force, way } = stressOf(clip, time)
+  const strength = force * (intensity / 100)
+  if (strength <= 0.005) return REST
+  return speedAccentAt(effectId, strength, way, seededRandom(Math.round(time * fps) + 1))
 }

@@ -1,0 +1,67 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EditorState } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
+import './preview-page'
+
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+})
+afterAll(() => app?.stop())
+
+test('at quarter speed something that moves 8 pixels a picture moves 2', async () => {
+  const folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  const path = join(folder, 'ball.mp4')
+  const scene =
+    'color=black:s=320x180:r=30:d=1[b];testsrc2=s=64x64:r=30,loop=-1:1,setpts=N/30/TB,gblur=3,lutyuv=y=val/2+110[p]'
+  ffmpeg(
+    '-f',
+    'lavfi',
+    '-i',
+    `${scene};[b][p]overlay=x=240*t:y=58:shortest=1`,
+    '-crf',
+    '12',
+    '-pix_fmt',
+    'yuv420p',
+    path,
+  )
+  const size = { width: 320, height: 180 }
+  const state: Partial<EditorState> = {
+    ...{ fps: 30, canvasWidth: size.width, canvasHeight: size.height },
+    tracks: [
+      {
+        ...{ id: 't', name: 'Main Track', type: 'video' },
+        clips: [
+          {
+            ...{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 4 },
+            ...{ speed: { mode: 'standard', rate: 0.25 }, frameBlending: 'pixel-motion' },
+          },
+        ],
+      },
+    ],
+    media: [{ id: 'm', name: 'm', type: 'video', path, fps: 30, duration: 1, ...size }],
+  }
+  await app.page.evaluate((state) => preview.show(state, true), state)
+  /** Where the bright square begins in the film's frame. */
+  const middleAt = (frame: number) =>
+    app.page.evaluate(
+      async (time) => {
+        preview.seek(time)
+        await preview.api.settle()
+        const canvas = document.querySelector<HTMLCanvasElement>('[data-preview-container] canvas')!
+        const { data } = canvas.getContext('2d')!.getImageData(0, 90, canvas.width, 1)
+        const bright = Array.from({ length: canvas.width }, (_, x) => x).filter((x) => data[x * 4 + 1]! > 60)
+        return bright.reduce((sum, x) => sum + x, 0) / bright.length
+      },
+      frame / 30 + 0.001,
+    )
+  const places: number[] = []
+  for (let frame = 40; frame <= 48; frame++) places.push(await middleAt(frame))
+  for (const [i, place] of places.entries()) expect(Math.abs(place - 112 - 2 * i)).toBeLessThanOrEqual(1)
+})

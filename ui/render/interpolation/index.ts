@@ -1,0 +1,2 @@
+export { blendFrames, type Pixels } from './images'
+export { FrameInterpolator, type InterpolationMode } from './interpolator'
