@@ -1,12 +1,17 @@
 import type { ProjectDetails } from '@/common/details'
 import { detailsCanonBlock } from '../canon'
 import type { ScriptBrief } from '../records'
+import { type ReferenceStory, referenceStoryBlock } from '../reference'
 import { type SeriesBible, seriesContextText } from '../series'
 
 /** What is already told and fixed before a script is written; all of it may be absent. */
 export interface KnownStory {
   series?: SeriesBible | null
   projectDetails?: ProjectDetails | null
+  /** The film that the video is made after. */
+  referenceStory?: ReferenceStory | null
+  /** The video goes on where that film ended, instead of telling it again. */
+  referenceContinues?: boolean
   /** Further facts, put together by whoever orders the script. */
   worldContext?: string
 }
@@ -15,11 +20,12 @@ const joined = (...parts: string[]) => parts.filter(Boolean).join('\n\n')
 
 /** The same as text: for the plan, and for the words, where the cast is given apart. */
 export function knownTexts(
-  { series, projectDetails, worldContext = '' }: KnownStory,
+  { series, projectDetails, referenceStory, referenceContinues, worldContext = '' }: KnownStory,
   { episodeNo }: Pick<ScriptBrief, 'episodeNo'>,
   dialogue: boolean,
 ): { forPlan: string; forWords: string } {
-  const facts = joined(worldContext, detailsCanonBlock(projectDetails))
+  const film = referenceStoryBlock(referenceStory, { continueIt: referenceContinues })
+  const facts = joined(film, worldContext, detailsCanonBlock(projectDetails))
   const soFar = (cast: boolean) => (dialogue ? seriesContextText(series, { cast, episodeNo }) : '')
   return { forPlan: joined(facts, soFar(true)), forWords: joined(facts, soFar(false)) }
 }

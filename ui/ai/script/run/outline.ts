@@ -12,6 +12,7 @@ import {
   sceneOutcomeFaults,
 } from '../outline'
 import type { Entity, ScriptBrief } from '../records'
+import { isGenericLabel, lookAlikeFaults, referenceNameFaults } from '../reference'
 import { inheritSeriesEntities, seriesCastFaults } from '../series'
 import { parseEntities } from '../storyboard'
 import { namedCharacters } from '../words/characters'
@@ -60,6 +61,7 @@ const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
     type.dialogue ? [...checkCast(value, entities), ...seriesCastFaults(value, entities, series)] : [],
   ({ entities, projectDetails }) => deadOrLostFaults(entities, projectDetails),
   ({ rows }) => sceneOutcomeFaults(rows),
+  ({ entities, referenceStory }) => referenceNameFaults(entities, referenceStory),
   ({ entities, type }) =>
     type.dialogue && entities.filter(({ kind }) => kind === 'environment').length > 2
       ? ['An episode happens in one place, or two at most. Cut the "environment" entities down to two.']
@@ -72,6 +74,16 @@ const PLAN_CHECKS: readonly ((plan: Plan) => string[])[] = [
       : [],
 ]
 
+/** Characters whom the model called "Person A" get the name of that person. */
+function withReferenceNames(entities: readonly Entity[], story: KnownStory['referenceStory']): Entity[] {
+  return entities.map((entity) => {
+    if (!story || entity.kind !== 'character' || !isGenericLabel(entity.name)) return entity
+    const person = story.people.find(({ label, name }) => label === entity.name || name === entity.name)
+    if (!person || isGenericLabel(person.name)) return entity
+    return { ...entity, name: person.name, figure: entity.figure || person.name }
+  })
+}
+
 /** The plan in an answer, or what to mend in it; the last attempt stands with its faults told. */
 export function readOutline(
   answer: unknown,
@@ -82,10 +94,14 @@ export function readOutline(
   const warnings: string[] = []
   const written = parseEntities(outline.entities, warnings)
   const returning = inheritSeriesEntities(written, context.series).entities
-  const entities = canonicalEntities(returning, context.projectDetails)
+  const entities = withReferenceNames(
+    canonicalEntities(returning, context.projectDetails),
+    context.referenceStory,
+  )
   const rows = (
     Array.isArray(outline.scene_outline) ? outline.scene_outline.filter(isRecord) : []
   ) as OutlineRow[]
+  warnings.push(...lookAlikeFaults(entities))
   if (context.type.cast)
     warnings.push(
       ...checkCharacterDetail(entities, {

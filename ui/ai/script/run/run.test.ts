@@ -4,6 +4,7 @@ import { ADVERT, BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@
 import { scriptedTransport } from '@/common/models/testing'
 import { stoppable } from '../../model'
 import type { ScriptBrief } from '../records'
+import { referenceStoryFromAnalysis } from '../reference'
 import { addEpisodeToSeries, createSeriesBible, normalizeEpisodeRecord } from '../series'
 import { allLines, allShots, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '../storyboard'
 import { writeStoryboard } from './write'
@@ -282,4 +283,32 @@ test('a second episode goes on from the first: its people, its facts, its dead',
   expect(
     requests.find(({ messages }) => String(messages[1]!.content).includes('EPISODE: '))!.messages[1]!.content,
   ).toContain('PREVIOUSLY, episode by episode:')
+})
+
+test('a script after a film has its people, its names and its story', async () => {
+  const person = { seen: 1, view: null, voiceClip: null }
+  const referenceStory = {
+    ...referenceStoryFromAnalysis({
+      stages: { asr: { text: 'Nell, komm!', segments: [{ start: 0, end: 1, text: 'Nell, komm!' }] } },
+    })!,
+    people: [
+      { ...person, label: 'Person A', name: 'Nell', looks: 'a girl' },
+      { ...person, label: 'Person B', name: 'Figure 1', looks: 'a fisherman' },
+    ],
+  }
+  const { transport, requests } = scriptedTransport((request) => {
+    if (String(request.messages[1]!.content).includes('REFERENCE PEOPLE:'))
+      return { links: { aled: 'Figure 1' } }
+    return sampleAnswer(COMET, request)!.replace('"name":"Nell"', '"name":"Person A"')
+  })
+  const { entities, warnings } = await writeStoryboard({ brief: briefOf(COMET), transport, referenceStory })
+  expect(warnings).toEqual([])
+  expect(entities.slice(0, 2).map(({ name, figure }) => [name, figure])).toEqual([
+    ['Nell', 'Nell'],
+    ['Aled', 'Figure 1'],
+  ])
+  const [system, user] = requests[0]!.messages
+  expect(system!.content).toContain('THE REFERENCE FILM.')
+  expect(user!.content).toContain('describe each one as the reference shows it')
+  expect(requests[1]!.messages[1]!.content).toContain('- id "aled": Aled. fisherman of forty')
 })

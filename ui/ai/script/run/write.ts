@@ -3,6 +3,7 @@ import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
 import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
 import type { ClipEngine, Entity, Scene, ScriptBrief, StyleBible } from '../records'
+import { applyWhoPlaysWhom, askWhoPlaysWhom } from '../reference'
 import type { Screenplay } from '../screenplay'
 import { EMPTY_STYLE } from '../storyboard'
 import { cleanText } from '../words/values'
@@ -57,7 +58,10 @@ async function askForPlan(request: WriteRequest, known: string): Promise<Outline
   return askModelJson<OutlineReading>({
     transport,
     system: outlineSystemPrompt(brief, { maxSteps, sceneCount, series: known }),
-    user: outlineUserPrompt(brief, sceneCount, styleFallback, { locked: styleLocked }),
+    user: outlineUserPrompt(brief, sceneCount, styleFallback, {
+      locked: styleLocked,
+      fromReference: Boolean(request.referenceStory?.text),
+    }),
     temperature: 0.4,
     maxTokens: 4096,
     attempts: 3,
@@ -66,6 +70,13 @@ async function askForPlan(request: WriteRequest, known: string): Promise<Outline
     validate: (answer, attempt, attempts) =>
       readOutline(answer, { ...request, type, spine, form, sceneCount, maxSteps }, attempt === attempts - 1),
   })
+}
+
+/** The people of the reference film play the characters. */
+async function withPlayers(entities: Entity[], request: WriteRequest): Promise<Entity[]> {
+  const people = request.referenceStory?.people ?? []
+  if (people.length === 0) return entities
+  return applyWhoPlaysWhom(entities, people, await askWhoPlaysWhom({ ...request, entities, people }))
 }
 
 /** Writes the script of a video: its plan, its words, and a picture for every sentence. */
@@ -80,7 +91,8 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
   const plan = await askForPlan(request, forPlan)
   const warnings = [...plan.warnings]
   throwIfCancelled?.()
-  const entities = await researchedEntities(plan.entities, request.research, warnings)
+  const cast = await withPlayers(plan.entities, request)
+  const entities = await researchedEntities(cast, request.research, warnings)
   onProgress?.('outline', 1, 1)
 
   const outline: Outline = {

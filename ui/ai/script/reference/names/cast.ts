@@ -1,0 +1,53 @@
+import type { Entity } from '../../records'
+import type { ReferencePerson } from '../types'
+import { isGenericLabel, nameKey, withoutTitles } from './like'
+
+type Person = Pick<ReferencePerson, 'name' | 'label' | 'seen' | 'view'>
+
+/** The person of a reference film that a name or a label means. */
+export function findReferencePerson<T extends Pick<Person, 'name' | 'label'>>(
+  people: readonly T[],
+  query?: string | null,
+): T | null {
+  const wanted = nameKey(query)
+  if (!wanted) return null
+  const figure = /^\d+$/.test(wanted) ? `figure${wanted}` : null
+  const exact = people.find(
+    ({ name, label }) => [nameKey(name), nameKey(label)].includes(wanted) || nameKey(name) === figure,
+  )
+  if (exact) return exact
+  const bare = nameKey(withoutTitles(query!))
+  if (!bare || /^(?:figure\d+|person[a-z]{1,2})$/.test(bare)) return null
+  return people.find(({ name }) => !isGenericLabel(name) && nameKey(withoutTitles(name)) === bare) ?? null
+}
+
+/** Gives each character the person who plays them: by name, by an earlier choice, by the model's, or who is left. */
+export function applyWhoPlaysWhom(
+  entities: readonly Entity[],
+  people: readonly Person[],
+  links: Readonly<Record<string, unknown>> = {},
+): Entity[] {
+  const played = new Map<string, Person>()
+  const free = () => people.filter((person) => ![...played.values()].includes(person))
+  const characters = entities.filter(({ kind }) => kind === 'character')
+  const byText = (textOf: (entity: Entity) => unknown) => {
+    for (const entity of characters) {
+      if (played.has(entity.id)) continue
+      const text = textOf(entity)
+      const person = typeof text === 'string' ? findReferencePerson(people, text) : null
+      if (person && free().includes(person)) played.set(entity.id, person)
+    }
+  }
+  byText(({ name }) => name)
+  byText(({ figure }) => figure)
+  byText(({ id }) => links[id])
+  const left = free().sort((a, b) => Number(Boolean(b.view)) - Number(Boolean(a.view)) || b.seen - a.seen)
+  for (const entity of characters) {
+    const person = played.has(entity.id) ? undefined : left.shift()
+    if (person) played.set(entity.id, person)
+  }
+  return entities.map((entity) => {
+    const person = played.get(entity.id)
+    return person ? { ...entity, figure: person.name } : entity
+  })
+}

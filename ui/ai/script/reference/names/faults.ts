@@ -1,0 +1,82 @@
+import type { Entity } from '../../records'
+import { wordsOf } from '../../words/sentences'
+import { wholeWords } from '../../words/values'
+import type { ReferenceStory } from '../types'
+import { isGenericLabel, isNameLike } from './like'
+import { nameMentions } from './mentions'
+import { LOOK_TRAITS } from './traits'
+import { HONORIFICS } from './words'
+
+const plain = (word: string) => word.replace(/^\P{L}+|\P{L}+$/gu, '').toLowerCase()
+
+/** The names that can be heard in a reference film. */
+function spokenNames({
+  people,
+  transcriptLines,
+}: Pick<ReferenceStory, 'people' | 'transcriptLines'>): string[] {
+  const titles = HONORIFICS.map((title) => title.toLowerCase())
+  const ofPeople = people
+    .filter(({ name }) => !isGenericLabel(name))
+    .flatMap(({ name }) => wordsOf(name).filter(isNameLike).at(-1) ?? [])
+  const mentioned = nameMentions(transcriptLines.map((text) => ({ text })))
+    .map(({ key }) => key)
+    .filter((key) => !titles.includes(key))
+  const inside = transcriptLines.flatMap((line) => {
+    const words = wordsOf(line)
+    return words.filter((word, index) => index > 0 && !/[.!?:"]$/.test(words[index - 1]!) && isNameLike(word))
+  })
+  return [...new Set([...ofPeople, ...mentioned, ...inside].map(plain).filter(Boolean))]
+}
+
+/** Whether anybody keeps the name that the reference film gives them. */
+export function referenceNameFaults(
+  entities: readonly Entity[],
+  story: Pick<ReferenceStory, 'people' | 'transcriptLines'> | null | undefined,
+): string[] {
+  if (!story) return []
+  const names = spokenNames(story)
+  const written = entities
+    .filter(({ kind }) => kind === 'character')
+    .map(({ name, id }) => `${name} ${id}`.toLowerCase())
+    .join(' ')
+  const isKept = (name: string) => new RegExp(`(?<![a-zà-ÿ])${name}(?![a-zà-ÿ])`).test(written)
+  if (names.length === 0 || names.some(isKept)) return []
+  return [
+    `The characters must keep the names the reference gives them (spoken in the reference: ${names.slice(0, 8).join(', ')}). Name each returning character exactly as the reference calls them.`,
+  ]
+}
+
+const TRAITS = Object.values(LOOK_TRAITS).map((values) =>
+  Object.entries(values).map(([value, words]) => [value, wholeWords(words.split(', '))] as const),
+)
+
+const looksOf = ({ descriptor, wardrobe, gear }: Entity) => `${descriptor} ${wardrobe} ${gear}`.toLowerCase()
+
+/** In how many ways two people differ that one sees at once. */
+function differences(a: string, b: string): number {
+  return TRAITS.filter((values) => {
+    const valuesOf = (text: string) => values.filter(([, words]) => words.test(text)).map(([value]) => value)
+    const [first, second] = [valuesOf(a), valuesOf(b)]
+    return (first.length > 0 || second.length > 0) && !first.some((value) => second.includes(value))
+  }).length
+}
+
+function overlap(a: string, b: string): number {
+  const [first, second] = [a, b].map((text) => new Set(text.match(/[a-z]{4,}/g) ?? []))
+  const smaller = Math.min(first!.size, second!.size)
+  return smaller === 0 ? 0 : [...first!].filter((word) => second!.has(word)).length / smaller
+}
+
+/** Invented people whom a viewer would take for each other. */
+export function lookAlikeFaults(entities: readonly Entity[]): string[] {
+  const people = entities.filter(({ kind, real }) => kind === 'character' && !real)
+  return people.flatMap((one, index) =>
+    people.slice(index + 1).flatMap((other) => {
+      const [a, b] = [looksOf(one), looksOf(other)]
+      if (differences(a, b) >= 3 && overlap(a, b) <= 0.6) return []
+      return [
+        `${one.name} and ${other.name} look too much alike — the viewer cannot tell them apart. Make them differ in at least three of: age, build, hair (colour and length), face (beard, scar, glasses), the main colour of their clothes, and one signature item. Write those differences into both "descriptor" and "wardrobe".`,
+      ]
+    }),
+  )
+}

@@ -1,0 +1,5 @@
+export * from './cast'
+export * from './faults'
+export * from './labels'
+export { isGenericLabel, isNameLike } from './like'
+export * from './mentions'

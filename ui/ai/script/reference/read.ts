@@ -1,0 +1,72 @@
+import { isRecord } from '@/common/basics'
+
+/** An analysis as another program wrote it: anything may be missing. */
+export type Loose = Record<string, unknown>
+
+/** A record or its JSON text; null for anything else. */
+export function readRecord(value: unknown): Loose | null {
+  if (typeof value !== 'string') return isRecord(value) ? value : null
+  try {
+    const parsed: unknown = JSON.parse(value)
+    return isRecord(parsed) ? parsed : null
+  } catch {
+    return null
+  }
+}
+
+/** A member by its way: "stages.asr.segments". */
+export const memberAt = (value: unknown, path: string): unknown =>
+  path.split('.').reduce<unknown>((inner, name) => (isRecord(inner) ? inner[name] : undefined), value)
+
+export const recordAt = (value: unknown, path: string): Loose => {
+  const found = memberAt(value, path)
+  return isRecord(found) ? found : {}
+}
+
+export const listAt = (value: unknown, path: string): Loose[] => {
+  const found = memberAt(value, path)
+  return Array.isArray(found) ? found.filter(isRecord) : []
+}
+
+const finite = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null
+
+/** The first of several ways that leads to a number. */
+export function numberAt(value: unknown, ...paths: string[]): number | null {
+  for (const path of paths) {
+    const found = finite(memberAt(value, path))
+    if (found !== null) return found
+  }
+  return null
+}
+
+/** The first of several ways that leads to a text with something in it. */
+export function textAt(value: unknown, ...paths: string[]): string {
+  for (const path of paths) {
+    const found = memberAt(value, path)
+    const text = typeof found === 'string' || typeof found === 'number' ? String(found).trim() : ''
+    if (text) return text
+  }
+  return ''
+}
+
+export const numbersAt = (value: unknown, path: string): number[] => {
+  const found = memberAt(value, path)
+  return Array.isArray(found) ? found.filter((item) => finite(item) !== null) : []
+}
+
+export const rounded = (value: number, digits: number): number => Number(value.toFixed(digits))
+
+export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0)
+
+/** The items by a key, in the order in which the keys first appear. */
+export function groupedBy<Key, Item>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return groups
+}

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { videoFormFor } from '../../kinds'
+import { EMPTY_STYLE } from '../../storyboard'
+import {
+  cameraAndEditingFromStyle,
+  measureReferenceStyle,
+  referenceStyleLine,
+  wantsOwnLook,
+  withReferenceCamera,
+} from '.'
+
+const shots = (count: number, seconds: number) =>
+  Array.from({ length: count }, (_, index) => ({
+    index: index + 1,
+    start_s: index * seconds,
+    end_s: (index + 1) * seconds,
+    camera_motion: index % 2 ? 'pan-left' : 'pan-right',
+    grade: 'teal-orange',
+  }))
+
+const film = {
+  media: { duration_s: 11.5, width: 1920, height: 1080 },
+  stages: {
+    shots: { shots: shots(5, 2.3) },
+    color: { clip: { brightness: 120.4, contrast: 40, warmth: 0.15 } },
+    ocr: {
+      events: [
+        { text: 'NEU', confidence: 0.9, bbox: [0, 900, 100, 1000] },
+        { text: 'ab', confidence: 1 },
+        { text: 'unsicher', confidence: 0.59 },
+      ],
+    },
+    music: { tempo_bpm: 120.2, key: 'A minor', sections: [1, 2] },
+  },
+}
+
+test('five shots of 2.3 s give a line to read, and a rhythm to write in', () => {
+  const measure = measureReferenceStyle(JSON.stringify(film))!
+  expect(referenceStyleLine(measure)).toBe(
+    'Einstellungen ≈ 2.3 s · 20.9 Schnitte/min · Kamera meist Schwenk · Text im Bild unten · 120 BPM',
+  )
+  expect(videoFormFor('story', { rhythm: measure })).toMatchObject({ maxLineSeconds: 3, pace: 'fast' })
+  expect(cameraAndEditingFromStyle(measure, { referenceName: 'Trailer' })).toMatchObject({
+    summary: 'Einstellungen meist 2.3 s; 20.9 Schnitte pro Minute; Kamera: Schwenk 100 %',
+    shotLengths: 'Median 2.3 s, kürzeste 2.3 s, längste 2.3 s (5 Einstellungen)',
+    colour: 'teal-orange, Helligkeit 120, Kontrast 40, neutral',
+    onScreenText: '5.2 Texteinblendungen pro Minute, meist unten (z. B. „NEU“)',
+    music: '120 BPM, A minor, 2 Teile',
+    source: 'gemessen aus der Referenz „Trailer“',
+  })
+  expect(withReferenceCamera({ ...EMPTY_STYLE, camera: 'calm' }, measure).camera).toBe(
+    'calm Camera like the reference: mostly slow pan (100%); shots about 2.3s long.',
+  )
+})
+
+test.each([
+  [
+    'two shots',
+    { stages: { shots: { shots: shots(2, 4) } } },
+    { shotCount: 2, medianShotS: null, cutsMeasured: false },
+  ],
+  [
+    'times of cuts',
+    { analysis: { scene_times: [0, 2, 5, 6] } },
+    { shotSeconds: [2, 3, 1], medianShotS: 2, durationS: 6 },
+  ],
+  [
+    'music alone',
+    { analysis: { audio: { music: { spans: [{ start: 0, end: 9, bpm: 90.4 }] } } } },
+    { music: { tempoBpm: 90, key: null, sections: 1 } },
+  ],
+  ['nothing', { media: { duration_s: 9 } }, null],
+  ['no record', '{"stages":', null],
+])('a film of which %s is known', (_, record, measure) => {
+  const found = measureReferenceStyle(record)
+  if (measure) expect(found).toMatchObject(measure)
+  else expect(found).toBeNull()
+})
+
+test.each([
+  ['Aber im Anime-Stil', true],
+  ['mit eigenem Look', true],
+  ['in einem anderen Stil', true],
+  ['as cartoon, please', true],
+  ['genau wie die Vorlage', false],
+])('"%s" wants a look of its own: %s', (prompt, own) => {
+  expect(wantsOwnLook(prompt)).toBe(own)
+})

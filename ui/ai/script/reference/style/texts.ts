@@ -1,0 +1,130 @@
+import type { ReferenceStyleMeasure, StyleBible } from '../../records'
+import { rounded } from '../read'
+
+type Measure = ReferenceStyleMeasure
+
+/** Camera moves of the analysis in German and in English. */
+const MOVES: Readonly<Record<string, readonly [german: string, english: string]>> = {
+  static: ['statisch (Stativ)', 'locked-off static camera'],
+  'pan-left': ['Schwenk', 'slow pan'],
+  'pan-right': ['Schwenk', 'slow pan'],
+  'tilt-up': ['Neigung', 'tilt'],
+  'tilt-down': ['Neigung', 'tilt'],
+  'zoom-in': ['Ranfahrt (Push-in)', 'slow push-in'],
+  'zoom-out': ['Rückfahrt (Pull-out)', 'slow pull-back'],
+  handheld: ['Handkamera', 'handheld camera'],
+  diagonal: ['Fahrt (diagonal)', 'tracking move'],
+}
+
+/** The moves in words, those of the same word taken together, the most frequent first. */
+function movesIn(language: 0 | 1, { cameraMix }: Measure): { words: string; share: number }[] {
+  const shares = new Map<string, number>()
+  for (const { move, share } of cameraMix) {
+    const words = MOVES[move]?.[language] ?? move
+    shares.set(words, rounded((shares.get(words) ?? 0) + share, 2))
+  }
+  return [...shares].map(([words, share]) => ({ words, share })).sort((a, b) => b.share - a.share)
+}
+
+const percent = (share: number) => Math.round(share * 100)
+const listed = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean)
+
+/** What of a film is imitated, on one line. */
+export function referenceStyleLine(measure?: Measure | null): string {
+  if (!measure) return ''
+  const { medianShotS, cutsPerMinute, text, music } = measure
+  const [camera] = movesIn(0, measure)
+  return listed(
+    medianShotS !== null && `Einstellungen ≈ ${medianShotS} s`,
+    cutsPerMinute !== null && `${cutsPerMinute} Schnitte/min`,
+    camera && `Kamera meist ${camera.words}`,
+    text && `Text im Bild ${text.placement ?? ''}`.trim(),
+    music && `${music.tempoBpm} BPM`,
+  ).join(' · ')
+}
+
+function shotLengths({ shotSeconds, medianShotS }: Measure): string {
+  if (shotSeconds.length === 0) return ''
+  const opening = medianShotS === null ? '' : `Median ${medianShotS} s, `
+  return `${opening}kürzeste ${Math.min(...shotSeconds)} s, längste ${Math.max(...shotSeconds)} s (${shotSeconds.length} Einstellungen)`
+}
+
+const warmthWord = (warmth: number) => (warmth > 0.15 ? 'warm' : warmth < -0.15 ? 'kühl' : 'neutral')
+
+function onScreenText({ text }: Measure): string {
+  if (!text) return 'kein Text im Bild'
+  const [sample] = text.samples
+  const example = sample ? ` (z. B. „${sample}“)` : ''
+  return `${text.perMinute ?? text.events} Texteinblendungen pro Minute, meist ${text.placement ?? '—'}${example}`
+}
+
+/** The same for the facts of a project, in German. */
+export function cameraAndEditingFromStyle(
+  measure?: Measure | null,
+  { referenceName = '' }: { referenceName?: string } = {},
+) {
+  if (!measure) return null
+  const { medianShotS, cutsPerMinute, grade, brightness, contrast, warmth, music } = measure
+  const cameraMoves = movesIn(0, measure)
+    .slice(0, 4)
+    .map(({ words, share }) => `${words} ${percent(share)} %`)
+    .join(', ')
+  const cutRhythm = cutsPerMinute === null ? '' : `${cutsPerMinute} Schnitte pro Minute`
+  return {
+    summary: listed(
+      medianShotS !== null && `Einstellungen meist ${medianShotS} s`,
+      cutRhythm,
+      cameraMoves && `Kamera: ${cameraMoves}`,
+    ).join('; '),
+    cameraMoves,
+    shotLengths: shotLengths(measure),
+    cutRhythm,
+    colour: listed(
+      grade,
+      brightness !== null && `Helligkeit ${Math.round(brightness)}`,
+      contrast !== null && `Kontrast ${Math.round(contrast)}`,
+      warmth !== null && warmthWord(warmth),
+    ).join(', '),
+    onScreenText: onScreenText(measure),
+    music: music
+      ? listed(`${music.tempoBpm} BPM`, music.key, music.sections !== null && `${music.sections} Teile`).join(
+          ', ',
+        )
+      : '',
+    source: referenceName ? `gemessen aus der Referenz „${referenceName}“` : 'gemessen aus der Referenz',
+    measured: measure,
+  }
+}
+
+/** A look whose camera moves as in the reference film. */
+export function withReferenceCamera(style: StyleBible, measure?: Measure | null): StyleBible {
+  if (!measure) return style
+  const moves = movesIn(1, measure)
+    .filter(({ share }) => share >= 0.1)
+    .slice(0, 3)
+    .map(({ words, share }) => `${words} (${percent(share)}%)`)
+  const sentence = listed(
+    moves.length > 0 && `Camera like the reference: mostly ${moves.join(', ')}`,
+    measure.medianShotS !== null && `shots about ${measure.medianShotS}s long`,
+  ).join('; ')
+  return sentence ? { ...style, camera: listed(style.camera, `${sentence}.`).join(' ') } : style
+}
+
+const OWN_LOOK = new RegExp(
+  `(?<!\\p{L})(?:${[
+    'ander(?:er|en|em|e) (?:look|stil)',
+    'anders aussehen',
+    'nicht wie (?:die|das) (?:vorlage|referenz)',
+    'eigene[mnr]? (?:look|stil)',
+    '(?:different|own) (?:look|style)',
+    'not like the reference',
+    '(?:als|as) (?:zeichentrick|anime|cartoon|comic|animation)',
+    'im (?:zeichentrick|anime|comic)-?stil',
+    'in (?:an? )?(?:anime|cartoon|comic) style',
+  ].join('|')})(?!\\p{L})`,
+  'iu',
+)
+
+/** Whether a request wants another look than the reference film has. */
+export const wantsOwnLook = (prompt?: string | null): boolean =>
+  OWN_LOOK.test((prompt ?? '').replace(/\s+/g, ' '))
