@@ -1,2 +1,4 @@
 export * from './instances'
+export * from './place'
+export * from './reach'
 export * from './specs'

@@ -1,3 +1,4 @@
+export { mapAdjustmentEffectParams } from './adjust'
 export { buildLayerTree, buildRenderFrame } from './build'
 export { hashString53 } from './hash'
 export { scaleFrame } from './scale'

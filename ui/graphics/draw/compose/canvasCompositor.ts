@@ -11,6 +11,7 @@ import {
   ScratchPool,
 } from '../canvas'
 import { RasterCache, type RasterContext, rasterizeLayer } from '../layer'
+import { applyAdjustmentLayer } from './adjust'
 import { CANVAS_BLEND_OPS, drawLayerCanvas } from './blend'
 import { accumulateMotionSamples, indexMotionSamples, layersById, motionSamplesOf } from './motion'
 import { drawRaster, type LayersById, placeLayerWithMatte } from './place'
@@ -66,7 +67,8 @@ export class CanvasLayerCompositor {
     for (const layer of frame.layers) {
       if (layer.isMatteSource || layer.source.kind === 'null') continue
       try {
-        this.drawLayer(context, layer, byId, motion)
+        if (layer.source.kind === 'adjustment') applyAdjustmentLayer(context, layer, byId, frame, this.raster)
+        else this.drawLayer(context, layer, byId, motion)
       } catch (error) {
         resetContext(context)
         this.warnOnce(layer.id, error)

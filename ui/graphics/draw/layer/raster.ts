@@ -1,6 +1,8 @@
 import {
   type Bounds,
   type Box,
+  capRasterScaleForBlur,
+  effectStackReach,
   type FrameLayer,
   type FrameSource,
   type Mat3,
@@ -10,7 +12,9 @@ import {
   type Vec2,
 } from '@/common/graphics'
 import { cleared, type DrawContext, matrixOf, resetContext } from '../canvas'
-import { layerGrownBounds, layerRasterScale, maskFeather, rasterSize } from './bounds'
+import { applyLayerEffects } from '../effects/apply'
+import { applyLayerStylesToCanvas, maxStyleReach, stylePadding } from '../styles'
+import { grown, layerGrownBounds, layerRasterScale, maskFeather, rasterSize } from './bounds'
 import type { LayerRaster } from './cache'
 import type { RasterContext } from './context'
 import { layerCacheKey } from './keys'
@@ -81,47 +85,76 @@ const withSides = ({ x, y, w, h }: Bounds, { l, r, t, b }: Sides): Bounds => ({
 })
 
 interface Plan {
-  bounds: Bounds
+  /** The layer with its outlines and soft edges. */
+  source: Bounds
+  /** With room for its effects, styles and letters that have moved away. */
+  padded: Bounds
   scale: number
   key: string | null
 }
 
+const NO_SIDES: Sides = { l: 0, r: 0, t: 0, b: 0 }
+/** Margin that styles need at the coarsest scale. */
+const STYLE_ROOM = 32
+
 /** How large a layer is drawn, and how finely. */
 function planRaster(layer: FrameLayer, raster: RasterContext, measurer: TextMeasurer): Plan | null {
-  const { source, world, masks } = layer
-  const content = layerGrownBounds(source, maskFeather(masks), measurer)
-  if (!content || !(content.w > 0) || !(content.h > 0)) return null
-  let bounds = content
+  const { world, masks, effects, styles } = layer
+  const source = layerGrownBounds(layer.source, maskFeather(masks), measurer)
+  if (!source || !(source.w > 0) || !(source.h > 0)) return null
+  const effectRoom = effectStackReach(effects, source)
+  const styleRoom = maxStyleReach(styles)
+  const scaleOf = (bounds: Bounds) =>
+    capRasterScaleForBlur(effects, layerRasterScale(layer.source, world, bounds))
+
+  let sides = NO_SIDES
   let clip: Box | null = null
-  if (source.kind === 'text') {
-    const region = source.animators ? textClipRegion(world, raster.frameSize, 4) : null
-    const { sides, clipped } = textOverflowSides(source, measurer, content, region)
-    if (clipped) clip = region
-    bounds = withSides(content, sides)
+  if (layer.source.kind === 'text') {
+    const room = effectRoom + (styleRoom > 0 ? Math.ceil(styleRoom + STYLE_ROOM) : 0) + 4
+    const region = layer.source.animators ? textClipRegion(world, raster.frameSize, room) : null
+    const overflow = textOverflowSides(layer.source, measurer, source, region)
+    sides = overflow.sides
+    if (overflow.clipped) clip = region
   }
-  const scale = layerRasterScale(source, world, bounds)
+
+  let room = effectRoom + Math.ceil(styleRoom)
+  let padded = withSides(grown(source, room), sides)
+  let scale = scaleOf(padded)
+  // A coarser picture needs more room for the same soft pixels, and more room may need a coarser picture.
+  for (let round = 0; styleRoom > 0 && round < 5; round++) {
+    const needed = effectRoom + Math.ceil(stylePadding(styles, scale) / scale)
+    if (needed <= room) break
+    room = needed
+    padded = withSides(grown(source, room), sides)
+    scale = Math.min(scale, scaleOf(padded))
+  }
   const key = layerCacheKey(layer, scale)
   const suffix = clip ? `|clip:${[clip.x0, clip.y0, clip.x1, clip.y1].join()}` : ''
-  return { bounds, scale, key: key && key + suffix }
+  return { source, padded, scale, key: key && key + suffix }
 }
 
-/** Draws a layer by itself, with its masks; none when there is nothing to see. */
+/** Draws a layer by itself, with its masks, effects and styles; none when there is nothing to see. */
 export function rasterizeLayer(layer: FrameLayer, raster: RasterContext): LayerRaster | null {
   const measurer = raster.measure()
   const plan = planRaster(layer, raster, measurer)
   if (!plan) return null
-  const { bounds, scale, key } = plan
+  const { source, padded, scale, key } = plan
   const known = key && raster.cache.get(key)
   if (known) return known
-  const [width, height] = rasterSize(bounds, scale)
+  const [width, height] = rasterSize(padded, scale)
   const canvas = key ? raster.createCanvas(width, height) : raster.pool.get('uncached', width, height)
   const context = cleared(canvas)
-  context.setTransform(scale, 0, 0, scale, -bounds.x * scale, -bounds.y * scale)
+  context.setTransform(scale, 0, 0, scale, -padded.x * scale, -padded.y * scale)
   const base = context.getTransform()
   drawSource(context, layer.source, raster, measurer)
   resetContext(context)
   applyMasks(context, layer.masks, base, scale, raster.pool)
-  const drawn: LayerRaster = { canvas, bounds, s: scale }
+  applyLayerEffects(canvas, layer.effects, scale, { source, padded })
+  const x0 = (source.x - padded.x) * scale
+  const y0 = (source.y - padded.y) * scale
+  const box = { x0, y0, x1: x0 + source.w * scale, y1: y0 + source.h * scale }
+  applyLayerStylesToCanvas(canvas, layer.styles, scale, box)
+  const drawn: LayerRaster = { canvas, bounds: padded, s: scale }
   if (key) raster.cache.set(key, drawn)
   return drawn
 }

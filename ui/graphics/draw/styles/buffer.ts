@@ -1,0 +1,85 @@
+import { clamp01 } from '@/common/basics'
+import { type BlendMode, blendPixel } from '@/common/graphics'
+import type { Coverage } from './coverage'
+
+export type Rgb = readonly [number, number, number]
+
+/** Six hex digits; anything else is black. */
+export function rgbOf(color: unknown): Rgb {
+  const digits = /^#?([\da-f]{6})$/i.exec(String(color))?.[1]
+  const value = digits ? Number.parseInt(digits, 16) : 0
+  return [(value >> 16) / 255, ((value >> 8) & 255) / 255, (value & 255) / 255]
+}
+
+/** A picture under work: colours not multiplied by alpha, all parts from 0 to 1. */
+export class StyleBuffer {
+  constructor(
+    readonly width: number,
+    readonly height: number,
+    readonly data = new Float32Array(width * height * 4),
+  ) {}
+
+  /** A colour over the picture, also where that is empty. */
+  paintOver([r, g, b]: Rgb, { data: coverage }: Coverage, opacity: number) {
+    const { data } = this
+    for (let p = 0, i = 0; p < coverage.length; p++, i += 4) {
+      const a = clamp01(coverage[p]! * opacity)
+      if (a <= 0) continue
+      const below = data[i + 3]! * (1 - a)
+      const alpha = a + below
+      data[i] = (r * a + data[i]! * below) / alpha
+      data[i + 1] = (g * a + data[i + 1]! * below) / alpha
+      data[i + 2] = (b * a + data[i + 2]! * below) / alpha
+      data[i + 3] = alpha
+    }
+  }
+
+  /** A colour only where the picture is. */
+  paintAtop([r, g, b]: Rgb, { data: coverage }: Coverage, opacity: number) {
+    const { data } = this
+    for (let p = 0, i = 0; p < coverage.length; p++, i += 4) {
+      if (data[i + 3]! <= 0) continue
+      const a = clamp01(coverage[p]! * opacity)
+      data[i]! += (r - data[i]!) * a
+      data[i + 1]! += (g - data[i + 1]!) * a
+      data[i + 2]! += (b - data[i + 2]!) * a
+    }
+  }
+
+  /** A colour for each pixel, mixed with the picture's own. */
+  overlay(colorAt: (x: number, y: number) => Rgb, opacity: number, mode: BlendMode = 'normal') {
+    const { data, width } = this
+    const share = clamp01(opacity)
+    if (share <= 0) return
+    for (let p = 0, i = 0; i < data.length; p++, i += 4) {
+      if (data[i + 3]! <= 0) continue
+      const color = colorAt(p % width, Math.floor(p / width))
+      if (mode === 'normal') {
+        for (let c = 0; c < 3; c++) data[i + c]! += (color[c]! - data[i + c]!) * share
+        continue
+      }
+      const [r, g, b, a] = blendPixel(
+        mode,
+        [color[0] * share, color[1] * share, color[2] * share, share],
+        [data[i]!, data[i + 1]!, data[i + 2]!, 1],
+        p,
+      )
+      data[i] = clamp01(r / (a || 1))
+      data[i + 1] = clamp01(g / (a || 1))
+      data[i + 2] = clamp01(b / (a || 1))
+    }
+  }
+
+  /** Another picture beneath this one. */
+  layOver({ data: under }: StyleBuffer) {
+    const { data } = this
+    for (let i = 0; i < data.length; i += 4) {
+      const above = data[i + 3]!
+      const below = under[i + 3]! * (1 - above)
+      if (below <= 0) continue
+      const alpha = above + below
+      for (let c = 0; c < 3; c++) data[i + c] = (data[i + c]! * above + under[i + c]! * below) / alpha
+      data[i + 3] = alpha
+    }
+  }
+}

@@ -1,0 +1,2 @@
+export { applyLayerStylesToCanvas } from './apply'
+export { maxStyleReach, stylePadding } from './reach'

@@ -1,0 +1,251 @@
+import { clamp, clamp01 } from '@/common/basics'
+import type { AppliedStyle, BlendMode, LayerStyleName } from '@/common/graphics'
+import { type Rgb, rgbOf, StyleBuffer } from './buffer'
+import {
+  blurred,
+  type Coverage,
+  coverageOf,
+  dilated,
+  eroded,
+  inverted,
+  mapCoverage,
+  padded,
+  shifted,
+  spread,
+  withMargin,
+} from './coverage'
+
+/** What a layer takes for its own box, in pixels of its picture. */
+export interface SourceBox {
+  x0: number
+  y0: number
+  x1: number
+  y1: number
+}
+
+/** The parameters of a style, lengths already in pixels of the picture. */
+export class StyleParams {
+  constructor(
+    private readonly params: AppliedStyle['params'],
+    private readonly scale: number,
+  ) {}
+
+  number(name: string): number {
+    const value = Number(this.params[name])
+    return Number.isFinite(value) ? value : 0
+  }
+  length = (name: string) => this.number(name) * this.scale
+  share = (name: string) => this.number(name) / 100
+  color = (name: string) => rgbOf(this.params[name])
+  text = (name: string) => String(this.params[name] ?? '')
+  isOn = (name: string) => Boolean(this.params[name])
+
+  /** Where a shadow falls; light comes from the angle. */
+  get offset(): [number, number] {
+    const angle = (this.number('angle') * Math.PI) / 180
+    const distance = this.length('distance')
+    const clean = (value: number) => (Math.abs(value) < 1e-9 ? 0 : value)
+    return [clean(-Math.cos(angle) * distance), clean(Math.sin(angle) * distance)]
+  }
+}
+
+interface Scene {
+  buffer: StyleBuffer
+  /** Lies beneath the layer; made when it is first needed. */
+  under(): StyleBuffer
+  /** The layer as it was before all styles. */
+  alpha: Coverage
+  box: SourceBox
+}
+
+type Painter = (scene: Scene, params: StyleParams) => void
+
+const roomFor = ([dx, dy]: readonly [number, number], size: number) => Math.abs(dx) + Math.abs(dy) + size + 2
+
+const dropShadow: Painter = ({ under, alpha }, params) => {
+  const shadow = spread(shifted(alpha, ...params.offset), params.length('size'), params.number('spread'))
+  under().paintOver(params.color('color'), shadow, params.share('opacity'))
+}
+
+const outerGlow: Painter = ({ under, alpha }, params) =>
+  under().paintOver(
+    params.color('color'),
+    spread(alpha, params.length('size'), params.number('spread')),
+    params.share('opacity'),
+  )
+
+const innerShadow: Painter = ({ buffer, alpha }, params) => {
+  const { offset } = params
+  const size = params.length('size')
+  const shadow = padded(alpha, roomFor(offset, size), (plane) =>
+    spread(shifted(inverted(plane), ...offset, 1), size, params.number('choke'), 1),
+  )
+  buffer.paintAtop(params.color('color'), shadow, params.share('opacity'))
+}
+
+const innerGlow: Painter = ({ buffer, alpha }, params) => {
+  const edge = spread(inverted(alpha), params.length('size'), params.number('choke'), 1)
+  const glow = params.text('source') === 'center' ? inverted(edge) : edge
+  buffer.paintAtop(params.color('color'), glow, params.share('opacity'))
+}
+
+const satin: Painter = ({ buffer, alpha }, params) => {
+  const [dx, dy] = params.offset
+  const size = params.length('size')
+  const folds = padded(alpha, roomFor([dx, dy], size), (plane) => {
+    const one = blurred(shifted(plane, dx, dy), size)
+    const other = blurred(shifted(plane, -dx, -dy), size)
+    return coverageOf(
+      plane.width,
+      plane.height,
+      one.data.map((value, i) => Math.abs(value - other.data[i]!)),
+    )
+  })
+  const shown = params.isOn('invert') ? inverted(folds) : folds
+  buffer.paintAtop(params.color('color'), shown, params.share('opacity'))
+}
+
+const colorOverlay: Painter = ({ buffer }, params) => {
+  const color = params.color('color')
+  buffer.overlay(() => color, params.share('opacity'), (params.text('blendMode') || 'normal') as BlendMode)
+}
+
+/** The box around everything that is covered. */
+function coveredBox({ width, data }: Coverage): SourceBox {
+  const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
+  for (const [p, value] of data.entries()) {
+    if (value <= 0) continue
+    const x = p % width
+    const y = Math.floor(p / width)
+    box.x0 = Math.min(box.x0, x)
+    box.y0 = Math.min(box.y0, y)
+    box.x1 = Math.max(box.x1, x + 1)
+    box.y1 = Math.max(box.y1, y + 1)
+  }
+  return box
+}
+
+const gradientOverlay: Painter = ({ buffer, alpha, box: source }, params) => {
+  const box = source.x1 > source.x0 && source.y1 > source.y0 ? source : coveredBox(alpha)
+  const [w, h] = [box.x1 - box.x0, box.y1 - box.y0]
+  if (!(w > 0) || !(h > 0)) return
+  const angle = (params.number('angle') * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const reach = (Math.abs(cos) * w) / 2 + (Math.abs(sin) * h) / 2 || 1
+  const radius = Math.hypot(w, h) / 2 || 1
+  const [from, to] = [params.color('colorA'), params.color('colorB')]
+  const isRadial = params.text('type') === 'radial'
+  const colorAt = (px: number, py: number): Rgb => {
+    const x = px + 0.5 - (box.x0 + box.x1) / 2
+    const y = py + 0.5 - (box.y0 + box.y1) / 2
+    const t = clamp01(isRadial ? Math.hypot(x, y) / radius : ((x * cos - y * sin) / reach + 1) / 2)
+    return [from[0] + (to[0] - from[0]) * t, from[1] + (to[1] - from[1]) * t, from[2] + (to[2] - from[2]) * t]
+  }
+  buffer.overlay(colorAt, params.share('opacity'))
+}
+
+/** Light and shadow on a picture that is taken for a hill. */
+function relief(height: Coverage, depth: number, params: StyleParams) {
+  const { width, height: rows, data } = height
+  const light = coverageOf(width, rows)
+  const shade = coverageOf(width, rows)
+  const angle = (params.number('angle') * Math.PI) / 180
+  const altitude = (clamp(params.number('altitude'), 0, 90) * Math.PI) / 180
+  const [cos, sin] = [Math.cos(altitude), Math.sin(altitude)]
+  const [lx, ly] = [cos * Math.cos(angle), -cos * Math.sin(angle)]
+  const at = (x: number, y: number) => data[clamp(y, 0, rows - 1) * width + clamp(x, 0, width - 1)]!
+  for (let y = 0; y < rows; y++)
+    for (let x = 0; x < width; x++) {
+      const gx = ((at(x + 1, y) - at(x - 1, y)) / 2) * depth
+      const gy = ((at(x, y + 1) - at(x, y - 1)) / 2) * depth
+      if (gx === 0 && gy === 0) continue
+      const length = Math.hypot(gx, gy, 1)
+      const value = (-gx * lx - gy * ly + sin) / length - sin
+      const p = y * width + x
+      if (value > 0) light.data[p] = clamp01(value / Math.max(1e-6, 1 - sin))
+      else shade.data[p] = clamp01(-value / Math.max(1e-6, sin))
+    }
+  return { light, shade }
+}
+
+const bevelEmboss: Painter = ({ buffer, alpha }, params) => {
+  const size = params.length('size')
+  if (!(size > 0)) return
+  const isOuter = params.text('style') === 'outer'
+  const room = Math.ceil(size) + 4
+  const plane = withMargin(alpha, room)
+  const hill = isOuter ? blurred(dilated(plane, size / 2), size / 2) : blurred(plane, size)
+  const { light, shade } = relief(hill, size * params.share('depth'), params)
+  const paint = (color: Rgb, lit: Coverage, opacity: number) => {
+    const { width, height, data } = withMargin(lit, -room)
+    if (!isOuter) return buffer.paintAtop(color, { width, height, data }, opacity)
+    const outside = data.map((value, i) => value * (1 - alpha.data[i]!))
+    buffer.paintOver(color, { width, height, data: outside }, opacity)
+  }
+  paint(params.color('highlightColor'), light, params.share('highlightOpacity'))
+  paint(params.color('shadowColor'), shade, params.share('shadowOpacity'))
+}
+
+const stroke: Painter = ({ buffer, alpha }, params) => {
+  const size = params.length('size')
+  if (!(size > 0)) return
+  const position = params.text('position')
+  const widthOn = (side: string) => (position === side ? size : position === 'center' ? size / 2 : 0)
+  const color = params.color('color')
+  const opacity = params.share('opacity')
+  const inside = widthOn('inside')
+  const outside = widthOn('outside')
+  if (inside > 0) buffer.paintAtop(color, inverted(eroded(alpha, inside)), opacity)
+  if (outside > 0) {
+    const { data } = alpha
+    const grown = dilated(alpha, outside)
+    const ring = coverageOf(
+      grown.width,
+      grown.height,
+      grown.data.map((value, i) => Math.max(0, value - data[i]!)),
+    )
+    buffer.paintOver(color, ring, opacity)
+  }
+}
+
+export const STYLE_PAINTERS: Readonly<Record<LayerStyleName, Painter>> = {
+  dropShadow,
+  outerGlow,
+  innerShadow,
+  innerGlow,
+  satin,
+  colorOverlay,
+  gradientOverlay,
+  bevelEmboss,
+  stroke,
+}
+
+/** Styles in a picture's own bytes. */
+export function applyLayerStyles(
+  bytes: Uint8ClampedArray,
+  width: number,
+  height: number,
+  styles: readonly AppliedStyle[],
+  scale: number,
+  box: SourceBox,
+): void {
+  if (styles.length === 0 || width <= 0 || height <= 0) return
+  const buffer = new StyleBuffer(
+    width,
+    height,
+    Float32Array.from(bytes, (value) => value / 255),
+  )
+  const alpha = mapCoverage(coverageOf(width, height), () => 0)
+  for (let p = 0; p < alpha.data.length; p++) alpha.data[p] = buffer.data[4 * p + 3]!
+  let below: StyleBuffer | undefined
+  const under = () => (below ??= new StyleBuffer(width, height))
+  for (const { style, params } of styles)
+    STYLE_PAINTERS[style as LayerStyleName]?.({ buffer, under, alpha, box }, new StyleParams(params, scale))
+  if (below) buffer.layOver(below)
+  const { data } = buffer
+  for (let i = 0; i < data.length; i += 4) {
+    const a = clamp01(data[i + 3]!)
+    for (let c = 0; c < 3; c++) bytes[i + c] = a > 0 ? Math.round(clamp01(data[i + c]!) * 255) : 0
+    bytes[i + 3] = Math.round(a * 255)
+  }
+}
