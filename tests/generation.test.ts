@@ -28,7 +28,7 @@ async function start() {
     devPage: 'generation',
     env: { COMFYUI_HOME: home, COMFYUI_PORT: String(port) },
   })
-  await app.page.waitForSelector('#generation li')
+  await app.page.waitForSelector('body[data-generation]')
   const server = `http://127.0.0.1:${port}`
   await expect
     .poll(

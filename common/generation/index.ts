@@ -1,5 +1,6 @@
 export * from './durations'
 export * from './gpuTenant'
+export * from './imageEngines'
 export * from './stageEvent'
 export * from './videoTypes'
 export * from './weights'

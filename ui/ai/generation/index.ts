@@ -12,6 +12,7 @@ export {
   withGpuLane,
 } from './lane'
 export * from './references'
+export { addAIResultToMediaLibrary } from './results'
 export {
   availableModelFiles,
   ComfyFault,

@@ -1,0 +1,137 @@
+/** A request as its service sees it. */
+export interface CloudRequest {
+  service: string
+  method: string
+  /** With the query. */
+  path: string
+  /** Fields of the JSON or the form, in their order; of a file its name and type. */
+  fields: [name: string, value: unknown][]
+  /** The key, wherever it was put. */
+  key?: string
+}
+
+export type FileName = 'film.mp4' | 'picture.png' | 'speech.mp3'
+
+export interface CloudAnswer {
+  status?: number
+  json?: unknown
+  file?: FileName
+  headers?: Record<string, string>
+}
+
+interface Situation {
+  /** Where a finished file can be loaded. */
+  at(file: FileName): string
+  /** How often this path was asked before. */
+  times: number
+}
+
+type Answer = CloudAnswer | ((situation: Situation) => CloudAnswer)
+
+const FAL_JOB = 'https://queue.fal.run/fal-ai/bytedance/requests/job-1'
+const kling = (data: object) => ({ json: { code: 0, message: 'SUCCEED', data } })
+/** The first look finds every job at work. */
+const after = (working: CloudAnswer, done: (at: Situation['at']) => CloudAnswer) => {
+  return ({ at, times }: Situation) => (times === 0 ? working : done(at))
+}
+
+/** What each service answers when all goes well; the first that fits. */
+export const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
+  [
+    /^fal POST /,
+    {
+      json: {
+        request_id: 'job-1',
+        status_url: `${FAL_JOB}/status`,
+        response_url: FAL_JOB,
+        queue_position: 0,
+      },
+    },
+  ],
+  [
+    /^fal GET .*\/status$/,
+    after({ status: 202, json: { status: 'IN_PROGRESS' } }, () => ({ json: { status: 'COMPLETED' } })),
+  ],
+  [/^fal GET /, ({ at }) => ({ json: { video: { url: at('film.mp4') } } })],
+
+  [/^kling POST /, kling({ task_id: 'job-1', task_status: 'submitted' })],
+  [
+    /^kling GET /,
+    after(kling({ task_id: 'job-1', task_status: 'processing' }), (at) =>
+      kling({
+        task_id: 'job-1',
+        task_status: 'succeed',
+        task_result: { videos: [{ url: at('film.mp4') }] },
+      }),
+    ),
+  ],
+
+  [
+    /^runway POST \/v1\/uploads$/,
+    ({ at }) => ({
+      json: { uploadUrl: at('film.mp4'), fields: { key: 'a', policy: 'b' }, runwayUri: 'runway://a' },
+    }),
+  ],
+  [/^runway POST /, { json: { id: 'job-1' } }],
+  [
+    /^runway GET /,
+    after({ json: { id: 'job-1', status: 'RUNNING', progress: 0.5 } }, (at) => ({
+      json: { id: 'job-1', status: 'SUCCEEDED', output: [at('film.mp4')] },
+    })),
+  ],
+
+  [/^bfl POST /, { json: { id: 'job-1' } }],
+  [
+    /^bfl GET /,
+    after({ json: { status: 'Pending' } }, (at) => ({
+      json: { status: 'Ready', result: { sample: at('picture.png'), seed: 7 } },
+    })),
+  ],
+
+  [/^openai POST \/v1\/images\//, ({ at }) => ({ json: { data: [{ url: at('picture.png') }] } })],
+  [/^openai POST \/v1\/videos$/, { json: { id: 'job-1', status: 'queued', progress: 0 } }],
+  [/^openai GET \/v1\/videos\/[^/]+\/content/, { file: 'film.mp4' }],
+  [
+    /^openai GET \/v1\/videos\//,
+    after({ json: { id: 'job-1', status: 'in_progress', progress: 50 } }, () => ({
+      json: { id: 'job-1', status: 'completed', progress: 100 },
+    })),
+  ],
+  [/^openai POST \/v1\/audio\/speech$/, { file: 'speech.mp3' }],
+  [/^openai POST \/v1\/audio\/transcriptions$/, { json: { text: 'Hallo', segments: [] } }],
+  [/^openai POST \/v1\/chat\//, { json: { choices: [{ message: { content: 'Ein Strand.' } }] } }],
+  [/^openai GET \/v1\/models$/, { json: { data: [] } }],
+
+  [/^stability POST /, { file: 'picture.png', headers: { 'x-seed': '42' } }],
+
+  [/^pollinations GET \/image\//, { file: 'picture.png' }],
+  [/^pollinations GET \/video\//, { file: 'film.mp4' }],
+]
+
+/** A refusal that a service gives in place of its next answer. */
+export interface Refusal extends CloudAnswer {
+  service: string
+  status: number
+}
+
+/** Answers as all services together, and keeps what they were asked. */
+export function createCloud(at: Situation['at'], refusals: Refusal[] = []) {
+  const requests: CloudRequest[] = []
+  return {
+    requests,
+    /** Refusals to come. */
+    refusals,
+    answer(request: CloudRequest): CloudAnswer {
+      const { service, method, path } = request
+      const isSame = (other: CloudRequest) =>
+        other.service === service && other.method === method && other.path === path
+      const times = requests.filter(isSame).length
+      requests.push(request)
+      const refused = refusals.findIndex((refusal) => refusal.service === service)
+      if (refused >= 0) return refusals.splice(refused, 1)[0]!
+      const answer = ROUTES.find(([route]) => route.test(`${service} ${method} ${path}`))?.[1]
+      if (!answer) return { status: 404, json: { error: { message: 'Not found' } } }
+      return typeof answer === 'function' ? answer({ at, times }) : answer
+    },
+  }
+}

@@ -1,0 +1,130 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ElementHandle } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startCloud } from '@/platform/standins/cloud'
+import type * as Generation from '@/ui/ai/generation'
+import type * as Cloud from '@/ui/ai/generation/cloud'
+import type { currentProject as openProject } from '@/ui/editor/state'
+import type * as Services from '@/ui/shell/services'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, foldersIn, testFolder } from './helpers'
+
+declare const generation: typeof Generation
+declare const cloud: typeof Cloud
+declare const services: typeof Services
+declare const currentProject: typeof openProject
+declare const setApiKey: (service: string, key: string) => Promise<void>
+
+const folder = testFolder('cloud-media')
+let outside: Awaited<ReturnType<typeof startCloud>>
+let app: RunningApp
+
+beforeAll(async () => {
+  outside = await startCloud()
+  app = await startApp({ ...foldersIn(folder), devPage: 'generation', env: outside.env })
+  await app.page.waitForSelector('body[data-generation]')
+  await app.page.waitForSelector('text/Noch keine Medien')
+  await app.page.evaluate(async () => {
+    for (const service of ['fal', 'runway', 'stability', 'openai'])
+      await setApiKey(service, `key of ${service}`)
+  })
+}, 120_000)
+afterAll(async () => {
+  await app?.stop()
+  await outside?.close()
+})
+
+const media = () => app.page.evaluate(() => currentProject.get()!.state().media)
+const files = () => readdirSync(join(app.projectsRoot, 'Testfilm/assets'), { recursive: true })
+
+test('a shot and a picture of the cloud lie in the project and play', async () => {
+  const made = await app.page.evaluate(async () => {
+    const shot = await cloud.fal.generateVideoWithPolling('Meer')
+    const picture = await cloud.stability.generateImage('Meer')
+    const project = currentProject.get()!
+    const film = await generation.addAIResultToMediaLibrary(
+      project,
+      shot.outputUrl,
+      'video',
+      'Meer am Morgen',
+    )
+    await generation.addAIResultToMediaLibrary(project, picture.url, 'image', 'Meer')
+    return film
+  })
+  expect(made).toMatchObject({ duration: 2, thumbnail: expect.stringMatching(/^data:image\/jpeg/) })
+  expect(made.path).toMatch(/^\/.*Testfilm\/assets\/media\/video\/.*\.mp4$/)
+  expect(await media()).toMatchObject([
+    { name: 'Meer am Morgen', type: 'video', source: 'ai-generated' },
+    { name: 'Meer', type: 'image' },
+  ])
+  expect(outside.requests.map(({ key }) => key)).toEqual([
+    ...Array(4).fill('Key key of fal'),
+    'Bearer key of stability',
+  ])
+  const card = await app.page.waitForSelector('[data-media-id] img')
+  await card!.click()
+  await app.page.waitForFunction(() =>
+    [...document.querySelectorAll('video')].some(({ videoWidth }) => videoWidth === 640),
+  )
+}, 120_000)
+
+test('what fails says why in German and leaves nothing behind', async () => {
+  const before = [await media(), files()]
+  outside.refusals.push(
+    { service: 'stability', status: 401, json: { errors: ['invalid key'] } },
+    { service: 'stability', status: 402, json: { errors: ['no credits'] } },
+  )
+  const said = await app.page.evaluate(async () => {
+    const why = (work: Promise<unknown>) => work.then(() => 'gelungen', services.explainFailure)
+    const broken = new File(['kein Bild'], 'a.png', { type: 'image/png' })
+    const cancel = () => {
+      throw Object.assign(new Error('cancelled'), { name: 'JobCancelled' })
+    }
+    return [
+      await why(cloud.stability.generateImage('Meer')),
+      await why(cloud.stability.generateImage('Meer')),
+      await why(cloud.stability.removeBackground(broken)),
+      await why(cloud.fal.generateVideoWithPolling('Meer', {}, cancel)),
+    ]
+  })
+  expect(said).toEqual([
+    'Stability AI nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „API-Schlüssel“.',
+    'Das Guthaben bei Stability AI ist aufgebraucht.',
+    'Stability AI kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.',
+    'Abgebrochen.',
+  ])
+  expect([await media(), files()]).toEqual(before)
+}, 120_000)
+
+test('an object is taken out of a clip, which is made smaller for its way', async () => {
+  const large = join(folder, 'large.mp4')
+  const noise = 'nullsrc=size=1280x1440:rate=10:duration=2,geq=random(1)*255:128:128'
+  ffmpeg('-f', 'lavfi', '-i', noise, '-preset', 'ultrafast', '-qp', '1', large)
+  const chooser = await app.page.evaluateHandle(() => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    document.body.append(input)
+    return input
+  })
+  await (chooser as ElementHandle<HTMLInputElement>).uploadFile(large)
+  outside.requests.length = 0
+  const result = await app.page.evaluate(async (input) => {
+    const progress: number[] = []
+    const file = (input as HTMLInputElement).files![0]!
+    const { blob } = await cloud.runwayTools.removeObjectFromVideo(file, 'die Tasse', (percent) => {
+      progress.push(Math.round(percent))
+    })
+    return { progress, before: file.size, type: blob.type, size: blob.size }
+  }, chooser)
+  expect(result.before).toBeGreaterThan(10 * 1024 ** 2)
+  expect(result).toMatchObject({ type: 'video/mp4' })
+  expect(result.progress.slice(0, 3)).toEqual([2, 3, 5])
+  expect(result.progress.slice(-5)).toEqual([30, 35, 63, 95, 100])
+  const sent = Object.fromEntries(outside.requests[0]!.fields) as Record<string, string>
+  expect(sent.promptText).toBe(
+    'Remove the following from this video, keeping everything else unchanged: die Tasse',
+  )
+  expect(sent.video).toMatch(/^data:video\/mp4;base64,/)
+  expect(sent.video!.length).toBeLessThan(result.before)
+}, 240_000)

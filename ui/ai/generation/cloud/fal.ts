@@ -1,0 +1,75 @@
+import { bodyText, cloudService } from './service'
+import { type CloudVideoOptions, videoClient } from './videoJob'
+
+const fal = cloudService({
+  service: 'fal',
+  label: 'fal.ai',
+  base: 'https://queue.fal.run',
+  noKey: 'Bitte hinterlege deinen fal.ai API-Key in den Einstellungen.',
+})
+
+const MODEL = '/fal-ai/bytedance/seedance/v1.5/pro'
+
+interface Submitted {
+  request_id: string
+  status_url?: string
+  response_url?: string
+}
+
+interface Finished {
+  video?: { url?: string }
+  output?: { video?: { url?: string } }
+}
+
+/** Where a job is asked for, as the service says; only on its own host. */
+const own = (address: string | undefined, usual: string): string =>
+  address && URL.canParse(address) && new URL(address).host === new URL(fal.base).host
+    ? address
+    : fal.base + usual
+
+async function submit(prompt: string, options: CloudVideoOptions) {
+  fal.requireKey()
+  const { imageUrl, duration, aspectRatio, resolution, seed } = options
+  const endpoint = `${MODEL}/${imageUrl ? 'image-to-video' : 'text-to-video'}`
+  const answer = await fal.post<Submitted>(endpoint, {
+    ...(imageUrl && { image_url: imageUrl }),
+    prompt,
+    duration: duration || 5,
+    aspect_ratio: aspectRatio || '16:9',
+    ...(resolution && { resolution }),
+    ...(seed !== undefined && seed !== null && { seed }),
+  })
+  const { status, body } = answer
+  if (!answer.isOk) {
+    const what = imageUrl ? 'i2v error' : 'submit error'
+    throw fal.fail(`fal.ai Seedance ${what} (${status}): ${bodyText(body)}`, answer)
+  }
+  const { request_id: id, status_url, response_url } = body
+  return {
+    id,
+    statusAt: own(status_url, `${endpoint}/requests/${id}/status`),
+    resultAt: own(response_url, `${endpoint}/requests/${id}`),
+  }
+}
+
+export const generateVideoWithPolling = videoClient({
+  idName: 'requestId',
+  pollSeconds: 360,
+  submit,
+  timedOut: (minutes) => fal.fail(`Seedance Videogenerierung Timeout (${minutes} Min.)`),
+  async look({ statusAt, resultAt }, index, onProgress) {
+    const answer = await fal.request<{ status?: string }>(statusAt)
+    if (!answer.isOk) throw fal.fail(`fal.ai poll error (${answer.status})`, answer)
+    const { status } = answer.body
+    if (status === 'IN_QUEUE') onProgress(Math.min(30, 5 + 2 * index))
+    if (status === 'IN_PROGRESS') onProgress(Math.min(95, 30 + 2 * index))
+    if (status !== 'COMPLETED') return undefined
+    onProgress(98)
+    const result = await fal.request<Finished>(resultAt)
+    if (!result.isOk) throw fal.fail(`fal.ai result error (${result.status})`, result)
+    onProgress(100)
+    const url = result.body.video?.url ?? result.body.output?.video?.url
+    if (!url) throw fal.fail('Seedance: Kein Video in der Antwort.')
+    return url
+  },
+})

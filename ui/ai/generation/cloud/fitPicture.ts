@@ -1,0 +1,78 @@
+import { ServiceError } from '@/ui/shell/services'
+
+const MOST_PIXELS = 3072 * 3072
+const LEAST_PIXELS = 64 * 64
+const LEAST_SIDE = 64
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** The size in which the service takes a picture. */
+export function fittedSize({ width, height }: Size): Size {
+  const pixels = width * height
+  if (pixels > MOST_PIXELS) {
+    const scale = Math.sqrt(MOST_PIXELS / pixels)
+    const size = {
+      width: Math.max(LEAST_SIDE, Math.floor(width * scale)),
+      height: Math.max(LEAST_SIDE, Math.floor(height * scale)),
+    }
+    while (size.width * size.height > MOST_PIXELS) size[size.width >= size.height ? 'width' : 'height']--
+    return size
+  }
+  if (pixels >= LEAST_PIXELS) return { width, height }
+  const scale = Math.sqrt(LEAST_PIXELS / pixels)
+  return {
+    width: Math.max(LEAST_SIDE, Math.ceil(width * scale)),
+    height: Math.max(LEAST_SIDE, Math.ceil(height * scale)),
+  }
+}
+
+const fail = (message: string, body: unknown = null) => new ServiceError('Stability AI', message, 0, body)
+
+async function decode(file: Blob): Promise<ImageBitmap> {
+  try {
+    return await createImageBitmap(file)
+  } catch {
+    throw fail('Failed to decode image for Stability preprocessing', 'image cannot be decoded')
+  }
+}
+
+/** Draws a PNG file of exactly this size. */
+export async function drawPicture(
+  { width, height }: Size,
+  name: string,
+  failure: string,
+  draw: (context: OffscreenCanvasRenderingContext2D) => void,
+): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')
+  if (!context) throw fail(failure)
+  draw(context)
+  const blob = await canvas.convertToBlob({ type: 'image/png' }).catch(() => null)
+  if (!blob) throw fail(failure)
+  return new File([blob], name, { type: 'image/png' })
+}
+
+const redrawn = (picture: ImageBitmap, size: Size, name: string) =>
+  drawPicture(size, name, 'Canvas export failed during Stability preprocessing', (context) =>
+    context.drawImage(picture, 0, 0, size.width, size.height),
+  )
+
+const isSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
+
+/** The picture in a size that the service takes, and its mask in the same. */
+export async function fitPicture(image: File, mask?: File | null) {
+  const picture = await decode(image)
+  const size = fittedSize(picture)
+  const isFitting = isSize(size, picture)
+  const fitted = isFitting ? image : await redrawn(picture, size, image.name || 'image.png')
+  picture.close()
+  if (!mask) return { image: fitted, mask: null, size }
+  const drawnMask = await decode(mask)
+  const fittedMask =
+    isFitting && isSize(size, drawnMask) ? mask : await redrawn(drawnMask, size, mask.name || 'mask.png')
+  drawnMask.close()
+  return { image: fitted, mask: fittedMask, size }
+}

@@ -1,0 +1,113 @@
+import { clamp } from '@/common/basics'
+import { pollJob } from './pollJob'
+import { bodyText, cloudService, inMemory, type MediaResult } from './service'
+
+const ORIGIN = 'https://api.bfl.ai'
+
+const bfl = cloudService({
+  service: 'bfl',
+  label: 'Black Forest Labs',
+  base: `${ORIGIN}/v1`,
+  noKey: 'Configure your BFL (Black Forest Labs) API key in Settings → API-Schluessel',
+})
+
+const POLL_MS = 2000
+const TIMEOUT_MS = 180_000
+
+interface Reference {
+  base64?: string
+  mimeType?: string
+}
+
+export interface FluxOptions {
+  model?: string
+  width?: number
+  height?: number
+  aspectRatio?: string
+  seed?: number
+  referenceImages?: readonly Reference[]
+  referenceImageBase64?: string
+  referenceImageMimeType?: string
+}
+
+const side = (pixels: number | undefined) => clamp(Math.round((pixels || 1024) / 32) * 32, 256, 1440)
+
+/** Each picture under the name that belongs to its place in the list. */
+function references({ referenceImages, referenceImageBase64, referenceImageMimeType }: FluxOptions) {
+  const single = referenceImageBase64
+    ? [{ base64: referenceImageBase64, mimeType: referenceImageMimeType }]
+    : []
+  const list = referenceImages?.length ? referenceImages : single
+  return Object.fromEntries(
+    list.flatMap(({ base64, mimeType }, index) =>
+      base64
+        ? [
+            [
+              index === 0 ? 'input_image' : `input_image_${index + 1}`,
+              `data:${mimeType || 'image/png'};base64,${base64}`,
+            ],
+          ]
+        : [],
+    ),
+  )
+}
+
+interface Progress {
+  status?: string
+  result?: { sample?: string; seed?: number; error?: string } | null
+}
+
+const REFUSALS: Readonly<Record<number, string>> = {
+  401: 'BFL API-Key ungueltig oder abgelaufen. Pruefe deinen Key in Settings → API-Schluessel',
+  402: `Dein BFL-Guthaben ist aufgebraucht. Lade Credits auf unter ${ORIGIN}`,
+  403: 'BFL API-Key ungueltig oder abgelaufen. Pruefe deinen Key in Settings → API-Schluessel',
+}
+
+export async function generateImage(
+  prompt: string,
+  options: FluxOptions = {},
+): Promise<MediaResult & { seed: number | null }> {
+  bfl.requireKey()
+  const { model = 'flux-pro-1.1', aspectRatio, seed } = options
+  const width = side(options.width)
+  const height = side(options.height)
+  const size = model === 'flux-1.1-ultra' && aspectRatio ? { aspect_ratio: aspectRatio } : { width, height }
+  console.log(`[Flux] Submitting ${model} task (${width}x${height})...`)
+  const submitted = await bfl.post<{ id?: string; polling_url?: string }>(`/${model}`, {
+    prompt,
+    ...size,
+    ...(seed !== undefined && seed !== null && { seed }),
+    ...references(options),
+  })
+  const { status, body } = submitted
+  if (status !== 200)
+    throw bfl.fail(REFUSALS[status] ?? `Flux API error (${status}): ${bodyText(body)}`, submitted)
+  const { id, polling_url: pollingUrl } = body
+  if (!id && !pollingUrl) throw bfl.fail('Flux API returned no task ID or polling URL')
+  console.log(`[Flux] Task submitted: ${id ?? 'via polling_url'}`)
+
+  return pollJob({
+    everyMs: POLL_MS,
+    looks: TIMEOUT_MS / POLL_MS,
+    timedOut: () => bfl.fail('Flux generation timed out (3 minutes). Please try again.'),
+    async look() {
+      const answer = await bfl.request<Progress>(pollingUrl ?? `/get_result?id=${id}`)
+      if (answer.status !== 200)
+        throw bfl.fail(`Flux poll error (${answer.status}): ${JSON.stringify(answer.body)}`, answer)
+      const { status: state, result } = answer.body
+      if (state === 'Error' || state === 'Failed') {
+        const reason = result?.error ?? (result ? JSON.stringify(result) : 'Unknown error')
+        throw bfl.fail(`Flux generation failed: ${reason}`)
+      }
+      if (state !== 'Ready' || !result?.sample) {
+        console.log(`[Flux] Status: ${state}, waiting...`)
+        return undefined
+      }
+      console.log('[Flux] Image ready, downloading...')
+      const blob = await bfl.download(result.sample, (code) => `Failed to download Flux image (${code})`)
+      return { ...inMemory(blob), seed: result.seed ?? null }
+    },
+  })
+}
+
+export const { isAvailable } = bfl

@@ -1,0 +1,204 @@
+import { type ImageEngine, type ImageProvider, imageEngineById } from '@/common/generation'
+import { aspectRatioById } from '@/ui/shell/kit'
+import { loadMedia } from '@/ui/shell/services'
+import { type ReferenceRole, withReferenceInstruction } from './referenceText'
+
+export interface ImageReference {
+  base64?: string
+  mimeType?: string
+  /** What the picture shows, in a few words. */
+  label?: string
+  role?: ReferenceRole | null
+}
+
+interface StillResult {
+  url?: string
+  blob?: Blob
+}
+
+interface ImageClient {
+  generate(prompt: string, options: object): Promise<StillResult>
+  imageToImage?(file: File, prompt: string, options: object): Promise<StillResult>
+}
+
+export type ImageClients = Partial<Record<ImageProvider, ImageClient>>
+
+/** Loads the clients of all services; callers that draw often keep them. */
+export async function createDefaultImageClients(): Promise<ImageClients> {
+  const [bfl, openai, stability, comfy] = await Promise.all([
+    import('./flux'),
+    import('./openaiImages'),
+    import('./stability'),
+    import('../jobs'),
+  ])
+  return {
+    bfl: { generate: bfl.generateImage },
+    openai: { generate: openai.generateImage },
+    stability: { generate: stability.generateImage, imageToImage: stability.imageToImage },
+    comfy: { generate: comfy.generateImage },
+  }
+}
+
+/** For the service that only draws in three shapes; its client knows each model's own. */
+export const OPENAI_IMAGE_SIZES: Readonly<Record<string, string>> = {
+  '1:1': '1024x1024',
+  '16:9': '1536x1024',
+  '9:16': '1024x1536',
+}
+
+const inSteps = (pixels: number) => Math.max(256, Math.round(pixels / 16) * 16)
+
+/** About a million pixels in the shape. */
+export function sizeForRatio(ratioId: string): { width: number; height: number } {
+  const ratio = aspectRatioById(ratioId)
+  const shape = ratio ? ratio.width / ratio.height : 16 / 9
+  const height = Math.sqrt((1024 * 1024) / shape)
+  return { width: inSteps(height * shape), height: inSteps(height) }
+}
+
+function referenceFile({ base64, mimeType }: ImageReference): File | null {
+  if (!base64) return null
+  const type = mimeType || 'image/png'
+  const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+  return new File([bytes], `reference.${type.split('/')[1]}`, { type })
+}
+
+interface StillOptions {
+  prompt: string
+  negative?: string
+  seed?: number | null
+  aspectRatio?: string
+  references?: ImageReference | null | readonly (ImageReference | null | undefined)[]
+  clients: ImageClients
+}
+
+interface Order extends Required<Pick<StillOptions, 'negative' | 'aspectRatio'>> {
+  engine: ImageEngine
+  client: ImageClient
+  prompt: string
+  seed?: number
+  references: ImageReference[]
+}
+
+const modelOf = ({ id }: ImageEngine) => id.slice(id.indexOf(':') + 1)
+const given = <Value>(name: string, value: Value | undefined) =>
+  value === undefined ? {} : { [name]: value }
+
+/** How each service wants to be asked. */
+const ROADS: Record<ImageProvider, (order: Order) => Promise<StillResult>> = {
+  bfl({ engine, client, prompt, seed, aspectRatio, references }) {
+    const [first] = references
+    return client.generate(prompt, {
+      model: modelOf(engine),
+      ...sizeForRatio(aspectRatio),
+      aspectRatio,
+      ...(engine.seed && given('seed', seed)),
+      ...(first && {
+        referenceImageBase64: first.base64,
+        referenceImageMimeType: first.mimeType || 'image/png',
+        referenceImages: references,
+      }),
+    })
+  },
+  comfy: ({ engine, client, prompt, negative, seed, aspectRatio, references }) =>
+    client.generate(prompt, {
+      model: engine.id,
+      aspectRatio,
+      ...given('seed', seed),
+      ...(references.length > 0 && { references }),
+      ...(negative && { negative }),
+      keepLoaded: true,
+    }),
+  openai({ engine, client, prompt, aspectRatio, references }) {
+    const files = references.map(referenceFile).filter((file) => file !== null)
+    return client.generate(prompt, {
+      model: modelOf(engine),
+      size: OPENAI_IMAGE_SIZES[aspectRatio] ?? '1024x1024',
+      ...(files.length > 0 && { referenceImageFile: files[0], referenceImageFiles: files }),
+    })
+  },
+  stability({ client, prompt, negative, aspectRatio, references: [reference] }) {
+    const file = reference ? referenceFile(reference) : null
+    if (file && client.imageToImage) return client.imageToImage(file, prompt, { strength: 0.65 })
+    return client.generate(prompt, { aspectRatio, ...(negative && { negativePrompt: negative }) })
+  },
+}
+
+/** Draws one picture with one engine, whichever service is behind it. */
+export async function generateStill({
+  engine,
+  prompt,
+  negative = '',
+  seed,
+  aspectRatio = '16:9',
+  references = [],
+  clients,
+}: StillOptions & { engine: ImageEngine }): Promise<StillResult> {
+  const client = clients[engine.provider]
+  if (!client?.generate) throw new Error(`Kein Bild-Client für ${engine.provider} konfiguriert.`)
+  const road = Object.hasOwn(ROADS, engine.provider) ? ROADS[engine.provider] : undefined
+  if (!road) throw new Error(`Unbekannter Bildgenerator: ${engine.provider}`)
+  const list = (Array.isArray(references) ? references : [references]) as (ImageReference | null)[]
+  const kept = engine.refImages
+    ? list
+        .filter((reference) => reference !== null && reference !== undefined)
+        .slice(0, engine.maxRefImages || 1)
+    : []
+  const { url, blob } = await road({
+    engine,
+    client,
+    prompt:
+      kept.length > 0
+        ? withReferenceInstruction(
+            prompt,
+            kept.map(({ label }) => label || 'reference'),
+            kept.map(({ role }) => role),
+          )
+        : prompt,
+    negative,
+    seed: seed ?? undefined,
+    aspectRatio,
+    references: kept,
+  })
+  return { url, blob }
+}
+
+export async function generateStillById(id: string, options: StillOptions): Promise<StillResult> {
+  const engine = imageEngineById(id)
+  if (!engine) throw new Error(`Unbekanntes Bildmodell: ${id}`)
+  return generateStill({ ...options, engine })
+}
+
+const readAddress = (blob: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error ?? new Error('Bild konnte nicht gelesen werden.'))
+    reader.readAsDataURL(blob)
+  })
+
+interface FetchedReference {
+  base64: string
+  mimeType: string
+  dataUrl: string
+  url: string | null
+}
+
+/** A drawn picture as a reference for the next one. */
+export async function imageToReference(
+  { url, blob }: StillResult,
+  { fetchImpl }: { fetchImpl?: (address: string) => Promise<Response> } = {},
+): Promise<FetchedReference | null> {
+  const load = async (address: string) => {
+    if (fetchImpl) return (await fetchImpl(address)).blob()
+    const loaded = await loadMedia(address)
+    return loaded.ok ? loaded.blob : null
+  }
+  const picture = blob ?? (url ? await load(url) : null)
+  if (!picture || typeof FileReader === 'undefined') return null
+  const dataUrl = await readAddress(picture)
+  const [head, base64] = dataUrl.split(',')
+  if (!base64) return null
+  const mimeType = /^data:([^;,]+)/.exec(head!)?.[1] || picture.type || 'image/png'
+  return { base64, mimeType, dataUrl, url: url ?? null }
+}

@@ -1,0 +1,27 @@
+export const POLL_MS = 5000
+
+interface PollOptions<Result> {
+  /** Looks once; the result ends the wait, a failure is raised. */
+  look: (index: number) => Promise<Result | undefined>
+  looks: number
+  everyMs?: number
+  timedOut: () => Error
+}
+
+/** The looks that fit into a limit, at least one. */
+export const looksWithin = (seconds: number): number => Math.max(1, Math.ceil((seconds * 1000) / POLL_MS))
+
+/** Waits for a job of a service, with a pause before every look. */
+export async function pollJob<Result>({
+  look,
+  looks,
+  everyMs = POLL_MS,
+  timedOut,
+}: PollOptions<Result>): Promise<Result> {
+  for (let index = 0; index < looks; index++) {
+    await new Promise((resolve) => setTimeout(resolve, everyMs))
+    const result = await look(index)
+    if (result !== undefined) return result
+  }
+  throw timedOut()
+}

@@ -1,0 +1,161 @@
+import { apiRequest, type FormDataField } from '@/ui/shell/proxy'
+import { compressClip } from './compressClip'
+import { pollJob } from './pollJob'
+import { pollVideoJob, runway, submitTask } from './runway'
+import { inMemory, type MediaResult } from './service'
+import type { OnProgress } from './videoJob'
+
+export const ROTO_BACKGROUNDS = [
+  { id: 'green', label: 'Green Screen', color: '#00ff00', description: 'Fuer Chroma-Key Compositing' },
+  { id: 'black', label: 'Schwarz', color: '#000000', description: 'Schwarzer Hintergrund' },
+  { id: 'white', label: 'Weiss', color: '#ffffff', description: 'Weisser Hintergrund' },
+  { id: 'blur', label: 'Unschaerfe', color: null, description: 'Hintergrund stark weichzeichnen' },
+] as const
+
+export const ROTO_SUBJECT_PRESETS = [
+  { id: 'person', label: 'Person', prompt: 'the person' },
+  { id: 'people', label: 'Personen', prompt: 'all people' },
+  { id: 'face', label: 'Gesicht', prompt: 'the face and head' },
+  { id: 'car', label: 'Auto', prompt: 'the car' },
+  { id: 'animal', label: 'Tier', prompt: 'the animal' },
+  { id: 'object', label: 'Hauptobjekt', prompt: 'the main foreground object' },
+  { id: 'text', label: 'Text/Logo', prompt: 'all text and logos' },
+] as const
+
+const GREEN = 'bright solid green (#00ff00) background'
+const BACKGROUND_WORDS: Readonly<Record<string, string>> = {
+  green: GREEN,
+  black: 'solid pure black background',
+  white: 'solid pure white background',
+  blur: 'heavily blurred version of the original background',
+  transparent: 'solid bright green (#00ff00) chroma key background',
+}
+
+interface UploadSlot {
+  uploadUrl: string
+  fields?: Record<string, string>
+  runwayUri: string
+  error?: string
+}
+
+/** Brings a clip to the service; answers the address by which its tasks know it. */
+export async function uploadVideoToRunway(file: File): Promise<string> {
+  runway.requireKey()
+  const slot = await runway.post<UploadSlot>('/uploads', { filename: file.name, type: 'ephemeral' })
+  if (slot.status !== 200) {
+    console.error(`[Runway] Upload init error (${slot.status}):`, slot.body)
+    throw runway.fail(slot.body?.error || `Runway upload init error (${slot.status})`, slot)
+  }
+  const { uploadUrl, fields = {}, runwayUri } = slot.body
+  const formDataFields: FormDataField[] = [
+    ...Object.entries(fields).map(([field, value]) => ({ field, value })),
+    {
+      field: 'file',
+      value: new Uint8Array(await file.arrayBuffer()),
+      filename: file.name || 'video.mp4',
+      contentType: file.type || 'video/mp4',
+    },
+  ]
+  // The service's store is not the service: no key goes there.
+  const answer = await apiRequest({ url: uploadUrl, method: 'POST', formDataFields })
+  if (answer.status < 200 || answer.status > 299)
+    throw runway.fail(`Runway file upload failed (${answer.status})`, answer)
+  console.log(`[Runway] Video uploaded: ${runwayUri}`)
+  return runwayUri
+}
+
+export async function submitVideoToVideo(
+  video: string,
+  promptText: string,
+  { model, referenceImageUrl }: { model?: string; referenceImageUrl?: string } = {},
+): Promise<{ jobId: string }> {
+  runway.requireKey()
+  const body = {
+    model: model || 'gen4.5',
+    video,
+    promptText,
+    ...(referenceImageUrl && { references: [{ type: 'image', uri: referenceImageUrl }] }),
+  }
+  return submitTask('/video_to_video', body, 'v2v error')
+}
+
+function dataAddress(clip: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(runway.fail('Failed to read video file'))
+    reader.readAsDataURL(clip)
+  })
+}
+
+/** What the two tools are called, in files, log and messages. */
+interface Tool {
+  files: string
+  title: string
+  purpose: string
+}
+
+const LOOKS = 60
+
+async function changeVideo(
+  file: File,
+  prompt: string,
+  { files, title, purpose }: Tool,
+  onProgress: OnProgress,
+): Promise<MediaResult> {
+  onProgress(2)
+  const clip = await compressClip(file, { name: files, purpose }, onProgress)
+  onProgress(28)
+  console.log(`[Runway] Encoding video as data URI for ${purpose}...`)
+  const video = await dataAddress(clip)
+  onProgress(30)
+  const { jobId } = await submitVideoToVideo(video, prompt)
+  console.log(`[Runway] ${title} job started: ${jobId}`)
+  onProgress(35)
+  return pollJob({
+    looks: LOOKS,
+    timedOut: () => runway.fail(`${title} timed out (5 minutes)`),
+    async look() {
+      const { status, progress, outputUrl, failureReason } = await pollVideoJob(jobId)
+      if (status === 'FAILED') throw runway.fail(`${title} failed: ${failureReason ?? 'Unknown error'}`)
+      if (status === 'CANCELLED') throw runway.fail(`${title} was cancelled`)
+      if (status !== 'SUCCEEDED' || !outputUrl) {
+        onProgress(Math.min(90, 35 + progress * 55))
+        return undefined
+      }
+      onProgress(95)
+      const blob = await runway.download(outputUrl, (code) => `Failed to download result video (${code})`)
+      onProgress(100)
+      console.log(`[Runway] ${title} complete: ${blob.size} bytes`)
+      return inMemory(blob)
+    },
+  })
+}
+
+/** Takes something out of a clip that the user describes. */
+export const removeObjectFromVideo = (
+  file: File,
+  description: string,
+  onProgress: OnProgress = () => {},
+): Promise<MediaResult> =>
+  changeVideo(
+    file,
+    `Remove the following from this video, keeping everything else unchanged: ${description}`,
+    { files: 'objrem', title: 'Object removal', purpose: 'object removal' },
+    onProgress,
+  )
+
+/** Puts what the user names in front of a plain background. */
+export function rotoscopeVideo(
+  file: File,
+  subject: string,
+  { background = 'green', onProgress = () => {} }: { background?: string; onProgress?: OnProgress } = {},
+): Promise<MediaResult> {
+  const words = BACKGROUND_WORDS[background] ?? GREEN
+  return changeVideo(
+    file,
+    `Isolate and keep only ${subject} in the foreground with pixel-perfect edges. Replace the entire background with a ${words}. Keep the subject exactly as in the original video with no style changes.`,
+    { files: 'roto', title: 'Rotoscoping', purpose: 'rotoscoping' },
+    onProgress,
+  )
+}

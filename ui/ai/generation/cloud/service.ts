@@ -1,0 +1,84 @@
+import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
+import { apiRequest, hasKey } from '@/ui/shell/proxy'
+import { loadMedia, ServiceError } from '@/ui/shell/services'
+
+/** A text as it is, anything else as JSON. */
+export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))
+
+interface ServiceSettings {
+  /** Its name at the key proxy. */
+  service: string
+  /** As people know it. */
+  label: string
+  base: string
+  /** Said when its key is missing. */
+  noKey: string
+  headers?: Record<string, string>
+}
+
+export type CloudAnswer<Body> = ApiAnswer<Body> & { isOk: boolean }
+
+type Call = Omit<ApiProxyRequest, 'service' | 'url'> & {
+  /** Asks without a key, for what a service gives to everybody. */
+  isOpen?: boolean
+}
+
+/** What all clients of a service share: its address, its key and how it fails. */
+export function cloudService({ service, label, base, noKey, headers }: ServiceSettings) {
+  const fail = (message: string, { status, body }: Partial<ApiAnswer> = {}) =>
+    new ServiceError(label, message, status, body)
+
+  async function request<Body = unknown>(
+    path: string,
+    { isOpen, ...call }: Call = {},
+  ): Promise<CloudAnswer<Body>> {
+    const url = /^https?:/.test(path) ? path : base + path
+    const answer = await apiRequest<Body>({
+      ...call,
+      ...(!isOpen && { service }),
+      url,
+      ...((headers || call.headers) && { headers: { ...headers, ...call.headers } }),
+    })
+    return { ...answer, isOk: answer.status >= 200 && answer.status <= 299 }
+  }
+
+  return {
+    base,
+    fail,
+    request,
+    isAvailable: () => hasKey(service),
+    requireKey() {
+      if (!hasKey(service)) throw fail(noKey)
+    },
+    post: <Body = unknown>(path: string, body: object) =>
+      request<Body>(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),
+    /** A finished file, wherever the service keeps it; no key goes along. */
+    async download(address: string, refused: (status: number | string) => string): Promise<Blob> {
+      const answer = await loadMedia(address)
+      if (answer.ok) return answer.blob
+      throw fail(refused(answer.status))
+    },
+  }
+}
+
+/** A result in memory; the caller owns it and its address. */
+export interface MediaResult {
+  url: string
+  blob: Blob
+}
+
+export const inMemory = (blob: Blob): MediaResult => ({ url: URL.createObjectURL(blob), blob })
+
+export const blobOf = (answer: ApiAnswer, usualType: string): Blob =>
+  new Blob([new Uint8Array(answer.body as ArrayLike<number>)], {
+    type: answer.contentType || answer.headers['content-type'] || usualType,
+  })
+
+/** The options with a default for each that is missing, empty or 0. */
+export function withDefaults<Defaults extends object, Options extends object>(
+  defaults: Defaults,
+  options: Options,
+): Omit<Options, keyof Defaults> & Defaults {
+  const given = Object.entries(options).filter(([name, value]) => value || !(name in defaults))
+  return { ...defaults, ...Object.fromEntries(given) } as Omit<Options, keyof Defaults> & Defaults
+}

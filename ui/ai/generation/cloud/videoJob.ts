@@ -1,0 +1,47 @@
+import { looksWithin, pollJob } from './pollJob'
+
+export type OnProgress = (percent: number) => void
+
+/** What the cloud's video models are told; each takes what it knows. */
+export interface CloudVideoOptions {
+  /** The start frame: a web address or a data address. */
+  imageUrl?: string
+  /** In seconds. */
+  duration?: number
+  /** As width:height. */
+  aspectRatio?: string
+  seed?: number
+  resolution?: string
+  model?: string
+  mode?: string
+  maxPollSeconds?: number
+}
+
+interface VideoService<Name extends string, Job extends { id: string }> {
+  submit(prompt: string, options: CloudVideoOptions): Promise<Job>
+  /** The finished video's address, once there is one. */
+  look(job: Job, index: number, onProgress: OnProgress): Promise<string | undefined>
+  /** How the service calls a job's id. */
+  idName: Name
+  pollSeconds: number
+  timedOut(minutes: number): Error
+}
+
+/** Submits a shot, waits for it and answers where the service keeps it. A callback that throws ends the wait. */
+export const videoClient =
+  <Name extends string, Job extends { id: string }>(service: VideoService<Name, Job>) =>
+  async (
+    prompt: string,
+    options: CloudVideoOptions = {},
+    onProgress: OnProgress = () => {},
+  ): Promise<{ outputUrl: string } & Record<Name, string>> => {
+    const job = await service.submit(prompt, options)
+    onProgress(5)
+    const seconds = options.maxPollSeconds || service.pollSeconds
+    const outputUrl = await pollJob({
+      look: (index) => service.look(job, index, onProgress),
+      looks: looksWithin(seconds),
+      timedOut: () => service.timedOut(Math.round(seconds / 60)),
+    })
+    return { outputUrl, [service.idName]: job.id } as { outputUrl: string } & Record<Name, string>
+  }

@@ -1,0 +1,55 @@
+import { apiBodyText } from './answerText'
+
+/** A service that refused, did not answer or gave nothing of use. */
+export class ServiceError extends Error {
+  override readonly name = 'ServiceError'
+  constructor(
+    /** As people know it. */
+    readonly label: string,
+    message: string,
+    /** 0 when there was no answer, or none was asked for. */
+    readonly status = 0,
+    readonly body: unknown = null,
+  ) {
+    super(message)
+  }
+}
+
+type Rule = readonly [fits: (status: number, text: string) => boolean, sentence: (label: string) => string]
+
+/** What a refusal means for the user, by the first rule that fits. */
+const RULES: readonly Rule[] = [
+  [
+    (status, text) => status === 402 || /quota|billing|credit|balance|insufficient/i.test(text),
+    (label) => `Das Guthaben bei ${label} ist aufgebraucht.`,
+  ],
+  [
+    (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
+    (label) => `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „API-Schlüssel“.`,
+  ],
+  [
+    (status) => status === 429,
+    (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`,
+  ],
+  [
+    (status, text) => status < 500 && /image|picture|decode|bild/i.test(text),
+    (label) => `${label} kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.`,
+  ],
+  [
+    (_status, text) => /moderat|safety|content.?policy/i.test(text),
+    (label) => `${label} lehnt diesen Inhalt ab. Beschreibe es anders.`,
+  ],
+  [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
+]
+
+const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
+
+/** One German sentence for whatever ended a job. */
+export function explainFailure(error: unknown): string {
+  if (!(error instanceof Error)) return 'Vorgang fehlgeschlagen.'
+  if (CANCELLED.has(error.name)) return 'Abgebrochen.'
+  if (!(error instanceof ServiceError) || (error.status === 0 && !error.body)) return error.message
+  const text = `${apiBodyText(error.body)} ${error.message}`
+  const rule = RULES.find(([fits]) => fits(error.status, text))
+  return rule ? rule[1](error.label) : error.message
+}

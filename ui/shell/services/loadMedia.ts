@@ -1,0 +1,18 @@
+/** A finished file of another server, or the status with which it was refused. */
+export type LoadedMedia = { ok: true; blob: Blob } | { ok: false; status: number | string }
+
+const isWeb = (address: string) => /^https?:/.test(address)
+
+/** Loads a file through the host: most servers let no page read theirs. */
+export async function loadMedia(address: string): Promise<LoadedMedia> {
+  const download = isWeb(address) ? globalThis.desktopApi?.download : undefined
+  if (!download) {
+    const answer = await fetch(address)
+    return answer.ok ? { ok: true, blob: await answer.blob() } : { ok: false, status: answer.status }
+  }
+  const answer = await download.url(address)
+  if (answer.success)
+    return { ok: true, blob: new Blob([new Uint8Array(answer.data)], { type: answer.contentType }) }
+  const status = /HTTP (\d+)/.exec(answer.error)?.[1]
+  return { ok: false, status: status ? Number(status) : answer.error }
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ApiProxyRequest } from '@/host/bridge'
+
+const statuses: Record<string, number> = { stability: 405, runway: 200, fal: 401 }
+const asked = vi.fn(async ({ service }: ApiProxyRequest) => ({
+  status: statuses[service!]!,
+  headers: {},
+  body: {},
+}))
+
+let services: typeof import('.')
+beforeEach(async () => {
+  const getKeyStatus = async () => ({ fal: true, runway: true, stability: true, heygen: false })
+  vi.stubGlobal('desktopApi', { apiProxy: { request: asked, getKeyStatus } })
+  vi.resetModules()
+  await (await import('@/ui/shell/proxy')).initKeyStatus()
+  services = await import('.')
+})
+
+it.each([
+  ['x'.repeat(300), 'x'.repeat(200)],
+  [new TextEncoder().encode('{"detail":"bad request"}'), 'bad request'],
+  [[104, 105], 'hi'],
+  [{ error: { message: 'a' }, message: 'b' }, 'a'],
+  [{ error: 'c', detail: 'd' }, 'c'],
+  [{ detail: [1] }, '[1]'],
+  [null, ''],
+])('reads what a service said from %o', (body, text) => {
+  expect(services.apiBodyText(body)).toBe(text)
+})
+
+it('tests the stored keys at their services, in order', async () => {
+  const results = await services.aiDiagnostics.testAllServices()
+  expect(results.map(({ service, ok }) => [service, ok])).toEqual([
+    ['stability', true],
+    ['runway', true],
+    ['fal', false],
+  ])
+  const report = services.aiDiagnostics.formatReport(results.map((result) => ({ ...result, latencyMs: 5 })))
+  expect(report).toContain('\n  ❌ fal.ai             Auth failed — key invalid or expired (5ms)\n')
+  expect(report).toContain('2 passed, 1 failed out of 3 configured services')
+  expect(await services.aiDiagnostics.testService('heygen')).toMatchObject({
+    message: 'No API key configured',
+  })
+  expect(services.aiDiagnostics.formatReport([])).toBe('No services configured.')
+})
+
+it('words a refusal for people', () => {
+  expect(services.formatApiError('Upload', { status: 401, body: { error: 'Invalid API key' } })).toBe(
+    'Upload (HTTP 401): Invalid API key',
+  )
+  expect(services.formatApiError('Upload', { status: 500, body: null })).toBe(
+    'Upload (HTTP 500): No response body',
+  )
+})
