@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { createKeyedQueue } from './keyedQueue'
+import { readTextFile } from './readFile'
 import { type SafeWriteOptions, writeFileWithRetry } from './safeWrite'
 
 const changes = createKeyedQueue()
@@ -16,7 +16,7 @@ export function withFileAlone<T>(path: string, run: () => T | Promise<T>): Promi
 
 /** Fails when the file is missing or holds no JSON. */
 export async function readJsonFile<T>(path: string): Promise<T> {
-  return JSON.parse(await readFile(path, 'utf8')) as T
+  return JSON.parse(await readTextFile(path)) as T
 }
 
 /** How every JSON file of a project is written: indented by two blanks, no newline at the end. */

@@ -1,8 +1,9 @@
+import { execFileSync } from 'node:child_process'
 import fs from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { changeJsonFile, writeFileWithRetry, writeJsonFile } from '.'
+import { changeJsonFile, readJsonFile, writeFileWithRetry, writeJsonFile } from '.'
 
 let folder: string
 let target: string
@@ -20,16 +21,28 @@ afterEach(async () => {
 
 const failure = (code: string) => Object.assign(new Error(code), { code })
 
-test('the previous generation is kept, but never a broken one', async () => {
+test.each(['{"half', 'null', ''])('the backup outlives a broken file, which is kept: %s', async (broken) => {
   await writeFileWithRetry(target, '{"n":1}')
   await writeFileWithRetry(target, '{"n":2}')
+  await fs.writeFile(target, broken)
+  await writeFileWithRetry(target, '{"n":3}')
   expect(await fs.readFile(`${target}.bak`, 'utf8')).toBe('{"n":1}')
-  for (const broken of ['{"half', 'null', '']) {
-    await fs.writeFile(target, broken)
-    await writeFileWithRetry(target, '{"n":3}')
-    expect(await fs.readFile(`${target}.bak`, 'utf8')).toBe('{"n":1}')
-  }
-  expect(await fs.readdir(folder)).toEqual(['file.json', 'file.json.bak'])
+  const kept = (await fs.readdir(folder)).filter((name) => name.includes('.damaged-'))
+  expect(await Promise.all(kept.map((name) => fs.readFile(join(folder, name), 'utf8')))).toEqual(
+    broken ? [broken] : [],
+  )
+})
+
+test('a folder or a pipe in the place of a file makes way', async () => {
+  await fs.mkdir(join(target, 'rest'), { recursive: true })
+  await writeFileWithRetry(target, '{"n":1}')
+  expect(await fs.readFile(target, 'utf8')).toBe('{"n":1}')
+  const pipe = join(folder, 'pipe.json')
+  execFileSync('mkfifo', [pipe])
+  await expect(readJsonFile(pipe)).rejects.toThrow('keine Datei')
+  await writeFileWithRetry(pipe, '{"n":2}')
+  expect(await readJsonFile(pipe)).toEqual({ n: 2 })
+  expect((await fs.readdir(folder)).filter((name) => name.includes('.damaged-'))).toHaveLength(2)
 })
 
 test('a rename that another program holds up is tried again', async () => {
@@ -48,10 +61,10 @@ test('a file that stays held is written directly after the last attempt', async 
 })
 
 test('any other failure ends at once and leaves the old file alone', async () => {
-  await fs.writeFile(target, 'old')
+  await fs.writeFile(target, '{"old":1}')
   vi.spyOn(fs, 'rename').mockRejectedValue(failure('ENOENT'))
   await expect(writeFileWithRetry(target, 'new', 5, { writeBackup: false })).rejects.toThrow('ENOENT')
-  expect(await fs.readFile(target, 'utf8')).toBe('old')
+  expect(await fs.readFile(target, 'utf8')).toBe('{"old":1}')
   expect(await fs.readdir(folder)).toEqual(['file.json'])
 })
 

@@ -4,6 +4,7 @@ import fs from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import { codeOf } from './failures'
+import { asideName, readTextFile, setAside } from './readFile'
 
 export interface SafeWriteOptions {
   /** Keep the previous generation as `<target>.bak`; on unless false. */
@@ -35,7 +36,8 @@ export async function writeFileWithRetry(
 ): Promise<true> {
   const temp = tempNameFor(target)
   const sign = await writeVerified(temp, content, mode)
-  if (writeBackup) await backUp(target)
+  const isSound = await keepDamaged(target)
+  if (writeBackup && isSound) await backUp(target)
 
   let blocked: unknown
   for (let attempt = 1; attempt <= attempts; attempt++) {
@@ -109,12 +111,29 @@ async function writeVerified(temp: string, content: string, mode?: number): Prom
   }
 }
 
-/** A broken file must not push the last good generation out of its backup. */
+/**
+ * Whether the old file may become the backup: a broken one must not push the last good generation out of it. What
+ * others have broken is kept aside, since the new file takes its place.
+ */
+async function keepDamaged(target: string): Promise<boolean> {
+  const found = await fs.stat(target).catch(() => null)
+  if (!found || written.get(target) === signOf(found)) return Boolean(found)
+  if (!found.isFile()) {
+    await setAside(target)
+    return false
+  }
+  const text = target.endsWith('.json') ? await readTextFile(target).catch(() => null) : null
+  if (text === null || isRecord(text)) return true
+  if (text.trim())
+    await fs
+      .copyFile(target, asideName(target), constants.COPYFILE_FICLONE)
+      .catch((error) => console.warn(`[SafeWrite] ${target} could not be kept:`, messageOf(error)))
+  return false
+}
+
 async function backUp(target: string): Promise<void> {
   const temp = tempNameFor(`${target}.bak`)
   try {
-    const isOurs = written.get(target) === signOf(await fs.stat(target))
-    if (!isOurs && target.endsWith('.json') && !isRecord(await fs.readFile(target, 'utf8'))) return
     await fs.copyFile(target, temp, constants.COPYFILE_FICLONE)
     await fs.rename(temp, `${target}.bak`)
   } catch {
@@ -123,8 +142,12 @@ async function backUp(target: string): Promise<void> {
 }
 
 function isRecord(text: string): boolean {
-  const value = JSON.parse(text)
-  return typeof value === 'object' && value !== null
+  try {
+    const value = JSON.parse(text)
+    return typeof value === 'object' && value !== null
+  } catch {
+    return false
+  }
 }
 
 async function makeWritable(target: string) {
