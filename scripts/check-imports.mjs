@@ -15,7 +15,15 @@ const MAY_IMPORT = {
 }
 
 // Folders of `ui` that hold units one level further down.
-const GROUPS = new Set(['ui/shell', 'ui/editor', 'ui/render', 'ui/graphics', 'ui/ai', 'host/ground', 'host/engines'])
+const GROUPS = new Set([
+  'ui/shell',
+  'ui/editor',
+  'ui/render',
+  'ui/graphics',
+  'ui/ai',
+  'host/ground',
+  'host/engines',
+])
 
 const topOf = (file) => (file.startsWith('host/bridge/') ? 'bridge' : file.split('/')[0])
 

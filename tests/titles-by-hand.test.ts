@@ -77,12 +77,13 @@ test('a press on the picture sets a title there, a second one opens it again', a
   // At the same time as the first one, so it needs a track of its own.
   await pressPicture(50, 80)
   await page.waitForSelector('[aria-label="Text auf dem Bild"]')
-  await page.keyboard.press('Escape')
   expect(await titles()).toHaveLength(2)
   expect(await page.$$('[data-preview-container] [data-text-content]')).toHaveLength(2)
-  await page.keyboard.press('t')
-  await page.keyboard.press('Delete')
+  // Given up, it takes its track along.
+  await page.keyboard.press('Escape')
   await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
+  expect(await page.$$('[data-track-type=text]')).toHaveLength(1)
+  await page.keyboard.press('t')
 })
 
 test('the inspector writes it word by word, draws its outline and moves it by code', async () => {

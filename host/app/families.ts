@@ -1,7 +1,7 @@
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
 import { registerComfyHandlers } from '@/host/engines/comfy'
-import { registerStillFrameHandler, registerWysiwygExportHandlers } from '@/host/export'
+import { registerStillFrameHandler, registerWysiwygExportHandlers, warmIntraFromNowOn } from '@/host/export'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
 import { setupReverseClipHandlers } from '@/host/media'
@@ -45,6 +45,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'vision model', register: registerVisionHandlers },
   { label: 'generation server', register: registerComfyHandlers },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
+  { label: 'export preparation', register: warmIntraFromNowOn },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'remote', register: registerRemoteReads },
 ]

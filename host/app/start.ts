@@ -6,7 +6,7 @@ import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment
 import { messageOf } from '@/host/ground'
 import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
-import { systemFolder, validatePath } from '@/host/paths'
+import { allowChosen, systemFolder, validatePath } from '@/host/paths'
 import { projectManager } from '@/host/projects'
 import { registerLocalMedia } from '@/host/protocol'
 import { initCacheDir } from '@/host/system'
@@ -58,6 +58,7 @@ export async function startApplication() {
     switches: pageEngineSwitches(thisMachine()),
     openExternal: (address) => void openOutside(address),
     places,
+    onChosen: allowChosen,
     downloadsFolder: systemFolder('downloads'),
   })
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())

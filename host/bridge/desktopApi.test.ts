@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HostConnection } from './connection'
-import { buildDesktopApi } from './desktopApi'
+import { buildDesktopApi, runJob } from './desktopApi'
 import { bannerText } from './remoteBanner'
 
 type Listener = (payload: unknown) => void
@@ -64,17 +64,45 @@ test('a keyed subscription hears its own stream until it ends', () => {
   expect(heard).toEqual(['a'])
 })
 
-test('menu notices end with the page, the one about media stays', () => {
+test('notices of a project end with the page, the one about its media stays', () => {
   const api = buildDesktopApi(host)
   const heard: string[] = []
-  api.menu.onSaveProject(() => heard.push('menu'))
-  api.project.onSave(() => heard.push('project'))
+  api.menu.onMediaImport((paths) => heard.push(...paths))
   api.projectAPI.onReleaseMedia((path) => heard.push(path))
-  tell('menu:saveProject', '/p')
+  tell('menu:mediaImport', ['/a.mp4'])
   unload()
-  tell('menu:saveProject', '/p')
+  tell('menu:mediaImport', ['/b.mp4'])
   tell('project:releaseMedia', '/p')
-  expect(heard).toEqual(['menu', 'project', '/p'])
+  expect(heard).toEqual(['/a.mp4', '/p'])
+})
+
+test('a job hears only its own progress, until it ends, and is cancelled by its signal', async () => {
+  const cancel = new AbortController()
+  const heard: unknown[] = []
+  let finish = () => {}
+  const busy: HostConnection = {
+    ...host,
+    request: (message, args) => {
+      asked.push([message, args])
+      return message === 'job:cancel'
+        ? Promise.resolve()
+        : new Promise<void>((resolve) => {
+            finish = resolve
+          })
+    },
+  }
+  const onProgress = (value: unknown) => heard.push(value)
+  const work = runJob(busy, 'media:measure', { path: '/a.mp4' }, { onProgress, signal: cancel.signal })
+  const [, [key, input]] = asked[0] as [string, [string, unknown]]
+  expect(input).toEqual({ path: '/a.mp4' })
+  tell(`job:progress:${key}`, 0.5)
+  tell('job:progress:another', 0.9)
+  cancel.abort()
+  expect(asked[1]).toEqual(['job:cancel', [key]])
+  finish()
+  await work
+  tell(`job:progress:${key}`, 1)
+  expect(heard).toEqual([0.5])
 })
 
 test('a code counts only with the state it was asked for', async () => {

@@ -1,13 +1,33 @@
 import type { HostConnection } from './connection'
 import type { DesktopApi } from './index'
-import type { Member, MemberTable } from './kinds'
+import type { JobOptions, Member, MemberTable } from './kinds'
 import { localMembers } from './localMembers'
-import { members } from './members'
+import { inner, members } from './members'
 
 // biome-ignore lint/suspicious/noExplicitAny: the table's types hold for what is made from it
 type AnyFunction = (...args: any[]) => unknown
 
 const isMember = (entry: Member | MemberTable): entry is Member => typeof entry.kind === 'string'
+
+/** Asks for long work: hears its progress under a key of its own and cancels it there. */
+export async function runJob(
+  host: HostConnection,
+  message: string,
+  input: unknown,
+  { onProgress, signal }: JobOptions<unknown> = {},
+): Promise<unknown> {
+  signal?.throwIfAborted()
+  const key = crypto.randomUUID()
+  const stopHearing = onProgress && host.subscribe(`${inner.jobProgress.message}:${key}`, onProgress)
+  const cancel = () => void host.request(inner.cancelJob.message, [key]).catch(() => {})
+  signal?.addEventListener('abort', cancel)
+  try {
+    return await host.request(message, [key, input])
+  } finally {
+    stopHearing?.()
+    signal?.removeEventListener('abort', cancel)
+  }
+}
 
 /** Makes the page's object from the table of members. */
 export function buildDesktopApi(host: HostConnection): DesktopApi {
@@ -26,6 +46,8 @@ export function buildDesktopApi(host: HostConnection): DesktopApi {
       case 'request':
         return (...args: unknown[]) =>
           host.request(message, member.pack ? member.pack(...(args as never[])) : args)
+      case 'job':
+        return (input: unknown, options?: JobOptions<unknown>) => runJob(host, message, input, options)
       case 'read':
         return (...args: unknown[]) => host.readNow(message, args)
       case 'value':

@@ -50,6 +50,11 @@ export type Requests = {
   [M in Extract<AnyMember, { kind: 'request' | 'read' | 'send' | 'value' }> as M['message']]: HostCall<M>
 }
 
+type AnyJob = Extract<AnyMember, { kind: 'job' }>
+
+/** By message name: what a long piece of work takes, tells and gives. */
+export type Jobs = { [M in AnyJob as M['message']]: NonNullable<M['type']> }
+
 type AnyNotice = Extract<AnyMember, { kind: 'notice' | 'pageNotice' }>
 type AnyKeyedNotice = Extract<AnyMember, { kind: 'keyedNotice' }>
 

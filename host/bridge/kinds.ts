@@ -54,6 +54,17 @@ interface PageNoticeMember<Message extends string, Payload> extends Typed<Payloa
   keep?: boolean
 }
 
+export interface JobTypes {
+  input: unknown
+  progress: unknown
+  result: unknown
+}
+
+interface JobMember<Message extends string, Types extends JobTypes> extends Typed<Types> {
+  kind: 'job'
+  message: Message
+}
+
 interface LocalMember<Name extends string, Value> extends Typed<Value> {
   kind: 'local'
   name: Name
@@ -109,6 +120,12 @@ export const pageNotice = <const Message extends string, Payload = undefined>(
   keep = false,
 ): PageNoticeMember<Message, Payload> => ({ kind: 'pageNotice', message, keep })
 
+/** Long work: one input, progress on the way, one result. It can be cancelled, and ends with its page. */
+export const job = <const Message extends string, Types extends JobTypes>(
+  message: Message,
+  _types: Typed<Types>,
+): JobMember<Message, Types> => ({ kind: 'job', message })
+
 /** Answered inside the page, without the host or with several messages. */
 export const local = <const Name extends string, Value>(
   name: Name,
@@ -118,7 +135,7 @@ export const local = <const Name extends string, Value>(
 /** Any member, as far as the page's object is made from it. */
 export type Member =
   | { kind: 'request'; message: string; pack?: (...args: never[]) => unknown[] }
-  | { kind: 'read' | 'value' | 'send' | 'notice' | 'keyedNotice'; message: string }
+  | { kind: 'read' | 'value' | 'send' | 'notice' | 'keyedNotice' | 'job'; message: string }
   | { kind: 'pageNotice'; message: string; keep?: boolean }
   | { kind: 'local'; name: string }
 
@@ -127,6 +144,12 @@ export interface MemberTable {
 }
 
 type Unsubscribe = () => void
+
+export interface JobOptions<Progress> {
+  onProgress?: (progress: Progress) => void
+  /** Cancels the job; the promise then fails as the host's work does. */
+  signal?: AbortSignal
+}
 
 type Callback<Payload> = [Payload] extends [undefined] ? () => void : (payload: Payload) => void
 
@@ -144,8 +167,10 @@ export type PageSide<M> =
             ? Value
             : M extends NoticeMember<string, infer Payload>
               ? (callback: Callback<Payload>) => Unsubscribe
-              : M extends KeyedNoticeMember<string, infer Payload>
-                ? (key: string, callback: Callback<Payload>) => Unsubscribe
-                : M extends PageNoticeMember<string, infer Payload>
-                  ? (callback: Callback<Payload>) => void
-                  : { readonly [Name in keyof M]: PageSide<M[Name]> }
+              : M extends JobMember<string, infer Types>
+                ? (input: Types['input'], options?: JobOptions<Types['progress']>) => Promise<Types['result']>
+                : M extends KeyedNoticeMember<string, infer Payload>
+                  ? (key: string, callback: Callback<Payload>) => Unsubscribe
+                  : M extends PageNoticeMember<string, infer Payload>
+                    ? (callback: Callback<Payload>) => void
+                    : { readonly [Name in keyof M]: PageSide<M[Name]> }

@@ -42,9 +42,6 @@ export const members = {
   cache: files.cache,
   system: files.system,
   menu: files.menu,
-  edit: files.edit,
-  view: files.view,
-  help: files.help,
   apiProxy: services.apiProxy,
   library: projects.library,
   webSearch: services.webSearch,
@@ -76,6 +73,8 @@ export const members = {
 /** Messages behind the members that are answered in the page. */
 export const inner = {
   watchFile: request('file:watch', of<(filePath: string) => { success: boolean; error?: string }>()),
+  cancelJob: request('job:cancel', of<(key: string) => void>()),
+  jobProgress: keyedNotice('job:progress', of<unknown>()),
   unwatchFile: request('file:unwatch', of<(filePath: string) => { success: true }>()),
   fileChanged: keyedNotice('file:changed', of<{ eventType: 'change' | 'rename' }>()),
   oauthCallback: notice('oauth:callback', of<OAuthCallback>()),

@@ -1,3 +1,3 @@
-export { warmIntraForFile, warmIntraForProject } from './intraWarm'
+export { warmIntraFromNowOn } from './intraWarm'
 export { registerStillFrameHandler } from './stillFrame'
 export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

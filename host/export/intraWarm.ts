@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
-import { messageOf } from '@/host/ground'
+import { messageOf, onHostEvent } from '@/host/ground'
 import { assetSourcePath, createSerialQueue, resolveFfmpegPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { ensureIntraProxy } from './intraProxy'
@@ -55,5 +55,12 @@ let warmer: ReturnType<typeof createIntraWarmer> | undefined
 const theWarmer = () =>
   (warmer ??= createIntraWarmer({ cacheDir: intraCacheDir(), ffmpeg: resolveFfmpegPath() }))
 
-export const warmIntraForFile = (path: string) => void theWarmer().enqueue(path)
-export const warmIntraForProject = (projectPath: string) => void theWarmer().warmProject(projectPath)
+/** Makes what exports will need as soon as a medium is there. */
+export function warmIntraFromNowOn() {
+  onHostEvent('projectOpened', ({ projectPath, readOnly }) => {
+    if (!readOnly) void theWarmer().warmProject(projectPath)
+  })
+  onHostEvent('mediumImported', ({ projectPath, record }) => {
+    if (record.type === 'video') void theWarmer().enqueue(assetSourcePath(projectPath, record))
+  })
+}

@@ -1,5 +1,6 @@
 export { handleAnswering } from './answering'
 export { acceptPage, answerNow } from './connection'
+export { handleJob, type JobControl } from './jobs'
 export {
   type Handler,
   handle,

@@ -1,4 +1,7 @@
+import { messageOf } from '@/common/basics'
 import type { KeyedNotices, Notices, Requests } from '@/host/bridge'
+
+import { checkPathArguments } from './pathArguments'
 
 /** The page that a request came from; notices can go back to it alone. */
 export interface Sender {
@@ -39,10 +42,21 @@ export function handle<M extends keyof Requests>(message: M, handler: Handler<M>
   handlers.set(message, handler as StoredHandler)
 }
 
+/** For messages whose arguments another module gives a form. */
+export function handleRaw(message: string, handler: StoredHandler) {
+  handlers.set(message, handler)
+}
+
 export async function runHandler(sender: Sender, message: string, args: unknown[]): Promise<unknown> {
   const handler = handlers.get(message)
   if (!handler) throw new Error(`No handler registered for '${message}'`)
   stampAction(message)
+  try {
+    checkPathArguments(message, args)
+  } catch (error) {
+    console.warn(`[IPC] ${message}:`, messageOf(error))
+    return { success: false, error: messageOf(error) }
+  }
   return handler(sender, ...args)
 }
 

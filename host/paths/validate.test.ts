@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { _forgetChosen, allowChosen } from './chosen'
 import { movedFolder } from './folders'
 import { _resetConfigCache, validatePath, validateProjectPath } from './validate'
 
@@ -56,6 +57,22 @@ test('keys, accounts and page storage are out of reach, also by another name of 
       expect(validatePath(join(folder, name))).toBe(join(folder, name))
   }
   rmSync(link)
+})
+
+test('a link leads no further than the allowed folders', () => {
+  const outside = mkdtempSync('/var/tmp/zq-outside-')
+  const link = join(userData, 'cache/link')
+  mkdirSync(join(userData, 'cache'), { recursive: true })
+  symlinkSync(outside, link)
+  writeFileSync(join(userData, 'secret.key'), 'x')
+  symlinkSync(join(userData, 'secret.key'), join(userData, 'cache/key'))
+  for (const path of [link, join(link, 'film.mp4'), join(userData, 'cache/key')])
+    expect(() => validatePath(path), path).toThrow(denied)
+  allowChosen([join(outside, 'film.mp4')])
+  _forgetChosen()
+  expect(validatePath(join(outside, 'film.mp4'))).toBe(join(outside, 'film.mp4'))
+  expect(() => validatePath(join(outside, 'other.mp4'))).toThrow(denied)
+  rmSync(outside, { recursive: true })
 })
 
 test('a project path keeps to its project', () => {

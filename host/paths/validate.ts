@@ -1,6 +1,8 @@
-import { parse, resolve } from 'node:path'
+import { realpathSync } from 'node:fs'
+import { basename, dirname, join, parse, resolve } from 'node:path'
 import { isEqualOrUnder } from '@/host/ground'
-import { projectManager } from '@/host/projects'
+import { isChosen } from './chosen'
+import { loadConfig } from './config'
 import { type FolderName, systemFolder } from './folders'
 import { isHostFile } from './ownFiles'
 
@@ -29,7 +31,7 @@ let projectsRoot: string | null | undefined
 /** Read once: every media request passes through here. */
 function configuredRoot(): string | null {
   if (projectsRoot === undefined) {
-    const configured = projectManager.loadConfig().projectsBasePath || process.env.ZRQ_PROJECTS_ROOT
+    const configured = loadConfig().projectsBasePath || process.env.ZRQ_PROJECTS_ROOT
     projectsRoot = isPath(configured) ? configured : null
   }
   return projectsRoot
@@ -37,6 +39,7 @@ function configuredRoot(): string | null {
 
 export function _resetConfigCache() {
   projectsRoot = undefined
+  realFolders.clear()
 }
 
 function* allowedFolders(path: string, extra: readonly string[]) {
@@ -48,16 +51,41 @@ function* allowedFolders(path: string, extra: readonly string[]) {
   if (root) yield root
 }
 
-/** The absolute form of a path from a page; throws for one outside of the folders that pages may use. */
+const realFolders = new Map<string, string>()
+
+/** An allowed folder may itself be a link: to another disk, for example. */
+function realFolderOf(folder: string): string {
+  let real = realFolders.get(folder)
+  if (real === undefined) {
+    real = followLinks(folder)
+    realFolders.set(folder, real)
+  }
+  return real
+}
+
+/** Where a path leads; of one that does not exist yet, where it would come to lie. */
+function followLinks(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    const parent = dirname(path)
+    return parent === path ? path : join(followLinks(parent), basename(path))
+  }
+}
+
+const DENIED = 'Access denied: path outside allowed directories'
+
+/** The absolute form of a path from a page; throws for one that is or leads outside of what pages may use. */
 export function validatePath(filePath: unknown, extraAllowedPaths: readonly string[] = []): string {
   if (!isPath(filePath)) throw new Error('Invalid file path')
   const path = resolve(filePath)
-  for (const folder of allowedFolders(path, extraAllowedPaths)) {
-    if (!isEqualOrUnder(path, folder)) continue
-    if (isHostFile(path)) break
-    return path
-  }
-  throw new Error('Access denied: path outside allowed directories')
+  const folders = [...allowedFolders(path, extraAllowedPaths)]
+  if (!isChosen(path) && !folders.some((folder) => isEqualOrUnder(path, folder))) throw new Error(DENIED)
+  const real = followLinks(path)
+  if (isHostFile(path) || isHostFile(real)) throw new Error(DENIED)
+  const isReallyInside = folders.some((folder) => isEqualOrUnder(real, realFolderOf(folder)))
+  if (real !== path && !isReallyInside && !isChosen(path)) throw new Error(DENIED)
+  return path
 }
 
 /** The absolute form of a path that has to lie in a project's folder. */

@@ -3,6 +3,7 @@ import fs, { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from 
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { saveConfig } from '@/host/paths'
 import {
   createFolder,
   createProject,
@@ -17,7 +18,6 @@ import {
   releaseLock,
   renameFolder,
   restoreTrashedProject,
-  saveConfig,
   setBasePath,
   setProjectName,
   sweepPendingDeletes,

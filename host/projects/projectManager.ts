@@ -15,7 +15,7 @@ export { DETAILS_ASSETS_DIR, FOLDER_MARKER } from './layout'
 export { listAllProjects } from './listProjects'
 export { acquireLock, releaseLock } from './lock'
 export { closeProject, openProject, readProjectDuration, validateProjectIntegrity } from './openProject'
-export { getBasePath, loadConfig, saveConfig, setBasePath } from './root'
+export { getBasePath, setBasePath } from './root'
 export {
   listTrashedProjects,
   purgeExpiredTrash,

@@ -1,45 +1,14 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { jsonText, messageOf } from '@/host/ground'
-import { systemFolder } from '@/host/paths'
+import { join } from 'node:path'
+import { messageOf } from '@/host/ground'
+import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths'
 import { isMounted, type MountPoint, mountPointOf } from './mounts'
-
-export interface ProjectsConfig {
-  projectsBasePath?: string
-  [key: string]: unknown
-}
-
-const configPath = () => join(systemFolder('userData'), 'config.json')
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */
 let root: string | null = null
 /** Undefined until the root has been used. */
 let disk: MountPoint | null | undefined
-
-export function loadConfig(): ProjectsConfig {
-  try {
-    if (!existsSync(configPath())) return {}
-    const config = JSON.parse(readFileSync(configPath(), 'utf8'))
-    return config && typeof config === 'object' ? config : {}
-  } catch (error) {
-    console.warn('[ProjectManager] Could not load config:', messageOf(error))
-    return {}
-  }
-}
-
-export function saveConfig(config: ProjectsConfig): boolean {
-  try {
-    mkdirSync(dirname(configPath()), { recursive: true })
-    const temp = `${configPath()}.tmp`
-    writeFileSync(temp, jsonText(config))
-    renameSync(temp, configPath())
-    return true
-  } catch (error) {
-    console.error('[ProjectManager] Could not save config:', messageOf(error))
-    return false
-  }
-}
 
 /** The folder that all projects live in. */
 export function getBasePath(): string {
@@ -49,6 +18,7 @@ export function getBasePath(): string {
 
 export function setBasePath(path: string): string {
   saveConfig({ ...loadConfig(), projectsBasePath: path })
+  _resetConfigCache()
   root = null
   disk = undefined
   return getBasePath()

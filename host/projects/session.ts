@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { tellHost } from '@/host/ground'
 import { isHeldByOther, keepLockFresh } from './lock'
 import { closeProject } from './openProject'
 
@@ -19,7 +20,10 @@ export async function setCurrentProject(path: string | null, { readOnly = false 
   const former = current
   current = path ? { path, readOnly } : null
   const isLeft = former && !former.readOnly && (readOnly || !path || !isCurrentProject(former.path))
-  if (isLeft) await closeProject(former.path)
+  if (isLeft) {
+    await closeProject(former.path)
+    tellHost('projectClosed', { projectPath: former.path })
+  }
   if (path && !readOnly) keepLockFresh(path)
 }
 

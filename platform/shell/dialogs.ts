@@ -26,10 +26,16 @@ export class Dialogs {
   readonly #open = new Map<string, OpenDialog>()
   readonly #openWindow: (options: WindowOptions) => Promise<ShellWindow>
   readonly #places: () => Place[]
+  readonly #onChosen: (paths: string[]) => void
   #prepared: string[][] = []
   #lastFolder: string | null = null
 
-  constructor(openWindow: (options: WindowOptions) => Promise<ShellWindow>, places: () => Place[]) {
+  constructor(
+    openWindow: (options: WindowOptions) => Promise<ShellWindow>,
+    places: () => Place[],
+    onChosen: (paths: string[]) => void = () => {},
+  ) {
+    this.#onChosen = onChosen
     this.#openWindow = openWindow
     this.#places = places
   }
@@ -39,6 +45,18 @@ export class Dialogs {
   }
 
   async openFile(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]> {
+    const paths = await this.#chooseFiles(window, options)
+    this.#onChosen(paths)
+    return paths
+  }
+
+  async saveFile(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null> {
+    const path = await this.#chooseTarget(window, options)
+    if (path) this.#onChosen([path])
+    return path
+  }
+
+  async #chooseFiles(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]> {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared
     const start = this.#startFolder(options.defaultPath)
@@ -48,7 +66,7 @@ export class Dialogs {
     return paths
   }
 
-  async saveFile(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null> {
+  async #chooseTarget(window: ShellWindow | null, options: SaveFileOptions): Promise<string | null> {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared[0] ?? null
     const { defaultPath } = options

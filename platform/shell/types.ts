@@ -41,6 +41,8 @@ export interface ShellOptions {
   openExternal(address: string): void
   /** The folders at the side of the file dialogs; they open in the first one. */
   places(): Place[]
+  /** Files and folders that the user picked in a dialog or dropped on a window. */
+  onChosen?(paths: string[]): void
   /** Where downloads of pages are offered to be saved. */
   downloadsFolder: string
   /** Lets a test drive the same windows over a second connection. */

@@ -81,31 +81,7 @@ export const displayAPI = {
 export const menu = {
   /** Carries out an entry of the application's menu. */
   choose: request('menu:choose', of<(id: string) => void>()),
-  onNewProject: pageNotice('menu:newProject'),
-  onSaveProject: pageNotice('menu:saveProject', of<string | null>()),
-  onSaveProjectAs: pageNotice('menu:saveProjectAs'),
-  onExport: pageNotice('menu:export'),
   onMediaImport: pageNotice('menu:mediaImport', of<string[]>()),
-}
-
-export const edit = {
-  onUndo: pageNotice('edit:undo'),
-  onRedo: pageNotice('edit:redo'),
-  onCut: pageNotice('edit:cut'),
-  onCopy: pageNotice('edit:copy'),
-  onPaste: pageNotice('edit:paste'),
-  onSplit: pageNotice('edit:split'),
-  onDelete: pageNotice('edit:delete'),
-}
-
-export const view = {
-  onZoomIn: pageNotice('view:zoomIn'),
-  onZoomOut: pageNotice('view:zoomOut'),
-  onZoomReset: pageNotice('view:zoomReset'),
-}
-
-export const help = {
-  onShortcuts: pageNotice('help:shortcuts'),
 }
 
 /** The self-update has loaded a new version. */

@@ -1,4 +1,4 @@
-import { failed } from '@/host/ground'
+import { failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { createSerialQueue } from '@/host/media'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
@@ -16,7 +16,9 @@ export function registerAssetHandlers() {
       const refusal = await refusalToWrite(projectPath)
       if (refusal) return failed(refusal)
       const answer = await importAsset(projectPath, filePath, copyMode ?? 'copy', metadata ?? {})
-      if (!answer.success || answer.metadata.type !== 'video') return answer
+      if (!answer.success) return answer
+      tellHost('mediumImported', { projectPath, record: answer.metadata })
+      if (answer.metadata.type !== 'video') return answer
       return { ...answer, metadata: await queueProxyFor(projectPath, answer.metadata) }
     })
   })

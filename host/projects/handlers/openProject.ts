@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isPlainFileName } from '@/host/ground'
+import { isPlainFileName, tellHost } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { createProject, deleteProject, listAllProjects, openProject } from '../projectManager'
@@ -23,6 +23,7 @@ export function registerOpenProjectHandlers() {
     if (answer.success) {
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) void prepareMedia(projectPath)
+      tellHost('projectOpened', { projectPath, readOnly: Boolean(answer.readOnly) })
     }
     return answer
   })

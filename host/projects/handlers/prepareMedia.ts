@@ -4,9 +4,6 @@ import { messageOf } from '@/host/ground'
 import { assetSourcePath, proxyGenerator } from '@/host/media'
 import { updateAsset } from '../assetRegistry'
 
-/** Loaded late: exports need the whole desktop layer, and nobody waits for them here. */
-const exports = () => import('@/host/export')
-
 /** After an open: brings back the proxies that were being made, then adds those that are missing. */
 export async function prepareMedia(projectPath: string): Promise<void> {
   try {
@@ -20,12 +17,10 @@ export async function prepareMedia(projectPath: string): Promise<void> {
   } catch (error) {
     console.warn('[AutoProxy] missing-proxy sweep failed:', messageOf(error))
   }
-  void exports().then(({ warmIntraForProject }) => warmIntraForProject(projectPath))
 }
 
 /** Gives a heavy video a light copy for the preview; the page learns of it before the copy is ready. */
 export async function queueProxyFor(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
-  void exports().then(({ warmIntraForFile }) => warmIntraForFile(assetSourcePath(projectPath, record)))
   if (!assetNeedsProxy(record)) return record
   try {
     const flags = { needs_proxy: true, proxy_status: 'pending' }

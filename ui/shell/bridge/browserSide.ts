@@ -81,16 +81,5 @@ export const browserSide = {
     getPath: async () => null,
   },
   menu: { onNewProject: nothing, onSaveProject: nothing, onExport: nothing, onMediaImport: nothing },
-  edit: {
-    onUndo: nothing,
-    onRedo: nothing,
-    onCut: nothing,
-    onCopy: nothing,
-    onPaste: nothing,
-    onSplit: nothing,
-    onDelete: nothing,
-  },
-  view: { onZoomIn: nothing, onZoomOut: nothing, onZoomReset: nothing },
-  help: { onShortcuts: nothing },
   env: { isDesktop: false, platform: typeof navigator === 'undefined' ? '' : navigator.platform },
 }

@@ -13,9 +13,6 @@ export const platformBridge = api
       cache: api.cache,
       system: api.system,
       menu: api.menu,
-      edit: api.edit,
-      view: api.view,
-      help: api.help,
       env: { isDesktop: true, platform: api.platform as string },
     }
   : browserSide

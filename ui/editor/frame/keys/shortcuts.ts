@@ -28,9 +28,7 @@ export const menuCommandsOf = (context: CommandContext): MenuCommands => ({
     const needs = getCommand(id)?.needs
     return (!needs || Boolean(context.ui?.[needs])) && isCommandEnabled(id, context.getState())
   },
-  run(id) {
-    if (!shortcutsBlocked()) runNow(context, id)
-  },
+  run: (id) => void runNow(context, id),
 })
 
 /** Gives the open editor its keyboard. Answers what takes it away again. */

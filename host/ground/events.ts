@@ -1,0 +1,30 @@
+import { messageOf } from '@/common/basics'
+import type { AssetRecord } from '@/common/project'
+
+/** What happens in the host that several parts follow: copies for playing, analyses, caches. */
+export interface HostEvents {
+  projectOpened: { projectPath: string; readOnly: boolean }
+  projectClosed: { projectPath: string }
+  mediumImported: { projectPath: string; record: AssetRecord }
+}
+
+type Listener<Payload> = (payload: Payload) => void | Promise<void>
+
+const listeners = new Map<keyof HostEvents, Set<Listener<never>>>()
+
+/** Answers what ends it. One listener that fails costs the others nothing. */
+export function onHostEvent<Name extends keyof HostEvents>(
+  name: Name,
+  listener: Listener<HostEvents[Name]>,
+): () => void {
+  const set = listeners.get(name) ?? new Set()
+  listeners.set(name, set.add(listener))
+  return () => void set.delete(listener)
+}
+
+export function tellHost<Name extends keyof HostEvents>(name: Name, payload: HostEvents[Name]) {
+  for (const listener of listeners.get(name) ?? [])
+    void Promise.resolve()
+      .then(() => (listener as Listener<HostEvents[Name]>)(payload))
+      .catch((error) => console.error(`[Host] after ${name}:`, messageOf(error)))
+}

@@ -1,0 +1,27 @@
+import { PATH_ARGUMENTS } from '@/host/bridge/contract/paths'
+import { validatePath } from '@/host/paths'
+
+const isAddress = (text: string) => /^(https?|data|blob):/i.test(text)
+
+function check(value: unknown, steps: readonly string[]): void {
+  if (value === undefined || value === null || value === '') return
+  const [step, ...rest] = steps
+  if (step === undefined) {
+    // What is no text or names a web address is refused or loaded by the handler, as it says itself.
+    if (typeof value === 'string' && !isAddress(value)) validatePath(value)
+  } else if (step === '[]') {
+    if (Array.isArray(value)) for (const entry of value) check(entry, rest)
+  } else if (typeof value === 'object') check((value as Record<string, unknown>)[step], rest)
+}
+
+const places = new Map<string, string[][]>(
+  Object.entries(PATH_ARGUMENTS).map(([message, list]) => [
+    message,
+    list.map((place) => place.replaceAll('[]', '.[]').split('.')),
+  ]),
+)
+
+/** Throws for a request that names a file or folder which pages may not use. */
+export function checkPathArguments(message: string, args: readonly unknown[]) {
+  for (const [index, ...steps] of places.get(message) ?? []) check(args[Number(index)], steps)
+}

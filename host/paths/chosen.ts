@@ -1,0 +1,50 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { messageOf } from '@/host/ground'
+import { systemFolder } from './folders'
+
+const MOST_KEPT = 5000
+const listPath = () => join(systemFolder('userData'), 'chosen-files.json')
+
+let chosen: Set<string> | undefined
+
+function load(): Set<string> {
+  try {
+    const list: unknown = JSON.parse(readFileSync(listPath(), 'utf8'))
+    return new Set(Array.isArray(list) ? list.filter((path) => typeof path === 'string') : [])
+  } catch {
+    return new Set()
+  }
+}
+
+/**
+ * What the user picked in a dialog or dropped on a window is theirs to use, wherever it lies. Kept over restarts,
+ * since projects link such files.
+ */
+export function allowChosen(paths: readonly string[]) {
+  chosen ??= load()
+  const added = paths.map((path) => resolve(path)).filter((path) => !chosen!.has(path))
+  if (!added.length) return
+  chosen = new Set([...chosen, ...added].slice(-MOST_KEPT))
+  try {
+    mkdirSync(dirname(listPath()), { recursive: true })
+    writeFileSync(`${listPath()}.tmp`, JSON.stringify([...chosen]))
+    renameSync(`${listPath()}.tmp`, listPath())
+  } catch (error) {
+    console.warn('[Paths] the chosen files could not be noted:', messageOf(error))
+  }
+}
+
+/** Whether the user picked this, or a folder around it. */
+export function isChosen(path: string): boolean {
+  chosen ??= load()
+  if (!chosen.size) return false
+  for (let at = path; ; at = dirname(at)) {
+    if (chosen.has(at)) return true
+    if (dirname(at) === at) return false
+  }
+}
+
+export function _forgetChosen() {
+  chosen = undefined
+}

@@ -1,0 +1,35 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { jsonText, messageOf } from '@/host/ground'
+import { systemFolder } from './folders'
+
+export interface ProjectsConfig {
+  projectsBasePath?: string
+  [key: string]: unknown
+}
+
+const configPath = () => join(systemFolder('userData'), 'config.json')
+
+export function loadConfig(): ProjectsConfig {
+  try {
+    if (!existsSync(configPath())) return {}
+    const config = JSON.parse(readFileSync(configPath(), 'utf8'))
+    return config && typeof config === 'object' ? config : {}
+  } catch (error) {
+    console.warn('[ProjectManager] Could not load config:', messageOf(error))
+    return {}
+  }
+}
+
+export function saveConfig(config: ProjectsConfig): boolean {
+  try {
+    mkdirSync(dirname(configPath()), { recursive: true })
+    const temp = `${configPath()}.tmp`
+    writeFileSync(temp, jsonText(config))
+    renameSync(temp, configPath())
+    return true
+  } catch (error) {
+    console.error('[ProjectManager] Could not save config:', messageOf(error))
+    return false
+  }
+}
