@@ -7,12 +7,12 @@ import EditorWindowPage from './editor-window.dev'
 export default function GenerationPage() {
   useEffect(() => {
     const load = async () => {
-      const [generation, cloud, services] = await Promise.all([
+      const [generation, services] = await Promise.all([
         import('@/ui/ai/generation'),
-        import('@/ui/ai/generation/cloud'),
         import('@/ui/shell/services'),
         initKeyStatus(),
       ])
+      const cloud = await generation.loadCloud()
       Object.assign(globalThis, { generation, cloud, services, currentProject, setApiKey })
       document.body.dataset.generation = 'ready'
     }

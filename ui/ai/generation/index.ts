@@ -1,6 +1,8 @@
 export * from './availability'
 export * from './card'
 export * from './jobs'
+/** The services of the cloud, one member each. */
+export const loadCloud = () => import('./cloud')
 export {
   abortableSleep,
   acquireRunLane,
