@@ -1,3 +1,4 @@
+import { SCRIPT_TYPE_EXTRAS } from './roles'
 import type { WritingVoice } from './types'
 
 interface VoiceEntry extends WritingVoice {
@@ -115,6 +116,10 @@ export const WRITING_VOICES: Readonly<Record<string, VoiceEntry>> = {
   },
 }
 
+/** A model rather invents a number than leaves it out. */
+export const ONLY_FACTS =
+  'Everything is true: no invented numbers, studies, names or quotations. A plain fact that is sure beats a striking one that is not.'
+
 /** What makes a text sound written in that language and not translated into it. */
 const SPOKEN: Readonly<Record<string, string>> = {
   de: 'Schreib Deutsch, das man spricht: Verben statt Hauptwörter auf „-ung“, Hauptsätze, die Sache vor ihrem Namen. Wer angesprochen wird, ist „du“. Keine übersetzten Wendungen („macht Sinn“, „am Ende des Tages“), kein „Tauchen wir ein“, kein „Doch damit nicht genug“, kein „Wusstest du schon“.',
@@ -125,10 +130,14 @@ const SPOKEN: Readonly<Record<string, string>> = {
 export function writingVoiceFor(typeId?: string | null, language?: string | null): WritingVoice {
   const entry = WRITING_VOICES[typeId ?? ''] ?? WRITING_VOICES.explain!
   const sample = entry.sample[language === 'de' ? 'de' : 'en']
-  const spoken = SPOKEN[language ?? '']
+  const rules = [
+    entry.rules,
+    SCRIPT_TYPE_EXTRAS[typeId ?? '']?.isFactual && ONLY_FACTS,
+    SPOKEN[language ?? ''],
+  ]
   return {
     voice: `${entry.voice} It sounds like this (another film: take the tone, not the words): ${language === 'de' ? `„${sample}“` : `"${sample}"`}`,
     shape: entry.shape,
-    rules: spoken ? `${entry.rules} ${spoken}` : entry.rules,
+    rules: rules.filter(Boolean).join(' '),
   }
 }

@@ -1,5 +1,6 @@
 import { languageName } from '@/common/speech'
 import {
+  ONLY_FACTS,
   spineFor,
   spineJsonShape,
   spinePromptPart,
@@ -80,6 +81,7 @@ export function outlineSystemPrompt(
     '',
     ...(series ? [series, ''] : []),
     spinePromptPart(spine, { maxSteps }),
+    ...(type.isFactual ? ['', ONLY_FACTS] : []),
     '',
     ...PEOPLE,
     voicesRule(form, type.dialogue),
