@@ -1,11 +1,20 @@
 import { compCommands } from './comps'
+import { effectCommands } from './effects'
+import { expressionCommands } from './expressions'
+import { keyCommands } from './keys'
 import { layerCommands } from './layers'
 import { maskCommands } from './masks'
 import { newLayerCommands } from './newLayers'
 import { parentingCommands } from './parenting'
 import { precomposeCommands } from './precompose'
+import { presetCommands } from './presets'
 import { propertyCommands } from './property'
 import { registerGraphicCommand } from './registry'
+import { shapeDrawCommands } from './shapeDraw'
+import { shapeItemCommands } from './shapeItems'
+import { styleCommands } from './styles'
+import { textAnimatorCommands } from './textAnimators'
+import { textConvertCommands } from './textConvert'
 import { timeCommands } from './times'
 
 const families = [
@@ -17,6 +26,15 @@ const families = [
   precomposeCommands,
   propertyCommands,
   maskCommands,
+  textAnimatorCommands,
+  textConvertCommands,
+  shapeItemCommands,
+  shapeDrawCommands,
+  keyCommands,
+  effectCommands,
+  styleCommands,
+  presetCommands,
+  expressionCommands,
 ]
 
 for (const definition of families.flat()) registerGraphicCommand(definition)
@@ -33,7 +51,18 @@ export {
   textSourceProperty,
 } from './properties'
 export * from './registry'
+export {
+  findShapeItem,
+  layerPropertyAt,
+  layerValueAt,
+  type ShapeBox,
+  type ShapeHandleTargets,
+  shapeBoxSizeAt,
+  shapeBoxValueFor,
+  shapeHandleTargets,
+} from './shapeHandles'
 export { STRETCH_ANCHORS } from './stretchChecks'
+export { shiftPointValues } from './textConvert'
 export { SEQUENCE_MODES } from './times'
 export { insertLayer, updateComp, updateLayer } from './updates'
 export { commandTick, isCompatibleValue, keyIdUsable, setValueAtTime, viewTime } from './values'

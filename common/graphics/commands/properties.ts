@@ -7,6 +7,7 @@ import { copyLinkedItems } from '../shapes/copies'
 import { COPY_LEAF, KIND_LEAF, NAME_LEAF } from '../shapes/item'
 import { contentsOf, hasLegacyContents, isItemPropertyPath, withMigratedContents } from '../shapes/legacy'
 import { itemPathOf, splitItemPath } from '../shapes/paths'
+import { SELECTOR_PARAMS } from '../text/create'
 import {
   isNonAnimatableTextField,
   TEXT_FIELD_LABELS,
@@ -110,11 +111,19 @@ const SELECTOR_KIND = /^text\/animators\/[^/]+\/selectors\/[^/]+\/kind$/
 
 export const isSelectorKindPath = (path: string): boolean => SELECTOR_KIND.test(path)
 
+const SELECTOR_PARAM = /^text\/animators\/[^/]+\/selectors\/[^/]+\/([^/]+)$/
+const SELECTOR_SETTINGS = new Set(
+  Object.values(SELECTOR_PARAMS).flatMap((params) =>
+    params.filter(({ fixed }) => fixed).map(({ name }) => name),
+  ),
+)
+
 /** Facts that hold for the whole layer, such as whether an effect is on: they have one value and no keys. */
 export const isPseudoPropertyPath = (path: string): boolean =>
   path.slice(path.lastIndexOf('/') + 1).startsWith('_') ||
   isNonAnimatableTextField(path) ||
-  isSelectorKindPath(path)
+  isSelectorKindPath(path) ||
+  SELECTOR_SETTINGS.has(SELECTOR_PARAM.exec(path)?.[1] ?? '')
 
 /** What stays of a property when its keys go. */
 export function staticValueAt(

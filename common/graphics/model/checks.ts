@@ -6,6 +6,9 @@ export const isNumber = (value: unknown): value is number => Number.isFinite(val
 
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
+export const isIdList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every(isFilledText)
+
 export const isHexColor = (value: unknown): value is string =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
 

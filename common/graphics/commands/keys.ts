@@ -1,0 +1,281 @@
+import { isRecord } from '@/common/basics'
+import { snapTicksToFrame } from '@/common/time'
+import { isHoldProperty } from '../keys/hold'
+import { easyEaseKey, type KeySide, makeKey, sortKeysByTime } from '../keys/key'
+import { editWithRovingTimes, resolvedKeys } from '../keys/roving'
+import { samplePropertyAt } from '../keys/value'
+import { isFilledText, isIdList, isNumber, valuesEqual } from '../model/checks'
+import { findComp } from '../model/document'
+import { findProperty, updatePropertyAt } from '../model/tree'
+import type {
+  FrameRate,
+  GraphicDocument,
+  GraphicKey,
+  GraphicLayer,
+  GraphicLeaf,
+  Interpolation,
+  KeyEase,
+} from '../model/types'
+import { checkLayers, firstRefusal, REFUSALS } from './guards'
+import {
+  copyLinkedPaths,
+  isPseudoPropertyPath,
+  layerForPath,
+  resolveCommandProperty,
+  resolveUidPath,
+  writePropertyWithCopies,
+} from './properties'
+import { command, type GraphicCommand, type Verdict } from './registry'
+import { updateComp, updateLayer, withLayers } from './updates'
+import { commandTick, setValueAtTime } from './values'
+
+export interface KeyRef {
+  layerId: string
+  path: string
+  keyId: string
+}
+
+interface KeyRefs {
+  compId: string
+  keyRefs: readonly KeyRef[]
+}
+
+const MENU = ['Animation']
+const NO_KEYS = 'Keine Keyframes ausgewählt'
+
+function checkRefs(
+  doc: GraphicDocument,
+  { compId, keyRefs }: { compId?: unknown; keyRefs?: unknown },
+): Verdict {
+  const isRef = (ref: unknown) => isRecord(ref) && [ref.layerId, ref.path, ref.keyId].every(isFilledText)
+  return firstRefusal(
+    () => Array.isArray(keyRefs) && keyRefs.every(isRef),
+    () => (keyRefs as KeyRef[]).length > 0 || NO_KEYS,
+    () => checkLayers(doc, compId, [...new Set((keyRefs as KeyRef[]).map(({ layerId }) => layerId))]),
+  )
+}
+
+type KeyEdit = (leaf: GraphicLeaf, chosen: ReadonlySet<string>, fps: FrameRate) => GraphicLeaf
+
+/** Keys of linked copies belong to those at the same time. */
+function withLinkedKeys(layer: GraphicLayer, chosen: Map<string, Set<string>>): Map<string, Set<string>> {
+  const all = new Map([...chosen].map(([path, ids]) => [path, new Set(ids)]))
+  for (const [path, ids] of chosen) {
+    const times = new Set(findProperty(layer, path)?.keys.flatMap(({ id, t }) => (ids.has(id) ? t : [])))
+    for (const copy of copyLinkedPaths(layer, path)) {
+      const linked = all.get(copy) ?? new Set()
+      for (const { id, t } of findProperty(layer, copy)!.keys) if (times.has(t)) linked.add(id)
+      all.set(copy, linked)
+    }
+  }
+  return all
+}
+
+function editLayerKeys(
+  layer: GraphicLayer,
+  refs: readonly KeyRef[],
+  edit: KeyEdit,
+  fps: FrameRate,
+): GraphicLayer {
+  const chosen = new Map<string, Set<string>>()
+  for (const { path, keyId } of refs) chosen.set(path, (chosen.get(path) ?? new Set()).add(keyId))
+  const ready = [...chosen.keys()].reduce(layerForPath, layer)
+  const next = [...withLinkedKeys(ready, chosen)].reduce(
+    (result, [path, ids]) => updatePropertyAt(result, path, (leaf) => edit(leaf, ids, fps)),
+    ready,
+  )
+  return next === ready ? layer : next
+}
+
+/** A command on keys that were chosen anywhere in a composition. */
+function keyCommand<More extends object>(
+  id: string,
+  label: string,
+  isValid: (params: { readonly [Name in keyof More]?: unknown }) => boolean,
+  editOf: (params: More) => KeyEdit,
+  more: Partial<GraphicCommand> = {},
+): GraphicCommand {
+  return command<KeyRefs & More>({
+    id,
+    label,
+    menu: MENU,
+    ...more,
+    enabled: (doc, _view, params) =>
+      firstRefusal(
+        () => checkRefs(doc, params),
+        () => isValid(params as { readonly [Name in keyof More]?: unknown }),
+      ),
+    run: (doc, params) =>
+      updateComp(doc, params.compId, (comp) => {
+        const edit = editOf(params)
+        const layers = comp.layers.map((layer) => {
+          const refs = params.keyRefs.filter(({ layerId }) => layerId === layer.id)
+          return refs.length > 0 ? editLayerKeys(layer, refs, edit, comp.fps) : layer
+        })
+        return withLayers(comp, layers)
+      }),
+  })
+}
+
+/** Changes the chosen keys; the very same property when they stay as they are. */
+const changeKeys =
+  (change: (key: GraphicKey) => GraphicKey): KeyEdit =>
+  (leaf, chosen) => {
+    const keys = leaf.keys.map((key) => {
+      if (!chosen.has(key.id)) return key
+      const next = change(key)
+      return valuesEqual(next, key) ? key : next
+    })
+    return keys.every((key, i) => key === leaf.keys[i]) ? leaf : { ...leaf, keys }
+  }
+
+const deleteKeys: KeyEdit = (leaf, chosen) => {
+  const keys = leaf.keys.filter(({ id }) => !chosen.has(id))
+  if (keys.length === leaf.keys.length) return leaf
+  // What the last key said stays.
+  const value = keys.length === 0 ? resolvedKeys(leaf)[0]!.v : leaf.value
+  return { ...leaf, keys, value }
+}
+
+const moveKeys =
+  (delta: number): KeyEdit =>
+  (leaf, chosen, fps) =>
+    delta === 0 || !leaf.keys.some(({ id }) => chosen.has(id))
+      ? leaf
+      : editWithRovingTimes(leaf, (still) => {
+          const moved = still.keys.flatMap((key) =>
+            chosen.has(key.id) ? { ...key, t: snapTicksToFrame(key.t + delta, fps) } : [],
+          )
+          const taken = new Set(moved.map(({ t }) => t))
+          const others = still.keys.filter(({ id, t }) => !chosen.has(id) && !taken.has(t))
+          return { ...still, keys: sortKeysByTime([...others, ...moved]) }
+        })
+
+const INTERPOLATIONS: readonly unknown[] = ['linear', 'bezier', 'hold']
+const isInterp = (value: unknown) => value === undefined || INTERPOLATIONS.includes(value)
+
+const isEase = (value: unknown) =>
+  value === undefined ||
+  (isRecord(value) &&
+    isNumber(value.speed) &&
+    isNumber(value.influence) &&
+    value.influence >= 0 &&
+    value.influence <= 100)
+
+interface Address {
+  compId: string
+  layerId: string
+  path: string
+}
+
+const addKey = command<Address>({
+  id: 'keys.add',
+  label: 'Keyframe hinzufügen',
+  menu: MENU,
+  enabled(doc, _view, given) {
+    const params = resolveUidPath(doc, given)
+    const leaf = resolveCommandProperty(doc, params)
+    if (typeof leaf === 'string') return leaf
+    return isPseudoPropertyPath(params.path as string) ? REFUSALS.still : true
+  },
+  run(doc, given, view) {
+    const { compId, layerId, path } = resolveUidPath(doc, given)
+    return updateLayer(doc, compId, layerId, (layer, comp) => {
+      const tick = commandTick(comp, undefined, view)
+      return writePropertyWithCopies(layer, path, (leaf, _isAddressed, at) => {
+        const value = samplePropertyAt(leaf, tick, isHoldProperty(at, layer))
+        return leaf.keys.length > 0
+          ? setValueAtTime(leaf, value, tick, undefined, comp.fps)
+          : { ...leaf, keys: [makeKey(tick, value)] }
+      })
+    })
+  },
+})
+
+const setRoving = command<Address & { keyIds: readonly string[]; roving: boolean }>({
+  id: 'keys.setRoving',
+  label: 'Zeitlich gleitend',
+  menu: MENU,
+  enabled(doc, _view, given) {
+    const params = resolveUidPath(doc, given)
+    const leaf = resolveCommandProperty(doc, params)
+    if (typeof leaf === 'string') return leaf
+    const { keyIds, roving, path, layerId, compId } = params
+    const keys = resolvedKeys(leaf)
+    const has = (id: string) => keys.some((key) => key.id === id)
+    const ends = [keys[0]?.id, keys.at(-1)?.id]
+    const layer = findComp(doc, compId)!.layers.find(({ id }) => id === layerId)
+    return firstRefusal(
+      () => (isIdList(keyIds) && keyIds.length > 0 && keyIds.every(has)) || 'Keyframe nicht gefunden',
+      () => typeof roving === 'boolean',
+      () =>
+        !roving ||
+        (typeof leaf.value !== 'string' && !isHoldProperty(path as string, layer)) ||
+        'Diese Eigenschaft springt und kann nicht gleiten',
+      () =>
+        !roving ||
+        !(keyIds as string[]).some((id) => ends.includes(id)) ||
+        'Der erste und der letzte Keyframe können nicht gleiten',
+    )
+  },
+  run(doc, given) {
+    const { compId, layerId, path, keyIds, roving } = resolveUidPath(doc, given)
+    return updateLayer(doc, compId, layerId, (layer, { fps }) => {
+      const refs = keyIds.map((keyId) => ({ layerId, path, keyId }))
+      // A key that stops roving stays where it was seen.
+      const edit: KeyEdit = (leaf, chosen) => {
+        const times = new Map(resolvedKeys(leaf).map(({ id, t }) => [id, t]))
+        return changeKeys(({ roving: _, ...key }) =>
+          roving ? { ...key, roving: true } : { ...key, t: times.get(key.id)! },
+        )(leaf, chosen, fps)
+      }
+      return editLayerKeys(layer, refs, edit, fps)
+    })
+  },
+})
+
+export const keyCommands: readonly GraphicCommand[] = [
+  addKey,
+  keyCommand(
+    'keys.delete',
+    'Keyframes löschen',
+    () => true,
+    () => deleteKeys,
+  ),
+  keyCommand<{ deltaTicks: number }>(
+    'keys.move',
+    'Keyframes verschieben',
+    ({ deltaTicks }) => isNumber(deltaTicks),
+    ({ deltaTicks }) => moveKeys(deltaTicks),
+  ),
+  keyCommand<{ side: KeySide }>(
+    'keys.easyEase',
+    'Sanft beschleunigen',
+    ({ side }) => ['both', 'in', 'out'].includes(side as string),
+    ({ side }) => changeKeys((key) => easyEaseKey(key, side)),
+    { shortcut: 'F9' },
+  ),
+  keyCommand<{ in?: Interpolation; out?: Interpolation }>(
+    'keys.setInterp',
+    'Keyframe-Interpolation',
+    (params) => isInterp(params.in) && isInterp(params.out),
+    (params) =>
+      changeKeys((key) => ({
+        ...key,
+        inInterp: params.in ?? key.inInterp,
+        outInterp: params.out ?? key.outInterp,
+      })),
+  ),
+  keyCommand<{ easeIn?: KeyEase; easeOut?: KeyEase }>(
+    'keys.setEase',
+    'Keyframe-Geschwindigkeit',
+    ({ easeIn, easeOut }) => isEase(easeIn) && isEase(easeOut),
+    ({ easeIn, easeOut }) =>
+      changeKeys((key) => ({
+        ...key,
+        ...(easeIn && { easeIn, inInterp: 'bezier' as const }),
+        ...(easeOut && { easeOut, outInterp: 'bezier' as const }),
+      })),
+  ),
+  setRoving,
+]

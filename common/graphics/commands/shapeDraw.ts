@@ -1,0 +1,191 @@
+import { shapePrimitivePath } from '../evaluate/primitives'
+import { isFilledText, isNumber } from '../model/checks'
+import { findGroup, findLeafProperty, replaceChild } from '../model/tree'
+import type { GraphicGroup } from '../model/types'
+import { type ShapeSpec, shapeItemFromSpec } from '../shapes/build'
+import { copyLinkedItems, linkCopy } from '../shapes/copies'
+import {
+  COPY_LEAF,
+  ENABLED_LEAF,
+  isActiveItem,
+  isShapeItem,
+  itemChildren,
+  itemKind,
+  itemName,
+  makeShapeItem,
+  newShapeItemId,
+} from '../shapes/item'
+import { PATH_CONVERTIBLE_KINDS, SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
+import { findItem, itemIdsOfPath, updateItemList } from '../shapes/paths'
+import { firstRefusal, REFUSALS } from './guards'
+import { isShapeDescription, isShapeSpec } from './newLayers'
+import { command } from './registry'
+import {
+  checkItems,
+  checkShapeLayers,
+  copyItem,
+  isGroupPath,
+  isItemIdTaken,
+  itemContents,
+  NO_GROUP,
+  type OneLayer,
+  parentOf,
+  SHAPE_MENU,
+  TAKEN_ITEM,
+  updateContents,
+} from './shapeItems'
+import { updateLayer } from './updates'
+import { viewTime } from './values'
+
+/** The outline of a shape at a time as a free path in its place. */
+function asPath(item: GraphicGroup, t: number): GraphicGroup {
+  const kind = itemKind(item)!
+  const name = itemName(item)
+  const path = makeShapeItem('path', {
+    id: item.matchName,
+    name: name === SHAPE_KINDS[kind].label ? undefined : name,
+    params: { path: shapePrimitivePath(item, kind, t) },
+  })
+  const link = findLeafProperty(item, COPY_LEAF)
+  const children = path.children.map((leaf) =>
+    leaf.matchName === ENABLED_LEAF ? { ...leaf, value: isActiveItem(item) ? 1 : 0 } : leaf,
+  )
+  return { ...path, children: link ? children.toSpliced(3, 0, link) : children }
+}
+
+const toPath = command<OneLayer & { itemPath: string; t?: number }>({
+  id: 'shape.toPath',
+  label: 'In Bézierpfad konvertieren',
+  menu: ['Ebene'],
+  enabled: (doc, _view, params) =>
+    firstRefusal(
+      () => checkItems(doc, params, [params.itemPath]),
+      () => params.t === undefined || isNumber(params.t),
+      () => {
+        const item = findItem(itemContents(doc, params), itemIdsOfPath(params.itemPath)!)
+        return (
+          PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!) ||
+          'Nur Rechteck, Ellipse, Stern und Polygon lassen sich konvertieren'
+        )
+      },
+    ),
+  run: (doc, { compId, layerId, itemPath, t }, view) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      updateContents(layer, (contents) => {
+        const ids = itemIdsOfPath(itemPath)!
+        return [ids, ...copyLinkedItems(contents, ids)].reduce(
+          (next, own) =>
+            updateItemList(next, parentOf(own), (items) =>
+              items.map((item) =>
+                item.matchName === own.at(-1) && PATH_CONVERTIBLE_KINDS.includes(itemKind(item)!)
+                  ? asPath(item, t ?? viewTime(view))
+                  : item,
+              ),
+            ),
+          contents,
+        )
+      }),
+    ),
+})
+
+const PRIMITIVES: readonly (ShapeItemKind | null)[] = ['rect', 'ellipse', 'star', 'polygon', 'path']
+const FILLS: readonly (ShapeItemKind | null)[] = ['fill', 'gfill']
+const STROKES: readonly (ShapeItemKind | null)[] = ['stroke', 'gstroke']
+
+const isOf = (kinds: readonly (ShapeItemKind | null)[]) => (item: GraphicGroup) =>
+  kinds.includes(itemKind(item))
+
+/** A shape, or a group of nothing else. */
+const isPrimitiveLike = (item: GraphicGroup): boolean => {
+  if (itemKind(item) !== 'group') return isOf(PRIMITIVES)(item)
+  const inside = itemChildren(item, false)
+  return inside.length > 0 && inside.every(isPrimitiveLike)
+}
+
+const isVisibleFill = (item: GraphicGroup) => {
+  const opacity = findLeafProperty(item, 'opacity')
+  return (
+    isOf(FILLS)(item) &&
+    isActiveItem(item) &&
+    (!opacity || opacity.keys.length > 0 || Number(opacity.value) > 0)
+  )
+}
+
+/** Whether a trim would cut the fill of a group although only its outline is meant. */
+function needsSplit(items: readonly GraphicGroup[]): boolean {
+  return (
+    items.some(isVisibleFill) &&
+    items.some(isOf(STROKES)) &&
+    items.some(isPrimitiveLike) &&
+    items.every((item) => isPrimitiveLike(item) || isOf([...FILLS, ...STROKES, 'trim'])(item))
+  )
+}
+
+const withItems = (group: GraphicGroup, items: readonly GraphicGroup[]): GraphicGroup => {
+  const list = findGroup(group, 'items')!
+  return replaceChild(group, group.children.indexOf(list), { ...list, children: items })
+}
+
+/** Trims the outline in a group, and lets a linked copy of its shapes keep the whole fill. */
+function splitForTrim(group: GraphicGroup, trim: GraphicGroup, copyId: string): [GraphicGroup, GraphicGroup] {
+  const items = itemChildren(group, false)
+  const kept = items.filter((item) => !isOf(FILLS)(item))
+  const at = kept.findIndex((item) => !isPrimitiveLike(item))
+  const outline = withItems(group, kept.toSpliced(at < 0 ? kept.length : at, 0, trim))
+  const shapes = items.filter(isPrimitiveLike).map((item) => linkCopy(copyItem(item), item))
+  const copy = { ...copyItem(withItems(group, [])), matchName: copyId }
+  return [outline, linkCopy(withItems(copy, [...shapes, ...items.filter(isOf(FILLS))]), group, false, false)]
+}
+
+const addTrim = command<OneLayer & { itemId: string; parentPath?: string; copyGroupId?: string }>({
+  id: 'shape.trim.add',
+  label: 'Pfade trimmen hinzufügen',
+  menu: SHAPE_MENU,
+  enabled: (doc, _view, params) => {
+    const { compId, layerId, itemId, parentPath, copyGroupId } = params
+    return firstRefusal(
+      () => checkShapeLayers(doc, compId, [layerId]),
+      () => isFilledText(itemId) && (copyGroupId === undefined || isFilledText(copyGroupId)),
+      () => isGroupPath(itemContents(doc, params), parentPath) || NO_GROUP,
+      () => {
+        const contents = itemContents(doc, params)
+        const isTaken = isItemIdTaken(contents, itemId) || copyGroupId === itemId
+        return !(isTaken || (copyGroupId !== undefined && isItemIdTaken(contents, copyGroupId))) || TAKEN_ITEM
+      },
+    )
+  },
+  run: (doc, { compId, layerId, itemId, parentPath, copyGroupId = newShapeItemId() }) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      updateContents(layer, (contents) => {
+        const trim = makeShapeItem('trim', { id: itemId })
+        const ids = parentPath ? itemIdsOfPath(parentPath)! : []
+        const group = findItem(contents, ids)
+        if (!group || !needsSplit(itemChildren(group, false)))
+          return updateItemList(contents, ids, (items) => [...items, trim])
+        const both = splitForTrim(group, trim, copyGroupId)
+        return updateItemList(contents, parentOf(ids), (items) =>
+          items.flatMap((item) => (item === group ? both : item)),
+        )
+      }),
+    ),
+})
+
+const addDrawn = command<OneLayer & ShapeSpec>({
+  id: 'shape.addDrawn',
+  label: 'Form zeichnen',
+  menu: SHAPE_MENU,
+  enabled: (doc, _view, params) =>
+    firstRefusal(
+      () => checkShapeLayers(doc, params.compId, [params.layerId]),
+      () => isShapeDescription(params.shape) || 'Ungültige Form',
+      () => isShapeSpec(params) || REFUSALS.value,
+    ),
+  run: (doc, { compId, layerId, ...spec }) =>
+    updateLayer(doc, compId, layerId, (layer) =>
+      updateContents(layer, (contents) =>
+        updateItemList(contents, [], (items) => [shapeItemFromSpec(spec), ...items.filter(isShapeItem)]),
+      ),
+    ),
+})
+
+export const shapeDrawCommands = [toPath, addTrim, addDrawn]

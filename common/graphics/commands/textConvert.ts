@@ -1,0 +1,113 @@
+import { isRecord } from '@/common/basics'
+import { resolvedKeys } from '../keys/roving'
+import { fallbackTextMeasurer } from '../layout/cache'
+import { convertTextKind, type TextConversion } from '../layout/convert'
+import { isNumber, isNumberList } from '../model/checks'
+import { findComp, findLayer } from '../model/document'
+import { updateGroup, updatePropertyAt } from '../model/tree'
+import type { GraphicLayer, GraphicLeaf, GraphicValue } from '../model/types'
+import { TEXT_ALIGNS, type TextAlign } from '../text/fields'
+import { textStyleAt } from '../text/style'
+import { firstRefusal } from './guards'
+import { layerForPath } from './properties'
+import { command } from './registry'
+import { checkTextLayers } from './textAnimators'
+import { updateLayers } from './updates'
+import { commandTick, setValueAtTime } from './values'
+
+type Kind = 'box' | 'point'
+
+const isBox = (value: unknown) =>
+  isRecord(value) && [value.w, value.h].every((side) => isNumber(side) && side > 0)
+
+const isPlan = (plan: unknown, to: unknown): plan is TextConversion =>
+  isRecord(plan) &&
+  isNumberList(plan.centre, 2) &&
+  (plan.box === undefined ? to !== 'box' : isBox(plan.box)) &&
+  (plan.content === undefined || typeof plan.content === 'string') &&
+  (plan.align === undefined || TEXT_ALIGNS.includes(plan.align as TextAlign))
+
+const minus = (value: GraphicValue | undefined, [dx, dy]: readonly number[]): [number, number] => {
+  const [x = 0, y = 0] = Array.isArray(value) ? value : []
+  return [x - dx!, y - dy!]
+}
+
+/** A point's value and all its keys moved back by an offset; roving keys where they lie. */
+export const shiftPointValues = (leaf: GraphicLeaf, offset: readonly number[]) => ({
+  value: minus(leaf.value, offset),
+  keys: resolvedKeys(leaf).map(({ id, t, v }) => ({ id, t, v: minus(v, offset) })),
+})
+
+const withoutBox = (layer: GraphicLayer): GraphicLayer => {
+  const { box: _, ...text } = layer.source?.text ?? {}
+  const plain = updateGroup(layer, 'text', (group) => {
+    const children = group?.children.filter(({ matchName }) => matchName !== 'box')
+    return group && children!.length < group.children.length ? { ...group, children: children! } : group
+  })
+  return { ...plain, source: { ...layer.source, text } }
+}
+
+function applyPlan(
+  layer: GraphicLayer,
+  to: Kind,
+  plan: TextConversion,
+  tick: number,
+  fps: { num: number; den: number },
+) {
+  const write = (old: GraphicLayer, path: string, change: (leaf: GraphicLeaf) => GraphicLeaf) =>
+    updatePropertyAt(layerForPath(old, path), path, change)
+  let next =
+    to === 'box'
+      ? write(layer, 'text/box', (leaf) => ({ ...leaf, value: [plan.box!.w, plan.box!.h], keys: [] }))
+      : withoutBox(layer)
+  for (const field of ['content', 'align'] as const) {
+    const value = plan[field]
+    if (value !== undefined)
+      next = write(next, `text/${field}`, (leaf) => setValueAtTime(leaf, value, tick, undefined, fps))
+  }
+  if (plan.centre.every((part) => part === 0)) return next
+  return updatePropertyAt(next, 'transform/anchor', (leaf) => ({
+    ...leaf,
+    value: minus(leaf.value, plan.centre),
+    keys: leaf.keys.map((key) => ({ ...key, v: minus(key.v, plan.centre) })),
+  }))
+}
+
+const convertText = command<{
+  compId: string
+  layerIds: readonly string[]
+  to: Kind
+  t?: number
+  plans?: Readonly<Record<string, TextConversion>>
+}>({
+  id: 'text.convert',
+  label: 'Text konvertieren',
+  menu: ['Ebene'],
+  enabled: (doc, view, { compId, layerIds, to, t, plans }) =>
+    firstRefusal(
+      () => checkTextLayers(doc, compId, layerIds),
+      () => to === 'box' || to === 'point',
+      () => t === undefined || (Number.isInteger(t) && (t as number) >= 0),
+      () =>
+        plans === undefined || (isRecord(plans) && Object.values(plans).every((plan) => isPlan(plan, to))),
+      () => {
+        const comp = findComp(doc, compId)!
+        const tick = commandTick(comp, t as number | undefined, view)
+        const isOther = (id: string) =>
+          Boolean(textStyleAt(findLayer(comp, id)!, tick).box) !== (to === 'box')
+        return (
+          (layerIds as string[]).some(isOther) || (to === 'box' ? 'Bereits Absatztext' : 'Bereits Punkttext')
+        )
+      },
+    ),
+  run: (doc, { compId, layerIds, to, t, plans }, view) =>
+    updateLayers(doc, compId, layerIds, (layer, comp) => {
+      const tick = commandTick(comp, t, view)
+      const style = textStyleAt(layer, tick)
+      if (Boolean(style.box) === (to === 'box')) return layer
+      const plan = plans?.[layer.id] ?? convertTextKind(style, to, fallbackTextMeasurer)
+      return plan ? applyPlan(layer, to, plan, tick, comp.fps) : layer
+    }),
+})
+
+export const textConvertCommands = [convertText]

@@ -1,0 +1,3 @@
+export { readPreset } from './read'
+export { layerToPreset } from './save'
+export * from './types'
