@@ -15,6 +15,9 @@ export class ServiceError extends Error {
   }
 }
 
+/** There was nothing to ask with. */
+export class MissingKeyError extends ServiceError {}
+
 type Rule = readonly [fits: (status: number, text: string) => boolean, sentence: (label: string) => string]
 
 /** What a refusal means for the user, by the first rule that fits. */
@@ -42,14 +45,29 @@ const RULES: readonly Rule[] = [
   [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
 ]
 
+/** What a job of a service came to, where the service did not refuse. */
+const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
+  [/time[d ]?.?out/i, (label) => `${label} hat zu lange gebraucht. Versuche es später noch einmal.`],
+  [/was cancelled/i, (label) => `${label} hat den Auftrag abgebrochen.`],
+  [
+    /returned no|no image|empty/i,
+    (label) => `${label} hat kein Ergebnis geliefert. Versuche es noch einmal.`,
+  ],
+]
+
 const CANCELLED = new Set(['AbortError', 'JobCancelled', 'AutoVideoCancelled'])
 
 /** One German sentence for whatever ended a job. */
 export function explainFailure(error: unknown): string {
   if (!(error instanceof Error)) return 'Vorgang fehlgeschlagen.'
   if (CANCELLED.has(error.name)) return 'Abgebrochen.'
-  if (!(error instanceof ServiceError) || (error.status === 0 && !error.body)) return error.message
+  if (!(error instanceof ServiceError)) return error.message
+  const { label } = error
+  if (error instanceof MissingKeyError)
+    return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.`
+  if (error.status === 0 && !error.body)
+    return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? error.message
   const text = `${apiBodyText(error.body)} ${error.message}`
   const rule = RULES.find(([fits]) => fits(error.status, text))
-  return rule ? rule[1](error.label) : error.message
+  return rule ? rule[1](label) : error.message
 }

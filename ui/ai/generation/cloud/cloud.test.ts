@@ -288,26 +288,39 @@ describe('the words of OpenAI', () => {
   })
 })
 
-it.each<[Refusal | null, string]>([
+it.each<[string, Refusal | null, string]>([
   [
+    'a wrong key',
     { service: 'stability', status: 401, json: { message: 'bad api key' } },
     'Stability AI nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „API-Schlüssel“.',
   ],
   [
+    'an empty account',
     { service: 'stability', status: 402, json: { errors: ['no credits'] } },
     'Das Guthaben bei Stability AI ist aufgebraucht.',
   ],
   [
+    'a broken picture',
     { service: 'stability', status: 400, json: { errors: ['image: invalid'] } },
     'Stability AI kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.',
   ],
   [
+    'a service that is down',
     { service: 'stability', status: 503, json: {} },
     'Stability AI antwortet gerade nicht. Versuche es später noch einmal.',
   ],
-])('tells the user what %o means', async (refusal, sentence) => {
+  [
+    'no key',
+    null,
+    'Für Stability AI fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
+  ],
+])('says in German what is wrong with %s', async (_name, refusal, sentence) => {
   const { explainFailure } = await import('@/ui/shell/services')
   if (refusal) cloud.refusals.push(refusal)
+  else {
+    keys.stability = false
+    await (await import('@/ui/shell/proxy')).initKeyStatus()
+  }
   const error = await clients.stability.generateImage('Meer').catch((reason) => reason)
   expect(explainFailure(error)).toBe(sentence)
 })

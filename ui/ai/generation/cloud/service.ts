@@ -1,6 +1,6 @@
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest, hasKey } from '@/ui/shell/proxy'
-import { loadMedia, ServiceError } from '@/ui/shell/services'
+import { loadMedia, MissingKeyError, ServiceError } from '@/ui/shell/services'
 
 /** A text as it is, anything else as JSON. */
 export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))
@@ -48,7 +48,7 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
     request,
     isAvailable: () => hasKey(service),
     requireKey() {
-      if (!hasKey(service)) throw fail(noKey)
+      if (!hasKey(service)) throw new MissingKeyError(label, noKey)
     },
     post: <Body = unknown>(path: string, body: object) =>
       request<Body>(path, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),

@@ -1,5 +1,5 @@
 import { serializeFormData } from '@/ui/shell/proxy'
-import { apiBodyText, loadMedia } from '@/ui/shell/services'
+import { apiBodyText, loadMedia, MissingKeyError } from '@/ui/shell/services'
 import { openai } from './openaiService'
 import { POLL_MS } from './pollJob'
 import { blobOf, bodyText, inMemory, type MediaResult } from './service'
@@ -100,7 +100,10 @@ export async function generateSoraVideo(
   onProgress: OnProgress,
 ): Promise<MediaResult> {
   if (!openai.isAvailable())
-    throw openai.fail('Sora 2 erfordert einen OpenAI API-Key. Bitte hinterlege ihn in den Einstellungen.')
+    throw new MissingKeyError(
+      'OpenAI',
+      'Sora 2 erfordert einen OpenAI API-Key. Bitte hinterlege ihn in den Einstellungen.',
+    )
   const seconds = soraSeconds(options.duration || 5)
   const size = SIZES[options.aspectRatio || '16:9'] ?? '1280x720'
   onProgress(5)
