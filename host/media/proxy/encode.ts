@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { PictureTraits } from '@/common/media'
+import { runProgram } from '@/host/ground/process'
 import {
   copyEncoder,
   copyExtension,
@@ -11,7 +12,6 @@ import {
 } from '../footage'
 import { type JobProgress, runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
-import { runProgram } from '../run/process'
 import { resolveFfprobePath } from '../run/programs'
 import { assetStore } from './assetStore'
 import {

@@ -1,4 +1,4 @@
-import { type RunResult, runProgram } from '../run/process'
+import { type RunResult, runProgram } from '@/host/ground/process'
 import { resolveFfmpegPath } from '../run/programs'
 import type { ProxyProfile } from './profiles'
 

@@ -1,5 +1,5 @@
+import { failureOf, type RunOptions } from '@/host/ground/process'
 import { causeInWords } from './inWords'
-import { failureOf, type RunOptions } from './process'
 import { runFfmpeg } from './programs'
 
 export interface JobProgress {

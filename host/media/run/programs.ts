@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { failureOf, type RunOptions, runProgram } from './process'
+import { failureOf, type RunOptions, runProgram } from '@/host/ground/process'
 
 /** The programs in use. `null` until `initialize` has looked for them. */
 export const programs = {

@@ -1,11 +1,13 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import type { ChildProcess } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
+import { spawnTied, startFailure } from './tied'
 
 export interface RunOptions {
   /** Kills the program when it runs longer. */
   timeoutMs?: number
   signal?: AbortSignal
+  /** Asks a cancelled program to end, and kills it only after so long; else it is killed at once. */
+  graceMs?: number
   /** For long work: below everything else that the user does. */
   background?: boolean
   cwd?: string
@@ -34,24 +36,6 @@ export interface RunResult {
   cancelled: boolean
 }
 
-const running = new Set<ChildProcess>()
-
-/** Linux ends a program with its parent when asked to. */
-const SETPRIV = '/usr/bin/setpriv'
-const diesWithUs = (program: string, args: readonly string[]): [string, string[]] =>
-  process.platform === 'linux' && existsSync(SETPRIV)
-    ? [SETPRIV, ['--pdeathsig', 'KILL', program, ...args]]
-    : [program, [...args]]
-
-/** How it ends when the program itself can't be started. */
-const NOT_STARTED: Record<number, string> = { 126: 'EACCES', 127: 'ENOENT' }
-
-/** Ends every program started here. Happens by itself when the host exits. */
-export function killRunningPrograms() {
-  for (const child of running) child.kill('SIGKILL')
-}
-process.once('exit', killRunningPrograms)
-
 /** Runs a program to its end, without a shell. Never fails: the result tells how it went. */
 export function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
   const { maxOutput = 512 * 1024 * 1024, errorTail = 64 * 1024 } = options
@@ -63,11 +47,16 @@ export function runProgram(program: string, args: readonly string[], options: Ru
     let timer: NodeJS.Timeout | undefined
     let child: ChildProcess
 
-    const cancel = () => child.kill('SIGKILL')
+    let forced: NodeJS.Timeout | undefined
+    const cancel = () => {
+      if (!options.graceMs) return child.kill('SIGKILL')
+      child.kill('SIGTERM')
+      forced = setTimeout(() => child.kill('SIGKILL'), options.graceMs)
+    }
     const settle = (end: Partial<RunResult>) => {
       clearTimeout(timer)
+      clearTimeout(forced)
       options.signal?.removeEventListener('abort', cancel)
-      if (child) running.delete(child)
       resolve({
         code: null,
         killedBy: null,
@@ -81,21 +70,18 @@ export function runProgram(program: string, args: readonly string[], options: Ru
 
     if (options.signal?.aborted) return settle({})
     try {
-      const [file, list] = diesWithUs(program, args)
-      child = spawn(file, list, {
+      child = spawnTied(program, args, {
         cwd: options.cwd,
         env: options.env,
-        windowsHide: true,
         stdio: [options.onStart ? 'pipe' : 'ignore', 'pipe', 'pipe'],
       })
     } catch (error) {
       return settle({ spawnError: (error as Error).message })
     }
-    running.add(child)
     child.on('error', (error) => settle({ spawnError: error.message }))
     child.on('close', (code, killedBy) => {
-      const reason = stderr.startsWith('setpriv: ') && NOT_STARTED[code ?? 0]
-      settle(reason ? { spawnError: `spawn ${program} ${reason}` } : { code, killedBy })
+      const spawnError = startFailure(program, code, stderr)
+      settle(spawnError ? { spawnError } : { code, killedBy })
     })
     child.stdout!.on('data', (chunk: Buffer) => {
       if (options.onOutput) return options.onOutput(chunk)

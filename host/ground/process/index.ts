@@ -1,0 +1,2 @@
+export { failureOf, type RunOptions, type RunResult, runProgram } from './run'
+export { killRunningPrograms, spawnTied, startFailure } from './tied'
