@@ -11,3 +11,4 @@ export {
 } from './endpoint'
 export { type StreamWords, streamChat } from './stream'
 export { dataOf } from './streamLine'
+export { limitsText } from './watch'

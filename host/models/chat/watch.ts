@@ -10,6 +10,10 @@ export const STREAM_LIMITS = {
   gapMs: 120_000,
 }
 
+const { firstTextMs, gapMs } = STREAM_LIMITS
+/** Said in the console at the start, for whoever waits for a model. */
+export const limitsText = `FIRST_CHUNK_TIMEOUT_MS=${firstTextMs} IDLE_CHUNK_TIMEOUT_MS=${gapMs}`
+
 export const NO_TEXT = new Error('No text')
 export const IDLE = new Error('Stream idle')
 

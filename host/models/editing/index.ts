@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { createLogFile } from '@/host/ground/log'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import { chatBody, createStreams, hasMessages, type StreamWords, streamChat } from '../chat'
+import { chatBody, createStreams, hasMessages, limitsText, type StreamWords, streamChat } from '../chat'
 import { chat } from './blocking'
 import { augmentationHealth, health } from './health'
 import { addressOf, getConfig } from './settings'
@@ -28,6 +28,7 @@ export function registerZqEditorHandlers() {
     tag: '[zqEditor]',
     isQuiet: /^(false|0)$/.test(process.env.ZQ_MODEL_DEBUG ?? ''),
   })
+  console.log(`[zqEditor] module loaded — ${limitsText}`)
   const streams = createStreams('zq-editor')
 
   handle('zq-editor:health', health)

@@ -2,7 +2,15 @@ import { join } from 'node:path'
 import { createLogFile } from '@/host/ground/log'
 import { handle } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
-import { chatBody, createCalls, createStreams, hasMessages, type StreamWords, streamChat } from '../chat'
+import {
+  chatBody,
+  createCalls,
+  createStreams,
+  hasMessages,
+  limitsText,
+  type StreamWords,
+  streamChat,
+} from '../chat'
 import { createTranscript } from '../transcript'
 import { chatBlocking } from './blocking'
 import { health } from './health'
@@ -29,6 +37,7 @@ export function registerQwenHandlers() {
   })
   const transcript = createTranscript({ file: inUserData('qwen-transcript.jsonl')() })
   const blocking = createCalls('No active blocking request with that id')
+  console.log(`[qwen] module loaded — ${limitsText}`)
   const streams = createStreams('qwen')
 
   handle('qwen:health', health)

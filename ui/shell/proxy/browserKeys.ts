@@ -1,8 +1,9 @@
-/** Where a plain browser keeps a service's key, and the header that carries it. */
+/** Where a plain browser keeps a service's key, and the header or parameter that carries it. */
 interface BrowserKey {
   storageKey: string
   header?: string
   prefix?: string
+  param?: string
 }
 
 const bearer = { header: 'Authorization', prefix: 'Bearer ' }
@@ -20,9 +21,9 @@ const BROWSER_KEYS: Readonly<Record<string, BrowserKey>> = {
   fal: { storageKey: 'videoeditor_fal_key', header: 'Authorization', prefix: 'Key ' },
   replicate: { storageKey: 'videoeditor_replicate_key', ...bearer },
   revai: { storageKey: 'videoeditor_revai_key', ...bearer },
-  googleCloud: { storageKey: 'videoeditor_google_key' },
+  googleCloud: { storageKey: 'videoeditor_google_key', param: 'key' },
   twelvelabs: { storageKey: 'videoeditor_twelvelabs_key', ...bearer },
-  pollinations: { storageKey: 'videoeditor_pollinations_key' },
+  pollinations: { storageKey: 'videoeditor_pollinations_key', param: 'key' },
   kling: { storageKey: 'videoeditor_kling_key', ...bearer },
   luma: { storageKey: 'videoeditor_luma_key', ...bearer },
   pika: { storageKey: 'videoeditor_pika_key', ...bearer },
@@ -45,6 +46,13 @@ export function browserKeyHeader(service: string | undefined): Record<string, st
   const entry = keyOf(service)
   const key = entry?.header && localStorage.getItem(entry.storageKey)
   return entry?.header && key ? { [entry.header]: `${entry.prefix ?? ''}${key}` } : {}
+}
+
+/** The address with the key in it, for services that look for it there. */
+export function browserKeyedAddress(service: string | undefined, url: string): string {
+  const entry = keyOf(service)
+  const key = entry?.param && localStorage.getItem(entry.storageKey)
+  return key ? `${url}${url.includes('?') ? '&' : '?'}${entry.param}=${encodeURIComponent(key)}` : url
 }
 
 export const storedBrowserKeys = () =>

@@ -1,5 +1,5 @@
 import type { ApiAnswer, ApiProxyRequest, FormDataField } from '@/host/bridge'
-import { browserKeyHeader } from './browserKeys'
+import { browserKeyedAddress, browserKeyHeader } from './browserKeys'
 import { bodyText, type StreamAnswer, type StreamRequest } from './types'
 
 // How a plain browser asks a service: by itself, with the key of its own storage.
@@ -46,7 +46,10 @@ function jsonOrText(text: string): unknown {
 }
 
 export async function directRequest(request: ApiProxyRequest): Promise<ApiAnswer> {
-  const response = await fetch(request.url, { method: request.method ?? 'GET', ...prepare(request) })
+  const response = await fetch(browserKeyedAddress(request.service, request.url), {
+    method: request.method ?? 'GET',
+    ...prepare(request),
+  })
   const body =
     request.responseType === 'arraybuffer'
       ? new Uint8Array(await response.arrayBuffer())
@@ -58,7 +61,7 @@ export async function directRequest(request: ApiProxyRequest): Promise<ApiAnswer
 
 export async function directStreamRequest(request: StreamRequest): Promise<StreamAnswer> {
   const stop = new AbortController()
-  const response = await fetch(request.url, {
+  const response = await fetch(browserKeyedAddress(request.service, request.url), {
     method: request.method ?? 'POST',
     ...prepare(request),
     signal: stop.signal,
