@@ -5,6 +5,7 @@ export { ADVERT } from './advert'
 export { BAKERY } from './bakery'
 export { COMET } from './comet'
 export type { SampleAnswer, ScriptSample } from './types'
+export { VLOG } from './vlog'
 export { ZEBRA } from './zebra'
 
 /**

@@ -59,8 +59,8 @@ function firstUnlistedPerson({ scene, entities }: GrammarContext) {
 
 const GRAMMAR_CHECKS: readonly Check<GrammarContext>[] = [
   check({
-    // What has to catch the eye in its first second can't begin with the room.
-    when: ({ form }) => !form?.shots.hookShot,
+    // Who films themselves, or has to catch the eye in a second, can't begin with the room.
+    when: ({ form }) => !form?.shots.hookShot && form?.speaker !== 'protagonist',
     find: ({ scene, entities }) => firstSceneWithoutEstablishing(scene, entities),
     text: (found, { entities }) =>
       OPENING_TEXTS[found.why](

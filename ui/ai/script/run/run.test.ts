@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeProjectDetails } from '@/common/details'
-import { ADVERT, BAKERY, COMET, type ScriptSample, sampleAnswer, ZEBRA } from '@/common/models/samples'
+import { ADVERT, BAKERY, COMET, type ScriptSample, sampleAnswer, VLOG, ZEBRA } from '@/common/models/samples'
 import { scriptedTransport } from '@/common/models/testing'
 import { stoppable } from '../../model'
 import type { ScriptBrief } from '../records'
@@ -10,6 +10,9 @@ import { allLines, allShots, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '.
 import { writeStoryboard } from './write'
 
 const briefOf = ({ brief }: ScriptSample): ScriptBrief => ({ ...DEFAULT_SCRIPT_BRIEF, ...brief })
+
+/** An engine that draws one speaking mouth from a recording. */
+const MOUTHS = { id: 'mouths', durations: { min: 1, max: 20, step: 0.1 }, audioDriven: true }
 
 /** A model that knows a script, and may make mistakes in it. */
 const knowing = (sample: ScriptSample, change = (answer: string, _call: number) => answer) =>
@@ -25,6 +28,7 @@ test.each([
   ['an explainer', ZEBRA, 11, 'Das Streifenrätsel'],
   ['a story', COMET, 12, 'Right Above Your Light'],
   ['an advert', ADVERT, 6, 'Rossi gegen Dienstag'],
+  ['a vlog', VLOG, 6, 'Sechs Uhr, Franzbrötchen'],
 ])(
   '%s gets a picture for every sentence, and nothing to complain of',
   async (_, sample, sentences, title) => {
@@ -244,7 +248,7 @@ const episode = (answers: ScriptSample['answers'] = BAKERY.answers) =>
 
 test('people of a series talk, and a narrator opens its first episode', async () => {
   const { transport, requests } = episode()
-  const script = await writeStoryboard({ brief: briefOf(BAKERY), transport })
+  const script = await writeStoryboard({ brief: briefOf(BAKERY), transport, engine: MOUTHS })
   expect(script.warnings).toEqual([])
   expect(requests).toHaveLength(7)
   expect(script.screenplay!.scenes).toHaveLength(3)

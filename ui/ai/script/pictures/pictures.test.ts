@@ -1,0 +1,175 @@
+import { expect, test } from 'vitest'
+import { scriptedTransport } from '@/common/models/testing'
+import type { ClipEngine, ScriptBrief } from '../records'
+import { DEFAULT_SCRIPT_BRIEF, parseEntities, parseScenes } from '../storyboard'
+import type { SceneRow } from '../words/sceneRows'
+import { picturePromptForScene, writeShotsForScenes } from '.'
+
+const entities = parseEntities(
+  [
+    { id: 'ida', kind: 'character', name: 'Ida', descriptor: 'a', voice: 'female', gear: 'a bag' },
+    { id: 'bo', kind: 'character', name: 'Bo', descriptor: 'b' },
+    {
+      id: 'hall',
+      kind: 'environment',
+      name: 'Halle',
+      descriptor: 'high',
+      anchors: [{ name: 'the gate', side: 'left' }, 'a bench'],
+    },
+  ],
+  [],
+)
+
+const line = (text: string, more: object = {}) => ({
+  speaker: 'narrator',
+  text,
+  pause_after_ms: 300,
+  ...more,
+})
+const rowOf = (title: string, ...narration: SceneRow['narration']): SceneRow => ({
+  title,
+  environment_id: 'hall',
+  narration,
+})
+
+const promptOf = (row: SceneRow, more: Partial<Parameters<typeof picturePromptForScene>[0]> = {}) =>
+  picturePromptForScene({
+    scene: parseScenes([{ ...row, shots: ['x'] }], { entities }).scenes[0]!,
+    entities,
+    ...more,
+  })
+
+test('the request for pictures says where, who, and what is decided', () => {
+  const asked = promptOf(
+    rowOf(
+      'Ankunft',
+      line('Sie kommt an.'),
+      line('Bist du da?', { speaker: 'ida', tone: 'leise', action: 'Ida klopft', in_frame: ['ida', 'bo'] }),
+      line('Niemand da', { kind: 'beat', sound: 'sfx', action: 'Ida wartet', beat_seconds: 4 }),
+    ),
+    { partsByLine: new Map([['sc1_l1', 3]]) },
+  )
+  expect(asked.split('\n').slice(0, 9)).toEqual([
+    'SCENE: Ankunft',
+    'PLACE: Halle — high. Every picture in this scene is in this place.',
+    'ANCHORS of this place, for "position": the gate (left); a bench.',
+    expect.stringContaining('{"id":"ida","kind":"character","name":"Ida","carries":"a bag"}'),
+    '',
+    'THE SENTENCES:',
+    '1. Sie kommt an.  → 3 pictures: beat A is the action beginning, beat B its result, the beats between carry it on',
+    '2. Ida (leise): Bist du da? — in frame: ida, bo; we see: Ida klopft',
+    '3. (beat) Ida wartet — in frame: ; 4 s; silence',
+  ])
+  for (const rule of [
+    'THE SCREENPLAY DECIDED',
+    'is SPOKEN by',
+    'shot and reverse shot',
+    '"(beat)" is',
+    '"parts" is an array',
+  ])
+    expect(asked).toContain(rule)
+  expect(asked).not.toContain('ALREADY USED')
+})
+
+test('a narrated scene without a place needs no rules for talking', () => {
+  const asked = promptOf({ ...rowOf('Nacht', line('Es ist still.')), environment_id: '' })
+  for (const rule of ['PLACE:', 'ANCHORS', 'COVERAGE', 'SCREENPLAY', '"parts"'])
+    expect(asked).not.toContain(rule)
+})
+
+const picture = {
+  framing: 'full',
+  camera: 'push in',
+  entity_ids: ['ida'],
+  proves: 'she moves through the hall',
+  stage: [{ id: 'ida', side: 'left', faces: 'right' }],
+}
+const answer = (...actions: string[]) => ({
+  shots: actions.map((subject_action, index) => ({
+    ...picture,
+    sentence: index + 1,
+    action: 'x',
+    subject_action,
+  })),
+})
+
+interface Written {
+  rows: SceneRow[]
+  brief?: Partial<ScriptBrief>
+  engine?: ClipEngine
+}
+
+async function written(reply: Parameters<typeof scriptedTransport>[0], { rows, brief, engine }: Written) {
+  const { transport, requests } = scriptedTransport(reply)
+  const warnings: string[] = []
+  const scenes = await writeShotsForScenes({
+    rawScenes: rows,
+    brief: { ...DEFAULT_SCRIPT_BRIEF, ...brief },
+    transport,
+    storyboardSoFar: { entities },
+    warnings,
+    engine,
+  })
+  return {
+    scenes,
+    warnings,
+    faults: requests.map(({ messages }) => String(messages[3]?.content ?? '')),
+    requests,
+  }
+}
+
+test('without cuts the take of a place goes on in the next scene', async () => {
+  const { requests, warnings } = await written(
+    (_, call) => [answer('Ida opens the gate', 'Ida lifts the lamp'), answer('Ida throws her bag')][call]!,
+    { rows: [rowOf('A', line('Eins.'), line('Zwei.')), rowOf('B', line('Drei.'))], brief: { cuts: false } },
+  )
+  expect(warnings).toEqual([])
+  const next = String(requests[1]!.messages[1]!.content)
+  expect(next).toContain(
+    'ONE TAKE CARRIES ON: the scene before was in this place with no cut, framed "full" from "master", camera "push in".',
+  )
+  expect(next).toContain('MOVEMENTS ALREADY USED IN EARLIER SCENES')
+  expect(next).toContain('- full/front/master, camera push in — Ida lifts the lamp')
+})
+
+const mouths: ClipEngine = { id: 'm', durations: { min: 1, max: 20, step: 1 }, audioDriven: true }
+
+test.each([
+  ['vlog', 'ida', 'The picture for "Da bin ich." is "full". On this engine the recording drives ONE face'],
+  ['doc', 'narrator', ''],
+])('an engine that draws the mouth wants one face in a %s', async (videoTypeId, speaker, fault) => {
+  const { faults } = await written(() => answer('Ida opens the gate'), {
+    rows: [rowOf('A', line('Da bin ich.', { speaker }))],
+    brief: { videoTypeId },
+    engine: mouths,
+  })
+  expect(faults.join('\n').includes('ONE face')).toBe(fault !== '')
+  expect(faults[1] ?? '').toContain(fault)
+})
+
+test('one thing is mended at a time, the worst first', async () => {
+  const { faults, warnings } = await written(
+    () => ({ shots: [{ ...answer('Bo opens the gate').shots[0], entity_ids: ['bo'], proves: '' }] }),
+    { rows: [rowOf('A', line('Da bin ich.', { speaker: 'ida' }))] },
+  )
+  expect(faults[1]).toContain('does not show Ida, who is speaking it')
+  expect(faults[1]!.split('\n')).toHaveLength(3)
+  expect(warnings.every((warning) => warning.startsWith('Bildsprache schwach: '))).toBe(true)
+})
+
+test('pictures that only carry on are no film', async () => {
+  const turning = ['A wheel turns over', 'The rope bursts', 'The gate falls']
+  const shots = answer(...turning).shots.map((shot, index) => ({
+    ...shot,
+    entity_ids: [],
+    stage: [],
+    framing: ['full', 'medium', 'full'][index],
+    camera: ['push in', 'orbit', 'pan across'][index],
+  }))
+  const rows = [rowOf('A', line('Eins.'), line('Zwei.'), line('Drei.'))]
+  const { faults } = await written(() => ({ shots }), { rows })
+  expect(faults[1]).toContain('Every picture in this scene carries on from the previous one.')
+  expect((await written(() => ({ shots }), { rows, brief: { cuts: false } })).faults.join()).not.toContain(
+    'carries on from',
+  )
+})
