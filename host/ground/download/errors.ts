@@ -1,0 +1,21 @@
+export type DownloadFault = 'ENOSPC_PREFLIGHT' | 'EHTTP' | 'EEMPTY' | 'ECHECKSUM'
+
+export class DownloadError extends Error {
+  override readonly name = 'DownloadError'
+  constructor(
+    readonly code: DownloadFault,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export class ProcError extends Error {
+  override readonly name = 'ProcError'
+  constructor(
+    readonly code: 'EEXTRACT',
+    message: string,
+  ) {
+    super(message)
+  }
+}
