@@ -1,9 +1,9 @@
-import { readFile, rename, stat } from 'node:fs/promises'
+import fs from 'node:fs/promises'
 
 /** Reads a file of a project. A pipe in its place would never answer, so only true files are read. */
 export async function readWholeFile(path: string): Promise<Buffer> {
-  if (!(await stat(path)).isFile()) throw new Error(`„${path}“ ist keine Datei.`)
-  return readFile(path)
+  if (!(await fs.stat(path)).isFile()) throw new Error(`„${path}“ ist keine Datei.`)
+  return fs.readFile(path)
 }
 
 /** As text, without the mark that other programs put in front of theirs. */
@@ -17,6 +17,6 @@ export const asideName = (path: string) => `${path}.damaged-${Date.now()}`
 /** Moves what can't be used out of the way; whoever has to rescue something later finds it beside the new one. */
 export async function setAside(path: string): Promise<string> {
   const aside = asideName(path)
-  await rename(path, aside)
+  await fs.rename(path, aside)
   return aside
 }

@@ -9,6 +9,8 @@ import { asideName, readTextFile, setAside } from './readFile'
 export interface SafeWriteOptions {
   /** Keep the previous generation as `<target>.bak`; on unless false. */
   writeBackup?: boolean
+  /** What stands there is JSON, but of no use: it is kept aside and does not become the backup. */
+  isDamaged?: boolean
   /** Who may read it, such as 0o600. */
   mode?: number
 }
@@ -32,11 +34,11 @@ export async function writeFileWithRetry(
   target: string,
   content: string,
   attempts = 5,
-  { writeBackup = true, mode }: SafeWriteOptions = {},
+  { writeBackup = true, isDamaged = false, mode }: SafeWriteOptions = {},
 ): Promise<true> {
   const temp = tempNameFor(target)
   const sign = await writeVerified(temp, content, mode)
-  const isSound = await keepDamaged(target)
+  const isSound = await keepDamaged(target, isDamaged)
   if (writeBackup && isSound) await backUp(target)
 
   let blocked: unknown
@@ -115,15 +117,15 @@ async function writeVerified(temp: string, content: string, mode?: number): Prom
  * Whether the old file may become the backup: a broken one must not push the last good generation out of it. What
  * others have broken is kept aside, since the new file takes its place.
  */
-async function keepDamaged(target: string): Promise<boolean> {
+async function keepDamaged(target: string, isDamaged: boolean): Promise<boolean> {
   const found = await fs.stat(target).catch(() => null)
-  if (!found || written.get(target) === signOf(found)) return Boolean(found)
+  if (!found || (!isDamaged && written.get(target) === signOf(found))) return Boolean(found)
   if (!found.isFile()) {
     await setAside(target)
     return false
   }
   const text = target.endsWith('.json') ? await readTextFile(target).catch(() => null) : null
-  if (text === null || isRecord(text)) return true
+  if (text === null || (isRecord(text) && !isDamaged)) return true
   if (text.trim())
     await fs
       .copyFile(target, asideName(target), constants.COPYFILE_FICLONE)

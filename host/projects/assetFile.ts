@@ -6,12 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
 import { makeReadable } from '@/host/media'
-
-const MEDIA_FOLDERS: Record<MediaKind, string> = {
-  video: 'assets/media/video',
-  audio: 'assets/media/audio',
-  image: 'assets/media/images',
-}
+import { MEDIA_FOLDERS } from './layout'
 
 export const determineAssetType = (path: string): MediaKind | 'unknown' => mediaKindOf(path) ?? 'unknown'
 

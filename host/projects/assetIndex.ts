@@ -2,30 +2,30 @@ import fs from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, withFileAlone, writeJsonFile } from '@/host/ground'
-import { ASSET_INDEX } from './layout'
+import { codeOf, failed, readTextFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import { ASSET_INDEX, ownFile } from './layout'
+import { mendIndex } from './mendIndex'
 
 const indexPath = (projectPath: string) => join(projectPath, ASSET_INDEX)
 
 /** The index as it can be read: from the backup when the file itself is damaged or gone. */
 async function readIndex(projectPath: string): Promise<{ index: AssetIndex; isDamaged: boolean }> {
-  const path = indexPath(projectPath)
-  const text = await fs.readFile(path, 'utf8').catch((error) => {
+  const path = ownFile(projectPath, ASSET_INDEX)
+  const found = await fs.stat(path).catch((error) => {
     // A file that can't be read right now is not damaged: the backup lacks its newest record.
     if (codeOf(error) !== 'ENOENT') throw error
     return null
   })
-  const index = text === null ? null : parseIndex(text)
-  if (index) return { index, isDamaged: false }
-  console.error('[AssetRegistry] Error loading index:', text === null ? 'missing' : 'damaged', path)
-  const backup = await fs.readFile(`${path}.bak`, 'utf8').catch(() => '')
-  return { index: parseIndex(backup) ?? { version: '1.0.0', assets: {} }, isDamaged: text !== null }
+  const read = found?.isFile() ? parseIndex(await readTextFile(path)) : null
+  if (read) return { index: read.index, isDamaged: !read.isWhole }
+  console.error('[AssetRegistry] Error loading index:', found ? 'damaged' : 'missing', path)
+  const backup = parseIndex(await readTextFile(`${path}.bak`).catch(() => ''))
+  return { index: backup?.index ?? { version: '1.0.0', assets: {} }, isDamaged: found !== null }
 }
 
-function parseIndex(text: string): AssetIndex | null {
+function parseIndex(text: string) {
   try {
-    const index = JSON.parse(text) as AssetIndex | null
-    return index?.assets && typeof index.assets === 'object' ? index : null
+    return mendIndex(JSON.parse(text))
   } catch {
     return null
   }
@@ -47,9 +47,7 @@ export function changeIndex<T>(
   return withFileAlone(path, async () => {
     const { index, isDamaged } = await readIndex(projectPath)
     const result = await change(index)
-    // Whoever has to rescue records later finds the damaged file beside the new one.
-    if (isDamaged) await fs.rename(path, `${path}.damaged-${Date.now()}`)
-    await writeJsonFile(path, index)
+    await writeJsonFile(path, index, { isDamaged })
     return result
   })
 }

@@ -1,5 +1,5 @@
-import { rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { realpath, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isPlainFileName, pathExists } from '@/host/ground'
@@ -66,6 +66,15 @@ export async function removeAsset(
   }
 }
 
+/** Indexes come with projects from elsewhere too, and folders in them can be links to the user's own. */
+async function isOwnPlace(target: string, projectPath: string): Promise<boolean> {
+  if (!isEqualOrUnder(target, projectPath) || isEqualOrUnder(projectPath, target)) return false
+  const [folder, project] = await Promise.all(
+    [dirname(target), projectPath].map((path) => realpath(path)),
+  ).catch(() => ['', ''])
+  return isEqualOrUnder(folder!, project!)
+}
+
 async function deleteFiles(projectPath: string, record: AssetRecord, isShared: boolean) {
   const files: [string, string | null | false][] = [
     ['file', !isShared && record.local_path],
@@ -76,8 +85,7 @@ async function deleteFiles(projectPath: string, record: AssetRecord, isShared: b
   for (const [name, path] of files) {
     if (!path) continue
     const target = join(projectPath, path)
-    // Indexes come with projects from elsewhere too.
-    if (!isEqualOrUnder(target, projectPath) || isEqualOrUnder(projectPath, target)) continue
+    if (!(await isOwnPlace(target, projectPath))) continue
     await rm(target, { recursive: name === 'thumbnails', force: name === 'thumbnails' }).catch((error) =>
       console.warn(`[AssetRegistry] Could not delete ${name}:`, error),
     )

@@ -1,5 +1,7 @@
 import { execFile } from 'node:child_process'
-import fs, { access, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -16,6 +18,7 @@ import {
 } from './assetRegistry'
 import { importBuiltInSound } from './builtInSounds'
 import { createProject } from './createProject'
+import { sweepPendingDeletes } from './deleteProject'
 import { givenProjectsRoot } from './testProjects'
 
 const place = givenProjectsRoot()
@@ -110,6 +113,21 @@ test('an index that cannot be read for a moment loses nothing', async () => {
   expect(Object.keys((await loadIndex(project)).assets)).toEqual([first.uuid])
 })
 
+test('what an import has copied goes when its program was killed before there was a record', async () => {
+  const first = await imported(project, await source('a.wav'))
+  const [lost, running] = [randomUUID(), randomUUID()]
+  for (const [uuid, pid] of [
+    [lost, 2 ** 22 + 1],
+    [running, process.ppid],
+  ]) {
+    await writeFile(join(project, `assets/media/audio/${uuid}.wav`), 'x')
+    await writeFile(join(project, `assets/${uuid}.importing`), `${pid} ${hostname()}`)
+  }
+  await writeFile(join(project, 'assets/media/audio/von Hand.wav'), 'x')
+  await sweepPendingDeletes()
+  expect((await stored()).sort()).toEqual([`${first.uuid}.wav`, `${running}.wav`, 'von Hand.wav'].sort())
+})
+
 test('a moved file leaves its place only when the project has it', async () => {
   const file = await source('a.wav')
   const record = await imported(project, file, 'move')
@@ -168,6 +186,10 @@ test('removing deletes all files of an asset, but none outside of the project', 
   const record = await imported(project, await source('a.wav'))
   await mkdir(join(project, 'cache/thumbnails', record.uuid))
   const foreign = await source('fremd.jpg')
+  await symlink(outside, join(project, 'assets/verweis'))
+  const behindLink = await imported(project, await source('b.wav'))
+  await updateAsset(project, behindLink.uuid, { display_path: 'assets/verweis/fremd.jpg' })
+  await removeAsset(project, behindLink.uuid, true)
   await updateAsset(project, record.uuid, { display_path: '../../Quellen/fremd.jpg' })
   await removeAsset(project, record.uuid, true)
   expect(await stored()).toEqual([])

@@ -7,7 +7,7 @@ import type { Failure } from '@/common/results'
 import { failed, pathExists, writeJsonFile } from '@/host/ground'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath } from './layout'
 import { readManifest } from './manifestFile'
-import { removeTree } from './removeTree'
+import { makeFolder } from './wholeFolder'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
@@ -22,28 +22,23 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
   if (!check.valid) return failed(check.error)
   const source = resolve(projectPath)
   const target = join(dirname(source), name)
-  let isOurs = false
   try {
     const manifest = await readManifest(source)
     if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
-    isOurs = true
-    // The manifest comes last: until then the folder does not count as a project.
-    await cp(source, target, {
-      recursive: true,
-      errorOnExist: true,
-      force: false,
-      mode: constants.COPYFILE_FICLONE,
-      filter: (path) =>
-        !UNFINISHED.test(path) && !(dirname(path) === source && LEFT_BEHIND.has(basename(path))),
-    })
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }
-    await writeJsonFile(manifestPath(target), { ...manifest, ...own }, { writeBackup: false })
+    await makeFolder(target, async (folder) => {
+      await cp(source, folder, {
+        recursive: true,
+        mode: constants.COPYFILE_FICLONE,
+        filter: (path) =>
+          !UNFINISHED.test(path) && !(dirname(path) === source && LEFT_BEHIND.has(basename(path))),
+      })
+      await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
+    })
     return { success: true, projectPath: target, projectId }
   } catch (error) {
     console.error('[ProjectManager] Error copying project:', error)
-    // On a full disk, half a copy would keep the rest of the room.
-    if (isOurs) await removeTree(target, 0, 0).catch(() => {})
     return failed(error)
   }
 }

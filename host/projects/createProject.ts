@@ -9,9 +9,10 @@ import { isProjectFolder } from './folders'
 import { firstFiles, newManifest } from './initialFiles'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from './layout'
 import { acquireLock, checkLock } from './lock'
-import { removeTree } from './removeTree'
+import { loadManifest } from './manifestFile'
 import { getBasePath, openRoot } from './root'
 import { trashProject } from './trash'
+import { makeFolder } from './wholeFolder'
 
 type CreateAnswer =
   | {
@@ -71,21 +72,18 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
     if (problem) return failed(problem)
   }
 
-  let isOurs = false
   try {
-    // A recursive mkdir hides why it failed.
-    await mkdir(projectPath)
-    isOurs = true
-    await createProjectStructure(projectPath)
-    const manifest = await initializeManifests(projectPath, name, options)
+    let manifest = newManifest(name, options)
+    await makeFolder(projectPath, async (folder) => {
+      await createProjectStructure(folder)
+      manifest = await initializeManifests(folder, name, options)
+    })
     await acquireLock(projectPath)
     const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
     if (oneDriveWarning) console.warn(`[ProjectManager] ${oneDriveWarning}`)
     return { success: true, projectPath, projectId: manifest.project_id, manifest, oneDriveWarning }
   } catch (error) {
     console.error('[ProjectManager] Error creating project:', error)
-    // Half a project would stand in the way of the next try.
-    if (isOurs) await removeTree(projectPath, 0, 0).catch(() => {})
     return failed(error)
   }
 }
@@ -93,7 +91,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
 /** A folder without a manifest may be a project whose first save broke off, so it is moved, not deleted. */
 async function clearTheWay(projectPath: string): Promise<string | null> {
   await checkLock(projectPath)
-  if (await pathExists(manifestPath(projectPath))) return 'Projekt existiert bereits'
+  if (await loadManifest(projectPath).catch(() => null)) return 'Projekt existiert bereits'
   console.log('[ProjectManager] Invalid project folder found (no project.json), moving it to the trash...')
   const moved = await trashProject(projectPath, { force: true })
   if (!moved.success) {

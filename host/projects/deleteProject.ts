@@ -3,12 +3,14 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { DELETED_NAME, DELETED_SUFFIX } from '@/common/names'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
 import { isProjectFolder } from './folders'
+import { clearInterruptedImports } from './imports'
 import { UUID } from './initialFiles'
 import { DELETED_MARKER, DETAILS_ASSETS_DIR } from './layout'
 import { freeForRemoval, type LockStatus } from './lock'
 import { isManifest, readManifest } from './manifestFile'
 import { fitFileName, removeTree } from './removeTree'
 import { getBasePath } from './root'
+import { isAbandoned } from './wholeFolder'
 
 type DeleteAnswer =
   | { success: true; renamed?: true; marked?: true }
@@ -84,7 +86,7 @@ async function leaveTombstone(path: string): Promise<DeleteAnswer> {
   }
 }
 
-/** Removes at start what resisted deletion in an earlier run. */
+/** Removes at start what an earlier run left: half imports, and what resisted deletion. */
 export async function sweepPendingDeletes(): Promise<void> {
   await sweep(getBasePath(), true)
 }
@@ -93,7 +95,9 @@ async function sweep(folder: string, isRoot: boolean) {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   for (const { name } of entries.filter((entry) => entry.isDirectory())) {
     const path = join(folder, name)
-    if (DELETED_NAME.test(name) || (await pathExists(join(path, DELETED_MARKER)))) {
+    const isGarbage =
+      DELETED_NAME.test(name) || (await isAbandoned(path)) || (await pathExists(join(path, DELETED_MARKER)))
+    if (isGarbage) {
       try {
         await removeTree(path, 3, 200)
         console.log(`[ProjectManager] Swept stale pending-delete folder: ${name}`)
@@ -101,5 +105,6 @@ async function sweep(folder: string, isRoot: boolean) {
         console.warn(`[ProjectManager] Could not sweep ${name}:`, messageOf(error))
       }
     } else if (isRoot && (await isProjectFolder(path))) await sweep(path, false)
+    else await clearInterruptedImports(path)
   }
 }

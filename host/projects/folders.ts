@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rename } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
 import { failed, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
 import { checkLock, isOwnLock } from './lock'
-import { changeManifest } from './manifestFile'
+import { changeManifest, loadManifest } from './manifestFile'
 import { getBasePath, openRoot } from './root'
 import { type TrashAnswer, trashProject } from './trash'
 
@@ -23,8 +24,9 @@ export const isCandidate = (entry: { name: string; isDirectory(): boolean }) =>
 export async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
   const name = basename(path)
   const marker = await readJsonFile<ProjectFolderRecord>(join(path, FOLDER_MARKER)).catch(() => null)
-  if (!marker || typeof marker !== 'object') return { id: name, name, path }
-  return { ...marker, name: marker.name || name, path }
+  if (!isRecord(marker)) return { id: name, name, path }
+  const textOr = (value: unknown, other: string) => (typeof value === 'string' && value ? value : other)
+  return { ...marker, id: textOr(marker.id, name), name: textOr(marker.name, name), path }
 }
 
 /** Pages name Project Folders by path; only one lying directly in the projects root counts. */
@@ -76,7 +78,7 @@ export async function listFolders(): Promise<{ success: true; folders: ListedPro
     })
   }
   const newestFirst = (a: ProjectFolderRecord, b: ProjectFolderRecord) => {
-    const [left, right] = [a.createdAt ?? '', b.createdAt ?? '']
+    const [left, right] = [String(a.createdAt ?? ''), String(b.createdAt ?? '')]
     return left === right ? 0 : left < right ? 1 : -1
   }
   return { success: true, folders: folders.sort(newestFirst) }
@@ -147,8 +149,7 @@ export async function setProjectName(
   if (!wanted) return failed('Projektname darf nicht leer sein')
   const path = resolve(projectPath)
   let skipped = false
-  const read = await readJsonFile(manifestPath(path)).catch(() => null)
-  if (!read) return failed('Projekt nicht gefunden')
+  if (!(await loadManifest(path).catch(() => null))) return failed('Projekt nicht gefunden')
   const manifest = await changeManifest(path, (current) => {
     // A title that arrives late must not replace a name that was typed meanwhile.
     skipped = typeof ifName === 'string' && ifName !== current.name

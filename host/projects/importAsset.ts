@@ -14,6 +14,7 @@ import {
 } from '@/host/media'
 import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
+import { noteImport } from './imports'
 
 type ImportAnswer =
   | { success: true; uuid: string; metadata: AssetRecord }
@@ -21,6 +22,7 @@ type ImportAnswer =
 
 const unreadable = (error: string) => ({ ...failed(error), unreadable: true as const })
 
+const nothing = async () => {}
 const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
 
 export async function importAsset(
@@ -45,9 +47,14 @@ export async function importAsset(
     // Both read the same bytes, so the disk is asked once.
     const hashing = mode === 'copy' && !readable ? calculateChecksum(source) : null
     hashing?.catch(() => {})
-    const placed = readable
-      ? await placeReadable(projectPath, source, uuid + readable, type)
-      : await placeFile(projectPath, source, uuid + extname(source), type, mode)
+    const removeNote = mode === 'link' ? nothing : await noteImport(projectPath, uuid)
+    const placing = readable
+      ? placeReadable(projectPath, source, uuid + readable, type)
+      : placeFile(projectPath, source, uuid + extname(source), type, mode)
+    const placed = await placing.catch(async (error) => {
+      await removeNote()
+      throw error
+    })
     try {
       const { localPath } = placed
       const file = localPath ? join(projectPath, localPath) : source
@@ -82,6 +89,8 @@ export async function importAsset(
     } catch (error) {
       await placed.undo()
       throw error
+    } finally {
+      await removeNote()
     }
   } catch (error) {
     console.error('[AssetRegistry] Error importing asset:', error)

@@ -1,4 +1,6 @@
 import { join } from 'node:path'
+import type { MediaKind } from '@/common/project'
+import { validatePath } from '@/host/paths'
 
 export const MANIFEST = 'project.json'
 export const LOCK = '.lock'
@@ -16,10 +18,15 @@ export const TRASH = '.zq-trash'
 export const FOLDER_MARKER = 'project_folder.json'
 export const DETAILS_ASSETS_DIR = 'details_assets'
 
+/** Where a medium's file lies, by its kind. */
+export const MEDIA_FOLDERS: Record<MediaKind, string> = {
+  video: 'assets/media/video',
+  audio: 'assets/media/audio',
+  image: 'assets/media/images',
+}
+
 export const PROJECT_FOLDERS = [
-  'assets/media/video',
-  'assets/media/audio',
-  'assets/media/images',
+  ...Object.values(MEDIA_FOLDERS),
   'assets/proxies',
   HISTORY,
   'cache/thumbnails',
@@ -30,3 +37,6 @@ export const PROJECT_FOLDERS = [
 ]
 
 export const manifestPath = (projectPath: string) => join(projectPath, MANIFEST)
+
+/** A file of a project that is read for pages: one from elsewhere may be a link to what they must not see. */
+export const ownFile = (projectPath: string, file: string) => validatePath(join(projectPath, file))

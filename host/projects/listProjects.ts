@@ -1,29 +1,28 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { formatBytes } from '@/common/basics'
+import { formatBytes, isRecord } from '@/common/basics'
 import {
-  type AssetIndex,
   type DuzOrigin,
   formatDurationLabel,
   type ProjectFolderRecord,
   type ProjectListEntry,
   type ProjectManifest,
 } from '@/common/project'
-import { failed, messageOf, pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import { codeOf, failed, messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
+import { loadIndex } from './assetIndex'
 import { separateCopies } from './copies'
 import { isCandidate, isProjectFolder, readFolderMarker } from './folders'
-import { newManifest } from './initialFiles'
 import {
-  ASSET_INDEX,
   COVER,
   DELETED_MARKER,
   DETAILS_ASSETS_DIR,
   FIRST_FRAME_COVER,
   manifestPath,
   ORIGIN_SIDECAR,
-  TIMELINE,
+  ownFile,
 } from './layout'
-import { changeManifest, isManifest } from './manifestFile'
+import { changeManifest, loadManifest } from './manifestFile'
+import { mendManifest } from './mendManifest'
 import { readProjectDuration } from './openProject'
 import { openRoot } from './root'
 
@@ -56,7 +55,7 @@ export async function listAllProjects(): Promise<
 async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<ProjectListEntry | null> {
   if (await pathExists(join(path, DELETED_MARKER))) return null
   try {
-    const manifest = await healOrigin(path, await readOrRepair(path))
+    const manifest = await healOrigin(path, await readListed(path))
     const origin = manifest.duz_origin ?? null
     const seconds = await readProjectDuration(path, manifest)
     return {
@@ -84,65 +83,48 @@ async function probeEntry(path: string, folder?: ProjectFolderRecord): Promise<P
   }
 }
 
+/** What may not be read at the moment is still there: opening it says what is wrong. */
+async function readListed(path: string): Promise<ProjectManifest> {
+  try {
+    return await loadManifest(path)
+  } catch (error) {
+    if (!codeOf(error) || !(await pathExists(manifestPath(path)))) throw error
+    console.warn(`[ProjectManager] ${basename(path)} can't be read:`, messageOf(error))
+    return mendManifest({ project_id: `unreadable-${basename(path)}` }, basename(path))
+  }
+}
+
 /** What the project's own media take up; files that it only points to cost it nothing. */
 async function readMediaBytes(path: string): Promise<number> {
-  const index = await readJsonFile<AssetIndex>(join(path, ASSET_INDEX)).catch(() => null)
+  const index = await loadIndex(path).catch(() => null)
   return Object.values(index?.assets ?? {})
     .filter(({ storage, removed }) => storage === 'internal' && !removed)
     .reduce((sum, { size }) => sum + (size || 0), 0)
-}
-
-async function readOrRepair(path: string): Promise<ProjectManifest> {
-  const file = manifestPath(path)
-  const read = async (from: string) => {
-    const text = await readFile(from, 'utf8')
-    try {
-      const value = JSON.parse(text)
-      return isManifest(value) ? value : null
-    } catch {
-      return null
-    }
-  }
-  const manifest = await read(file)
-  if (manifest) return manifest
-
-  return withFileAlone(file, async () => {
-    // A change that was under way may have ended since.
-    const now = await read(file)
-    if (now) return now
-    const backup = await read(`${file}.bak`).catch(() => null)
-    if (!backup && !(await pathExists(join(path, TIMELINE)))) throw new Error('project.json holds no project')
-    const repaired = backup ?? minimalManifest(basename(path))
-    console.warn(
-      `[ProjectManager] Recovered manifest for "${basename(path)}" from ${backup ? 'backup' : 'timeline'}; rewriting project.json`,
-    )
-    await writeJsonFile(file, repaired).catch((error) =>
-      console.warn('[ProjectManager] Could not rewrite recovered manifest: ', messageOf(error)),
-    )
-    return repaired
-  })
-}
-
-function minimalManifest(name: string): ProjectManifest {
-  const { project_id, project_type: _, ...rest } = newManifest(name)
-  return { project_id, ...rest }
 }
 
 /** A rebuilt manifest has lost where the project came from; the sidecar still knows. */
 async function healOrigin(path: string, manifest: ProjectManifest): Promise<ProjectManifest> {
   if (manifest.duz_origin) return manifest
   const origin = await readJsonFile<DuzOrigin>(join(path, ORIGIN_SIDECAR)).catch(() => null)
-  if (!origin?.duz_project_id) return manifest
+  if (!isRecord(origin) || !origin.duz_project_id) return manifest
   return changeManifest(path, (current) => ({ ...current, duz_origin: origin })).catch(() => ({
     ...manifest,
     duz_origin: origin,
   }))
 }
 
+const readOwnFile = async (path: string, file: string) => {
+  try {
+    return await readWholeFile(ownFile(path, file))
+  } catch {
+    return null
+  }
+}
+
 async function readCover(path: string): Promise<string | null> {
   for (const file of [COVER, FIRST_FRAME_COVER]) {
-    const bytes = await readFile(join(path, file)).catch(() => null)
-    if (bytes) return `data:image/jpeg;base64,${bytes.toString('base64')}`
+    const bytes = await readOwnFile(path, file)
+    if (bytes?.length) return `data:image/jpeg;base64,${bytes.toString('base64')}`
   }
   return null
 }

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readFile, rm, writeFile } from 'node:fs/promises'
+import { readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -23,17 +23,12 @@ async function newProject() {
   const lock = join(project.projectPath, '.lock')
   return {
     path: project.projectPath,
-    hold: (minutesAgo: number, more: Partial<ProjectLock> = {}) =>
-      writeFile(
-        lock,
-        JSON.stringify({
-          user: 'eva',
-          hostname: hostname(),
-          pid: other.pid,
-          openedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
-          ...more,
-        }),
-      ),
+    hold: async (minutesAgo: number, more: Partial<ProjectLock> = {}) => {
+      const openedAt = new Date(Date.now() - minutesAgo * 60_000)
+      const record = { user: 'eva', hostname: hostname(), pid: other.pid, openedAt: openedAt.toISOString() }
+      await writeFile(lock, JSON.stringify({ ...record, ...more }))
+      await utimes(lock, openedAt, openedAt)
+    },
     holder: async () => JSON.parse(await readFile(lock, 'utf8')).pid,
   }
 }
@@ -53,6 +48,12 @@ test.each<[string, number, Partial<ProjectLock>]>([
   ['of an ended process', 1, { pid: 2 ** 22 + 1 }],
   ['of an ended process whose number another one has now', 1, { started: 'earlier' }],
   ['that another computer does not renew any more', 16, { hostname: 'studio' }],
+  [
+    'that another computer left behind, dated in the future',
+    16,
+    { hostname: 'studio', openedAt: '2999-01-01' },
+  ],
+  ['without a date that another computer left behind', 16, { hostname: 'studio', openedAt: 'gestern' }],
 ])('a lock %s does not hold', async (_, minutes, lock) => {
   const { path, hold, holder } = await newProject()
   await hold(minutes, lock)
@@ -97,9 +98,12 @@ test('the lock of an open project stays young, and a lost one is not taken back'
   await hold(50, { pid: process.pid })
   keepLockFresh(path, 150)
   await vi.waitFor(async () => expect(Date.now() - Date.parse(await openedAt())).toBeLessThan(60_000))
-  await hold(0)
-  await new Promise((wait) => setTimeout(wait, 300))
-  expect(await holder()).toBe(other.pid)
+  await vi.waitFor(async () => {
+    // A renewal may just have been under way.
+    await hold(0)
+    await new Promise((wait) => setTimeout(wait, 400))
+    expect(await holder()).toBe(other.pid)
+  }, 15_000)
   stopRenewing(path)
 })
 
@@ -111,7 +115,7 @@ test('a gone project is told from a damaged one', async () => {
   expect(await openProject(path)).toMatchObject({
     integrityIssues: ['cache ist kein Ordner', 'Fehlender Ordner: logs'],
   })
-  await rm(join(path, 'project.json'))
-  expect(await openProject(path)).toEqual({ success: false, error: expect.stringContaining('ENOENT') })
+  for (const file of ['project.json', 'timeline', 'assets']) await rm(join(path, file), { recursive: true })
+  expect(await openProject(path)).toEqual({ success: false, error: expect.any(String) })
   expect(await openProject(join(path, 'x'))).toMatchObject({ success: false, notFound: true })
 })

@@ -1,6 +1,7 @@
-import { rm } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { hostname, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
+import { isRecord } from '@/common/basics'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { codeOf, failed, messageOf, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
@@ -19,7 +20,6 @@ const STALE_ELSEWHERE_MS = 3 * RENEW_MS
 const HOST = hostname()
 
 const lockPath = (projectPath: string) => join(projectPath, LOCK)
-const ageOf = (lock: ProjectLock) => Date.now() - Date.parse(lock.openedAt)
 const isFromHere = (lock: ProjectLock) => !lock.hostname || lock.hostname === HOST
 
 /** Locks that this process keeps young; those of projects nobody edits any more may grow stale. */
@@ -27,7 +27,7 @@ const renewed = new Map<string, NodeJS.Timeout>()
 
 export const isOwnLock = (lock: ProjectLock) => lock.pid === process.pid && isFromHere(lock)
 
-function isRunning(pid: number): boolean {
+export function isRunning(pid: number): boolean {
   if (!Number.isInteger(pid) || pid <= 0) return false
   try {
     process.kill(pid, 0)
@@ -38,9 +38,17 @@ function isRunning(pid: number): boolean {
   }
 }
 
+/** How long ago the lock was renewed. Clocks of other computers go wrong: then the file's own date counts. */
+async function ageOf(lock: ProjectLock, projectPath: string): Promise<number> {
+  const age = Date.now() - Date.parse(lock.openedAt)
+  if (age >= 0) return age
+  const file = await stat(lockPath(projectPath)).catch(() => null)
+  return file ? Math.abs(Date.now() - file.mtimeMs) : 0
+}
+
 /** Why nobody holds the project by this lock any more, or null while somebody does. */
-async function staleness(lock: ProjectLock): Promise<string | null> {
-  const age = ageOf(lock)
+async function staleness(lock: ProjectLock, projectPath: string): Promise<string | null> {
+  const age = await ageOf(lock, projectPath)
   if (age > (isFromHere(lock) ? STALE_MS : STALE_ELSEWHERE_MS))
     return `age: ${Math.floor(age / 60_000)} minutes`
   if (!lock.pid || !isFromHere(lock)) return null
@@ -51,7 +59,7 @@ async function staleness(lock: ProjectLock): Promise<string | null> {
 
 async function readLock(projectPath: string): Promise<ProjectLock | null> {
   const lock = await readJsonFile<ProjectLock>(lockPath(projectPath)).catch(() => null)
-  return lock && typeof lock === 'object' ? lock : null
+  return isRecord(lock) ? (lock as unknown as ProjectLock) : null
 }
 
 async function writeLock(projectPath: string) {
@@ -70,7 +78,7 @@ export function checkLock(projectPath: string): Promise<LockStatus> {
   return withFileAlone(lockPath(projectPath), async () => {
     const lock = await readLock(projectPath)
     if (!lock) return { exists: false }
-    const stale = await staleness(lock)
+    const stale = await staleness(lock, projectPath)
     if (!stale) return { exists: true, ...lock }
     console.log(`[ProjectManager] Stale lock detected (${stale}), removing...`)
     await rm(lockPath(projectPath)).catch((error) =>
@@ -85,7 +93,7 @@ export function acquireLock(projectPath: string, { force = false } = {}): Promis
     const lock = await readLock(projectPath)
     if (lock && isOwnLock(lock)) console.log('[ProjectManager] Overwriting own lock')
     else if (lock) {
-      const isStale = !lock.pid || (await staleness(lock)) !== null
+      const isStale = !lock.pid || (await staleness(lock, projectPath)) !== null
       if (!isStale && !force) return { success: false, locked: true, lockInfo: lock }
       if (isStale) console.log('[ProjectManager] Removing stale lock before acquiring new one')
     }
@@ -149,5 +157,5 @@ export function stopRenewing(projectPath: string) {
 /** Whether another running process has taken the project: asked before anything is written into it. */
 export async function isHeldByOther(projectPath: string): Promise<boolean> {
   const lock = await readLock(projectPath)
-  return Boolean(lock?.pid && !isOwnLock(lock) && !(await staleness(lock)))
+  return Boolean(lock?.pid && !isOwnLock(lock) && !(await staleness(lock, projectPath)))
 }

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import {
   computeTracksDuration,
@@ -6,10 +6,11 @@ import {
   type ProjectManifest,
   type TimelineFile,
 } from '@/common/project'
-import { codeOf, failed, readJsonFile, removeLeftoverWrites } from '@/host/ground'
-import { ASSET_INDEX, HISTORY, MANIFEST, SETTINGS, TIMELINE } from './layout'
+import { codeOf, failed, messageOf, readJsonFile, removeLeftoverWrites, setAside } from '@/host/ground'
+import { clearInterruptedImports } from './imports'
+import { ASSET_INDEX, HISTORY, MANIFEST, ownFile, PROJECT_FOLDERS, SETTINGS, TIMELINE } from './layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from './lock'
-import { readManifest } from './manifestFile'
+import { loadManifest } from './manifestFile'
 import { openRoot } from './root'
 
 type OpenAnswer =
@@ -41,13 +42,17 @@ export async function openProject(
       }
       console.log('[ProjectManager] Project has own lock, allowing re-open')
     }
-    const manifest = await readManifest(projectPath)
+    const manifest = await loadManifest(projectPath)
     const { issues } = await validateProjectIntegrity(projectPath)
     if (issues.length > 0) console.warn('[ProjectManager] Project integrity issues:', issues)
     if (!readOnly) {
       const taken = await acquireLock(projectPath, { force })
       if (!taken.success) return { ...taken, error: LOCKED }
       await clearLeftovers(projectPath)
+      // A disk that takes no folders may still show what it holds.
+      await mendFolders(projectPath).catch((error) =>
+        console.warn('[ProjectManager] The folders of the project are not whole:', messageOf(error)),
+      )
     }
     console.log('[ProjectManager] Project opened successfully')
     return { success: true, projectPath, manifest, readOnly, integrityIssues: issues }
@@ -71,9 +76,22 @@ export async function closeProject(projectPath: string): Promise<{ success: true
 
 /** Nobody else writes here once we hold the lock, so what an ended process left half-written can go. */
 async function clearLeftovers(projectPath: string) {
-  await Promise.all(
-    ['', 'timeline', HISTORY, 'assets'].map((folder) => removeLeftoverWrites(join(projectPath, folder))),
-  )
+  await Promise.all([
+    clearInterruptedImports(projectPath),
+    ...['', 'timeline', HISTORY, 'assets'].map((folder) => removeLeftoverWrites(join(projectPath, folder))),
+  ])
+}
+
+/** Without its folders no project can be saved; a file in the place of one makes way. */
+async function mendFolders(projectPath: string) {
+  for (const folder of PROJECT_FOLDERS) {
+    const steps = folder.split('/').map((_, i, names) => join(projectPath, ...names.slice(0, i + 1)))
+    for (const path of steps) {
+      const found = await stat(path).catch(() => null)
+      if (found && !found.isDirectory()) await setAside(path)
+      if (!found?.isDirectory()) await mkdir(path)
+    }
+  }
 }
 
 export async function validateProjectIntegrity(
@@ -102,10 +120,10 @@ export async function readProjectDuration(
   const { active_timeline: active } = manifest
   if (typeof active !== 'string' || !active || active.includes('..')) return known
   try {
-    const timeline = await readJsonFile<TimelineFile>(join(projectPath, active))
-    const length = computeTracksDuration(timeline.tracks)
+    const timeline = await readJsonFile<TimelineFile | null>(ownFile(projectPath, active))
+    const length = computeTracksDuration(timeline?.tracks)
     if (length > 0) return length
-    return Number.isFinite(timeline.duration) ? timeline.duration : 0
+    return Number.isFinite(timeline?.duration) ? timeline!.duration : 0
   } catch {
     return known
   }

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { tellHost } from '@/host/ground'
 import { isHeldByOther, keepLockFresh } from './lock'
 import { closeProject } from './openProject'
+import { keepLastState } from './timelineManager'
 
 interface OpenProject {
   path: string
@@ -21,6 +22,7 @@ export async function setCurrentProject(path: string | null, { readOnly = false 
   current = path ? { path, readOnly } : null
   const isLeft = former && !former.readOnly && (readOnly || !path || !isCurrentProject(former.path))
   if (isLeft) {
+    await keepLastState(former.path)
     await closeProject(former.path)
     tellHost('projectClosed', { projectPath: former.path })
   }

@@ -81,9 +81,9 @@ test('a manifest that points outside of the project is not followed', async () =
     join(path, 'project.json'),
     JSON.stringify({ ...(await read('project.json')), active_timeline: '../other/timeline.json' }),
   )
-  const error = 'Invalid or missing active_timeline in manifest'
-  expect(await loadTimeline(path)).toEqual({ success: false, error })
-  expect(await saveTimeline(path, {})).toEqual({ success: false, error })
+  await saveTimeline(path, { projectName: 'Innen' })
+  expect(await read('timeline/timeline_v1.json')).toMatchObject({ projectName: 'Innen' })
+  expect(await loadTimeline(path)).toMatchObject({ timeline: { projectName: 'Innen' } })
 })
 
 test('clips find their files after the project was moved, and other files stay where they are', async () => {

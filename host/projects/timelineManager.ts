@@ -1,11 +1,19 @@
-import { appendFile, readdir, rm } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
-import type { ProjectManifest, TimelineFile, TimelineState } from '@/common/project'
+import { appendFile, mkdir, readdir, rm } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { createKeyedQueue, failed, jsonText, readJsonFile, writeFileWithRetry } from '@/host/ground'
+import {
+  createKeyedQueue,
+  failed,
+  jsonText,
+  pathExists,
+  readJsonFile,
+  readTextFile,
+  writeFileWithRetry,
+} from '@/host/ground'
 import { loadIndex } from './assetIndex'
-import { HISTORY } from './layout'
-import { changeManifest, readManifest } from './manifestFile'
+import { HISTORY, ownFile } from './layout'
+import { changeManifest, loadManifest } from './manifestFile'
 import { relocate } from './relocate'
 import { toTimelineFile } from './timelineRecord'
 
@@ -14,6 +22,14 @@ export { computeTracksDuration, formatDurationLabel } from '@/common/project'
 export type SaveAnswer = { success: true; savedAt: string } | Failure
 
 const MAX_SNAPSHOTS = 50
+
+/** The last state but one, as it lies beside the timeline. */
+const BACKUP = 'backup'
+/** The timeline as far as it can be read. */
+const REMAINS = 'remains'
+
+/** Timelines that this process has read or written as a whole; a damaged one is kept when it is replaced. */
+const usable = new Set<string>()
 
 const log = (text: string, ...values: unknown[]) => console.log(`[TimelineManager] ${text}`, ...values)
 const logError = (text: string, error: unknown) => console.error(`[TimelineManager] ${text}`, error)
@@ -27,13 +43,16 @@ export async function loadTimeline(
 ): Promise<{ success: true; timeline: TimelineFile } | Failure> {
   const project = resolve(projectPath)
   try {
-    const path = version ? snapshotPath(project, version) : activePath(project, await readManifest(project))
+    const path = version ? await versionPath(project, version) : await activePath(project)
     log('LOAD PATH:', path)
-    const saved = await readJsonFile<TimelineFile>(path)
+    const { timeline: saved, losses } = await readTimeline(path)
+    // What is missing is for the user to decide: the next save would make it final.
+    if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
+    if (!version) usable.add(path)
     const index = await loadIndex(project).catch(() => null)
     const timeline = index ? relocate(saved, index, project) : saved
-    const clips = timeline.tracks?.reduce((sum, track) => sum + (track.clips?.length ?? 0), 0) ?? 0
-    log(`Successfully loaded timeline, ${timeline.tracks?.length ?? 0} tracks, ${clips} clips`)
+    const clips = timeline.tracks.reduce((sum, track) => sum + track.clips.length, 0)
+    log(`Successfully loaded timeline, ${timeline.tracks.length} tracks, ${clips} clips`)
     return { success: true, timeline }
   } catch (error) {
     logError('Error loading timeline:', error)
@@ -50,11 +69,13 @@ export function saveTimeline(
   return saves.enqueue(project, async () => {
     try {
       if (!state || typeof state !== 'object') throw new Error('No timeline state to save')
-      const path = activePath(project, await readManifest(project))
+      const path = await activePath(project)
       const timeline = toTimelineFile(state, new Date().toISOString())
       const text = jsonText(timeline)
       const backup = { writeBackup: createHistory }
-      await writeFileWithRetry(path, text, undefined, backup)
+      await mkdir(dirname(path), { recursive: true })
+      await writeFileWithRetry(path, text, undefined, { ...backup, isDamaged: !(await isUsable(path)) })
+      usable.add(path)
       if (createHistory) await createSnapshot(project, text)
       // Read anew: a title may have arrived while the timeline was written.
       await changeManifest(
@@ -95,17 +116,22 @@ async function createSnapshot(project: string, text: string) {
   }
 }
 
+/** Newest first. */
+const snapshotsOf = async (projectPath: string) =>
+  (await readdir(join(projectPath, HISTORY)))
+    .filter((name) => /^timeline_.*\.json$/.test(name))
+    .sort()
+    .reverse()
+
 /** Keeps the newest snapshots. States that pages keep in the same folder under names of their own stay. */
 export async function cleanupHistory(
   projectPath: string,
   keep = MAX_SNAPSHOTS,
 ): Promise<{ success: true; deleted: number } | Failure> {
   try {
-    const folder = join(projectPath, HISTORY)
-    const snapshots = (await readdir(folder)).filter((name) => /^timeline_.*\.json$/.test(name))
-    const old = snapshots.sort().reverse().slice(keep)
+    const old = (await snapshotsOf(projectPath)).slice(keep)
     for (const name of old) {
-      await rm(join(folder, name))
+      await rm(join(projectPath, HISTORY, name))
       log(`Deleted old history: ${name}`)
     }
     return { success: true, deleted: old.length }
@@ -115,13 +141,50 @@ export async function cleanupHistory(
   }
 }
 
-function snapshotPath(project: string, version: unknown): string {
-  if (typeof version !== 'string' || /\.\.|[/\\]/.test(version)) throw new Error('Invalid version parameter')
-  return join(project, HISTORY, `${version}.json`)
+async function readTimeline(path: string): Promise<{ timeline: TimelineFile; losses: string }> {
+  const mended = mendTimeline(await readJsonFile(path).catch(inWords))
+  if (!mended) throw new Error('In dieser Datei steht keine Timeline.')
+  const losses = Object.entries(mended.losses).map(([name, count]) => `${name} (${count}×)`)
+  return { timeline: mended.timeline, losses: losses.join(', ') }
 }
 
-function activePath(project: string, { active_timeline: active }: ProjectManifest): string {
-  if (!active || typeof active !== 'string' || active.includes('..'))
-    throw new Error(`Invalid or missing active_timeline in manifest`)
-  return join(project, active)
+function inWords(error: unknown): never {
+  throw error instanceof SyntaxError
+    ? new Error('Die Datei der Timeline ist abgeschnitten oder überschrieben.')
+    : error
+}
+
+async function isUsable(path: string): Promise<boolean> {
+  if (usable.has(path) || !(await pathExists(path))) return true
+  return readTimeline(path).then(
+    ({ losses }) => !losses,
+    () => false,
+  )
+}
+
+async function versionPath(project: string, version: unknown): Promise<string> {
+  if (version === REMAINS) return activePath(project)
+  if (version === BACKUP) return `${await activePath(project)}.bak`
+  if (typeof version !== 'string' || /\.\.|[/\\]/.test(version)) throw new Error('Invalid version parameter')
+  return ownFile(project, join(HISTORY, `${version}.json`))
+}
+
+const activePath = async (project: string) => ownFile(project, (await loadManifest(project)).active_timeline)
+
+/** Autosaves leave no history: what they wrote last becomes a state that one can return to. */
+export function keepLastState(projectPath: string): Promise<void> {
+  const project = resolve(projectPath)
+  return saves.enqueue(project, async () => {
+    try {
+      const path = await activePath(project)
+      const { timeline, losses } = await readTimeline(path)
+      if (losses || timeline.tracks.every(({ clips }) => clips.length === 0)) return
+      const text = await readTextFile(path)
+      const [newest] = await snapshotsOf(project)
+      const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
+      if (kept !== text) await createSnapshot(project, text)
+    } catch (error) {
+      logError('The last state could not be kept:', error)
+    }
+  })
 }

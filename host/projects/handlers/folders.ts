@@ -1,3 +1,4 @@
+import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import {
   copyProject,
@@ -11,7 +12,7 @@ import {
   restoreTrashedProject,
   setProjectName,
 } from '../projectManager'
-import { followCurrentProject } from '../session'
+import { followCurrentProject, refusalToWrite } from '../session'
 
 export function registerFolderHandlers() {
   handleAnswering('folders:create', (_, name, options) => createFolder(name, options ?? {}))
@@ -25,9 +26,10 @@ export function registerFolderHandlers() {
     return answer
   })
   handleAnswering('project:copy', (_, projectPath, name) => copyProject(projectPath, name))
-  handleAnswering('project:setName', (_, projectPath, name, options) =>
-    setProjectName(projectPath, name, options ?? {}),
-  )
+  handleAnswering('project:setName', async (_, projectPath, name, options) => {
+    const refusal = await refusalToWrite(projectPath)
+    return refusal ? failed(refusal) : setProjectName(projectPath, name, options ?? {})
+  })
 
   handleAnswering('trash:list', () => listTrashedProjects(), { projects: [] })
   handleAnswering('trash:restore', (_, entryName) => restoreTrashedProject(entryName))

@@ -6,6 +6,7 @@ import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { createProject, deleteProject, listAllProjects, openProject } from '../projectManager'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../session'
+import { keepLastState } from '../timelineManager'
 import { prepareMedia } from './prepareMedia'
 
 /** Pages let go of players and object addresses in this time; open ones block a deletion on Windows. */
@@ -22,7 +23,11 @@ export function registerOpenProjectHandlers() {
     const answer = await openProject(projectPath, options ?? {})
     if (answer.success) {
       await setCurrentProject(projectPath, answer)
-      if (!answer.readOnly) void prepareMedia(projectPath)
+      if (!answer.readOnly) {
+        // A process that was killed left its last state without a copy.
+        void keepLastState(projectPath)
+        void prepareMedia(projectPath)
+      }
       tellHost('projectOpened', { projectPath, readOnly: Boolean(answer.readOnly) })
     }
     return answer

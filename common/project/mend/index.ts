@@ -1,0 +1,21 @@
+import { isRecord } from '@/common/basics'
+import type { TimelineFile } from '../timelineFile'
+import type { Losses } from './shape'
+import { timelineShape } from './timelineShape'
+
+export interface MendedTimeline {
+  /** The record itself when all of it is sound. */
+  timeline: TimelineFile
+  /** Clips, tracks and media that nothing could be made of. */
+  losses: Losses
+}
+
+/** A saved timeline that nothing stumbles over, whoever wrote the file; null for what is no timeline. */
+export function mendTimeline(saved: unknown): MendedTimeline | null {
+  const losses: Losses = {}
+  // A new project's file can lack its tracks.
+  const file =
+    isRecord(saved) && saved.saved_at && saved.tracks === undefined ? { ...saved, tracks: [] } : saved
+  const timeline = timelineShape(file, losses)
+  return timeline ? { timeline: timeline as TimelineFile, losses } : null
+}

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { editorInitialState, syncedReducer } from '@/common/editing'
+import { planSounds, timelineEnd, visibleClipsAt } from '@/common/timeline'
+import { loadProjectPayload } from '../load'
+import { timelineStateOf } from '../save'
+import { clip, track } from '../testing'
+import { mendTimeline } from '.'
+
+const keyframe = { time: 0, value: 50, easing: 'linear', bezierHandles: { outX: 0.3 } }
+const vertex = { x: 10, y: 10 }
+const rich = clip('A', 0, 4, {
+  speed: { mode: 'curve', rate: 2, curve: { points: [{ t: 0, v: 1 }] } },
+  timeRemap: { enabled: true, keyframes: [{ time: 0, value: 0 }] },
+  keyframes: { scale: [keyframe as never] },
+  animation: { in: { presetId: 'fade', durationMs: 300 }, loop: null },
+  effectInstances: [
+    { instanceId: 'e', effectId: 'blur', name: 'Weich', enabled: true, params: { amount: 5 }, keyframes: {} },
+  ],
+  transitionIn: { type: 'dissolve', duration: 0.5 },
+  audio: { volume: 80, volumeKeyframes: [{ time: 0, value: 100 }], effects: { reverb: { enabled: true } } },
+  bezierMasks: [{ id: 'm', name: 'Maske', vertices: [vertex, vertex, vertex] }],
+})
+const nested = clip('N', 4, 2, { type: 'precomp', compositionId: 'c' })
+const file = {
+  version: '1.0.0',
+  saved_at: '2026-01-01T00:00:00.000Z',
+  duration: 6,
+  tracks: [track('t1', [rich, nested]), track('a1', [clip('S', 0, 4, { type: 'audio' })])],
+  trackControls: { t1: { volume: 80, height: 56 } },
+  linkedPairs: [{ id1: 'A', id2: 'S', videoClipId: 'A', audioClipId: 'S' }],
+  markers: [{ id: 'm', time: 1, label: 'Hier' }],
+  canvasSettings: {
+    aspectRatio: '16:9',
+    backgroundColor: '#000000',
+    backgroundImage: null,
+    backgroundBlur: 0,
+  },
+  media: [{ id: 'm', name: 'Strand', type: 'video', path: 'assets/a.mp4', duration: 10, width: 1920 }],
+  selectedClipIds: ['A'],
+  editorExtensions: {
+    compositions: [
+      {
+        id: 'c',
+        name: 'Innen',
+        tracks: [track('c1', [clip('I', 0, 2)])],
+        duration: 2,
+        resolution: { width: 640, height: 360 },
+        frameRate: 30,
+        backgroundColor: '#000000',
+      },
+    ],
+    mediaBins: [{ id: 'root', name: 'Alles', color: null, parentId: null, mediaIds: ['m'] }],
+    masterBusEffects: { inserts: [null] },
+    sourceMarks: { m: { in: 1 } },
+  },
+}
+
+type Path = (string | number)[]
+
+function pathsOf(value: unknown, path: Path = []): Path[] {
+  if (typeof value !== 'object' || value === null) return [path]
+  return [path, ...Object.entries(value).flatMap(([key, inner]) => pathsOf(inner, [...path, key]))]
+}
+
+function withValue(value: unknown, [key, ...rest]: Path, other: unknown): unknown {
+  if (key === undefined) return other
+  const copy = structuredClone(value) as Record<string, unknown>
+  copy[key] = withValue(copy[key], rest, other)
+  return copy
+}
+
+/** Opens, looks at and saves a timeline, as the editor does. */
+function use(saved: unknown) {
+  const mended = mendTimeline(saved)
+  if (!mended) return null
+  const state = syncedReducer(editorInitialState, {
+    type: 'LOAD_PROJECT',
+    payload: loadProjectPayload(mended.timeline),
+  })
+  const timeline = { ...state, mediaById: new Map(state.media.map((medium) => [medium.id, medium])) }
+  for (const time of [0, 1, 4.5]) visibleClipsAt(timeline, time)
+  planSounds(timeline)
+  timelineEnd(state.tracks)
+  timelineStateOf(state)
+  return mended
+}
+
+test('a sound timeline stays as it is', () => {
+  const mended = use(file)
+  expect(mended?.timeline).toBe(file)
+  expect(mended?.losses).toEqual({})
+})
+
+test.each([[null], [7], ['x'], [true], [[]], [{}], [[null]], [[7]], [{ x: null }]])(
+  'a timeline opens with %j at any depth, or is told to be none',
+  (other) => {
+    for (const path of pathsOf(file)) {
+      const damaged = withValue(file, path, other)
+      expect(() => use(damaged), path.join('.')).not.toThrow()
+    }
+  },
+)
+
+test('what is lost is counted, and the rest is kept', () => {
+  const damaged = withValue(file, ['tracks', 0, 'clips', 0, 'start'], 'bald')
+  const mended = use(damaged)
+  expect(mended?.losses).toEqual({ Clip: 1 })
+  expect(mended?.timeline.tracks.map(({ clips }) => clips.map(({ id }) => id))).toEqual([['N'], ['S']])
+})
+
+test.each([[null], [[]], ['x'], [{}], [{ name: 'web', version: '1.0.0' }], [{ tracks: {} }]])(
+  '%j is no timeline',
+  (value) => expect(mendTimeline(value)).toBeNull(),
+)
