@@ -1,4 +1,5 @@
 export * from './gray'
+export * from './masks'
 export * from './puppet'
 export * from './textPaths'
 export * from './warpMesh'

@@ -1,11 +1,12 @@
 import { FixedSection } from '@/ui/editor/kit'
+import { blendModeOf } from '@/ui/render/blend-modes'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { BLEND_MODES } from './blendModes'
 
 export function BlendSection() {
   const { clip, changeProps } = useClip()
-  const mode = String(clip.blendMode ?? clip.props?.blendMode ?? 'normal')
+  const mode = blendModeOf(clip.blendMode ?? clip.props?.blendMode)
   return (
     <FixedSection
       title="Mischen"

@@ -1,6 +1,7 @@
 import type { ActiveClip } from '@/common/timeline'
 import { hasCustomCode } from '@/ui/render/expressions'
 import { usePreviewScope } from '../panel/previewScope'
+import { ClipMask } from './ClipMask'
 import { FallbackCard } from './fallback'
 import { LAYER_KINDS } from './kinds'
 import { wholePictureSize } from './pictureSize'
@@ -20,5 +21,9 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
     expressionOffsetsOf(clip, scene),
     wholePictureSize(clip, elements),
   )
-  return <Layer clip={clip} style={style} scene={scene} address={address} />
+  return (
+    <ClipMask clip={clip} scene={scene} transform={style.transform}>
+      <Layer clip={clip} style={style} scene={scene} address={address} />
+    </ClipMask>
+  )
 }

@@ -1,5 +1,6 @@
 import type { ActiveClip } from '@/common/timeline'
 import { type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
+import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
 import { clipTimeOf } from './style'
 
@@ -16,7 +17,17 @@ export const effectFrameOf = (
   clipDuration: clip.duration,
   fps: scene.fps,
   clip,
-  bezierMasks: clip.bezierMasks && masksOnPicture(clip.bezierMasks, scene, picture, fitOf(clip)),
+  bezierMasks:
+    clip.bezierMasks &&
+    masksOnPicture(
+      clip.bezierMasks.map((mask) => ({
+        ...mask,
+        vertices: [...maskVerticesAtTime(mask, clipTimeOf(clip))],
+      })),
+      scene,
+      picture,
+      fitOf(clip),
+    ),
   linearLight: scene.linearLight,
   frequencyData: scene.sound?.frequencyData,
   ...changes,

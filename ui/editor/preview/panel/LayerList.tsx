@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
 import { type ActiveClip, motionBlurAt } from '@/common/timeline'
+import { blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
 import {
   boxStyle,
   type CutPainting,
@@ -16,6 +17,7 @@ import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
 import { MotionBlurFilterDefs, motionBlurFilterId } from '../layers/MotionBlur'
 import type { Scene } from '../layers/scene'
+import { BlendedLayer } from './BlendedLayer'
 import { MattedLayer, matteIdOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
@@ -25,21 +27,21 @@ export interface LayerEntry {
   isHidden?: boolean
 }
 
-const NOT_BLENDED = new Set(['stencil-alpha', 'stencil-luma', 'silhouette-alpha', 'silhouette-luma'])
+const blendOf = (clip: ActiveClip) => blendModeOf(clip.blendMode ?? clip.props?.blendMode)
 
-const blendOf = (clip: ActiveClip) =>
-  String(clip.blendMode ?? clip.props?.blendMode ?? 'normal') as CSSProperties['mixBlendMode']
+/** None for the usual one, which needs no picture of its own. */
+function plainBlend(clip: ActiveClip) {
+  const blend = plainBlendOf(blendOf(clip))
+  return blend === 'normal' || !blend ? undefined : blend
+}
 
 function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperties {
-  const blendMode = clip.movement ? 'normal' : String(blendOf(clip))
   return {
     zIndex: clip.zIndex,
     visibility: isHidden ? 'hidden' : undefined,
     clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
     filter: motionBlurAt(clip, scene) ? `url(#${motionBlurFilterId(clip)})` : undefined,
-    ...(NOT_BLENDED.has(blendMode)
-      ? { opacity: 0 }
-      : blendMode !== 'normal' && { mixBlendMode: blendMode as CSSProperties['mixBlendMode'] }),
+    ...(!clip.movement && { mixBlendMode: plainBlend(clip) }),
   }
 }
 
@@ -123,21 +125,19 @@ function TrackLayers({
       className="pointer-events-none absolute inset-0"
       style={
         painting && clip
-          ? { ...boxStyle(painting, isLowest), zIndex: clip.zIndex, mixBlendMode: blendOf(clip) }
+          ? { ...boxStyle(painting, isLowest), zIndex: clip.zIndex, mixBlendMode: plainBlend(clip) }
           : undefined
       }
     >
       <TransitionFilterDefs spec={painting?.filter} />
       {entries.map((entry) => {
-        const matte = mattes.get(entry.clip.layerKey)
-        return matte ? (
-          <MattedLayer
-            key={entry.clip.layerKey}
-            clip={entry.clip}
-            matte={matte}
-            scene={scene}
-            style={wrapperStyle(entry, scene)}
-          />
+        const { clip } = entry
+        const matte = mattes.get(clip.layerKey)
+        const layer = { clip, scene, style: wrapperStyle(entry, scene) }
+        if (matte) return <MattedLayer key={clip.layerKey} {...layer} matte={matte} />
+        const needsSeveral = !clip.movement && !entry.isHidden && !plainBlendOf(blendOf(clip))
+        return needsSeveral ? (
+          <BlendedLayer key={clip.layerKey} {...layer} mode={blendOf(clip)} />
         ) : (
           <Layer
             key={entry.clip.layerKey}

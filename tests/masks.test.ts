@@ -1,0 +1,110 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { BezierMask, EditorState, TimelineClip } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, testFolder } from './helpers'
+import './preview-page'
+
+const folder = testFolder('masks')
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+})
+afterAll(() => app?.stop())
+
+const SIDE = 256
+/** From black to white, to the right or down. */
+const ramp = (isAcross: boolean) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${SIDE}" height="${SIDE}"><linearGradient id="g" ${isAcross ? '' : 'x2="0" y2="1"'}><stop stop-color="#000"/><stop offset="1" stop-color="#fff"/></linearGradient><rect width="100%" height="100%" fill="url(#g)"/></svg>`,
+  )}`
+
+/** Two ramps over each other; answers the brightness from 0 to 1 at a place in pixels. */
+async function show(upper: Partial<TimelineClip>, isExport = true) {
+  const size = { width: SIDE, height: SIDE }
+  const track = (id: string, extra: Partial<TimelineClip> = {}) => ({
+    ...{ id, name: id, type: 'video' as const },
+    clips: [{ id, type: 'image' as const, mediaId: id, start: 0, duration: 2, ...extra }],
+  })
+  const state: Partial<EditorState> = {
+    ...{ fps: 30, canvasWidth: SIDE, canvasHeight: SIDE },
+    tracks: [track('upper', upper), track('lower')],
+    media: ['upper', 'lower'].map((id) => ({
+      id,
+      name: id,
+      type: 'image',
+      url: ramp(id === 'upper'),
+      ...size,
+    })),
+  }
+  await app.page.evaluate(
+    async (state, isExport) => {
+      preview.show(state, isExport)
+      preview.seek(1)
+      await preview.api.settle()
+    },
+    state,
+    isExport,
+  )
+  const file = join(folder, 'picture.png')
+  writeFileSync(file, await (await app.page.$('[data-preview-container]'))!.screenshot())
+  const pixels = ffmpeg('-i', file, '-vf', `scale=${SIDE}:${SIDE}`, '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+  return (x: number, y: number) => pixels[y * SIDE + x]! / 255
+}
+
+const vertices = [
+  [-20, -20],
+  [50, -20],
+  [50, 120],
+  [-20, 120],
+].map(([x, y]) => ({ x: x!, y: y! }))
+const half: BezierMask = { id: 'm', name: 'Maske', vertices, feather: 20 }
+
+test.each([
+  ['the film', true],
+  ['the preview', false],
+])('in %s a soft mask leaves the clip below whole', async (_, isExport) => {
+  const at = await show({ bezierMasks: [half] }, isExport)
+  for (const y of [20, 128, 230]) {
+    expect(at(20, y)).toBeCloseTo(20 / 255, 1)
+    expect(at(240, y)).toBeCloseTo(y / 255, 1)
+    expect(at(128, y)).toBeCloseTo((128 + y) / 2 / 255, 1)
+  }
+})
+
+test('a mask that limits an effect does not cut the clip', async () => {
+  const effect = {
+    instanceId: 'e',
+    effectId: 'invert',
+    name: 'Umkehren',
+    enabled: true,
+    params: {},
+    keyframes: {},
+  }
+  const at = await show({
+    bezierMasks: [{ ...half, feather: 0 }],
+    effectInstances: [{ ...effect, maskIds: ['m'] }],
+  })
+  expect([at(20, 128) > 0.8, at(240, 20) > 0.8]).toEqual([true, true])
+})
+
+/** Of the clip's brightness and the one below it. */
+const BLENDS: Record<string, (s: number, d: number) => number> = {
+  'soft-light': (s, d) => (s < 0.5 ? d - (1 - 2 * s) * d * (1 - d) : d + (2 * s - 1) * (Math.sqrt(d) - d)),
+  'vivid-light': (s, d) =>
+    s < 0.5 ? Math.max(0, 1 - (1 - d) / (2 * s)) : Math.min(1, d / Math.max(0.001, 2 - 2 * s)),
+  'linear-light': (s, d) => Math.min(1, Math.max(0, d + 2 * s - 1)),
+  'pin-light': (s, d) => (s < 0.5 ? Math.min(d, 2 * s) : Math.max(d, 2 * s - 1)),
+  'linear-burn': (s, d) => Math.max(0, s + d - 1),
+  'hard-mix': (s, d) => (s + d >= 1 ? 1 : 0),
+}
+
+test.each(Object.entries(BLENDS))('%s mixes two clips', async (blendMode, mixed) => {
+  const at = await show({ blendMode })
+  for (const x of [16, 64, 112, 160, 208])
+    for (const y of [24, 72, 120, 168, 216])
+      expect(Math.abs(at(x, y) - mixed(x / 255, y / 255))).toBeLessThan(0.1)
+})

@@ -1,0 +1,53 @@
+import type { ReactNode } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
+import type { Scene } from './scene'
+import { clipTimeOf } from './style'
+
+/** Percentages of the frame as pixels, since a mask has no box that they could mean. */
+const inPixels = (transform: string, { width, height }: Scene) =>
+  transform.replace(/(translate[XY]?)\(([^)]*)\)/g, (_, name: string, values: string) => {
+    const lengths = values.split(',').map((value, i) => {
+      const side = name === 'translateY' || i === 1 ? height : width
+      return value.trim().endsWith('%') ? `${(Number.parseFloat(value) / 100) * side}px` : value.trim()
+    })
+    return `${name}(${lengths.join(', ')})`
+  })
+
+function maskOf(clip: ActiveClip, scene: Scene) {
+  const time = clipTimeOf(clip)
+  const masks = drawMasks(cuttingMasks(clip), scene, time)
+  if (masks) return { masks }
+  const simple = maskAtTime(shapeMaskOf(clip.props), clip.keyframes, time)
+  const shape = simple.enabled && simple.type !== 'custom' ? drawnShape(simple, scene) : null
+  return shape && { shape: { ...shape, isInverted: simple.invert } }
+}
+
+function shortHash(text: string): string {
+  let hash = 0
+  for (let i = 0; i < text.length; i++) hash = (hash * 31 + text.charCodeAt(i)) | 0
+  return (hash >>> 0).toString(36)
+}
+
+interface ClipMaskProps {
+  clip: ActiveClip
+  scene: Scene
+  transform: string
+  children: ReactNode
+}
+
+/** Shows of a layer what the clip's masks let through. Its box is always there, so that a first mask reloads nothing. */
+export function ClipMask({ clip, scene, transform, children }: ClipMaskProps) {
+  const mask = maskOf(clip, scene)
+  // A changed mask is seen only under another name.
+  const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && shortHash(JSON.stringify(mask))}`
+  return (
+    <div
+      className="absolute inset-0 flex items-center justify-center"
+      style={mask ? { maskImage: `url(#${id})` } : undefined}
+    >
+      {mask && <ClipMaskDefs id={id} size={scene} transform={inPixels(transform, scene)} {...mask} />}
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,2 @@
+export * from './BlendFilter'
+export * from './modes'

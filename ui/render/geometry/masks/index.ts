@@ -1,0 +1,3 @@
+export * from './outline'
+export * from './shaping'
+export { interpolateVertexKeyframes, morphMaskVertices, withMoreVertices } from './vertices'

@@ -1,0 +1,4 @@
+export * from './bezierMasks'
+export * from './ClipMaskDefs'
+export * from './shapeMask'
+export * from './shapes'

@@ -1,0 +1,90 @@
+/** A ready-made mask; its outline lies around (0, 0) in hundredths of the frame's shorter side. */
+export interface MaskShape {
+  id: string
+  nameDe: string
+  defaultParams: Record<string, number>
+  /** `aspect` is the frame's width over its height. */
+  outline(params: Record<string, number>, aspect: number): string
+  /** Softer than the others from the start. */
+  isSoft?: boolean
+}
+
+const fixed = (value: number) => Number(value.toFixed(3))
+const polygon = (points: readonly (readonly [number, number])[]) =>
+  `M${points.map(([x, y]) => `${fixed(x)} ${fixed(y)}`).join('L')}Z`
+
+/** Corners on one or more circles in turn, the first one at the top. */
+const corners = (count: number, ...radii: number[]) =>
+  polygon(
+    Array.from({ length: count * radii.length }, (_, i) => {
+      const angle = (2 * Math.PI * i) / (count * radii.length)
+      const radius = radii[i % radii.length]!
+      return [radius * Math.sin(angle), -radius * Math.cos(angle)] as const
+    }),
+  )
+
+const ellipse = (rx: number, ry: number) =>
+  `M${-rx} 0a${rx} ${ry} 0 1 0 ${2 * rx} 0a${rx} ${ry} 0 1 0 ${-2 * rx} 0Z`
+
+function roundedBox(width: number, height: number, radius: number): string {
+  const r = Math.min(radius, width / 2, height / 2)
+  const [w, h] = [width - 2 * r, height - 2 * r]
+  const arc = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x * r} ${y * r}`
+  return `M${-w / 2} ${-height / 2}h${w}${arc(1, 1)}v${h}${arc(-1, 1)}h${-w}${arc(-1, -1)}v${-h}${arc(1, -1)}Z`
+}
+
+const HEART =
+  'M0 36C-14 22-40 8-40-12C-40-26-30-34-20-34C-10-34-4-28 0-20C4-28 10-34 20-34C30-34 40-26 40-12C40 8 14 22 0 36Z'
+
+const shape = (
+  id: string,
+  nameDe: string,
+  outline: MaskShape['outline'],
+  extra: Partial<MaskShape> = {},
+): MaskShape => ({ id, nameDe, defaultParams: {}, outline, ...extra })
+
+export const MASK_SHAPE_PRESETS: readonly MaskShape[] = [
+  shape('circle', 'Kreis', () => ellipse(38, 38)),
+  shape('oval', 'Oval', () => ellipse(42, 28)),
+  shape('rounded-rect', 'Abgerundet', ({ roundness = 20 }) => roundedBox(80, 80, Math.min(50, roundness)), {
+    defaultParams: { roundness: 20 },
+  }),
+  shape('triangle', 'Dreieck', () => corners(3, 40)),
+  shape('diamond', 'Raute', () =>
+    polygon([
+      [0, -45],
+      [35, 0],
+      [0, 45],
+      [-35, 0],
+    ]),
+  ),
+  shape('pentagon', 'Fünfeck', () => corners(5, 40)),
+  shape('hexagon', 'Sechseck', () => corners(6, 40)),
+  shape('star', 'Stern', () => corners(5, 42, 18)),
+  shape('burst', 'Strahlenstern', () => corners(12, 42, 30)),
+  shape('heart', 'Herz', () => HEART),
+  shape('cross', 'Kreuz', () => {
+    const [arm, half] = [40, 14]
+    const [a, b] = [arm - half, 2 * half]
+    return `M${-half} ${-arm}h${b}v${a}h${a}v${b}h${-a}v${a}h${-b}v${-a}h${-a}v${-b}h${a}Z`
+  }),
+  shape('arrow', 'Pfeil', () =>
+    polygon([
+      [-40, -12],
+      [5, -12],
+      [5, -30],
+      [40, 0],
+      [5, 30],
+      [5, 12],
+      [-40, 12],
+    ]),
+  ),
+  shape(
+    'rect-soft',
+    'Weicher Rahmen',
+    (_, aspect) => roundedBox(84 * Math.max(1, aspect), 84 * Math.max(1, 1 / aspect), 4),
+    { isSoft: true },
+  ),
+  // Reaches so far out that only its right edge is ever seen.
+  shape('half-soft', 'Weiche Hälfte', () => 'M-900-900H0V900H-900Z', { isSoft: true }),
+]
