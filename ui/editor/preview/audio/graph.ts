@@ -13,11 +13,15 @@ interface Master {
 const SAMPLE_RATE = 48_000
 const FFT_SIZE = 256
 const SMOOTHING = 0.8
+/** For so long echoes ring out; after that the graph stands still, since it computes silence too. */
+const RINGS_OUT_MS = 3000
 /** Seconds in which a gain glides to its new value, so that nothing clicks. */
 const GLIDE = 0.02
 
 let master: Master | null = null
 let masterGain = 1
+let listeners = 0
+let rest: ReturnType<typeof setTimeout> | undefined
 
 export function createMeter(context: BaseAudioContext): AnalyserNode {
   return new AnalyserNode(context, { fftSize: FFT_SIZE, smoothingTimeConstant: SMOOTHING })
@@ -31,6 +35,7 @@ function getMaster(): Master | null {
     const gain = new GainNode(context, { gain: masterGain })
     analyser.connect(gain).connect(context.destination)
     master = { context, analyser, gain, buses: new Map() }
+    if (!listeners) void context.suspend()
     return master
   } catch (error) {
     console.warn('[useAudioAnalyzer] Failed to create AudioContext:', error)
@@ -62,6 +67,19 @@ export function glide(parameter: AudioParam, value: number, context: BaseAudioCo
 export function setMasterGain(value: number): void {
   masterGain = Number.isFinite(value) ? Math.max(0, value) : 1
   if (master && master.context.state !== 'closed') glide(master.gain.gain, masterGain, master.context)
+}
+
+/** Lets the graph run until the answer is called. */
+export function listen(): () => void {
+  listeners++
+  clearTimeout(rest)
+  resumeAudio()
+  let hasEnded = false
+  return () => {
+    if (hasEnded) return
+    hasEnded = true
+    if (--listeners === 0) rest = setTimeout(() => void master?.context.suspend(), RINGS_OUT_MS)
+  }
 }
 
 /** A page may not sound before its first click; playing asks again. */

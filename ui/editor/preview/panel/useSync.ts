@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { type ActiveClip, withNested } from '@/common/timeline'
-import { resumeAudio } from '../audio'
+import { listen } from '../audio'
 import { type PlaybackMoment, syncElement } from '../media/sync'
 import type { PreviewElements } from './previewScope'
 
@@ -24,7 +24,7 @@ export function useMediaSync(
   )
 
   useEffect(() => {
-    if (playing) resumeAudio()
+    return playing ? listen() : undefined
   }, [playing])
 
   useLayoutEffect(() => {

@@ -2,7 +2,7 @@ import { clipEnd } from '@/common/project'
 import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
 import { openSound } from '@/ui/render/audio'
-import { getSharedAudioContext, resumeAudio } from '../graph'
+import { getSharedAudioContext, listen, resumeAudio } from '../graph'
 import { DecodedAudioCache } from './decodedSounds'
 import { LEAD, timingOf, Voice } from './voice'
 
@@ -86,9 +86,9 @@ export class AudioClipScheduler {
   touch(time: number, seconds: number): void {
     const context = getSharedAudioContext()
     if (!context || !this.timeline || this.timer !== undefined) return
-    resumeAudio()
     const files = this.filesFor(context)
     if (files.isBusy) return
+    setTimeout(listen(), seconds * 1000)
     const zero = context.currentTime + LEAD - time
     for (const sound of soundsBetween(this.timeline, time, time + seconds)) {
       if (sound.pieces[0]!.start > time || sound.pieces.at(-1)!.end <= time) continue

@@ -1,0 +1,146 @@
+// What each screen costs while nobody does anything, and what playing costs. Run: node bench/rest.mjs [seconds] [seconds to settle]
+import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { buildApp } from './app.mjs'
+
+const SECONDS = Number(process.argv[2]) || 8
+const SETTLE = Number(process.argv[3]) || 30
+/** Percent of a core; pictures a second of each layer. */
+const RESTING = 2
+const PROJECTS = {
+  'one clip': { layers: 1, effects: [], most: 100, least: 30 },
+  'three layers': { layers: 3, effects: [], least: 30 },
+  'three effects': { layers: 1, effects: ['gaussianBlur', 'sepia', 'vignette'], least: 28 },
+}
+
+const { startApp, folder, close } = await buildApp()
+const folders = { userData: join(folder, 'user-data'), projectsRoot: join(folder, 'projects') }
+const footage = join(folder, 'film.mp4')
+const source = ['-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=40,noise=alls=6:allf=t']
+execFileSync('ffmpeg', ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', '-preset', 'veryfast', footage])
+
+async function makeProject(file, layers, effects) {
+  const path = localStorage.getItem('dev_editor_project')
+  const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
+  const effectInstances = effects.map((effectId, order) => ({
+    ...{ instanceId: `e${order}`, effectId, name: effectId, enabled: true, params: {}, keyframes: {}, order },
+  }))
+  const tracks = Array.from({ length: layers }, (_, i) => ({
+    ...{ id: `t${i + 1}`, name: i === layers - 1 ? 'Main Track' : `V${i}`, type: 'video' },
+    clips: [
+      {
+        ...{ id: `c${i}`, type: 'video', title: `Clip ${i}`, mediaId: uuid, start: 0, duration: 40 },
+        ...{ props: i === layers - 1 ? {} : { scale: 40, posX: 300 * i - 300 }, effectInstances },
+      },
+    ],
+  }))
+  await desktopApi.timelineAPI.save(path, { tracks, projectDuration: 40 })
+}
+
+/** Processor seconds so far of the host and everything that it started. */
+function processorTime(root) {
+  const all = readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .flatMap((pid) => {
+      try {
+        const stat = readFileSync(`/proc/${pid}/stat`, 'utf8')
+        const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
+        return [
+          { pid: Number(pid), parent: Number(fields[1]), ticks: Number(fields[11]) + Number(fields[12]) },
+        ]
+      } catch {
+        return []
+      }
+    })
+  const sum = (pid) =>
+    all.filter(({ parent }) => parent === pid).reduce((total, child) => total + sum(child.pid), 0) +
+    (all.find((one) => one.pid === pid)?.ticks ?? 0)
+  return sum(root) / 100
+}
+
+const wait = (seconds) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
+
+const countFrames = () => {
+  const ask = globalThis.requestAnimationFrame
+  globalThis.askedFrames = 0
+  globalThis.requestAnimationFrame = (run) => {
+    globalThis.askedFrames++
+    return ask(run)
+  }
+}
+const pictures = () =>
+  [...document.querySelectorAll('[data-preview-container] video')]
+    .filter((video) => !video.paused)
+    .map((video) => {
+      const { totalVideoFrames, droppedVideoFrames } = video.getVideoPlaybackQuality()
+      return totalVideoFrames - droppedVideoFrames
+    })
+
+let hasFailed = false
+async function measure(name, app, { most, least } = {}) {
+  const { page, host } = app
+  const [before, frames, shown] = [
+    processorTime(host.pid),
+    await page.evaluate('askedFrames'),
+    await page.evaluate(pictures),
+  ]
+  const began = performance.now()
+  await wait(SECONDS)
+  const took = (performance.now() - began) / 1000
+  const load = ((processorTime(host.pid) - before) / took) * 100
+  const asked = ((await page.evaluate('askedFrames')) - frames) / took
+  const rates = (await page.evaluate(pictures)).map((count, i) => (count - (shown[i] ?? 0)) / took)
+  const moving = await page.evaluate(
+    () => document.getAnimations().filter(({ playState }) => playState === 'running').length,
+  )
+  const isGood = (!most || load < most) && (!least || (rates.length > 0 && Math.min(...rates) > least - 1))
+  hasFailed ||= !isGood
+  const facts = [
+    `${load.toFixed(1)} % of a core${most ? ` of ${most}` : ''}`,
+    `${asked.toFixed(1)} animation frames/s`,
+    moving ? `${moving} running animations` : '',
+    rates.length ? `pictures/s ${rates.map((rate) => rate.toFixed(1)).join(', ')}` : '',
+  ]
+  console.log(`${name}: ${facts.filter(Boolean).join(', ')}${isGood ? '' : ' TOO MUCH'}`)
+}
+
+try {
+  const first = await startApp(folders)
+  await first.page.evaluateOnNewDocument(countFrames)
+  await first.page.reload()
+  await first.page.waitForSelector('#login-email', { visible: true })
+  await wait(5)
+  await measure('sign-in', first, { most: RESTING })
+  await first.signIn()
+  await first.page.evaluate(() => desktopApi.projectAPI.create('Bench'))
+  await first.page.reload()
+  await first.page.waitForSelector('[data-project]', { visible: true })
+  await wait(8)
+  await measure('home', first, { most: RESTING })
+  await first.stop()
+
+  const app = await startApp({ ...folders, devPage: 'editor-window' })
+  const { page } = app
+  await page.evaluateOnNewDocument(countFrames)
+  for (const [name, { layers, effects, ...limits }] of Object.entries(PROJECTS)) {
+    await page.waitForFunction(() => localStorage.getItem('dev_editor_project'))
+    await page.evaluate(makeProject, footage, layers, effects)
+    await page.reload()
+    await page.waitForFunction(
+      () => document.querySelector('[data-preview-container] video')?.readyState >= 2,
+    )
+    // Until thumbnails, waveforms and light copies are made.
+    await wait(SETTLE)
+    await measure(`${name}, paused`, app, { most: RESTING })
+    await page.keyboard.press('Space')
+    await wait(2)
+    await measure(`${name}, playing`, app, limits)
+    if (process.env.PICTURES) await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) })
+    await page.keyboard.press('Space')
+  }
+  await app.stop()
+} finally {
+  await close()
+}
+if (hasFailed) process.exitCode = 1
