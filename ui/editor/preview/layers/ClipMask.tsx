@@ -43,6 +43,7 @@ export function ClipMask({ clip, scene, transform, children }: ClipMaskProps) {
   const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && shortHash(JSON.stringify(mask))}`
   return (
     <div
+      data-mask-box=""
       className="absolute inset-0 flex items-center justify-center"
       style={mask ? { maskImage: `url(#${id})` } : undefined}
     >

@@ -32,7 +32,7 @@ function contentSize(clip: ActiveClip, element: HTMLElement, elements: PreviewEl
 
 /** The element in a clip's layer that carries its place. */
 const placedElement = (layer: HTMLElement) =>
-  [...layer.children].find((child): child is HTMLElement => Boolean((child as HTMLElement).style?.transform))
+  [...layer.querySelectorAll<HTMLElement>('[data-mask-box] > *')].find((child) => child.style?.transform)
 
 export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBox | null {
   const layer = elements.layerWrappers.get(clip.layerKey)
