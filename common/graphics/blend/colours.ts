@@ -31,10 +31,13 @@ function withSaturation(colour: Colour, wanted: number): Colour {
   return range > 0 ? mapped(colour, (channel) => ((channel - low) * wanted) / range) : [0, 0, 0]
 }
 
+/** Half of the least difference between two colours of eight bits: the graphics card decides the same. */
+const SAME_LIGHT = 2e-5
+
 /** Modes that look at the whole colour. */
 export const COLOUR_BLENDS = {
-  darkerColor: (s, b) => (luminance(s) < luminance(b) ? s : b),
-  lighterColor: (s, b) => (luminance(s) > luminance(b) ? s : b),
+  darkerColor: (s, b) => (luminance(s) < luminance(b) - SAME_LIGHT ? s : b),
+  lighterColor: (s, b) => (luminance(s) > luminance(b) + SAME_LIGHT ? s : b),
   hue: (s, b) => withLuminance(withSaturation(s, saturation(b)), luminance(b)),
   saturation: (s, b) => withLuminance(withSaturation(b, saturation(s)), luminance(b)),
   color: (s, b) => withLuminance(s, luminance(b)),

@@ -43,7 +43,8 @@ export const CHANNEL_BLENDS = {
   linearLight: (s, b) => b + 2 * s - 1,
   vividLight: (s, b) => (s <= 0.5 ? colorBurn(2 * s, b) : colorDodge(2 * s - 1, b)),
   pinLight: (s, b) => (s < 0.5 ? Math.min(b, 2 * s) : Math.max(b, 2 * s - 1)),
-  hardMix: (s, b) => (s + b >= 1 ? 1 : 0),
+  // Half a step of eight bits, so that the graphics card rounds to the same side.
+  hardMix: (s, b) => (s + b >= 0.998 ? 1 : 0),
   difference,
   classicDifference: difference,
   exclusion: (s, b) => b + s - 2 * b * s,

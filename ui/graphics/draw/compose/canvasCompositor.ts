@@ -34,7 +34,8 @@ export class CanvasLayerCompositor {
   private readonly cache: RasterCache
   private readonly ownsCache: boolean
   private readonly nested: NestedCompRenderer
-  private readonly raster: RasterContext
+  /** Draws the single layers, also for who puts them together elsewhere. */
+  readonly raster: RasterContext
 
   constructor(
     private readonly canvas: DrawCanvas,
@@ -63,23 +64,32 @@ export class CanvasLayerCompositor {
     context.clearRect(0, 0, width, height)
     const byId = layersById(frame)
     const motion = indexMotionSamples(frame)
-    const skipped: SkippedLayer[] = []
-    for (const layer of frame.layers) {
-      if (layer.isMatteSource || layer.source.kind === 'null') continue
-      try {
-        if (layer.source.kind === 'adjustment') applyAdjustmentLayer(context, layer, byId, frame, this.raster)
-        else this.drawLayer(context, layer, byId, motion)
-      } catch (error) {
-        resetContext(context)
-        this.warnOnce(layer.id, error)
-        skipped.push({ name: layer.name, error })
-      }
-    }
+    const skipped = this.eachLayer(frame, (layer) => {
+      resetContext(context)
+      if (layer.source.kind === 'adjustment') applyAdjustmentLayer(context, layer, byId, frame, this.raster)
+      else this.drawLayer(context, layer, byId, motion)
+    })
+    resetContext(context)
     if (frame.background && frame.background !== 'transparent') {
       context.globalCompositeOperation = 'destination-over'
       context.fillStyle = frame.background
       context.fillRect(0, 0, width, height)
       resetContext(context)
+    }
+    return skipped
+  }
+
+  /** One bad layer never stops a frame; it answers which ones are missing. */
+  eachLayer({ layers }: CompFrame, draw: (layer: FrameLayer) => void): SkippedLayer[] {
+    const skipped: SkippedLayer[] = []
+    for (const layer of layers) {
+      if (layer.isMatteSource || layer.source.kind === 'null') continue
+      try {
+        draw(layer)
+      } catch (error) {
+        this.warnOnce(layer.id, error)
+        skipped.push({ name: layer.name, error })
+      }
     }
     return [...skipped, ...this.nested.takeSkipped()]
   }

@@ -1,2 +1,1 @@
-export type { SkippedLayer } from './canvasCompositor'
-export { LayerCompositorHost } from './host'
+export { CanvasLayerCompositor, type SkippedLayer } from './canvasCompositor'

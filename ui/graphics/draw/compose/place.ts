@@ -39,7 +39,7 @@ function lumaToAlpha(canvas: DrawCanvas) {
   context.putImageData(image, 0, 0)
 }
 
-const isInverted = (mode: MatteMode) => mode === 'alphaInverted' || mode === 'lumaInverted'
+export const isInverted = (mode: MatteMode) => mode === 'alphaInverted' || mode === 'lumaInverted'
 
 export type LayersById = ReadonlyMap<string, FrameLayer>
 

@@ -1,7 +1,10 @@
 import { useState } from 'react'
 import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '../view/GraphicCompView'
+import { compareCompositors } from './compare'
 import { sheetScenes } from './scenes'
+
+Object.assign(globalThis, { compareCompositors })
 
 /** What graphics can look like, side by side. */
 export default function GraphicsSheetPage() {

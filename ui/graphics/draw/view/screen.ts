@@ -5,9 +5,10 @@ import {
   invalidateTextLayouts,
   scaleFrame,
 } from '@/common/graphics'
-import { LayerCompositorHost, type SkippedLayer } from '../compose'
+import type { SkippedLayer } from '../compose'
 import { preloadGraphicImages, retryFailedImages } from '../layer'
 import { loadFontSet } from './fonts'
+import { LayerCompositorHost } from './host'
 
 export interface ScreenProps {
   doc: GraphicDocument | null
