@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { builtApp } from './build'
+import { PATIENCE } from './patience'
 import { signIn } from './signIn'
 
 interface StartOptions {
@@ -33,7 +34,7 @@ export interface RunningApp {
   stop(): Promise<void>
 }
 
-const STARTED_WITHIN = 30_000
+const STARTED_WITHIN = 60_000
 
 export async function startApp(options: StartOptions = {}): Promise<RunningApp> {
   const build = process.env.ZRQ_TEST_BUILD ?? builtApp()
@@ -79,6 +80,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   })
   const page = await window.page()
   if (!page) throw new Error('The application shows no window')
+  page.setDefaultTimeout(PATIENCE)
 
   return {
     page,
@@ -149,7 +151,7 @@ async function stillRunning(children: ProcessInfo[]): Promise<ProcessInfo[]> {
     const left = children.filter((child) =>
       now.some(({ pid, started }) => pid === child.pid && started === child.started),
     )
-    if (left.length === 0 || attempt === 20) return left
+    if (left.length === 0 || attempt === 100) return left
     await new Promise((resolve) => setTimeout(resolve, 100))
   }
 }

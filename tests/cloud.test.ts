@@ -73,7 +73,7 @@ test('a project with its media comes to another computer and keeps its identity'
   await first.page.reload()
   await click(first.page, '[aria-label="Reel öffnen"]')
   await click(first.page, '[title^="Speichern"]')
-  await expect.poll(() => [...cloud.files.keys()].length, { timeout: 20_000 }).toBe(2)
+  await expect.poll(() => [...cloud.files.keys()].length).toBe(2)
   expect(cloud.projectIds()).toEqual([projectId])
   await expect
     .poll(() =>
@@ -96,12 +96,12 @@ test('a project with its media comes to another computer and keeps its identity'
     record!,
   )
   await click(first.page, '[title^="Speichern"]')
-  await expect.poll(() => media().equals(readFileSync(stored)), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => media().equals(readFileSync(stored))).toBe(true)
   await running.pop()!.stop()
 
   const second = await onComputer('second')
   await click(second.page, '[aria-label="Reel öffnen"]')
-  await second.page.waitForSelector('[title="Zurück zum Dashboard"]', { timeout: 20_000 })
+  await second.page.waitForSelector('[title="Zurück zum Dashboard"]')
   const copy = join(second.projectsRoot, 'Reel')
   expect(JSON.parse(readFileSync(join(copy, 'project.json'), 'utf8')).project_id).toBe(projectId)
   const [asset] = Object.values(JSON.parse(readFileSync(join(copy, 'assets/index.json'), 'utf8')).assets) as {
@@ -143,6 +143,6 @@ test('a deleted project takes only its own copy from the cloud', async () => {
   await page.hover(`[data-project="${ids[0]}"]`)
   await click(page, `[data-project="${ids[0]}"] [title=Mehr]`)
   await click(page, '[data-label="Löschen"]')
-  await expect.poll(() => readdirSync(projectsRoot), { timeout: 20_000 }).toEqual(['Serie'])
+  await expect.poll(() => readdirSync(projectsRoot)).toEqual(['Serie'])
   await expect.poll(() => cloud.projectIds()).toEqual([ids[1], 'other-computer'].sort())
 })

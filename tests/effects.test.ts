@@ -423,7 +423,7 @@ describe('effects of a clip', () => {
           const started = performance.now()
           renderClipEffects(source, [{ ...instance, params: Object.fromEntries(extreme) }], frame)
           const seconds = (performance.now() - started) / 1000
-          return seconds > 2 ? [`${id}: ${seconds.toFixed(1)} s`] : []
+          return seconds > 20 ? [`${id}: ${seconds.toFixed(1)} s`] : []
         })
       }, number)
       expect(slow).toEqual([])

@@ -336,7 +336,7 @@ test('what an export of a killed application left goes with the next start', asy
   await ended
   expect(leftovers(killed.host.pid)).not.toEqual([])
   const next = await startApp(folders)
-  await expect.poll(() => leftovers(killed.host.pid), { timeout: 30_000 }).toEqual([])
+  await expect.poll(() => leftovers(killed.host.pid)).toEqual([])
   await next.stop()
 })
 

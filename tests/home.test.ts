@@ -80,7 +80,7 @@ test('deleted projects come back on demand, and go from the disk only after ten 
   await deleteAll(page)
   await sleep(8500)
   expect(onDisk(app)).toEqual(['Eins', 'Zwei'])
-  await expect.poll(() => onDisk(app), { timeout: 5000 }).toEqual([])
+  await expect.poll(() => onDisk(app)).toEqual([])
 })
 
 test('a deletion that was open at the end of the application is finished at its next start', async () => {
@@ -94,7 +94,7 @@ test('a deletion that was open at the end of the application is finished at its 
 
   const again = await start()
   await again.signIn()
-  await expect.poll(() => onDisk(again), { timeout: 5000 }).toEqual([])
+  await expect.poll(() => onDisk(again)).toEqual([])
   expect(await cardNames(again.page)).toEqual([])
 })
 
@@ -121,9 +121,7 @@ test('projects move into folders, and deleted folders come back from the trash',
   await page.waitForSelector('::-p-text(Erst die Projekte verschieben oder löschen.)')
   await page.evaluate(() => document.body.focus())
   await deleteAll(page)
-  await expect
-    .poll(() => readdirSync(join(app.projectsRoot, 'Serie- A-B')), { timeout: 15_000 })
-    .not.toContain('Folge 1')
+  await expect.poll(() => readdirSync(join(app.projectsRoot, 'Serie- A-B'))).not.toContain('Folge 1')
   await click(page, '[aria-label="Ordner löschen"]')
   await click(page, '[title=Papierkorb]')
   await click(page, button('Wiederherstellen'))

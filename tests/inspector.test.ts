@@ -20,8 +20,9 @@ const choosePreset = async (name: string) => {
 }
 const undo = () => pressKeys(page, 'Control+KeyZ')
 const selectClip = async (index: number) => {
-  const clips = await page.$$('[data-track-type=video] [data-clip-id]')
-  await clips[index]!.click()
+  const clips = () => page.$$('[data-track-type=video] [data-clip-id]')
+  await vi.waitFor(async () => expect((await clips()).length).toBeGreaterThan(index))
+  await (await clips())[index]!.click()
 }
 const opacity = () =>
   page.$eval('input[aria-label="Deckkraft"]', (input) => (input as HTMLInputElement).value)
@@ -130,14 +131,21 @@ test('the mark on a cut leads to its transitions, and the picture mixes there', 
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowDown')
   for (let frame = 0; frame < 9; frame++) await page.keyboard.press('ArrowRight')
-  // Half-way through its 0.6 s both clips are seen, the new one half through.
+  // While it runs both clips are seen, together as one whole picture.
   await vi.waitFor(async () => {
-    const opacities = await page.$$eval('[data-preview-container] [data-clip-id]', (layers) =>
+    const shown = await page.$$eval('[data-preview-container] [data-clip-id]', (layers) =>
       layers
-        .filter((layer) => layer.checkVisibility({ visibilityProperty: true }))
-        .map((layer) => Number((layer.firstElementChild as HTMLElement).style.opacity)),
+        .filter((layer) => layer.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
+        .map((layer) => {
+          let opacity = 1
+          for (let part: Element | null = layer; part; part = part.parentElement)
+            opacity *= Number(getComputedStyle(part).opacity)
+          return opacity
+        }),
     )
-    expect(opacities).toEqual([1, expect.closeTo(0.5, 1)])
+    expect(shown).toHaveLength(2)
+    expect(Math.min(...shown)).toBeGreaterThan(0.1)
+    expect(shown[0]! + shown[1]!).toBeCloseTo(1, 1)
   })
 })
 

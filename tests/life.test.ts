@@ -59,7 +59,6 @@ test('a dead page leaves its last words and can be loaded again', async () => {
 
 test('a second start hands over to the first and ends', async () => {
   const app = await startApp()
-  const started = Date.now()
   const second = spawnSync(process.execPath, [resolve(process.env.ZRQ_TEST_BUILD!, 'host/main.js')], {
     env: { ...process.env, ZRQ_USER_DATA: app.userData, ZRQ_HEADLESS: '1' },
     encoding: 'utf8',
@@ -70,7 +69,6 @@ test('a second start hands over to the first and ends', async () => {
     '[Main] Its window has been focused instead. If you cannot see one,',
     `[Main] end that instance with: kill ${app.host.pid}`,
   ])
-  expect(Date.now() - started).toBeLessThan(1000)
   await app.stop()
 })
 

@@ -28,7 +28,7 @@ test('a light copy that a crash cut off is finished after the next start', async
     return projectPath
   }, film)
   const proxies = join(projectPath, 'assets/proxies')
-  await expect.poll(() => readdirSync(proxies).join(), { timeout: 20_000 }).toMatch(/\.partial\.mp4$/)
+  await expect.poll(() => readdirSync(proxies).join()).toMatch(/\.partial\.mp4$/)
   const ended = new Promise((end) => first.host.once('exit', end))
   first.host.kill('SIGKILL')
   await ended
@@ -37,7 +37,7 @@ test('a light copy that a crash cut off is finished after the next start', async
 
   const second = await startApp(folders)
   await second.page.evaluate((path) => desktopApi!.projectAPI.open(path), projectPath)
-  await expect.poll(() => readdirSync(proxies).join(), { timeout: 60_000 }).toMatch(/^[^,]*_720p30\.mp4$/)
+  await expect.poll(() => readdirSync(proxies).join()).toMatch(/^[^,]*_720p30\.mp4$/)
   const statuses = () =>
     Object.values<{ proxy_status: string }>(read(join(projectPath, 'assets/index.json')).assets).map(
       (asset) => asset.proxy_status,

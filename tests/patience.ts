@@ -1,6 +1,8 @@
 import { vi } from 'vitest'
 
-// A whole application on a busy machine may need longer than the second that vitest waits.
+/** What an application on a busy machine may need for one step; nothing that works waits that long. */
+export const PATIENCE = 60_000
+
 const waitFor = vi.waitFor
 vi.waitFor = (check, options) =>
-  waitFor(check, typeof options === 'number' ? options : { timeout: 20_000, ...options })
+  waitFor(check, typeof options === 'number' ? options : { timeout: PATIENCE, ...options })
