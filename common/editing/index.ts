@@ -1,3 +1,5 @@
+export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
+export { type Validation, validateTimeline } from './dryRun/validate'
 export type {
   EditAuthor,
   EditOptions,
@@ -26,3 +28,6 @@ export {
   editorActions,
   isEditorAction,
 } from './reducer/table'
+export { describeAction, describeChanges } from './review/describe'
+export { timelineFingerprint } from './review/fingerprint'
+export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './review/shadow'

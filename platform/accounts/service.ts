@@ -1,13 +1,20 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { answerEditList, EDIT_LIST_PATH } from './editList'
 import { type Context, OPERATIONS } from './operations'
 import { type Account, type AccountStorage, ProtocolError } from './records'
 import { createSessions } from './sessions'
 
 /** The paths under which the sign-in client looks for its service. */
-export const ACCOUNT_PATHS = ['/identitytoolkit.googleapis.com/', '/securetoken.googleapis.com/'] as const
+export const ACCOUNT_PATHS = [
+  '/identitytoolkit.googleapis.com/',
+  '/securetoken.googleapis.com/',
+  EDIT_LIST_PATH,
+] as const
 
 const PROJECT_ID = 'zerquill-local'
 const MOST_BYTES = 64 * 1024
+/** A timeline of 5,000 clips takes 2 MB. */
+const MOST_TIMELINE_BYTES = 256 * 1024 * 1024
 const MOST_FAILURES = 10
 const FAILURE_WINDOW_MS = 5 * 60_000
 
@@ -24,11 +31,11 @@ function createGuard(now: () => number): Context['guard'] {
   }
 }
 
-async function readBody(request: IncomingMessage): Promise<string> {
+async function readBody(request: IncomingMessage, most = MOST_BYTES): Promise<string> {
   let body = ''
   for await (const piece of request.setEncoding('utf8')) {
     body += piece
-    if (body.length > MOST_BYTES) throw new ProtocolError('REQUEST_TOO_LARGE', 413)
+    if (body.length > most) throw new ProtocolError('REQUEST_TOO_LARGE', 413)
   }
   return body
 }
@@ -100,8 +107,12 @@ export function createAccountService({ storage, now = Date.now }: AccountService
       }
       try {
         if (request.method !== 'POST') throw new ProtocolError('OPERATION_NOT_ALLOWED', 404)
-        const body = await readBody(request)
         const name = url.pathname.split('/').at(-1)!
+        if (url.pathname.startsWith(EDIT_LIST_PATH)) {
+          sessions.accountId(request.headers.authorization?.replace(/^Bearer /, ''))
+          return respond(200, answerEditList(name, JSON.parse(await readBody(request, MOST_TIMELINE_BYTES))))
+        }
+        const body = await readBody(request)
         const isRefresh = url.pathname.endsWith('/securetoken.googleapis.com/v1/token')
         respond(
           200,

@@ -66,14 +66,12 @@ function linkToTracker(state: EditorState, payload: MaskTarget & { trackerPointI
   })
 }
 
-const MOVED = { x: 'x', inX: 'x', outX: 'x', y: 'y', inY: 'y', outY: 'y' } as const
-
-function moveVertex(vertex: MaskVertex, dx: number, dy: number): MaskVertex {
-  const moved = { ...vertex }
-  for (const [key, axis] of Object.entries(MOVED) as [keyof typeof MOVED, 'x' | 'y'][])
-    if (vertex[key] !== undefined) moved[key] = vertex[key]! + (axis === 'x' ? dx : dy)
-  return moved
-}
+/** Handles are kept relative to their vertex. */
+const moveVertex = (vertex: MaskVertex, dx: number, dy: number): MaskVertex => ({
+  ...vertex,
+  x: vertex.x + dx,
+  y: vertex.y + dy,
+})
 
 interface PinTarget {
   clipId: string

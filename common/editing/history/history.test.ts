@@ -44,6 +44,21 @@ test('one undo leaves the selection and the range as they were when the step beg
   expect(history.getState()).toMatchObject({ selectedClipId: 'c2', timelineInPoint: 1 })
 })
 
+test('work that waits in between is one step, but never takes in what came from others', () => {
+  const history = open()
+  const work = { by: 'assistant', partOf: 'request 1', label: 'KI' } as const
+  history.apply([remove('c0')], work)
+  vi.advanceTimersByTime(60_000)
+  history.apply([opacity('c1', 50)], work)
+  expect(labels(history)).toEqual(['Projekt geöffnet', 'KI'])
+  history.dispatch(remove('c2'))
+  history.apply([opacity('c1', 20)], work)
+  expect(labels(history)).toHaveLength(4)
+  for (let count = 0; count < 3; count++) history.undo()
+  expect(clips(history)).toBe(3)
+  expect(clipOf(history.getState(), 'c1').props!.opacity).toBe(100)
+})
+
 describe('a run of the same change', () => {
   test('is one step, named by its last value, and one undo takes it back', () => {
     const history = open()

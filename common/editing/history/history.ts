@@ -14,6 +14,7 @@ interface OpenStep {
   label: string | undefined
   /** The latest change; it names the step. */
   action: EditorAction | undefined
+  partOf?: string
 }
 
 /** A step that stays open for a moment, or until the hand lets go. */
@@ -27,7 +28,7 @@ interface WaitingStep extends OpenStep {
 }
 
 /** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
-type Step = HistoryEntry & { before?: EditorState }
+type Step = HistoryEntry & { before?: EditorState; partOf?: string }
 
 interface HistoryOptions {
   reduce?: (state: EditorState, action: EditorAction) => EditorState
@@ -62,16 +63,18 @@ export function createEditorHistory(
     for (const listener of [...listeners]) listener()
   }
 
-  function record({ before, label, action }: OpenStep) {
+  function record({ before, label, action, partOf }: OpenStep) {
     if (isSameWork(before, state)) return
+    const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
       state,
-      before,
+      before: first?.before ?? before,
+      partOf,
       actionType: action?.type ?? 'EDIT',
       actionLabel: label ?? historyActionLabel(action, state, before),
       timestamp: Date.now(),
     }
-    entries = [...entries.slice(0, index + 1), entry].slice(-HISTORY_CAP)
+    entries = [...entries.slice(0, first ? index : index + 1), entry].slice(-HISTORY_CAP)
     index = entries.length - 1
     shown = undefined
   }
@@ -153,9 +156,9 @@ export function createEditorHistory(
     waiting = gesture
   }
 
-  function inOneStep(work: () => void, { label, by = 'user', merge, settle }: EditOptions = {}) {
+  function inOneStep(work: () => void, { label, by = 'user', merge, partOf, settle }: EditOptions = {}) {
     if (running) return work()
-    const step: OpenStep = { before: state, label, action: undefined }
+    const step: OpenStep = { before: state, label, action: undefined, partOf }
     const isGesture = waiting && waiting.mergeKey === undefined
     try {
       if (isGesture) {

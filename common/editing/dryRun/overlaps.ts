@@ -1,0 +1,30 @@
+import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+
+const ROUNDING = 1e-6
+
+type Pair = readonly [TimelineClip, TimelineClip]
+
+/** Clips that lie on the clip before them on their track. */
+export const overlapsOn = (clips: readonly TimelineClip[]): Pair[] => {
+  const found: Pair[] = []
+  let last: TimelineClip | undefined
+  for (const clip of inTimeOrder([...clips])) {
+    if (last && clip.start < clipEnd(last) - ROUNDING) found.push([last, clip])
+    if (!last || clipEnd(clip) > clipEnd(last)) last = clip
+  }
+  return found
+}
+
+const keyOf = ([one, other]: Pair) => `${one.id} ${other.id}`
+
+/** The first two clips that a change has laid onto each other. */
+export function newOverlap(before: EditorState, after: EditorState): Pair | undefined {
+  for (const track of after.tracks) {
+    const old = before.tracks.find(({ id }) => id === track.id)
+    if (old?.clips === track.clips) continue
+    const known = new Set(overlapsOn(old?.clips ?? []).map(keyOf))
+    const added = overlapsOn(track.clips).find((pair) => !known.has(keyOf(pair)))
+    if (added) return added
+  }
+  return undefined
+}

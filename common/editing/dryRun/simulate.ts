@@ -1,0 +1,123 @@
+import { isRecord, messageOf } from '@/common/basics'
+import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { editorReducer, isHeldByLock } from '../reducer/reducer'
+import { definitionOf, type EditorAction } from '../reducer/table'
+import { newOverlap } from './overlaps'
+import { MUST_CHANGE, NAMED } from './rules'
+
+/** One change to try out; results carry its id. */
+export interface DryRunStep {
+  id: string
+  type: string
+  payload?: unknown
+}
+
+interface Finding {
+  message: string
+  severity?: 'error' | 'warning'
+}
+
+export interface DryRunResult {
+  id: string
+  type: string
+  /** "rejected" breaks a rule, "no_effect" would do nothing; both refuse. "same" was so already. */
+  status: 'ok' | 'same' | 'no_effect' | 'rejected'
+  message?: string
+  code?: string
+  /** How things really come to be, where that differs from what was asked or was left open. */
+  resolved?: Record<string, unknown>
+  findings?: Finding[]
+}
+
+export interface DryRun {
+  results: DryRunResult[]
+  report: { steps: number; refused: number }
+}
+
+type Verdict = Omit<DryRunResult, 'id' | 'type'>
+
+const seconds = (value: number) => `${Number(value.toFixed(3))}s`
+const spanOf = ({ start, duration }: TimelineClip) => `[${seconds(start)}..${seconds(start + duration)}]`
+
+const refuse = (code: string, message: string): Verdict => ({ status: 'rejected', code, message })
+
+/** Why a change left everything as it was. */
+function unchanged(state: EditorState, action: EditorAction, payload: Record<string, unknown>): Verdict {
+  if (isHeldByLock(state, action))
+    return refuse('LOCKED', `${action.type} would change what is locked — unlock the clip or its track first`)
+  for (const [field, word, code] of NAMED) {
+    const id = payload[field]
+    if (typeof id !== 'string') continue
+    const isThere =
+      word === 'clip' ? findClip(state.tracks, id) : state.tracks.some((track) => track.id === id)
+    if (!isThere) return refuse(code, `${word} ${id} not found`)
+  }
+  if (!MUST_CHANGE.has(action.type)) return { status: 'same' }
+  return {
+    status: 'no_effect',
+    code: 'NO_EFFECT',
+    message: `${action.type} would change nothing — check its times and ids against list_state`,
+  }
+}
+
+/** A clip that was asked for, as it lies now. */
+function placed(after: EditorState, payload: Record<string, unknown>): Verdict {
+  const asked = payload.clip as TimelineClip | undefined
+  const found = asked && findClip(after.tracks, asked.id)
+  if (!found || found.clip.start === asked.start) return { status: 'ok' }
+  const { start } = found.clip
+  const message = `clip ${asked.id} was placed at ${seconds(start)}: ${seconds(asked.start)} is taken on track ${found.track.id}`
+  return {
+    status: 'ok',
+    resolved: { start, relocated: true, trackId: found.track.id },
+    findings: [{ severity: 'warning', message }],
+  }
+}
+
+const idsIn = (state: EditorState) => state.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+
+/** Ids that a change makes anew each time are not known before it is done. */
+function newClipIds(before: EditorState, after: EditorState, again: () => EditorState): string[] {
+  const old = new Set(idsIn(before))
+  const added = idsIn(after).filter((id) => !old.has(id))
+  if (added.length === 0) return []
+  const second = new Set(idsIn(again()))
+  return added.filter((id) => second.has(id))
+}
+
+function judge(before: EditorState, after: EditorState, action: EditorAction): Verdict {
+  const payload = isRecord(action.payload) ? action.payload : {}
+  if (after === before || after.tracks === before.tracks)
+    return after === before ? unchanged(before, action, payload) : { status: 'ok' }
+  const overlap = newOverlap(before, after)
+  if (overlap) {
+    const [one, other] = overlap
+    return refuse(
+      'OVERLAP',
+      `clip ${other.id} ${spanOf(other)} would lie on clip ${one.id} ${spanOf(one)} — clips on one track may not overlap`,
+    )
+  }
+  if (action.type === 'ADD_CLIP_TO_TRACK') return placed(after, payload)
+  const ids = newClipIds(before, after, () => editorReducer(before, action))
+  return { status: 'ok', ...(ids.length > 0 && { resolved: { newClipIds: ids } }) }
+}
+
+/** Tries changes on a copy, one after the other as the editor would, and says what comes of each. */
+export function dryRun(state: EditorState, steps: readonly DryRunStep[]): DryRun {
+  let now = state
+  const results = steps.map(({ id, type, payload }): DryRunResult => {
+    if (!definitionOf(type))
+      return { id, type, ...refuse('UNKNOWN_ACTION', `the editor knows no action ${type}`) }
+    const action = { type, payload } as EditorAction
+    try {
+      const after = editorReducer(now, action)
+      const verdict = judge(now, after, action)
+      if (verdict.status === 'ok') now = after
+      return { id, type, ...verdict }
+    } catch (error) {
+      return { id, type, ...refuse('INVALID', `${type} cannot be done like this: ${messageOf(error)}`) }
+    }
+  })
+  const refused = results.filter(({ status }) => status === 'rejected' || status === 'no_effect').length
+  return { results, report: { steps: steps.length, refused } }
+}

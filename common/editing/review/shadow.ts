@@ -1,0 +1,37 @@
+import type { EditorState } from '@/common/project'
+import type { OpenProject } from '../openProject'
+import { syncedReducer } from '../reducer/reducer'
+import type { EditorAction } from '../reducer/table'
+
+export interface ShadowProject extends OpenProject {
+  /** All changes so far, in order. */
+  readonly actions: readonly EditorAction[]
+}
+
+const offScreen = new WeakSet<OpenProject>()
+
+/** For projects that no window shows: what reaches for the editor's screens refuses there. */
+export function markOffScreen<Project extends OpenProject>(project: Project): Project {
+  offScreen.add(project)
+  return project
+}
+
+export const isOffScreen = (project: OpenProject): boolean => offScreen.has(project)
+
+/** A private copy of an open project that takes changes and notes them; the project itself stays as it is. */
+export function createShadow({ path, signal, state }: OpenProject): ShadowProject {
+  let now: EditorState = state()
+  const actions: EditorAction[] = []
+  return markOffScreen({
+    path,
+    signal,
+    actions,
+    state: () => now,
+    apply(added) {
+      // Whole or not at all, as in the editor.
+      now = added.reduce(syncedReducer, now)
+      actions.push(...added)
+    },
+    save: async () => false,
+  })
+}
