@@ -30,6 +30,13 @@ export function assetNeedsProxy(asset: ProxyFacts | null | undefined): boolean {
   return asset?.type === 'video' && (isHeavyVideo(asset) || !canPlay(asset))
 }
 
+/** Single pictures of wider videos take so long to decode that a dragged playhead runs ahead of them. */
+const SMOOTHLY_SCRUBBED_WIDTH = 960
+
+/** Whether a video that plays well by itself still gets a light copy, for scrubbing. */
+export const scrubsFromCopy = (asset: ProxyFacts): boolean =>
+  asset.type === 'video' && (asset.width ?? 0) > SMOOTHLY_SCRUBBED_WIDTH
+
 /** Whether playing the file itself would stutter. */
 export const isHeavyVideo = (video: ProxyFacts): boolean =>
   (video.width ?? 0) * (video.height ?? 0) > MAX_PIXELS ||

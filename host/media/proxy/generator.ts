@@ -21,6 +21,8 @@ export interface ProxyJob extends ProxySource {
   progress: number
   result?: MadeProxy
   error?: string
+  /** Only makes scrubbing smoother: goes behind those that a preview waits for. */
+  isLater?: boolean
 }
 
 export interface ProxyProgressEvent {
@@ -47,7 +49,13 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
   private running: AbortController | null = null
   private isStopped = false
 
-  addToQueue(projectPath: string, assetUuid: string, assetPath: string, profile = '720p'): Queued {
+  addToQueue(
+    projectPath: string,
+    assetUuid: string,
+    assetPath: string,
+    profile = '720p',
+    isLater = false,
+  ): Queued {
     if (!projectPath || !isAbsolute(projectPath))
       return { success: false, error: 'proxy needs an absolute project path' }
     if (!assetUuid || !assetPath) return { success: false, error: 'proxy needs an asset id and source path' }
@@ -60,7 +68,9 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
 
     this.isStopped = false
     const id = `${assetUuid}_${Date.now()}`
-    this.queue.push({ id, projectPath, assetUuid, assetPath, profile, status: 'queued', progress: 0 })
+    const job: ProxyJob = { id, projectPath, assetUuid, assetPath, profile, status: 'queued', progress: 0 }
+    if (isLater) this.queue.push({ ...job, isLater })
+    else this.queue.splice(this.queue.filter((other) => !other.isLater).length, 0, job)
     this.emit('queue-updated', this.queue)
     void this.persistQueue(projectPath)
     void this.processQueue()
@@ -89,8 +99,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     for (const job of stored) {
       if (!job?.assetUuid || !job.assetPath || (used && !used.has(job.assetUuid))) continue
       if (assets[job.assetUuid]?.proxy_available || !(await pathExists(job.assetPath))) continue
-      if (this.addToQueue(projectPath, job.assetUuid, job.assetPath, job.profile || '720p').success)
-        restored++
+      const { assetUuid, assetPath, profile = '720p', isLater } = job
+      if (this.addToQueue(projectPath, assetUuid, assetPath, profile, isLater).success) restored++
     }
     console.log(`[ProxyGenerator] Hydrated ${restored} pending proxy job(s) from previous session`)
     return { success: true, restored }
@@ -185,8 +195,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
         if (this.isStopped) return
         const jobs = this.pendingJobs()
           .filter((job) => job.projectPath === projectPath)
-          .map(({ id, assetUuid, assetPath, profile }) => ({
-            ...{ id, projectPath, assetUuid, assetPath, profile },
+          .map(({ id, assetUuid, assetPath, profile, isLater }) => ({
+            ...{ id, projectPath, assetUuid, assetPath, profile, isLater },
             status: 'queued',
           }))
         if (jobs.length === 0) await rm(path, { force: true })

@@ -7,6 +7,7 @@ import { prepareTestMedia } from '../testMedia'
 import { connectAssetIndex } from './assetStore'
 import { isCompleteCopy } from './encode'
 import { ProxyGenerator } from './generator'
+import { queueScrubCopies } from './scrubCopies'
 
 const media = prepareTestMedia()
 let index: AssetIndex
@@ -100,6 +101,19 @@ test('a copy that was cut off goes on after the next start', async () => {
   expect(await next.queueMissingProxies(project)).toEqual({ success: true, queued: 0 })
   expect(await settled(next)).toBe('completed')
   expect(await readdir(join(project, 'assets/proxies'))).toEqual(['film_720p30.mp4'])
+})
+
+test('copies that only make scrubbing smoother wait for the others', async () => {
+  const source = await bigFilm()
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'first', source)
+  addAsset('wide', { width: 1280, height: 720, original_path: source })
+  addAsset('small', { width: 640, height: 360, original_path: source })
+  await queueScrubCopies(generator, project)
+  generator.addToQueue(project, 'needed', source)
+  const waiting = generator.queue.map(({ assetUuid }) => assetUuid).filter((uuid) => uuid !== 'first')
+  generator.stopAll()
+  expect(waiting).toEqual(['needed', 'wide'])
 })
 
 test('opening a project makes what its timeline needs, and touches no file elsewhere', async () => {

@@ -1,7 +1,7 @@
 import { assetNeedsProxy } from '@/common/media'
 import type { AssetRecord } from '@/common/project'
 import { messageOf } from '@/host/ground'
-import { assetSourcePath, proxyGenerator } from '@/host/media'
+import { assetSourcePath, proxyGenerator, queueScrubCopies } from '@/host/media'
 import { updateAsset } from '../assetRegistry'
 
 /** After an open: brings back the proxies that were being made, then adds those that are missing. */
@@ -17,11 +17,20 @@ export async function prepareMedia(projectPath: string): Promise<void> {
   } catch (error) {
     console.warn('[AutoProxy] missing-proxy sweep failed:', messageOf(error))
   }
+  await copyForScrubbing(projectPath)
 }
+
+const copyForScrubbing = (projectPath: string, uuid?: string) =>
+  queueScrubCopies(proxyGenerator, projectPath, uuid).catch((error) =>
+    console.warn('[AutoProxy] copies for scrubbing failed:', messageOf(error)),
+  )
 
 /** Gives a heavy video a light copy for the preview; the page learns of it before the copy is ready. */
 export async function queueProxyFor(projectPath: string, record: AssetRecord): Promise<AssetRecord> {
-  if (!assetNeedsProxy(record)) return record
+  if (!assetNeedsProxy(record)) {
+    void copyForScrubbing(projectPath, record.uuid)
+    return record
+  }
   try {
     const flags = { needs_proxy: true, proxy_status: 'pending' }
     const updated = await updateAsset(projectPath, record.uuid, flags)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type DrawingStage, LatePictures } from './latePictures'
+import { shrinkInto, smallSize } from './smallPicture'
 
 test('a frame is drawn at once when all its pictures are ready, each after what it reads', async () => {
   const late = new LatePictures()
@@ -45,4 +46,25 @@ test('a clip that cannot be drawn fails the frame', async () => {
   const late = new LatePictures()
   late.add({ clipId: 'c', stage: 'picture', prepare: () => Promise.reject(new Error('broken')) })
   await expect(late.settle()).rejects.toThrow('broken')
+})
+
+test.each([
+  [0, [1, 2, 3, 4, 5, 6, 7, 8]],
+  [90, [5, 1, 6, 2, 7, 3, 8, 4]],
+  [180, [8, 7, 6, 5, 4, 3, 2, 1]],
+  [270, [4, 8, 3, 7, 2, 6, 1, 5]],
+] as const)('a film that is stored turned by %i° is small and upright', (turn, luma) => {
+  const buffer = Uint8Array.from([1, 2, 3, 4, 5, 6, 7, 8, 21, 22, 31, 32])
+  const layout = [
+    { offset: 0, stride: 4 },
+    { offset: 8, stride: 2 },
+    { offset: 10, stride: 2 },
+  ]
+  const target = new Uint8Array(12)
+  shrinkInto(target, { buffer, layout, width: 4, height: 2 }, 1, turn)
+  const colours = turn === 0 || turn === 90 ? [21, 22, 31, 32] : [22, 21, 32, 31]
+  expect([...target]).toEqual([...luma, ...colours])
+  expect(smallSize({ width: 4, height: 2 }, 1, turn)).toEqual(
+    turn % 180 ? { width: 2, height: 4 } : { width: 4, height: 2 },
+  )
 })

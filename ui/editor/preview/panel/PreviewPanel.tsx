@@ -9,6 +9,7 @@ import { ComparisonMarks, comparisonModeOf, GradedSide, OriginalSide } from '../
 import { Guides } from '../overlays/guides'
 import { PlaybackRateBadge } from '../overlays/RateBadge'
 import { CropTool } from '../tools/CropTool'
+import { MaskTools } from '../tools/masks'
 import { TextToolOverlay } from '../tools/TextTool'
 import { TransformTool } from '../tools/TransformTool'
 import { Backdrop } from './backdrop'
@@ -166,7 +167,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                     entries={entries}
                     scene={scene}
                     proxyMode={state.proxyMode}
-                    moment={{ playing, rate: playbackRate }}
+                    moment={{ playing, rate: playbackRate, isScrubbed }}
                   />
                 )}
                 <GradedSide mode={compared ?? undefined} split={state.comparisonSplit}>
@@ -193,6 +194,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
             <>
               <TransformTool {...tool} tracks={tracks} />
               <CropTool {...tool} />
+              <MaskTools {...tool} />
             </>
           )}
           {compared && (

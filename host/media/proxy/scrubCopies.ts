@@ -1,0 +1,25 @@
+import { statfs } from 'node:fs/promises'
+import { assetNeedsProxy, scrubsFromCopy } from '@/common/media'
+import { pathExists } from '@/host/ground'
+import { assetSourcePath, assetStore, usedMediaIds } from './assetStore'
+import type { ProxyGenerator } from './generator'
+
+/** What a copy takes at most, and what must stay free for the user's own work. */
+const BYTES_A_SECOND = 300_000
+const LEAST_FREE = 5 * 1024 ** 3
+
+/** Has light copies made of films that play without one, so that scrubbing over them is smooth. */
+export async function queueScrubCopies(generator: ProxyGenerator, projectPath: string, onlyUuid?: string) {
+  const { assets } = await assetStore().loadIndex(projectPath)
+  const used = onlyUuid ? null : await usedMediaIds(projectPath)
+  const { bavail, bsize } = await statfs(projectPath)
+  let free = bavail * bsize - LEAST_FREE
+  for (const [uuid, asset] of Object.entries(assets)) {
+    if ((onlyUuid && uuid !== onlyUuid) || (used && !used.has(uuid))) continue
+    if (asset.proxy_available || assetNeedsProxy(asset) || !scrubsFromCopy(asset)) continue
+    const source = assetSourcePath(projectPath, asset)
+    free -= (asset.duration || 0) * BYTES_A_SECOND
+    if (free < 0) return
+    if (source && (await pathExists(source))) generator.addToQueue(projectPath, uuid, source, '720p', true)
+  }
+}
