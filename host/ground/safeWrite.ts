@@ -118,8 +118,10 @@ async function writeVerified(temp: string, content: string, mode?: number): Prom
  * others have broken is kept aside, since the new file takes its place.
  */
 async function keepDamaged(target: string, isDamaged: boolean): Promise<boolean> {
-  const found = await fs.stat(target).catch(() => null)
+  const found = await fs.lstat(target).catch(() => null)
   if (!found || (!isDamaged && written.get(target) === signOf(found))) return Boolean(found)
+  // The file behind a link stays where it is, and may be none of this folder's.
+  if (found.isSymbolicLink()) return false
   if (!found.isFile()) {
     await setAside(target)
     return false

@@ -1,26 +1,19 @@
-import fs from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, readTextFile, withFileAlone, writeJsonFile } from '@/host/ground'
-import { ASSET_INDEX, ownFile } from './layout'
+import { failed, withFileAlone, writeJsonFile } from '@/host/ground'
+import { ASSET_INDEX, readOwnText } from './layout'
 import { mendIndex } from './mendIndex'
 
 const indexPath = (projectPath: string) => join(projectPath, ASSET_INDEX)
 
 /** The index as it can be read: from the backup when the file itself is damaged or gone. */
 async function readIndex(projectPath: string): Promise<{ index: AssetIndex; isDamaged: boolean }> {
-  const path = ownFile(projectPath, ASSET_INDEX)
-  const found = await fs.stat(path).catch((error) => {
-    // A file that can't be read right now is not damaged: the backup lacks its newest record.
-    if (codeOf(error) !== 'ENOENT') throw error
-    return null
-  })
-  const read = found?.isFile() ? parseIndex(await readTextFile(path)) : null
+  const read = parseIndex(await readOwnText(projectPath, ASSET_INDEX))
   if (read) return { index: read.index, isDamaged: !read.isWhole }
-  console.error('[AssetRegistry] Error loading index:', found ? 'damaged' : 'missing', path)
-  const backup = parseIndex(await readTextFile(`${path}.bak`).catch(() => ''))
-  return { index: backup?.index ?? { version: '1.0.0', assets: {} }, isDamaged: found !== null }
+  console.error('[AssetRegistry] Error loading index:', projectPath)
+  const backup = parseIndex(await readOwnText(projectPath, `${ASSET_INDEX}.bak`))
+  return { index: backup?.index ?? { version: '1.0.0', assets: {} }, isDamaged: true }
 }
 
 function parseIndex(text: string) {

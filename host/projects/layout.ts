@@ -1,5 +1,6 @@
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { MediaKind } from '@/common/project'
+import { codeOf, readTextFile } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 
 export const MANIFEST = 'project.json'
@@ -40,3 +41,22 @@ export const manifestPath = (projectPath: string) => join(projectPath, MANIFEST)
 
 /** A file of a project that is read for pages: one from elsewhere may be a link to what they must not see. */
 export const ownFile = (projectPath: string, file: string) => validatePath(join(projectPath, file))
+
+/** A file in a folder that pages may use; the file itself is replaced, whatever it is now. */
+export const ownPlace = (projectPath: string, file: string) => {
+  const path = join(projectPath, file)
+  return join(validatePath(dirname(path)), basename(path))
+}
+
+const NO_FILE = new Set(['ENOENT', 'ENOTDIR', 'EISDIR', 'ELOOP'])
+
+/** Empty for what is missing, is no file or belongs to somebody else; what can't be read at the moment fails. */
+export async function readOwnText(projectPath: string, file: string): Promise<string> {
+  try {
+    return await readTextFile(ownFile(projectPath, file))
+  } catch (error) {
+    const code = codeOf(error)
+    if (code && !NO_FILE.has(code)) throw error
+    return ''
+  }
+}

@@ -48,10 +48,11 @@ async function ageOf(lock: ProjectLock, projectPath: string): Promise<number> {
 
 /** Why nobody holds the project by this lock any more, or null while somebody does. */
 async function staleness(lock: ProjectLock, projectPath: string): Promise<string | null> {
+  if (!lock.pid) return 'names no process'
   const age = await ageOf(lock, projectPath)
   if (age > (isFromHere(lock) ? STALE_MS : STALE_ELSEWHERE_MS))
     return `age: ${Math.floor(age / 60_000)} minutes`
-  if (!lock.pid || !isFromHere(lock)) return null
+  if (!isFromHere(lock)) return null
   if (!isRunning(lock.pid)) return `PID ${lock.pid} not running`
   const start = lock.started && (await processStart(lock.pid))
   return start && start !== lock.started ? `PID ${lock.pid} is another process now` : null
@@ -93,7 +94,7 @@ export function acquireLock(projectPath: string, { force = false } = {}): Promis
     const lock = await readLock(projectPath)
     if (lock && isOwnLock(lock)) console.log('[ProjectManager] Overwriting own lock')
     else if (lock) {
-      const isStale = !lock.pid || (await staleness(lock, projectPath)) !== null
+      const isStale = (await staleness(lock, projectPath)) !== null
       if (!isStale && !force) return { success: false, locked: true, lockInfo: lock }
       if (isStale) console.log('[ProjectManager] Removing stale lock before acquiring new one')
     }
@@ -157,5 +158,5 @@ export function stopRenewing(projectPath: string) {
 /** Whether another running process has taken the project: asked before anything is written into it. */
 export async function isHeldByOther(projectPath: string): Promise<boolean> {
   const lock = await readLock(projectPath)
-  return Boolean(lock?.pid && !isOwnLock(lock) && !(await staleness(lock, projectPath)))
+  return Boolean(lock && !isOwnLock(lock) && !(await staleness(lock, projectPath)))
 }

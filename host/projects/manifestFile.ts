@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@/common/basics'
 import type { ProjectManifest } from '@/common/project'
 import {
-  codeOf,
   messageOf,
   pathExists,
   readTextFile,
@@ -11,7 +11,7 @@ import {
   withFileAlone,
   writeJsonFile,
 } from '@/host/ground'
-import { ASSET_INDEX, MANIFEST, manifestPath, ownFile, TIMELINE } from './layout'
+import { ASSET_INDEX, MANIFEST, manifestPath, readOwnText, TIMELINE } from './layout'
 import { mendManifest, salvageManifest } from './mendManifest'
 
 export const isManifest = (value: unknown): value is ProjectManifest =>
@@ -26,15 +26,13 @@ function parse(text: string): unknown {
 }
 
 /** Null for a manifest that is missing or damaged; what can't be read at the moment fails. */
-async function readSound(projectPath: string): Promise<ProjectManifest | null> {
-  const file = ownFile(projectPath, MANIFEST)
-  const found = await stat(file).catch((error) => {
-    if (codeOf(error) === 'ENOENT' || codeOf(error) === 'ELOOP') return null
-    throw error
-  })
-  if (!found?.isFile()) return null
-  const value = parse(await readTextFile(file))
-  return isManifest(value) ? withTimeline(projectPath, mendManifest(value, basename(projectPath))) : null
+async function readSound(
+  projectPath: string,
+): Promise<{ manifest: ProjectManifest; isWhole: boolean } | null> {
+  const value = parse(await readOwnText(projectPath, MANIFEST))
+  if (!isManifest(value)) return null
+  const manifest = await withTimeline(projectPath, mendManifest(value, basename(projectPath)))
+  return { manifest, isWhole: isDeepStrictEqual(manifest, value) }
 }
 
 /** A manifest that names a timeline which is gone leads to the usual one, if that is there. */
@@ -48,8 +46,8 @@ async function withTimeline(projectPath: string, manifest: ProjectManifest): Pro
 
 /** The manifest of a project; fails for a folder that has none of its own. */
 export async function readManifest(projectPath: string): Promise<ProjectManifest> {
-  const manifest = await readSound(projectPath)
-  if (manifest) return manifest
+  const sound = await readSound(projectPath)
+  if (sound) return sound.manifest
   // Says why, with the name of the file.
   await readTextFile(manifestPath(projectPath))
   throw new Error('Die Datei project.json ist beschädigt.')
@@ -57,14 +55,13 @@ export async function readManifest(projectPath: string): Promise<ProjectManifest
 
 /** A lost manifest from its backup, from the rest of the file, else from the timeline that is there. */
 async function recover(projectPath: string): Promise<ProjectManifest> {
-  const file = manifestPath(projectPath)
   const name = basename(projectPath)
-  const backup = parse(await readTextFile(`${file}.bak`).catch(() => ''))
+  const backup = parse(await readOwnText(projectPath, `${MANIFEST}.bak`))
   if (isManifest(backup)) {
     console.warn(`[ProjectManager] Recovered manifest for "${name}" from backup`)
     return mendManifest(backup, name)
   }
-  const rest = salvageManifest(await readTextFile(file).catch(() => ''))
+  const rest = salvageManifest(await readOwnText(projectPath, MANIFEST))
   const [timeline, index] = await Promise.all(
     [TIMELINE, ASSET_INDEX].map((path) => stat(join(projectPath, path)).catch(() => null)),
   )
@@ -82,23 +79,24 @@ export const changeManifest = (
   options?: SafeWriteOptions,
 ): Promise<ProjectManifest> =>
   withFileAlone(manifestPath(projectPath), async () => {
-    const manifest = (await readSound(projectPath)) ?? (await recover(projectPath))
+    const sound = await readSound(projectPath)
+    const manifest = sound?.manifest ?? (await recover(projectPath))
     const next = change(manifest)
     if (next === undefined) return manifest
-    await writeJsonFile(manifestPath(projectPath), next, options)
+    await writeJsonFile(manifestPath(projectPath), next, { ...options, isDamaged: !sound?.isWhole })
     return next
   })
 
 /** The manifest as far as it can be had. A recovered one is written down, since its identity has to last. */
 export async function loadManifest(projectPath: string): Promise<ProjectManifest> {
-  const manifest = await readSound(projectPath)
-  if (manifest) return manifest
+  const sound = await readSound(projectPath)
+  if (sound) return sound.manifest
   return withFileAlone(manifestPath(projectPath), async () => {
     // A change that was under way may have ended since.
     const now = await readSound(projectPath)
-    if (now) return now
+    if (now) return now.manifest
     const recovered = await recover(projectPath)
-    await writeJsonFile(manifestPath(projectPath), recovered).catch((error) =>
+    await writeJsonFile(manifestPath(projectPath), recovered, { isDamaged: true }).catch((error) =>
       console.warn('[ProjectManager] Could not rewrite recovered manifest: ', messageOf(error)),
     )
     return recovered

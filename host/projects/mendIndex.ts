@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@/common/basics'
 import { mediaKindOf } from '@/common/media'
 import type { AssetIndex, AssetRecord } from '@/common/project'
@@ -34,12 +35,11 @@ function mendRecord(uuid: string, record: unknown): AssetRecord | null {
   return mended as AssetRecord
 }
 
-/** Null for what is no index; `isWhole` is false when something in it was no record. */
+/** Null for what is no index; `isWhole` tells that nothing had to be mended. */
 export function mendIndex(value: unknown): { index: AssetIndex; isWhole: boolean } | null {
   if (!isRecord(value) || !isRecord(value.assets)) return null
-  const records = Object.entries(value.assets).map(
-    ([uuid, record]) => [uuid, mendRecord(uuid, record)] as const,
-  )
+  const { assets } = value
+  const records = Object.entries(assets).map(([uuid, record]) => [uuid, mendRecord(uuid, record)] as const)
   const sound = records.filter(([, record]) => record !== null)
   return {
     index: {
@@ -47,6 +47,6 @@ export function mendIndex(value: unknown): { index: AssetIndex; isWhole: boolean
       version: String(value.version ?? '1.0.0'),
       assets: Object.fromEntries(sound),
     } as AssetIndex,
-    isWhole: sound.length === records.length,
+    isWhole: records.every(([uuid, record]) => isDeepStrictEqual(record, assets[uuid])),
   }
 }

@@ -26,7 +26,7 @@ const CHECKS: [keyof ProjectManifest, Check][] = [
 
 /**
  * A manifest that nothing stumbles over, whoever wrote it: what is missing or of another kind gets the value of a new
- * project of this name. Answers the record itself when all of it is sound.
+ * project of this name.
  */
 export function mendManifest(record: Record<string, unknown>, folderName: string): ProjectManifest {
   const broken = CHECKS.filter(([key, isSound]) => !isSound(record[key]))

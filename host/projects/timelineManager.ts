@@ -11,8 +11,9 @@ import {
   readTextFile,
   writeFileWithRetry,
 } from '@/host/ground'
+import { validatePath } from '@/host/paths'
 import { loadIndex } from './assetIndex'
-import { HISTORY, ownFile } from './layout'
+import { HISTORY, ownPlace } from './layout'
 import { changeManifest, loadManifest } from './manifestFile'
 import { relocate } from './relocate'
 import { toTimelineFile } from './timelineRecord'
@@ -45,10 +46,10 @@ export async function loadTimeline(
   try {
     const path = version ? await versionPath(project, version) : await activePath(project)
     log('LOAD PATH:', path)
-    const { timeline: saved, losses } = await readTimeline(path)
+    const { timeline: saved, losses, isWhole } = await readTimeline(path)
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
-    if (!version) usable.add(path)
+    if (!version && isWhole) usable.add(path)
     const index = await loadIndex(project).catch(() => null)
     const timeline = index ? relocate(saved, index, project) : saved
     const clips = timeline.tracks.reduce((sum, track) => sum + track.clips.length, 0)
@@ -141,11 +142,22 @@ export async function cleanupHistory(
   }
 }
 
-async function readTimeline(path: string): Promise<{ timeline: TimelineFile; losses: string }> {
-  const mended = mendTimeline(await readJsonFile(path).catch(inWords))
+async function readTimeline(
+  path: string,
+): Promise<{ timeline: TimelineFile; losses: string; isWhole: boolean }> {
+  const saved = await readJsonFile(checked(path)).catch(inWords)
+  const mended = mendTimeline(saved)
   if (!mended) throw new Error('In dieser Datei steht keine Timeline.')
   const losses = Object.entries(mended.losses).map(([name, count]) => `${name} (${count}×)`)
-  return { timeline: mended.timeline, losses: losses.join(', ') }
+  return { timeline: mended.timeline, losses: losses.join(', '), isWhole: mended.timeline === saved }
+}
+
+function checked(path: string): string {
+  try {
+    return validatePath(path)
+  } catch {
+    throw new Error('Statt der Timeline liegt dort eine Verknüpfung, die aus dem Projekt hinausführt.')
+  }
 }
 
 function inWords(error: unknown): never {
@@ -157,7 +169,7 @@ function inWords(error: unknown): never {
 async function isUsable(path: string): Promise<boolean> {
   if (usable.has(path) || !(await pathExists(path))) return true
   return readTimeline(path).then(
-    ({ losses }) => !losses,
+    ({ isWhole }) => isWhole,
     () => false,
   )
 }
@@ -166,10 +178,10 @@ async function versionPath(project: string, version: unknown): Promise<string> {
   if (version === REMAINS) return activePath(project)
   if (version === BACKUP) return `${await activePath(project)}.bak`
   if (typeof version !== 'string' || /\.\.|[/\\]/.test(version)) throw new Error('Invalid version parameter')
-  return ownFile(project, join(HISTORY, `${version}.json`))
+  return join(project, HISTORY, `${version}.json`)
 }
 
-const activePath = async (project: string) => ownFile(project, (await loadManifest(project)).active_timeline)
+const activePath = async (project: string) => ownPlace(project, (await loadManifest(project)).active_timeline)
 
 /** Autosaves leave no history: what they wrote last becomes a state that one can return to. */
 export function keepLastState(projectPath: string): Promise<void> {

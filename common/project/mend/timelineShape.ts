@@ -126,18 +126,15 @@ const track = record(
   ['id', 'name', 'type', 'clips'],
 )
 
-const medium = record(
-  {
-    id: text,
-    name: text,
-    type: text,
-    ...numbers('size', 'duration', 'width', 'height', 'fps', 'frameRate'),
-    ...all(orNothing(text), 'url', 'path', 'thumbnail', 'codec', 'pixelFormat', 'proxyPath', 'color'),
-    ...all(anyRecord, 'traits', 'metadata', 'interpretation'),
-    masterClipEffects: listOf(effect),
-  },
-  ['id'],
-)
+const medium = record({
+  id: text,
+  name: text,
+  type: text,
+  ...numbers('size', 'duration', 'width', 'height', 'fps', 'frameRate'),
+  ...all(orNothing(text), 'url', 'path', 'thumbnail', 'codec', 'pixelFormat', 'proxyPath', 'color'),
+  ...all(anyRecord, 'traits', 'metadata', 'interpretation'),
+  masterClipEffects: listOf(effect),
+})
 
 const size = record(numbers('width', 'height'), ['width', 'height'])
 const composition = record(
