@@ -14,8 +14,9 @@ export interface MendedTimeline {
 export function mendTimeline(saved: unknown): MendedTimeline | null {
   const losses: Losses = {}
   // A new project's file can lack its tracks.
-  const file =
-    isRecord(saved) && saved.saved_at && saved.tracks === undefined ? { ...saved, tracks: [] } : saved
+  const isNew =
+    isRecord(saved) && saved.tracks === undefined && (saved.saved_at || Array.isArray(saved.media))
+  const file = isNew ? { ...saved, tracks: [] } : saved
   const timeline = timelineShape(file, losses)
   return timeline ? { timeline: timeline as TimelineFile, losses } : null
 }
