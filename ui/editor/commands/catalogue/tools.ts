@@ -11,7 +11,7 @@ const TOOLS: [name: string, label: string, keys: string, mode: ToolMode | null][
   ['razor', 'Rasierklinge', 'C', 'razor'],
   ['slip', 'Unterschieben (Slip)', 'Y', 'slip'],
   ['slide', 'Verschieben (Slide)', 'U', 'slide'],
-  ['pen', 'Zeichenstift', 'P', null],
+  ['pen', 'Zeichenstift', 'P', 'pen'],
   ['hand', 'Hand-Werkzeug', 'H', null],
   ['zoom', 'Zoom-Werkzeug', 'Z', null],
   ['text', 'Text-Werkzeug', 'T', 'text'],

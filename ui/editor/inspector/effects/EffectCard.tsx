@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { cx, IconButton } from '@/ui/shell/kit'
+import { EffectMaskRow } from '../masks/EffectMaskRow'
 import { CURVE_EDITORS } from './CurveEditors'
 import { HIDDEN_PARAM_TYPES } from './ParamControl'
 import { EffectParamRow, useSetEffectParam } from './ParamRow'
@@ -83,6 +84,7 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
       </header>
       {isOpen && (
         <div className="flex flex-col gap-1.5 pb-1.5">
+          <EffectMaskRow effect={effect} />
           {!parameters && <Note>Kein Katalogeffekt — Parameter werden von seinem Werkzeug verwaltet</Note>}
           {CurveEditor && <CurveEditor params={effect.params} setParam={setParam} />}
           {parameters?.length === 0 && !CurveEditor && <Note>Keine Parameter</Note>}

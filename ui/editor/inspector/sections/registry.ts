@@ -12,6 +12,8 @@ import { DuckingSection } from '../audio/DuckingSection'
 import { AudioEffectsSections } from '../audio/EffectsSections'
 import { FadesSection, VolumeSection } from '../audio/VolumeSections'
 import { EffectsStackSection } from '../effects/EffectsStackSection'
+import { BezierMasksSection } from '../masks/BezierMasksSection'
+import { MaskChoiceSection } from '../masks/MaskChoiceSection'
 import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
 import { BlendSection } from '../picture/BlendSection'
 import { ClipRectSection } from '../picture/ClipRectSection'
@@ -63,6 +65,8 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     Section: CropSection,
   },
   { id: 'fit', category: 'video', tab: 'frame', Section: FitSection },
+  { id: 'maskShape', category: 'video', tab: 'frame', Section: MaskChoiceSection },
+  { id: 'masks', category: 'video', tab: 'frame', Section: BezierMasksSection },
   { id: 'split', category: 'video', tab: 'frame', clipTypes: PICTURES, Section: SplitSection },
   {
     id: 'backgroundBlur',

@@ -1,3 +1,3 @@
 export * from './outline'
 export * from './shaping'
-export { interpolateVertexKeyframes, morphMaskVertices, withMoreVertices } from './vertices'
+export { interpolateVertexKeyframes, morphMaskVertices, withMoreVertices, withVertexNear } from './vertices'

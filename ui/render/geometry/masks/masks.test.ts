@@ -6,12 +6,11 @@ import {
   defaultRectangleMaskVertices,
   expandMaskVertices,
   featherAlong,
-  hitTestMask,
   maskPathData,
   maskVerticesAtTime,
   morphMaskVertices,
-  svgPathToMaskVertices,
   withMoreVertices,
+  withVertexNear,
 } from '.'
 
 const size = { width: 200, height: 100 }
@@ -105,29 +104,12 @@ test('feathers blend along the outline', () => {
   expect(along).toEqual([0, 0, 0, 10, 20, 20, 20, 10])
 })
 
-describe('a press on a mask', () => {
-  const ellipse = defaultEllipseMaskVertices()
-  const hit = (x: number, y: number, handlesOf?: () => boolean) =>
-    hitTestMask(ellipse, { x, y }, size, { handlesOf })
-  test('finds the nearest vertex within reach', () => {
-    expect(hit(108, 15)).toEqual({ vertexIndex: 0, part: 'vertex' })
-    expect(hit(108.1, 15)).toBeNull()
-  })
-  test('finds handles only where they are shown', () => {
-    expect(hit(155, 15, () => true)).toEqual({ vertexIndex: 0, part: 'out' })
-    expect(hit(155, 15)).toBeNull()
-  })
-})
-
-test('a path’s text becomes vertices', () => {
-  const flat = { inX: 0, inY: 0, outX: 0, outY: 0 }
-  expect(svgPathToMaskVertices('m0 0L100,0 100,50z', size)).toEqual([
-    { x: 0, y: 0, ...flat },
-    { x: 50, y: 0, ...flat },
-    { x: 50, y: 50, ...flat },
-  ])
-  expect(svgPathToMaskVertices('M0 0C20 0 100 25 100 50', size)).toEqual([
-    { x: 0, y: 0, ...flat, outX: 10 },
-    { x: 50, y: 50, ...flat, inY: -25 },
-  ])
+test('a new vertex lies on the outline and leaves its shape', () => {
+  const more = withVertexNear(defaultEllipseMaskVertices(), { x: 80, y: 25 }, size)
+  expect(more).toHaveLength(5)
+  const round = featherAlong(defaultEllipseMaskVertices(), size, 2000)
+  const off = (point: MaskVertex) =>
+    Math.min(...round.map(({ x, y }) => Math.hypot(point.x * 2 - x, point.y - y)))
+  expect(off(more[1]!)).toBeLessThan(0.2)
+  expect(Math.hypot(more[1]!.x - 80, more[1]!.y - 25)).toBeLessThan(6)
 })

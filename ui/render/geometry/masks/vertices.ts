@@ -106,6 +106,34 @@ export function withMoreVertices(vertices: readonly MaskVertex[], count: number)
   return into ? cutUp.with(0, { ...cutUp[0]!, ...into }) : cutUp
 }
 
+const PLACES_ON_A_SIDE = 40
+
+/** One more vertex, where the outline comes closest to a place in percent. */
+export function withVertexNear(
+  vertices: readonly MaskVertex[],
+  at: Point,
+  { width, height }: { width: number; height: number },
+): WholeVertex[] {
+  const whole = vertices.map(wholeVertex)
+  let nearest = { side: 0, t: 0.5, away: Number.POSITIVE_INFINITY }
+  for (const [side, vertex] of whole.entries()) {
+    const curve = controlPoints(vertex, whole[(side + 1) % whole.length]!)
+    for (let step = 1; step < PLACES_ON_A_SIDE; step++) {
+      const t = step / PLACES_ON_A_SIDE
+      const { x, y } = pointOnCurve(curve, t)
+      const away = Math.hypot((x - at.x) * width, (y - at.y) * height)
+      if (away < nearest.away) nearest = { side, t, away }
+    }
+  }
+  const { side, t } = nearest
+  const next = (side + 1) % whole.length
+  const [before, between, after] = cut(whole[side]!, whole[next]!, t)
+  return whole
+    .with(side, before)
+    .with(next, after)
+    .toSpliced(side + 1, 0, between)
+}
+
 /** By how many places the second outline has to be turned so that its vertices lie closest to the first one's. */
 export function bestVertexRotation(a: readonly Point[], b: readonly Point[]): number {
   const count = a.length

@@ -1,0 +1,57 @@
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { RunningApp } from './app'
+import { onPicture, pressKeys, startWithFilm, testFolder } from './helpers'
+
+const folder = testFolder('masks-by-hand')
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  app = await startWithFilm(folder)
+  page = app.page
+  await (await page.waitForSelector('[data-track-type=video] [data-clip-id]'))!.click()
+  await page.locator('aside [role=tab]::-p-text(Rahmen), aside [role=tab]::-p-text(Frame)').click()
+})
+afterAll(() => app?.stop())
+
+const middleOf = async (selector: string): Promise<[number, number]> => {
+  const { x, y, width, height } = (await (await page.waitForSelector(selector))!.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+test('a drawn corner follows the pointer, and one step takes it back', async () => {
+  await page.click('[aria-label="Rechteck-Maske hinzufügen"]')
+  const corner = '[data-mask-vertex="0"]'
+  const from = await middleOf(corner)
+  const to: [number, number] = [from[0] + 60, from[1] + 40]
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 8 })
+  await page.mouse.up()
+  const near = async (place: [number, number]) => {
+    const [x, y] = await middleOf(corner)
+    expect(Math.hypot(x - place[0], y - place[1])).toBeLessThan(2)
+  }
+  await vi.waitFor(() => near(to))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(() => near(from))
+  expect(await page.$$('[data-mask-id]')).toHaveLength(1)
+})
+
+test('the pen draws a mask that cuts the clip', async () => {
+  await pressKeys(page, 'Escape')
+  await pressKeys(page, 'p')
+  await page.waitForSelector('[data-testid=pen-tool]')
+  for (const [x, y] of [
+    [20, 20],
+    [80, 20],
+    [50, 80],
+    [20, 20],
+  ])
+    await page.mouse.click(...(await onPicture(page, x!, y!)))
+  await vi.waitFor(async () => expect(await page.$$('[data-mask-id]')).toHaveLength(2))
+  expect(await page.$$('[data-mask-vertex]')).toHaveLength(3)
+  await page.waitForSelector('[data-clip-mask]')
+  expect(await page.$('[data-testid=pen-tool]')).toBeNull()
+})

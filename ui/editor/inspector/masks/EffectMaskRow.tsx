@@ -1,0 +1,37 @@
+import type { EffectInstance } from '@/common/project'
+import { useDispatch } from '@/ui/editor/state'
+import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+const EVERYWHERE = ''
+
+/** Limits an effect to what one of the clip's masks covers; the mask then no longer cuts the clip. */
+export function EffectMaskRow({ effect }: { effect: EffectInstance }) {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const masks = clip.bezierMasks ?? []
+  if (!masks.length && !effect.maskIds?.length) return null
+  const choose = (id: string) =>
+    dispatch({
+      type: 'UPDATE_EFFECT_INSTANCE',
+      payload: {
+        clipId: clip.id,
+        instanceId: effect.instanceId,
+        updates: { maskIds: id === EVERYWHERE ? [] : [id] },
+      },
+    })
+  return (
+    <LabeledRow label="Wirkt auf">
+      <SelectField
+        fullWidth={false}
+        aria-label="Bereich des Effekts"
+        value={effect.maskIds?.[0] ?? EVERYWHERE}
+        options={[
+          { value: EVERYWHERE, label: 'Ganzes Bild' },
+          ...masks.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
+        onChange={({ target }) => choose(target.value)}
+      />
+    </LabeledRow>
+  )
+}

@@ -1,0 +1,92 @@
+import { useEffect } from 'react'
+import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
+import { Dropdown, LabeledRow } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+const NONE = ''
+
+const Glyph = ({ outline }: { outline: string }) => (
+  <svg aria-hidden="true" viewBox="-50 -50 100 100" width={14} height={14} className="fill-text">
+    <path d={outline} />
+  </svg>
+)
+
+const OPTIONS = [
+  { value: NONE, label: 'Keine Maske', icon: 'block' },
+  ...MASK_SHAPE_PRESETS.map(({ id, nameDe, defaultParams, outline }) => ({
+    ...{ value: id, label: nameDe },
+    icon: <Glyph outline={outline(defaultParams, 1)} />,
+  })),
+]
+
+/** Cuts a clip out in a ready-made shape. */
+export function MaskChoiceSection() {
+  const { clip, changeProps } = useClip()
+  const dispatch = useDispatch()
+  const mask = shapeMaskOf(clip.props)
+  const preset = mask.enabled && mask.type !== 'custom' ? (mask.presetId ?? NONE) : NONE
+  const isShown = preset !== NONE
+  const change = (values: Partial<ShapeMask>) => changeProps({ mask: { ...mask, ...values } })
+
+  // The picture shows the mask's frame for as long as this section does.
+  useEffect(() => {
+    if (!isShown) return
+    dispatch({ type: 'SET_MASK_EDITING', payload: true })
+    return () => void dispatch({ type: 'SET_MASK_EDITING', payload: false })
+  }, [isShown, dispatch])
+
+  function choose(id: string) {
+    const chosen = MASK_SHAPE_PRESETS.find((shape) => shape.id === id)
+    if (!chosen) return change({ enabled: false })
+    change({
+      ...{ enabled: true, type: 'shape', presetId: id, params: { ...chosen.defaultParams } },
+      ...(chosen.isSoft && mask.feather < 0.5 && { feather: 0.5 }),
+    })
+  }
+
+  return (
+    <FixedSection
+      title="Maskenform"
+      icon="shapes"
+      hasChanges={mask.enabled}
+      onReset={() => changeProps({ mask: { ...DEFAULT_CLIP_MASK } })}
+    >
+      <LabeledRow label="Form">
+        <Dropdown
+          aria-label="Maskenform"
+          className="h-7! w-44"
+          width="w-52"
+          value={preset}
+          options={OPTIONS}
+          onChange={({ value }) => choose(value)}
+        />
+      </LabeledRow>
+      {isShown && (
+        <>
+          <ResettableSlider
+            label="Weiche Kante"
+            value={Math.round(mask.feather * 100)}
+            min={0}
+            max={100}
+            unit="%"
+            defaultValue={10}
+            onChange={(percent) => change({ feather: percent / 100 })}
+          />
+          {mask.params.roundness !== undefined && (
+            <ResettableSlider
+              label="Rundung"
+              value={mask.params.roundness}
+              min={0}
+              max={50}
+              defaultValue={20}
+              onChange={(roundness) => change({ params: { ...mask.params, roundness } })}
+            />
+          )}
+          <CheckRow label="Umkehren" checked={mask.invert} onChange={(invert) => change({ invert })} />
+        </>
+      )}
+    </FixedSection>
+  )
+}

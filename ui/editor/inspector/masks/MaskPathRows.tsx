@@ -1,0 +1,76 @@
+import type { BezierMask } from '@/common/project'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { interpolateVertexKeyframes } from '@/ui/render/geometry'
+import { Button, IconButton, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useClip, useClipTime } from '../panel/ClipContext'
+
+interface MaskPathRowsProps {
+  mask: BezierMask
+  update: (updates: Partial<BezierMask>) => void
+}
+
+/** How a mask's outline changes over time: by keyframes of its path, or after a tracked point. */
+export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const time = useClipTime()
+  const isTracked = useEditorSelector((state) =>
+    state.tracks.some(({ clips }) =>
+      clips.some(({ keyframes }) => keyframes?.posX?.some(({ id }) => id?.startsWith('tk-'))),
+    ),
+  )
+  const keyframes = mask.keyframes?.vertices ?? []
+  const key = () =>
+    dispatch({
+      type: 'SET_BEZIER_MASK_KEYFRAME',
+      payload: {
+        ...{ clipId: clip.id, maskId: mask.id, time },
+        vertices: [...interpolateVertexKeyframes(mask.vertices, keyframes, time)],
+      },
+    })
+  const isKeyed = keyframes.length > 0
+  const stopwatch = isKeyed ? 'Maskenpfad nicht mehr animieren' : 'Maskenpfad animieren'
+  const add = 'Masken-Keyframe an der aktuellen Position setzen'
+  return (
+    <>
+      <LabeledRow label="Maskenpfad">
+        <IconButton
+          icon="timer"
+          size="xs"
+          active={isKeyed}
+          title={stopwatch}
+          aria-label={stopwatch}
+          onClick={() => (isKeyed ? update({ keyframes: {} }) : key())}
+        />
+        <IconButton icon="keyframe" size="xs" title={add} aria-label={add} onClick={key} />
+        {isKeyed && <span className="text-[11px] text-muted">{keyframes.length} Keyframes</span>}
+      </LabeledRow>
+      {keyframes.length > 1 && (
+        <LabeledRow label="Startpunkt">
+          <SelectField
+            fullWidth={false}
+            aria-label="Startpunkt"
+            value={String(mask.firstVertexIndex ?? 0)}
+            options={mask.vertices.map((_, index) => ({ value: String(index), label: String(index + 1) }))}
+            onChange={({ target }) => update({ firstVertexIndex: Number(target.value) })}
+          />
+        </LabeledRow>
+      )}
+      {isTracked && !isKeyed && (
+        <Button
+          size="xs"
+          variant="secondary"
+          title="Tracking-Daten auf diese Maske anwenden (nutzt das letzte Tracking-Ergebnis)"
+          onClick={() =>
+            dispatch({
+              type: 'LINK_MASK_TO_TRACKER',
+              payload: { clipId: clip.id, maskId: mask.id, trackerPointId: 'auto' },
+            })
+          }
+        >
+          Maske verfolgen
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,151 @@
+import { type PointerEvent, useEffect, useRef } from 'react'
+import type { Gesture } from '@/common/editing'
+import type { BezierMask, MaskVertex, Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { autoSmoothMaskVertices, interpolateVertexKeyframes, withVertexNear } from '@/ui/render/geometry'
+import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { useDrawnBox } from '../useDrawnBox'
+import { editMask, maskEditing, outlineEdit, selectMaskVertex } from './editing'
+import { frameSpace } from './frameSpace'
+import { MaskOutline, type MaskPart } from './MaskOutline'
+
+interface MaskToolProps extends CanvasView {
+  clips: readonly ActiveClip[]
+}
+
+/** The mask that is worked on, with its points, on the picture. */
+export function MaskTool({ clips, ...view }: MaskToolProps) {
+  const { clipId, maskId } = useStoreSelector(maskEditing, (editing) => editing)
+  const isSelected = useEditorSelector((state) => state.selectedClipId === clipId)
+  const isPutAway = useEditorSelector((state) => state.toolMode !== 'select')
+  const isOver = Boolean(clipId) && !isSelected
+  useEffect(() => {
+    if (isOver) editMask('', null)
+  }, [isOver])
+  const clip = clips.find(({ id }) => id === clipId)
+  const mask = clip?.bezierMasks?.find(({ id }) => id === maskId)
+  return clip && mask && !isOver && !isPutAway ? (
+    <MaskSurface key={mask.id} {...view} clip={clip} mask={mask} />
+  ) : null
+}
+
+interface Drag extends MaskPart {
+  edit: Gesture
+  from: Point
+  vertices: readonly MaskVertex[]
+}
+
+const HANDLES = { in: ['inX', 'inY', 'outX', 'outY'], out: ['outX', 'outY', 'inX', 'inY'] } as const
+
+/** An outline with one of its parts moved by so many percent; a handle takes its other side along. */
+function movedBy({ part, index, vertices }: Drag, { x, y }: Point, isAlone: boolean): MaskVertex[] {
+  return vertices.map((vertex, i) => {
+    if (part === 'outline' || (part === 'vertex' && i === index))
+      return { ...vertex, x: vertex.x + x, y: vertex.y + y }
+    if (part === 'vertex' || i !== index) return vertex
+    const [ownX, ownY, otherX, otherY] = HANDLES[part]
+    const own = { x: (vertex[ownX] ?? 0) + x, y: (vertex[ownY] ?? 0) + y }
+    const other = isAlone ? {} : { [otherX]: -own.x, [otherY]: -own.y }
+    return { ...vertex, [ownX]: own.x, [ownY]: own.y, ...other }
+  })
+}
+
+const isCorner = ({ inX, inY, outX, outY }: MaskVertex) => !inX && !inY && !outX && !outY
+
+function MaskSurface({
+  clip,
+  mask,
+  canvas,
+  scale,
+  pan,
+}: CanvasView & { clip: ActiveClip; mask: BezierMask }) {
+  const { beginGesture, dispatch } = useEditor()
+  const drawing = useRef<SVGSVGElement>(null)
+  const drag = useRef<Drag | null>(null)
+  const selected = useStoreSelector(maskEditing, ({ vertexIndex }) => vertexIndex)
+  const box = useDrawnBox(clip)
+  const time = clip.timelineClipTime
+  const vertices = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices, time)
+  const store = (next: MaskVertex[]) => dispatch(outlineEdit(clip, mask, next, time))
+
+  const latest = useRef({ store, vertices, selected })
+  latest.current = { store, vertices, selected }
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      const { store, vertices, selected } = latest.current
+      if (event.target instanceof HTMLElement && event.target.closest('input, [contenteditable]')) return
+      const removes = (event.key === 'Delete' || event.key === 'Backspace') && vertices[selected]
+      if (!removes && event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      if (!removes) editMask('', null)
+      else if (vertices.length > 3) store(vertices.toSpliced(selected, 1))
+      selectMaskVertex(-1)
+    }
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [])
+  // Playback may begin in the middle of a drag.
+  useEffect(() => () => drag.current?.edit.end(), [])
+
+  if (!box) return null
+  const space = frameSpace(box, canvas, scale)
+  const percentAt = (event: PointerEvent) => space.inPercent(space.at(drawing.current!, event))
+
+  function press(event: PointerEvent, part: MaskPart) {
+    if (event.button !== 0 || mask.locked) return
+    event.stopPropagation()
+    event.currentTarget.setPointerCapture(event.pointerId)
+    if (part.part === 'vertex') selectMaskVertex(part.index)
+    drag.current = { ...part, edit: beginGesture('Bezier-Maske'), from: percentAt(event), vertices }
+  }
+  function move(event: PointerEvent) {
+    const current = drag.current
+    if (!current) return
+    const to = percentAt(event)
+    const way = { x: to.x - current.from.x, y: to.y - current.from.y }
+    if (way.x || way.y) store(movedBy(current, way, event.altKey))
+  }
+  function end(isKept: boolean) {
+    if (isKept) drag.current?.edit.end()
+    else drag.current?.edit.cancel()
+    drag.current = null
+  }
+  function pressTwice(event: PointerEvent | React.MouseEvent, { part, index }: MaskPart) {
+    if (mask.locked) return
+    event.stopPropagation()
+    if (part === 'outline') {
+      const at = percentAt(event as PointerEvent)
+      return store(withVertexNear(vertices, at, canvas))
+    }
+    const vertex = vertices[index]!
+    const bent = isCorner(vertex)
+      ? autoSmoothMaskVertices(vertices)[index]!
+      : { ...vertex, inX: 0, inY: 0, outX: 0, outY: 0 }
+    store(vertices.with(index, bent))
+  }
+
+  return (
+    <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
+      <g
+        data-testid="mask-tool"
+        transform={space.transform}
+        onPointerMove={move}
+        onPointerUp={() => end(true)}
+        onPointerCancel={() => end(false)}
+      >
+        <MaskOutline
+          vertices={vertices}
+          size={canvas}
+          steady={space.steady}
+          selected={selected}
+          isLocked={Boolean(mask.locked)}
+          showsHandles={!mask.rotoBezier}
+          onPress={press}
+          onPressTwice={pressTwice}
+        />
+      </g>
+    </CanvasDrawing>
+  )
+}

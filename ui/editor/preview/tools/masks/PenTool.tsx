@@ -1,0 +1,140 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { MaskVertex, Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { useDrawnBox } from '../useDrawnBox'
+import { editMask, maskEditing, newMask } from './editing'
+import { frameSpace } from './frameSpace'
+import { fromHand } from './fromHand'
+import { MaskOutline } from './MaskOutline'
+
+interface PenToolProps extends CanvasView {
+  clips: readonly ActiveClip[]
+}
+
+const canBeMasked = (clip: ActiveClip | undefined): clip is ActiveClip =>
+  Boolean(clip && !clip.locked && !clip.crossfadeUnderlay)
+
+/** Draws a new mask for the selected clip: presses set corners, drags bend them. */
+export function PenTool({ clips, ...view }: PenToolProps) {
+  const isInHand = useEditorSelector((state) => state.toolMode === 'pen')
+  const selectedId = useEditorSelector((state) => state.selectedClipId)
+  if (!isInHand) return null
+  const clip = clips.find(({ id }) => id === selectedId)
+  if (canBeMasked(clip)) return <PenSurface key={clip.id} {...view} clip={clip} />
+  return (
+    <p className="-translate-x-1/2 pointer-events-none absolute bottom-4 left-1/2 z-30 rounded bg-scrim px-3 py-1.5 text-xs">
+      Wähle zuerst den Clip, der eine Maske bekommt.
+    </p>
+  )
+}
+
+/** Screen pixels within which a press closes the outline. */
+const CLOSING = 10
+const DOUBLE_PRESS_MS = 300
+
+function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveClip }) {
+  const { apply, dispatch } = useEditor()
+  const drawing = useRef<SVGSVGElement>(null)
+  const isDown = useRef(false)
+  const lastPress = useRef(Number.NEGATIVE_INFINITY)
+  const [vertices, setVertices] = useState<MaskVertex[]>([])
+  const hand = useRef<Point[]>([])
+  const box = useDrawnBox(clip)
+
+  const leave = () => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  function finish(outline: MaskVertex[]) {
+    if (outline.length < 3) return leave()
+    const mask = newMask(clip, outline)
+    apply(
+      [
+        { type: 'ADD_BEZIER_MASK', payload: { clipId: clip.id, mask } },
+        { type: 'SET_TOOL_MODE', payload: { mode: 'select' } },
+      ],
+      { label: 'Maske zeichnen' },
+    )
+    editMask(clip.id, mask.id)
+  }
+  const latest = useRef(() => {})
+  latest.current = () => finish(vertices)
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' && event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      if (event.key === 'Enter') latest.current()
+      else dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+    }
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [dispatch])
+
+  if (!box) return null
+  const space = frameSpace(box, canvas, scale)
+  const percentAt = (event: PointerEvent) => space.inPercent(space.at(drawing.current!, event))
+
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    const at = percentAt(event)
+    isDown.current = true
+    if (maskEditing.get().isFreehand) {
+      hand.current = [at]
+      return setVertices([{ ...at }])
+    }
+    const isQuick = event.timeStamp - lastPress.current < DOUBLE_PRESS_MS
+    lastPress.current = event.timeStamp
+    const isAt = (vertex: MaskVertex | undefined) =>
+      vertex &&
+      scale *
+        Math.hypot(((at.x - vertex.x) / 100) * canvas.width, ((at.y - vertex.y) / 100) * canvas.height) <
+        CLOSING
+    if ((vertices.length > 2 && isAt(vertices[0])) || (isQuick && isAt(vertices.at(-1))))
+      return finish(vertices)
+    setVertices([...vertices, { ...at, inX: 0, inY: 0, outX: 0, outY: 0 }])
+  }
+  function move(event: PointerEvent) {
+    if (!isDown.current) return
+    const at = percentAt(event)
+    if (maskEditing.get().isFreehand) {
+      hand.current.push(at)
+      return setVertices((drawn) => [...drawn, { ...at }])
+    }
+    setVertices((drawn) => {
+      const last = drawn.at(-1)
+      if (!last) return drawn
+      const [outX, outY] = [at.x - last.x, at.y - last.y]
+      const isStill = Math.hypot((outX / 100) * canvas.width, (outY / 100) * canvas.height) * scale < 3
+      return isStill ? drawn : drawn.with(-1, { ...last, outX, outY, inX: -outX, inY: -outY })
+    })
+  }
+  function release() {
+    isDown.current = false
+    if (maskEditing.get().isFreehand) finish(fromHand(hand.current))
+  }
+
+  return (
+    <div
+      data-testid="pen-tool"
+      className="absolute inset-0 z-30 cursor-crosshair touch-none"
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={release}
+    >
+      <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan}>
+        <g transform={space.transform}>
+          <MaskOutline
+            vertices={vertices}
+            size={canvas}
+            steady={space.steady}
+            selected={vertices.length - 1}
+            isLocked
+            isOpen
+            showsHandles
+          />
+        </g>
+      </CanvasDrawing>
+    </div>
+  )
+}

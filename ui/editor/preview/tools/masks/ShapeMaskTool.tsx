@@ -1,0 +1,155 @@
+import { type PointerEvent, useEffect, useRef } from 'react'
+import type { Gesture } from '@/common/editing'
+import type { Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { maskAtTime, type ShapeMask, type ShapeMaskTransform, shapeMaskOf } from '@/ui/render/masks'
+import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { useDrawnBox } from '../useDrawnBox'
+import { frameSpace } from './frameSpace'
+
+interface ShapeMaskToolProps extends CanvasView {
+  clips: readonly ActiveClip[]
+}
+
+/** The ready-made mask of the selected clip, while the inspector shows it. */
+export function ShapeMaskTool({ clips, ...view }: ShapeMaskToolProps) {
+  const isActive = useEditorSelector((state) => state.maskEditingActive && state.toolMode === 'select')
+  const selectedId = useEditorSelector((state) => state.selectedClipId)
+  const clip = isActive ? clips.find(({ id }) => id === selectedId) : undefined
+  const mask = clip && maskAtTime(shapeMaskOf(clip.props), clip.keyframes, clip.timelineClipTime)
+  return clip && mask?.enabled && mask.type !== 'custom' ? (
+    <ShapeMaskSurface key={clip.id} {...view} clip={clip} mask={mask} />
+  ) : null
+}
+
+type Handle = 'drag' | 'resize' | 'rotate'
+
+interface Drag {
+  handle: Handle
+  from: Point
+  start: ShapeMaskTransform
+  edit: Gesture
+}
+
+const rounded = (value: number, step: number) => Math.round(value / step) * step
+const SNAP_DEGREES = 15
+const CORNERS = [
+  [-1, -1, 'nwse-resize'],
+  [1, -1, 'nesw-resize'],
+  [1, 1, 'nwse-resize'],
+  [-1, 1, 'nesw-resize'],
+] as const
+
+function ShapeMaskSurface({
+  clip,
+  mask,
+  canvas,
+  scale,
+  pan,
+}: CanvasView & { clip: ActiveClip; mask: ShapeMask }) {
+  const { beginGesture, dispatch } = useEditor()
+  const drawing = useRef<SVGSVGElement>(null)
+  const drag = useRef<Drag | null>(null)
+  const box = useDrawnBox(clip)
+  useEffect(() => () => drag.current?.edit.end(), [])
+  if (!box || clip.locked) return null
+  const space = frameSpace(box, canvas, scale)
+  const { width, height } = canvas
+  const placeOf = ({ x, y }: ShapeMaskTransform) => ({ x: (width / 2) * (1 + x), y: (height / 2) * (1 + y) })
+
+  function press(event: PointerEvent, handle: Handle) {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    event.currentTarget.setPointerCapture(event.pointerId)
+    const from = space.at(drawing.current!, event)
+    drag.current = { handle, from, start: mask.transform, edit: beginGesture('Maske') }
+  }
+  function transformAt({ handle, from, start }: Drag, to: Point, snaps: boolean): ShapeMaskTransform {
+    const middle = placeOf(start)
+    if (handle === 'drag') {
+      const x = start.x + (to.x - from.x) / (width / 2)
+      const y = start.y + (to.y - from.y) / (height / 2)
+      return { ...start, x: rounded(x, 0.001), y: rounded(y, 0.001) }
+    }
+    if (handle === 'resize') {
+      const away = (point: Point) => Math.hypot(point.x - middle.x, point.y - middle.y)
+      const grown = (start.scale * away(to)) / (away(from) || 1)
+      return { ...start, scale: Math.max(0.01, rounded(grown, 0.001)) }
+    }
+    const angle = (point: Point) => (Math.atan2(point.y - middle.y, point.x - middle.x) * 180) / Math.PI
+    return {
+      ...start,
+      rotation: rounded(start.rotation + angle(to) - angle(from), snaps ? SNAP_DEGREES : 0.1),
+    }
+  }
+  function move(event: PointerEvent) {
+    if (!drag.current) return
+    const transform = transformAt(drag.current, space.at(drawing.current!, event), event.shiftKey)
+    const stored = shapeMaskOf(clip.props)
+    dispatch({
+      type: 'UPDATE_CLIP_PROPS_BATCH',
+      payload: { clipId: clip.id, props: { mask: { ...stored, transform } } },
+    })
+  }
+  function end(isKept: boolean) {
+    if (isKept) drag.current?.edit.end()
+    else drag.current?.edit.cancel()
+    drag.current = null
+  }
+
+  const { x, y } = placeOf(mask.transform)
+  const [w, h] = [width * mask.transform.scale, height * mask.transform.scale]
+  return (
+    <CanvasDrawing ref={drawing} canvas={canvas} scale={scale} pan={pan} className="z-30">
+      <g transform={space.transform}>
+        <g
+          data-testid="shape-mask-tool"
+          transform={`translate(${x} ${y}) rotate(${mask.transform.rotation})`}
+          onPointerMove={move}
+          onPointerUp={() => end(true)}
+          onPointerCancel={() => end(false)}
+        >
+          <rect
+            x={-w / 2}
+            y={-h / 2}
+            width={w}
+            height={h}
+            data-mask-handle="drag"
+            className="pointer-events-auto cursor-move fill-transparent stroke-warning"
+            strokeWidth={1.5}
+            strokeDasharray="6 4"
+            vectorEffect="non-scaling-stroke"
+            onPointerDown={(event) => press(event, 'drag')}
+          />
+          <g transform={`translate(0 ${-h / 2}) ${space.steady}`}>
+            <line y2={h * scale < 90 ? -30 : 30} className="stroke-warning/50" />
+            <circle
+              cy={h * scale < 90 ? -30 : 30}
+              r={6}
+              data-mask-handle="rotate"
+              className="pointer-events-auto cursor-grab fill-surface-1 stroke-warning"
+              strokeWidth={2}
+              onPointerDown={(event) => press(event, 'rotate')}
+            />
+          </g>
+          {CORNERS.map(([atX, atY, cursor]) => (
+            <rect
+              key={`${atX}${atY}`}
+              x={-5}
+              y={-5}
+              width={10}
+              height={10}
+              transform={`translate(${(atX * w) / 2} ${(atY * h) / 2}) ${space.steady}`}
+              data-mask-handle="resize"
+              className="pointer-events-auto fill-warning stroke-transparent"
+              strokeWidth={8}
+              style={{ cursor, paintOrder: 'stroke' }}
+              onPointerDown={(event) => press(event, 'resize')}
+            />
+          ))}
+        </g>
+      </g>
+    </CanvasDrawing>
+  )
+}

@@ -1,0 +1,42 @@
+import type { EditorAction } from '@/common/editing'
+import type { BezierMask, MaskVertex, TimelineClip } from '@/common/project'
+import { createStore } from '@/ui/editor/state'
+
+interface MaskEditing {
+  clipId: string | null
+  maskId: string | null
+  /** −1 without one. */
+  vertexIndex: number
+  /** The pen follows the hand instead of setting points. */
+  isFreehand: boolean
+}
+
+const NOTHING: MaskEditing = { clipId: null, maskId: null, vertexIndex: -1, isFreehand: false }
+
+/** The mask that inspector and picture work on together. */
+export const maskEditing = createStore<MaskEditing>(NOTHING)
+
+export const editMask = (clipId: string, maskId: string | null) =>
+  maskEditing.set({ ...NOTHING, clipId: maskId && clipId, maskId })
+
+export const selectMaskVertex = (vertexIndex: number) =>
+  maskEditing.set((editing) => (editing.vertexIndex === vertexIndex ? editing : { ...editing, vertexIndex }))
+
+/** Stores an outline: where the path is keyed, as it is at the playhead. */
+export const outlineEdit = (
+  clip: Pick<TimelineClip, 'id'>,
+  mask: BezierMask,
+  vertices: MaskVertex[],
+  clipTime: number,
+): EditorAction =>
+  mask.keyframes?.vertices?.length
+    ? {
+        type: 'SET_BEZIER_MASK_KEYFRAME',
+        payload: { clipId: clip.id, maskId: mask.id, time: clipTime, vertices },
+      }
+    : { type: 'UPDATE_BEZIER_MASK', payload: { clipId: clip.id, maskId: mask.id, updates: { vertices } } }
+
+export const newMask = (clip: Pick<TimelineClip, 'bezierMasks'>, vertices: MaskVertex[]): BezierMask => ({
+  ...{ id: `mask-${Date.now()}`, name: `Mask ${(clip.bezierMasks?.length ?? 0) + 1}`, vertices },
+  ...{ closed: true, mode: 'add', opacity: 100, feather: 0, expansion: 0, inverted: false, locked: false },
+})
