@@ -65,7 +65,8 @@ function makeFootage(path: string, { lines, matrix, pixels = 'yuv420p', options 
 }
 
 beforeAll(async () => {
-  app = await startApp({ devPage: 'preview' })
+  // Without a card, or one that is imitated, videos are not shown in their colours.
+  app = await startApp({ devPage: 'preview', env: { ZRQ_GPU: 'no-zero-copy' } })
   await app.page.waitForFunction('globalThis.preview')
   const folder = join(app.projectsRoot, 'colours')
   mkdirSync(folder, { recursive: true })

@@ -40,7 +40,8 @@ const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`, 
 
 export const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
-  ...(start > 0 ? ['-ss', start.toFixed(3)] : []),
+  // Some containers can't be asked for a place, not even for their beginning.
+  ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
   ...['-i', source, '-t', length.toFixed(3)],
   ...['-map', '0:a:0', '-vn', ...AS_LOUD, '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
 ]

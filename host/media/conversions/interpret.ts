@@ -8,7 +8,8 @@ import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 
 const toRec709 = (transfer: string, primaries: string) => [
-  `zscale=tin=${transfer}:pin=${primaries}:t=linear,format=gbrpf32le,zscale=p=bt709`,
+  'scale=out_color_matrix=bt709:out_range=tv,format=yuv444p10le',
+  `zscale=tin=${transfer}:pin=${primaries}:min=bt709:rin=tv:t=linear,format=gbrpf32le,zscale=p=bt709`,
   'zscale=t=bt709:m=bt709:r=tv',
 ]
 

@@ -49,7 +49,8 @@ export function extractTimelineAudio(
     if (heard.length === 0) throw new Error('The clips have no sound')
 
     const inputs = heard.flatMap(({ filePath, sourceIn = 0, duration }) => [
-      ...['-ss', `${sourceIn}`, '-t', `${duration}`, '-i', filePath],
+      // Some containers can't be asked for a place, not even for their beginning.
+      ...[...(sourceIn > 0.0005 ? ['-ss', `${sourceIn}`] : []), '-t', `${duration}`, '-i', filePath],
     ])
     const parts = heard.map(({ filePath, startTime = 0 }, i) => {
       const layout = channels === 2 ? toStereo(sources.get(filePath)!.sound!.channels) : 'anull'
