@@ -89,4 +89,11 @@ test('a graphic project is laid on the timeline of another one, by a click and b
   await page.waitForFunction(
     () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 2,
   )
+
+  await card.hover()
+  await click(page, button('Als Ebenen'))
+  await page.waitForFunction(() => {
+    const clips = graphicWorkbench!.getState().tracks.flatMap((track) => track.clips)
+    return clips.some(({ type, props }) => type === 'text' && props?.text === 'Größe')
+  })
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { asGraphicDocument } from '@/common/graphics'
 import { COMP } from '@/common/graphics/testing'
 import { createEditorHistory } from '../history/history'
-import { project } from '../testing'
+import { clip, project, track } from '../testing'
 
 test('a graphic changes in named steps, and a drag makes one of them', () => {
   const history = createEditorHistory(project([]))
@@ -22,5 +22,26 @@ test('a graphic changes in named steps, and a drag makes one of them', () => {
   expect(labels).toEqual(['Projekt geöffnet', 'Neue Komposition', 'Neues Null-Objekt', 'Eigenschaft setzen'])
   history.undo()
   expect(JSON.stringify(doc())).not.toContain('"value":50')
+  history.dispose()
+})
+
+test('the clips of an old graphic project become a document, and the first edit makes it an own one', () => {
+  const shape = clip('a', 0, 4, { type: 'shape', title: 'Kreis', animation: { in: { presetId: 'fade-in' } } })
+  const history = createEditorHistory(project([track('v', [shape])]))
+  const doc = () => asGraphicDocument(history.getState().graphicDocument)!
+  history.dispatch({ type: 'GFX_MIGRATE_FROM_TRACKS' })
+  expect(doc().settings.migratedFromTracks).toBe(true)
+  expect(history.getState().graphicMigrationWarnings).toEqual([
+    'Ebene „Kreis“: Animationsvorgaben werden noch nicht übernommen',
+  ])
+  expect(history.historyStack).toHaveLength(1)
+
+  const [layer] = doc().items[0]!.comp.layers
+  const params = { compId: doc().items[0]!.id, layerId: layer!.id, name: 'Ring' }
+  history.dispatch({ type: 'GFX_COMMAND', payload: { id: 'layer.rename', params } })
+  history.dispatch({ type: 'GFX_MIGRATE_FROM_TRACKS' })
+  expect(doc().settings.migratedFromTracks).toBeUndefined()
+  expect(doc().items[0]!.comp.layers[0]!.name).toBe('Ring')
+  expect(history.getState().graphicMigrationWarnings).toEqual([])
   history.dispose()
 })

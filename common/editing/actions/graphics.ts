@@ -4,9 +4,11 @@ import {
   type GraphicDocument,
   type GraphicView,
   getGraphicCommand,
+  graphicDocumentFromTracks,
+  hasGraphicConvertibleClips,
 } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
-import type { ActionDefinition } from '../reducer/definition'
+import { type ActionDefinition, silent } from '../reducer/definition'
 import { withRecentEffect } from './effects'
 
 interface GraphicCommandPayload {
@@ -44,4 +46,36 @@ const graphicCommand: ActionDefinition<GraphicCommandPayload> = {
   mergeKey: ({ coalesceKey }) => (coalesceKey ? `GFX:${coalesceKey}` : undefined),
 }
 
-export const graphicActions = { GFX_COMMAND: graphicCommand }
+interface MigratePayload {
+  canvas?: { width?: number; height?: number; backgroundColor?: string }
+  fps?: number
+  duration?: number
+}
+
+/** Older graphic projects hold clips; the graphic editor works on a document made from them once. */
+function migrateFromTracks(state: EditorState, payload: MigratePayload | undefined): EditorState {
+  const unchanged = state.graphicMigrationWarnings?.length
+    ? { ...state, graphicMigrationWarnings: [] }
+    : state
+  if (state.graphicDocument || !hasGraphicConvertibleClips(state.tracks)) return unchanged
+  const { canvas = {}, fps = state.fps || 30, duration } = payload ?? {}
+  const { canvasSettings } = state
+  const { doc, warnings } = graphicDocumentFromTracks(
+    state.tracks,
+    {
+      width: canvas.width || canvasSettings?.width || state.canvasWidth || 1920,
+      height: canvas.height || canvasSettings?.height || state.canvasHeight || 1080,
+      backgroundColor: canvas.backgroundColor || canvasSettings?.backgroundColor,
+    },
+    fps,
+    duration,
+  )
+  if (!doc.items[0]?.comp.layers.length) return unchanged
+  const settings = { ...doc.settings, migratedFromTracks: true }
+  return { ...state, graphicDocument: { ...doc, settings }, graphicMigrationWarnings: warnings }
+}
+
+export const graphicActions = {
+  GFX_COMMAND: graphicCommand,
+  GFX_MIGRATE_FROM_TRACKS: silent<MigratePayload | undefined>(migrateFromTracks),
+}

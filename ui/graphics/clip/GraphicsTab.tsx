@@ -5,7 +5,7 @@ import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
 import { dragGraphic } from './drop'
-import { placeGraphic } from './place'
+import { placeGraphic, placeGraphicLayers } from './place'
 
 async function listGraphics(openPath: string | null): Promise<ProjectListEntry[]> {
   const answer = await desktop().projectAPI.listAll()
@@ -15,14 +15,17 @@ async function listGraphics(openPath: string | null): Promise<ProjectListEntry[]
   )
 }
 
+const projectOf = ({ path, name }: ProjectListEntry) => ({ path: path!, name })
+
 interface CardProps {
   graphic: ProjectListEntry
   busy: boolean
   disabled: boolean
   onInsert: () => void
+  onInsertLayers: () => void
 }
 
-function GraphicCard({ graphic, busy, disabled, onInsert }: CardProps) {
+function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: CardProps) {
   const { name, thumbnail, path } = graphic
   return (
     <li
@@ -38,9 +41,18 @@ function GraphicCard({ graphic, busy, disabled, onInsert }: CardProps) {
         )}
       </div>
       <p className="truncate px-2 py-1.5 text-xs">{name}</p>
-      <div className="absolute inset-x-0 top-0 flex aspect-video items-center justify-center bg-black/50 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+      <div className="absolute inset-x-0 top-0 flex aspect-video flex-wrap content-center items-center justify-center gap-1 bg-black/50 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
         <Button size="sm" loading={busy} disabled={disabled} onClick={onInsert}>
           Einfügen
+        </Button>
+        <Button
+          size="sm"
+          variant="secondary"
+          disabled={disabled}
+          title="Als einzelne Form-, Text- und Flächen-Clips einfügen"
+          onClick={onInsertLayers}
+        >
+          Als Ebenen
         </Button>
       </div>
     </li>
@@ -68,14 +80,19 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
     }
   }, [openPath])
 
-  async function insert({ path, name }: ProjectListEntry) {
+  async function insert({ path }: ProjectListEntry, place: () => Promise<unknown>) {
     setBusyPath(path!)
     setError(null)
-    await placeGraphic(editor, { path: path!, name }, { start: editor.playhead.getTime() }).catch(
-      (failure: Error) => setError(`Einfügen fehlgeschlagen: ${failure.message}`),
-    )
+    await place().catch((failure: Error) => setError(`Einfügen fehlgeschlagen: ${failure.message}`))
     setBusyPath(null)
   }
+  const insertClip = (graphic: ProjectListEntry) =>
+    insert(graphic, () => placeGraphic(editor, projectOf(graphic), { start: editor.playhead.getTime() }))
+  const insertLayers = (graphic: ProjectListEntry) =>
+    insert(graphic, async () => {
+      const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getTime())
+      if (notes.length > 0) setError(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
+    })
 
   const wanted = search.trim().toLowerCase()
   const shown = graphics?.filter(({ name }) => name.toLowerCase().includes(wanted))
@@ -97,7 +114,8 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
               graphic={graphic}
               busy={busyPath === graphic.path}
               disabled={busyPath !== null}
-              onInsert={() => void insert(graphic)}
+              onInsert={() => void insertClip(graphic)}
+              onInsertLayers={() => void insertLayers(graphic)}
             />
           ))}
         </ul>

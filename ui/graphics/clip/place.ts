@@ -1,6 +1,8 @@
+import { graphicDocumentOfState } from '@/common/graphics'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { buildInsertGraphicActions } from './asLayers'
 import { insertGraphicClipActions } from './insert'
-import { loadGraphic } from './saved'
+import { loadSavedGraphic } from './saved'
 
 export interface GraphicProject {
   path: string
@@ -19,8 +21,27 @@ export async function placeGraphic(
   { path, name }: GraphicProject,
   place: Place,
 ): Promise<void> {
-  const doc = await loadGraphic(path)
+  const doc = graphicDocumentOfState(await loadSavedGraphic(path))
   const { actions } = insertGraphicClipActions(editor.getState(), { ...place, doc, name, projectPath: path })
   if (actions.length === 0) throw new Error(`„${name}" hat keine Komposition.`)
   editor.apply(actions)
+}
+
+/** Lays what a graphic consists of on tracks of their own. Answers what could not come along. */
+export async function placeGraphicLayers(
+  editor: EditorContextValue,
+  { path, name }: GraphicProject,
+  start: number,
+): Promise<string[]> {
+  const saved = await loadSavedGraphic(path)
+  const { canvasSettings, canvasWidth, canvasHeight } = editor.getState()
+  const canvas = {
+    width: canvasSettings?.width || canvasWidth,
+    height: canvasSettings?.height || canvasHeight,
+  }
+  const { actions, skipped, lostFeatures } = buildInsertGraphicActions(saved, { canvas }, { start, name })
+  if (actions.length === 0) throw new Error(`„${name}" enthält keine Formen oder Texte.`)
+  editor.apply(actions, { label: 'Grafik als Ebenen eingefügt' })
+  const left = skipped > 0 ? [`${skipped} Medien-Clip(s) der Grafik wurden nicht übernommen.`] : []
+  return [...left, ...lostFeatures]
 }

@@ -1,10 +1,11 @@
-import { asGraphicDocument, type GraphicDocument, getGraphicExportMeta } from '@/common/graphics'
+import type { SavedGraphic } from '@/common/graphics'
+import { loadProjectPayload } from '@/common/project'
 import { desktop } from '@/host/bridge'
 
-/** The graphic of a saved project; none for one without a composition. */
-export async function loadGraphic(projectPath: string): Promise<GraphicDocument | null> {
+/** What a project on the disk has of its graphic. */
+export async function loadSavedGraphic(projectPath: string): Promise<SavedGraphic> {
   const answer = await desktop().timelineAPI.load(projectPath)
   if (!answer.success) throw new Error(answer.error)
-  const doc = asGraphicDocument(answer.timeline.editorExtensions?.graphicDocument)
-  return getGraphicExportMeta(doc) ? doc : null
+  const { editorExtensions, ...file } = loadProjectPayload(answer.timeline)
+  return { ...file, graphicDocument: editorExtensions?.graphicDocument }
 }

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
+import { findComp, type GraphicDocument } from '../model'
+import { contentsOf, withMigratedContents } from '../shapes'
+import { Desk, SECOND } from '../testing'
+import { graphicDocumentFromTracks } from '../timeline'
+import { graphicAsClips } from '.'
+
+/** Where the corners of a document's first layer lie in the picture. */
+function cornersAt(doc: GraphicDocument, seconds: number) {
+  const comp = findComp(doc, doc.settings.activeCompId)!
+  const layer = withMigratedContents(comp.layers[0]!)
+  const t = seconds * SECOND
+  const world = layerWorldMatrix(comp, layer.id, t)
+  const [draw] = evaluateShapeContents(contentsOf(layer)!, t)
+  return draw!.paths.flatMap(({ vertices }) =>
+    vertices.map((point) =>
+      mat3TransformPoint(world, mat3TransformPoint(draw!.matrix, point)).map(Math.round),
+    ),
+  )
+}
+
+test('a moving shape goes to a timeline and back and stays where it was', () => {
+  const work = new Desk().run('layer.new.shape', { layerId: 'A', shape: { type: 'star' }, size: [300, 300] })
+  for (const [seconds, position, rotation] of [
+    [1, [200, 300], 0],
+    [3, [900, 700], 90],
+  ] as const) {
+    work.at(seconds)
+    for (const [path, value] of Object.entries({ position, rotation })) {
+      const address = { layerId: 'A', path: `transform/${path}` }
+      work.run('keys.add', address).run('prop.set', { ...address, value })
+    }
+  }
+  work.at(0)
+  work.run('prop.set', { layerId: 'A', path: 'transform/anchor', value: [40, -20] })
+  const { clips, canvas, lostFeatures } = graphicAsClips(work.doc)!
+  expect(lostFeatures).toEqual([])
+  const track = { id: 't', name: 'V', type: 'video' as const, clips }
+  const { doc } = graphicDocumentFromTracks([track], canvas, 30)
+  for (const seconds of [0.5, 1, 1.7, 2.5, 4])
+    expect(cornersAt(doc, seconds)).toEqual(cornersAt(work.doc, seconds))
+})
+
+test('what no clip can show stays a graphic or is named', () => {
+  const work = new Desk()
+    .run('layer.new.text', { layerId: 'T', text: { content: 'Titel' } })
+    .run('layer.new.shape', { layerId: 'A', shape: { type: 'ellipse' } })
+    .run('effect.add', { layerIds: ['A'], effectId: 'gaussianBlur' })
+    .run('layer.new.solid', { layerId: 'S', color: '#123456' })
+    .run('layer.precompose', { layerIds: ['S'], name: 'Grund' })
+    .run('layer.new.adjustment', {})
+  const { clips, lostFeatures } = graphicAsClips(work.doc)!
+  expect(clips.map(({ type }) => type)).toEqual(['graphic', 'shape', 'text'])
+  expect(lostFeatures).toEqual(['Einstellungsebenen', 'Effekte'])
+})

@@ -1,0 +1,169 @@
+import { generateId } from '@/common/basics'
+import type { TimelineClip } from '@/common/project'
+import { ticksToSeconds } from '@/common/time'
+import { buildGraphicClip } from '../clip/clip'
+import { getGraphicExportMeta } from '../clip/timing'
+import { activeLayerEffects } from '../effects/instances'
+import { evaluateMasks } from '../evaluate/masks'
+import { groupReader } from '../evaluate/transform'
+import { isAnimated } from '../keys/value'
+import { findComp } from '../model/document'
+import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
+import { layerStylesAt } from '../styles/styles'
+import type { Span } from './keyframes'
+import { placeOf } from './place'
+import { shapeLooks } from './shape'
+import { textLook } from './text'
+
+interface LayerClips {
+  /** The lowest first. */
+  clips: TimelineClip[]
+  lost: string[]
+}
+
+interface Context {
+  doc: GraphicDocument
+  compId: string
+  comp: GraphicCompBody
+  span: Span
+}
+
+function clipOf(
+  type: TimelineClip['type'],
+  layer: GraphicLayer,
+  { comp, span }: Context,
+  look: Record<string, unknown>,
+): TimelineClip {
+  const { props, keyframes } = placeOf(comp, layer, type, span)
+  const duration = ticksToSeconds(span.end - span.start)
+  const blendMode = layer.blendMode.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
+  return {
+    id: generateId(`${type}_clip`),
+    type,
+    title: layer.name,
+    start: ticksToSeconds(span.start),
+    duration,
+    originalDuration: duration,
+    inPoint: 0,
+    outPoint: duration,
+    props: { ...look, ...props, blendMode },
+    keyframes,
+    ...(blendMode !== 'normal' && { blendMode }),
+  }
+}
+
+/** A layer that no other clip can show stays a graphic, alone in a composition of the same size. */
+function asGraphicClip(layer: GraphicLayer, { doc, compId, comp, span }: Context): LayerClips {
+  const alone: GraphicCompBody = {
+    ...comp,
+    background: 'transparent',
+    workArea: [span.start, span.end],
+    layers: [{ ...layer, parentId: null, trackMatte: null }],
+  }
+  const items = doc.items.map((item) => (item.id === compId ? { ...item, comp: alone } : item))
+  const clip = buildGraphicClip({
+    doc: { settings: { activeCompId: compId }, items },
+    name: layer.name,
+    start: ticksToSeconds(span.start),
+    canvas: comp,
+  })
+  return { clips: clip ? [clip] : [], lost: [] }
+}
+
+function solidClips(layer: GraphicLayer, context: Context): LayerClips {
+  if (layer.source?.image) return asGraphicClip(layer, context)
+  const { comp, span } = context
+  const { read, pair } = groupReader(findGroup(layer.root, 'contents'), span.start)
+  const color = String(read('color') ?? layer.source?.color ?? '#808080')
+  const [width, height] = pair('size', [comp.width, comp.height])
+  if (width === comp.width && height === comp.height)
+    return { clips: [clipOf('solid', layer, context, { solidColor: color })], lost: [] }
+  const look = {
+    shape: { shapeType: 'rectangle', width, height, roundness: 0 },
+    fill: { type: 'solid', color, opacity: 100 },
+  }
+  return { clips: [clipOf('shape', layer, context, look)], lost: [] }
+}
+
+function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
+  switch (layer.kind) {
+    case 'shape': {
+      const { looks, lost } = shapeLooks(layer, context.span.start)
+      return { clips: looks.map((look) => clipOf('shape', layer, context, look)), lost }
+    }
+    case 'text': {
+      const { props, lost } = textLook(layer, context.span.start)
+      return { clips: [clipOf('text', layer, context, props)], lost }
+    }
+    case 'solid':
+      return solidClips(layer, context)
+    case 'precomp':
+      return asGraphicClip(layer, context)
+    case 'adjustment':
+      return { clips: [], lost: ['Einstellungsebenen'] }
+  }
+  return { clips: [], lost: [] }
+}
+
+/** What a layer has that clips know nothing of, whatever its kind. */
+function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
+  const t = span.start
+  const scale = findProperty(layer, 'transform/scale')
+  const rotation = findProperty(layer, 'transform/rotation')
+  const [x, y] = (scale?.value ?? [100, 100]) as number[]
+  const isTurned = rotation && (rotation.value !== 0 || isAnimated(rotation))
+  const parent = layer.parentId && comp.layers.find(({ id }) => id === layer.parentId)
+  const rows: [string, unknown][] = [
+    ['Masken', evaluateMasks(layer, t).length > 0],
+    ['Effekte', activeLayerEffects(layer, t).length > 0],
+    ['Ebenenstile', layerStylesAt(layer, t).length > 0],
+    ['Spurmatten', layer.trackMatte],
+    ['Bewegungsunschärfe', layer.switches.motionBlur && comp.motionBlur?.enabled],
+    ['Ausdrücke', leavesOf(layer.root).some(hasActiveExpression)],
+    [
+      'Bewegungen übergeordneter Ebenen',
+      parent && leavesOf(findGroup(parent.root, 'transform')!).some(isAnimated),
+    ],
+    [
+      'Drehung bei ungleicher Skalierung',
+      isTurned && (Math.abs(x!) !== Math.abs(y!) || (scale && isAnimated(scale))),
+    ],
+  ]
+  return rows.filter(([, applies]) => applies).map(([name]) => name)
+}
+
+export interface GraphicAsClips {
+  /** One clip for each track, the topmost first. */
+  clips: TimelineClip[]
+  /** What clips of a timeline can't hold, in words for the user. */
+  lostFeatures: string[]
+  canvas: { width: number; height: number }
+}
+
+/** The layers of a graphic as clips of a timeline, times counted from the start of its work area. */
+export function graphicAsClips(doc: GraphicDocument): GraphicAsClips | null {
+  const meta = getGraphicExportMeta(doc)
+  const comp = findComp(doc, meta?.compId)
+  if (!meta || !comp) return null
+  const lost = new Set<string>()
+  const matteSources = new Set(comp.layers.map(({ trackMatte }) => trackMatte?.layerId))
+  const soloed = comp.layers.some(({ switches }) => switches.solo)
+  const clips = comp.layers.flatMap((layer) => {
+    const isShown = layer.switches.visible && (!soloed || layer.switches.solo) && !matteSources.has(layer.id)
+    const start = Math.max(layer.inPoint, meta.startTick)
+    const end = Math.min(layer.outPoint, meta.endTick)
+    if (!isShown || end <= start) return []
+    const context = { doc, compId: meta.compId, comp, span: { start, end, fps: comp.fps } }
+    const made = clipsOfLayer(layer, context)
+    const around = made.clips[0]?.type === 'graphic' ? [] : lostAround(layer, context)
+    for (const feature of [...made.lost, ...(made.clips.length > 0 ? around : [])]) lost.add(feature)
+    return made.clips.toReversed()
+  })
+  const offset = ticksToSeconds(meta.startTick)
+  return {
+    clips: clips.map((clip) => ({ ...clip, start: clip.start - offset })),
+    lostFeatures: [...lost],
+    canvas: { width: comp.width, height: comp.height },
+  }
+}

@@ -1,0 +1,73 @@
+import { clamp01 } from '@/common/basics'
+import { bezierPointsOf } from '@/common/easing'
+import type { Keyframe } from '@/common/project'
+import { type EasingCurve, LINEAR_CURVE, solveEasing } from '../keys/easing'
+
+/** How a value goes from one keyframe of a clip to the next. */
+export type TimelineCurve = 'hold' | EasingCurve
+
+/** The timeline eases with parabolas, which a Bézier curve meets exactly. */
+export const EASE_IN: EasingCurve = [1 / 3, 0, 2 / 3, 1 / 3]
+export const EASE_OUT: EasingCurve = [1 / 3, 2 / 3, 2 / 3, 1]
+const DEFAULT_BEZIER: EasingCurve = [0.42, 0, 0.58, 1]
+
+export function timelineEasingCurve(keyframe: Keyframe<unknown>): TimelineCurve {
+  switch (keyframe.easing) {
+    case 'hold':
+      return 'hold'
+    case 'ease-in':
+      return EASE_IN
+    case 'ease-out':
+      return EASE_OUT
+    case 'bezier': {
+      const [x1, y1, x2, y2] = bezierPointsOf(keyframe) ?? DEFAULT_BEZIER
+      return [clamp01(x1), y1, clamp01(x2), y2]
+    }
+  }
+  return LINEAR_CURVE
+}
+
+export const sameCurve = (a: TimelineCurve, b: TimelineCurve): boolean =>
+  a === 'hold' || b === 'hold' ? a === b : a.every((value, index) => Math.abs(value - b[index]!) < 1e-9)
+
+type Point = [number, number]
+
+const FLAT = 1e-12
+
+/** The easing of a part of a way, as an easing of its own; none where that part leads nowhere. */
+export function subCurve(curve: EasingCurve, from: number, to: number): EasingCurve | null {
+  if (from <= 0 && to >= 1) return curve
+  const [x1, y1, x2, y2] = curve
+  // With even steps in y the solver answers the place on the curve itself.
+  const placeAt = (x: number) => solveEasing([x1, 1 / 3, x2, 2 / 3], x)
+  const end = to >= 1 ? 1 : placeAt(to)
+  const start = from <= 0 ? 0 : placeAt(from)
+  const mix = (a: Point, b: Point, u: number): Point => [a[0] + (b[0] - a[0]) * u, a[1] + (b[1] - a[1]) * u]
+  const split = ([a, b, c, d]: Point[], u: number): [Point[], Point[]] => {
+    const [ab, bc, cd] = [mix(a!, b!, u), mix(b!, c!, u), mix(c!, d!, u)]
+    const [abc, bcd] = [mix(ab, bc, u), mix(bc, cd, u)]
+    const middle = mix(abc, bcd, u)
+    return [
+      [a!, ab, abc, middle],
+      [middle, bcd, cd, d!],
+    ]
+  }
+  let points: Point[] = [
+    [0, 0],
+    [x1, y1],
+    [x2, y2],
+    [1, 1],
+  ]
+  if (end < 1) points = split(points, end)[0]
+  if (start > 0) points = split(points, start / end)[1]
+  const [a, b, c, d] = points as [Point, Point, Point, Point]
+  const width = d[0] - a[0]
+  const height = d[1] - a[1]
+  if (!(width > 0) || Math.abs(height) < FLAT) return null
+  return [
+    clamp01((b[0] - a[0]) / width),
+    (b[1] - a[1]) / height,
+    clamp01((c[0] - a[0]) / width),
+    (c[1] - a[1]) / height,
+  ]
+}

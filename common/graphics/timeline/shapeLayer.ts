@@ -1,0 +1,216 @@
+import { makeGraphicLayer } from '../layers/create'
+import { findGroup, withFreshIds } from '../model/tree'
+import type { GraphicGroup, GraphicLayer, GraphicValue } from '../model/types'
+import { isShapeItem, itemKind, makeShapeItem, newShapeItemId } from '../shapes/item'
+import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
+import { contentsOf, withContents, withMigratedContents } from '../shapes/legacy'
+import { analyseShape, type ShapeAnalysis } from './analysis'
+import { type AnimatedValue, channelOf, constant } from './channels'
+import { animatedBy, type Conversion, placed, withValue } from './layer'
+import { type ClipOutline, outlineOf } from './outline'
+import { capOf, type GraphicPaint, joinOf } from './paints'
+import { shapeOf, shapePropsOf } from './shapeProps'
+
+type Items = readonly GraphicGroup[]
+
+const isPaint = (item: GraphicGroup) => SHAPE_KINDS[itemKind(item)!].family === 'paint'
+
+/** The items of one group in a layer's contents changed; the first group holds the shape. */
+function changeItems(contents: GraphicGroup, index: number, change: (items: Items) => Items): GraphicGroup {
+  const group = contents.children[index] as GraphicGroup
+  const old = findGroup(group, 'items')!
+  const items = { ...old, children: change(old.children.filter(isShapeItem)) }
+  const children = group.children.map((entry) => (entry === old ? items : entry))
+  return { ...contents, children: contents.children.with(index, { ...group, children }) }
+}
+
+const withParam = (item: GraphicGroup, name: string, value: AnimatedValue | GraphicValue): GraphicGroup =>
+  withValue({ root: item }, name, value).root
+
+const paintItem = (kind: 'fill' | 'stroke', { grad, params }: GraphicPaint): GraphicGroup =>
+  makeShapeItem(grad ? `g${kind}` : kind, { params: { ...params, ...grad } })
+
+/** The same paint with a gradient instead of its colour. */
+function withGradient(item: GraphicGroup, grad: NonNullable<GraphicPaint['grad']>): GraphicGroup {
+  const kind: ShapeItemKind = itemKind(item) === 'stroke' ? 'gstroke' : 'gfill'
+  const next = makeShapeItem(kind, { id: item.matchName, params: { ...grad } })
+  const shared = new Set(Object.keys(SHAPE_KINDS[kind === 'gfill' ? 'fill' : 'stroke'].params))
+  return {
+    ...next,
+    children: next.children.map((leaf) =>
+      shared.has(leaf.matchName)
+        ? (item.children.find(({ matchName }) => matchName === leaf.matchName) ?? leaf)
+        : leaf,
+    ),
+  }
+}
+
+const changeKind = (kind: ShapeItemKind, change: (item: GraphicGroup) => GraphicGroup) => (items: Items) =>
+  items.map((item) => (itemKind(item) === kind ? change(item) : item))
+
+const copyOfItem = (item: GraphicGroup): GraphicGroup => ({
+  ...withFreshIds(item),
+  matchName: newShapeItemId(),
+})
+
+const indexOfFillGroup = (contents: GraphicGroup) => (contents.children.length > 1 ? 1 : 0)
+
+function addTrims(
+  contents: GraphicGroup,
+  conversion: Conversion,
+  { extraTrims }: ShapeAnalysis,
+): GraphicGroup {
+  const { clip } = conversion
+  let next = contents
+  if (indexOfFillGroup(contents) === 0) {
+    // Trims shorten everything beside them, and a fill keeps its whole shape.
+    const items = findGroup(contents.children[0] as GraphicGroup, 'items')!.children.filter(isShapeItem)
+    const fills = items.filter((item) => ['fill', 'gfill'].includes(itemKind(item)!))
+    const shapes = items.filter((item) => SHAPE_KINDS[itemKind(item)!].family === 'shape')
+    next = changeItems(next, 0, () => items.filter((item) => !fills.includes(item)))
+    const group = makeShapeItem('group', { items: [...shapes.map(copyOfItem), ...fills] })
+    next = { ...next, children: [...next.children, group] }
+  }
+  const trims = (extraTrims ?? []).map(({ start = 0, end = 100 }, place) => {
+    const at = (name: string, value: number) =>
+      animatedBy(conversion, [channelOf(clip, `trimPathsArray.${place + 1}.${name}`, value)])
+    return withParam(withParam(makeShapeItem('trim'), 'start', at('start', start)), 'end', at('end', end))
+  })
+  return changeItems(next, 0, (items) => {
+    const known = items.findIndex((item) => itemKind(item) === 'trim')
+    const paint = items.findIndex(isPaint)
+    const place = known >= 0 ? known + 1 : paint >= 0 ? paint : items.length
+    return items.toSpliced(place, 0, ...trims)
+  })
+}
+
+function addPaths(contents: GraphicGroup, { more }: ClipOutline): GraphicGroup {
+  if (more.length === 0) return contents
+  return contents.children.reduce<GraphicGroup>(
+    (next, _, index) =>
+      changeItems(next, index, ([first, ...rest]) => [
+        first!,
+        ...more.map((path) => makeShapeItem('path', { params: { path } })),
+        ...rest,
+      ]),
+    contents,
+  )
+}
+
+function withDetails(
+  contents: GraphicGroup,
+  conversion: Conversion,
+  outline: ClipOutline,
+  analysis: ShapeAnalysis,
+): GraphicGroup {
+  const { clip } = conversion
+  const { lists, fillGradient, strokeGradient, dashes, repeater } = analysis
+  const { stroke } = shapePropsOf(clip)
+  let next = addPaths(contents, outline)
+  if (stroke)
+    next = changeItems(
+      next,
+      0,
+      changeKind('stroke', (item) => withParam(item, 'join', joinOf(stroke))),
+    )
+  if (analysis.extraTrims && analysis.hasActiveExtraTrims) next = addTrims(next, conversion, analysis)
+  const fillsAt = indexOfFillGroup(next)
+  if (lists) {
+    // A clip names its lowest paint first, a graphic its topmost.
+    const strokes = lists.strokes.map((paint) => paintItem('stroke', paint)).toReversed()
+    const fills = lists.fills.map((paint) => paintItem('fill', paint)).toReversed()
+    const replaced = (paints: Items) => (items: Items) => [
+      ...items.filter((item) => !isPaint(item)),
+      ...paints,
+    ]
+    next = changeItems(next, 0, replaced(fillsAt ? strokes : [...strokes, ...fills]))
+    if (fillsAt) next = changeItems(next, fillsAt, replaced(fills))
+  }
+  if (fillGradient)
+    next = changeItems(
+      next,
+      fillsAt,
+      changeKind('fill', (item) => withGradient(item, fillGradient)),
+    )
+  if (dashes)
+    next = changeItems(
+      next,
+      0,
+      changeKind('stroke', (item) =>
+        withParam(withParam(item, 'dashes', dashes.dashes), 'dashOffset', dashes.dashOffset),
+      ),
+    )
+  if (strokeGradient)
+    next = changeItems(
+      next,
+      0,
+      changeKind('stroke', (item) => withGradient(item, strokeGradient)),
+    )
+  if (analysis.movesRoundness) {
+    const channel = channelOf(clip, 'shape.roundness', shapeOf(clip).roundness ?? 0)
+    next = changeItems(
+      next,
+      0,
+      changeKind('rect', (item) => withParam(item, 'roundness', animatedBy(conversion, [channel]))),
+    )
+  }
+  if (!repeater) return next
+  const copies = makeShapeItem('repeater', { params: { ...repeater, composite: 'above' } })
+  return { ...next, children: [...next.children, copies] }
+}
+
+const orFull = (percent: unknown) => Number(percent) || 100
+
+/** A shape clip as a shape layer; none for one that has no outline. */
+export function shapeLayerOf(conversion: Conversion): GraphicLayer | null {
+  const { clip, comp, gauge } = conversion
+  const props = shapePropsOf(clip)
+  const analysis = analyseShape(clip)
+  const outline = outlineOf(clip, analysis)
+  if (!outline) return null
+  const { fill = { type: 'solid' }, stroke, trimPaths } = props
+
+  const values: Record<string, AnimatedValue | GraphicValue> = { size: animatedBy(conversion, outline.size) }
+  const isFilled = !outline.isOpen && fill?.type && fill.type !== 'none'
+  const stops = fill?.gradient?.stops ?? fill?.stops
+  values['fill/color'] = (fill?.type === 'solid' ? fill.color : stops?.[0]?.color) ?? '#ffffff'
+  const fillOpacity = channelOf(clip, 'fill.opacity', fill?.opacity ?? 100)
+  values['fill/opacity'] = animatedBy(conversion, [isFilled ? fillOpacity : constant(0)])
+  if (stroke) {
+    values['stroke/color'] = stroke.color ?? '#ffffff'
+    values['stroke/cap'] = capOf(stroke)
+    values['stroke/width'] = animatedBy(conversion, [channelOf(clip, 'stroke.width', stroke.width || 2)])
+  }
+  if (analysis.isTrimmed) {
+    const trim = trimPaths ?? props.trimPathsArray?.[0] ?? {}
+    // A later end goes the other way round here.
+    const base = outline.startsOnTop ? -90 : 0
+    const channels = {
+      start: channelOf(clip, 'trimPaths.start', trim.start ?? 0),
+      end: channelOf(clip, 'trimPaths.end', trim.end ?? 100),
+      offset: channelOf(clip, 'trimPaths.offset', trim.offset ?? 0, { base, factor: -1 }),
+    }
+    for (const [name, channel] of Object.entries(channels))
+      values[`trim/${name}`] = animatedBy(conversion, [channel])
+  }
+
+  const name = clip.title || clip.name
+  const plain = makeGraphicLayer('shape', {
+    comp,
+    source: { shape: outline.shape },
+    legacyContents: true,
+    ...(name && { name }),
+  })
+  const painted = Object.entries(values).reduce(
+    (layer, [path, value]) => withValue(layer, `contents/${path}`, value),
+    plain,
+  )
+  const layer = withMigratedContents(painted)
+  const contents = withDetails(contentsOf(layer)!, conversion, outline, analysis)
+  const scaleOf = (key: 'scaleX' | 'scaleY') => channelOf(clip, key, orFull(props[key]))
+  return placed(withContents(layer, contents), conversion, {
+    anchor: [channelOf(clip, 'anchorX', props.anchorX ?? 0), channelOf(clip, 'anchorY', props.anchorY ?? 0)],
+    scale: [scaleOf('scaleX'), scaleOf('scaleY')],
+    opacityFactor: gauge,
+  })
+}

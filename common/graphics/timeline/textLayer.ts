@@ -1,0 +1,103 @@
+import type { ClipProps, TimelineClip } from '@/common/project'
+import { makeGraphicLayer } from '../layers/create'
+import { isNumber } from '../model/checks'
+import type { GraphicLayer, TextSource } from '../model/types'
+import { type Channel, channelOf } from './channels'
+import { type Conversion, placed } from './layer'
+
+const WEIGHTS: Readonly<Record<string, number>> = { normal: 400, lighter: 300 }
+
+function weightOf(weight: unknown): number {
+  if (weight == null || weight === '') return 700
+  return Number.isFinite(Number(weight)) ? Number(weight) : (WEIGHTS[String(weight)] ?? 700)
+}
+
+const sizeOf = (w: unknown, h: unknown) =>
+  isNumber(w) && isNumber(h) && w > 0 && h > 0 ? { w, h } : undefined
+
+/** The frame of a paragraph text; none for a text that is as wide as its words. */
+export function textFrameOf(props: ClipProps): { w: number; h: number } | undefined {
+  if (props.textPath) return undefined
+  const box = props.paragraphMode ? (props.textBox as { width?: number; height?: number } | undefined) : null
+  return box ? sizeOf(box.width, box.height) : sizeOf(props.textBoxWidth, props.textBoxHeight)
+}
+
+const ALIGNS: Readonly<Record<string, string>> = {
+  left: 'left',
+  center: 'center',
+  right: 'right',
+  full: 'justifyLeft',
+}
+
+/** None where the settings contradict each other or say something unknown. */
+export function textAlignOf(props: ClipProps): string | undefined {
+  const { justification, paragraphJustification, textAlign } = props
+  if (!textFrameOf(props)) return textAlign === 'center' ? 'center' : undefined
+  if (justification && paragraphJustification && justification !== paragraphJustification) return undefined
+  return ALIGNS[String(justification || paragraphJustification || textAlign || 'left')]
+}
+
+export const hasPlainOutline = ({ outlineWidth, outlineOpacity = 100, textEffect }: ClipProps): boolean =>
+  Number(outlineWidth) > 0 && Number(outlineOpacity) >= 100 && !textEffect
+
+function outlineOf(props: ClipProps): TextSource {
+  if (!hasPlainOutline(props)) return {}
+  const strokeColor = String(props.outlineColor || '#000000')
+  const width = Number(props.outlineWidth)
+  return props.paintOrder === 'fill stroke'
+    ? { strokeColor, strokeWidth: width, strokeOverFill: true }
+    : { strokeColor, strokeWidth: 2 * width }
+}
+
+export const textOfClip = ({ props, title }: Pick<TimelineClip, 'props' | 'title'>): string =>
+  props?.text || title || ''
+
+function textSourceOf(clip: TimelineClip): TextSource {
+  const props = clip.props ?? {}
+  const { letterSpacing, lineHeight } = props
+  const size = props.fontSize || 48
+  const box = textFrameOf(props)
+  const align = textAlignOf(props)
+  return {
+    content: textOfClip(clip),
+    font: props.fontFamily || 'Inter, sans-serif',
+    size,
+    color: props.color || '#ffffff',
+    weight: weightOf(props.fontWeight),
+    ...(isNumber(letterSpacing) && letterSpacing !== 0 && { tracking: (letterSpacing / size) * 1000 }),
+    ...(isNumber(lineHeight) && lineHeight > 0 && lineHeight !== 1.2 && { leading: lineHeight * size }),
+    ...(props.fontStyle === 'italic' && { italic: true }),
+    ...(props.textTransform === 'uppercase' && { caps: 'allCaps' }),
+    ...(box && { box }),
+    ...(align && { align }),
+    ...outlineOf(props),
+  }
+}
+
+const uniformScale = (clip: TimelineClip): [Channel, Channel] => {
+  const { scale = 100, flipH, flipV } = clip.props ?? {}
+  const along = (flipped: unknown) => channelOf(clip, 'scale', scale, { factor: flipped ? -1 : 1 })
+  return [along(flipH), along(flipV)]
+}
+
+export function textLayerOf(conversion: Conversion): GraphicLayer {
+  const { clip, comp, gauge } = conversion
+  const layer = makeGraphicLayer('text', {
+    comp,
+    source: { text: textSourceOf(clip) },
+    name: clip.title || textOfClip(clip) || undefined,
+  })
+  const visible = Number(clip.props?.colorOpacity ?? 100) / 100
+  return placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })
+}
+
+export function solidLayerOf(conversion: Conversion): GraphicLayer {
+  const { clip, comp } = conversion
+  const color = String(clip.props?.solidColor || '#ff0000')
+  const layer = makeGraphicLayer('solid', {
+    comp,
+    source: { color },
+    name: clip.title || clip.name || undefined,
+  })
+  return placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: 1 })
+}

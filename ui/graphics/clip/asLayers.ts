@@ -1,0 +1,105 @@
+import { generateId } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import { asGraphicDocument, graphicAsClips, graphicCanvasOf, type SavedGraphic } from '@/common/graphics'
+import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
+
+interface Size {
+  width: number
+  height: number
+}
+
+interface LayerPlan {
+  /** Empty for a graphic without shapes, texts and areas. */
+  actions: EditorAction[]
+  clipIds: string[]
+  /** How many clips of other kinds were left out. */
+  skipped: number
+  duration: number
+  lostFeatures: string[]
+}
+
+interface NamedClips {
+  name: string
+  clips: TimelineClip[]
+}
+
+const PLACES = ['posX', 'posY']
+const SIZES = ['scale', 'scaleX', 'scaleY']
+/** These fill the canvas whatever its size. */
+const FILLS_CANVAS = ['solid']
+
+/** A clip made for one canvas, on another. */
+function resized(clip: TimelineClip, factor: number): TimelineClip {
+  if (factor === 1) return clip
+  const { props = {}, keyframes = {} } = clip
+  const sizes = clip.type === 'shape' ? ['scaleX', 'scaleY'] : ['scale']
+  const keys = FILLS_CANVAS.includes(clip.type) ? PLACES : [...PLACES, ...sizes]
+  const scaled: ClipProps = { ...props }
+  for (const key of keys) scaled[key] = Number(props[key] ?? (SIZES.includes(key) ? 100 : 0)) * factor
+  const moved = Object.entries(keyframes).map(([key, list]): [string, Keyframe[]] => [
+    key,
+    keys.includes(key)
+      ? list.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) * factor }))
+      : list,
+  ])
+  return { ...clip, props: scaled, keyframes: Object.fromEntries(moved) }
+}
+
+const OWN_KINDS = ['shape', 'text', 'solid']
+
+/** A graphic's layers, one for each track; older projects keep them as clips already. */
+function tracksOf(saved: SavedGraphic): {
+  tracks: NamedClips[]
+  canvas: Size
+  skipped: number
+  lost: string[]
+} {
+  const doc = asGraphicDocument(saved.graphicDocument)
+  const layers = doc && graphicAsClips(doc)
+  if (layers) {
+    const tracks = layers.clips.map((clip) => ({ name: clip.title || 'Ebene', clips: [clip] }))
+    return { tracks, canvas: layers.canvas, skipped: 0, lost: layers.lostFeatures }
+  }
+  const tracks = (saved.tracks ?? []).filter(({ clips }) => clips?.length)
+  const isOwn = ({ type }: TimelineClip) => OWN_KINDS.includes(type)
+  return {
+    tracks: tracks
+      .map(({ name, clips }) => ({ name: name || 'Ebene', clips: clips.filter(isOwn) }))
+      .filter(({ clips }) => clips.length > 0),
+    canvas: graphicCanvasOf(saved),
+    skipped: tracks.flatMap(({ clips }) => clips).filter((clip) => !isOwn(clip)).length,
+    lost: [],
+  }
+}
+
+/** What lays the shapes, texts and areas of a graphic on tracks of their own; for one step of the history. */
+export function buildInsertGraphicActions(
+  saved: SavedGraphic,
+  { canvas }: { canvas: Size },
+  { start, name = 'Grafik' }: { start: number; name?: string },
+): LayerPlan {
+  const { tracks, canvas: own, skipped, lost } = tracksOf(saved)
+  const factor = Math.min(canvas.width / own.width, canvas.height / own.height)
+  const clipIds: string[] = []
+  let end = start
+  const actions = tracks.map(({ name: trackName, clips }, position) => {
+    const placed = clips.map((clip) => {
+      const id = generateId(`${clip.type}_clip`)
+      clipIds.push(id)
+      end = Math.max(end, start + clip.start + clip.duration)
+      return { ...resized(structuredClone(clip), factor), id, start: start + clip.start }
+    })
+    const track = {
+      id: generateId('track_video'),
+      name: `${name}: ${trackName}`,
+      type: 'video' as const,
+      clips: placed,
+      locked: false,
+      hidden: false,
+      muted: false,
+      gauge: 100,
+    }
+    return actionWith('ADD_TRACK', { track, position })
+  })
+  return { actions, clipIds, skipped, duration: end - start, lostFeatures: lost }
+}
