@@ -32,6 +32,8 @@ export interface ModelQuestion<T extends object> extends AttemptListeners {
 /** Some servers leave what the model thought to itself in front of its answer. */
 const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
 
+export const withoutThoughts = (answer: string) => answer.replace(THOUGHTS, '')
+
 /** One call within its time limit; gives the answer or raises what went wrong. */
 export async function callModel(
   transport: QwenTransport,
@@ -49,7 +51,7 @@ export async function callModel(
       address: transport.address,
     },
   )
-  if (answer.ok) return { ...answer, fullText: answer.fullText.replace(THOUGHTS, '') }
+  if (answer.ok) return { ...answer, fullText: withoutThoughts(answer.fullText) }
   if (answer.aborted) throw cancelError()
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }

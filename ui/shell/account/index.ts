@@ -1,5 +1,5 @@
-export { authApiBaseUrl, resetAuthApiBaseUrl, watchAuthApiBaseUrl } from './apiAddress'
-export { cloudApp, firebaseAuth } from './cloud'
+export { authApiBaseUrl, isAuthApiAnnounced, resetAuthApiBaseUrl, watchAuthApiBaseUrl } from './apiAddress'
+export { accountHome, cloudApp, firebaseAuth } from './cloud'
 export { cloudProject } from './cloudProject'
 export { AuthProvider, useAuth } from './context'
 export { type AuthError, authError } from './errors'

@@ -1,0 +1,1 @@
+export { runTimelineCheck, type TimelineCheck } from './timelineCheck'

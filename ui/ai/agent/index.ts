@@ -1,0 +1,5 @@
+export { trimAgentConversation } from './conversation'
+export * from './loop'
+export * from './plan'
+export * from './planMemory'
+export type { AgentTool, AgentToolResult, ChatMessage, RunTool } from './types'

@@ -1,0 +1,87 @@
+import type { ModelCallSuccess } from '@/common/models'
+import { canvasCheck } from './canvasCheck'
+import { callOwedTool } from './extraTools'
+import { CLAIMS_DONE_PATTERN, PROMISES_MORE } from './patterns'
+import type { Run } from './run'
+import {
+  EMPTY_AFTER_TOOLS_TEXT,
+  EMPTY_FALLBACK_TEXT,
+  NUDGE_EMPTY_ANSWER,
+  NUDGE_NO_TOOL_FOR_REQUEST,
+  NUDGE_OUT_OF_SPACE,
+  NUDGE_PROMISED_STEP,
+} from './texts'
+
+const MOST_PROMISES = 3
+
+interface Accepted {
+  text: string
+  empty: boolean
+  stuck: boolean
+}
+
+const editorNote = (text: string) =>
+  ({ role: 'user', content: `[Editor note — not from the user] ${text}` }) as const
+
+const withRequest = ({ instruction, calls }: Run) =>
+  instruction && calls > 0
+    ? `${NUDGE_EMPTY_ANSWER}\n\nThe request, again:\n${instruction}\n\nIf any part of it is not done yet, call the tool for the next part now.`
+    : NUDGE_EMPTY_ANSWER
+
+/**
+ * Small models stop too early: with nothing, with a promise, with a claim. An answer without calls is accepted,
+ * or the model gets a note or a call in its place; then this gives null and the next turn begins.
+ */
+export async function judgeAnswer(
+  run: Run,
+  { finishReason }: Pick<ModelCallSuccess, 'finishReason'>,
+  said: string,
+): Promise<Accepted | null> {
+  const answer = said.trim()
+  const { messages, instruction, notes } = run
+  messages.push({ role: 'assistant', content: answer })
+  const stuck = !answer && finishReason === 'length'
+  const hasRequest = instruction !== ''
+  const canAsk = run.turns + 1 < run.maxTurns
+  const nothingCalled = hasRequest && run.calls === 0
+  const toolFor = (pattern: 'asks' | 'claims', text: string) =>
+    [...run.extraTools.values()].find((tool) => tool[pattern]?.test(text))
+
+  const send = (note: string) => {
+    messages.push(editorNote(note))
+    run.turns++
+    return null
+  }
+  const once = (key: string) => canAsk && !notes.has(key) && Boolean(notes.add(key))
+  const instead = (note: string) => {
+    messages.pop()
+    return send(note)
+  }
+  const callInstead = async (tool: Parameters<typeof callOwedTool>[1]) => {
+    messages.pop()
+    await callOwedTool(run, tool)
+    return null
+  }
+
+  if (run.owed) return callInstead(run.owed)
+  if (stuck && once('space')) return instead(NUDGE_OUT_OF_SPACE)
+  const asked = stuck && hasRequest && run.relevantCalls === 0 && toolFor('asks', instruction)
+  if (asked) return callInstead(asked)
+  if (nothingCalled && (!run.isFirst || CLAIMS_DONE_PATTERN.test(answer)) && once('tool'))
+    return instead(NUDGE_NO_TOOL_FOR_REQUEST)
+  const claimed = nothingCalled && notes.has('tool') && toolFor('claims', answer)
+  if (claimed) return callInstead(claimed)
+  if (run.toolsets.drawing && hasRequest && run.calls > 0 && once('canvas'))
+    return send(await canvasCheck(run))
+  const promises = hasRequest && run.calls > 0 && answer !== '' && PROMISES_MORE.test(answer)
+  if (promises && canAsk && run.promises < MOST_PROMISES) {
+    run.promises++
+    return send(NUDGE_PROMISED_STEP)
+  }
+  if (!answer && !stuck && once('empty')) return instead(withRequest(run))
+
+  const empty = !answer && !stuck
+  const text = empty ? (run.calls > 0 ? EMPTY_AFTER_TOOLS_TEXT : EMPTY_FALLBACK_TEXT) : answer
+  if (empty) messages[messages.length - 1] = { role: 'assistant', content: text }
+  return { text, empty, stuck }
+}

@@ -1,0 +1,78 @@
+import type { EditOptions } from '@/common/editing'
+import type { ModelCallSuccess } from '@/common/models'
+import { AGENT_MUTATING_TOOLS } from '../tools'
+import { executeToolCall } from '../tools/execute'
+import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
+import type { AgentToolResult, ParsedToolCall } from '../types'
+import { callOwedTool, runExtraTool } from './extraTools'
+import { editedProject, type Run } from './run'
+import { newCutFirst, repeatedDone, repeatedRefused, repeatedWarnings } from './texts'
+
+const LABEL_LETTERS = 60
+
+/** Built-in calls that stand together are one step of the history, however long their checks take. */
+const stepOf = (run: Run, batch: string): EditOptions => ({
+  by: 'assistant',
+  label: `KI: ${run.instruction.slice(0, LABEL_LETTERS) || 'Bearbeitung'}`,
+  partOf: batch,
+})
+
+async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promise<AgentToolResult> {
+  if (call.parseError) return { ok: false, error: call.parseError }
+  const extra = run.extraTools.get(call.name)
+  if (extra) {
+    if (extra === run.owed) run.owed = undefined
+    return runExtraTool(run, extra, call.input)
+  }
+  if (run.owed && AGENT_MUTATING_TOOLS.has(call.name))
+    return { ok: false, error: run.owed.owedNote ?? newCutFirst(run.owed.name) }
+  const { result, hasChanged } = await executeToolCall(call, {
+    project: editedProject(run),
+    check: run.check,
+    step,
+  })
+  if (hasChanged) run.done.push({ name: call.name, input: call.input })
+  return result
+}
+
+/** Tells the model when it goes round in circles. */
+function withRepeats(run: Run, call: ParsedToolCall, result: AgentToolResult): AgentToolResult {
+  if (call.parseError) return result
+  const signature = `${call.name} ${JSON.stringify(call.input ?? {})}`
+  const count = (run.seen.get(signature) ?? 0) + 1
+  run.seen.set(signature, count)
+  if (count < 2) return result
+  const note = !result.ok ? repeatedRefused : result.warnings?.length ? repeatedWarnings : repeatedDone
+  return { ...result, repeated: count, note: note(count) }
+}
+
+const isClean = (result: AgentToolResult) => result.ok && !('problems' in result) && !('error' in result)
+
+/** Carries out what the model asked for; answers whether a whole drawing is done with it. */
+export async function runCalls(
+  run: Run,
+  reply: ModelCallSuccess,
+  calls: readonly ParsedToolCall[],
+): Promise<'go on' | 'drawn' | 'aborted'> {
+  const isChange = ({ name }: ParsedToolCall) => AGENT_MUTATING_TOOLS.has(name)
+  run.calls += calls.length
+  run.relevantCalls += calls.filter((call) => run.extraTools.has(call.name) || isChange(call)).length
+  run.messages.push(assistantToolCallMessage(reply, calls))
+  const results: AgentToolResult[] = []
+  const turn = `agent_${Date.now()}_${run.turns}`
+  let batch = 0
+  for (const call of calls) {
+    if (run.signal?.aborted) return 'aborted'
+    if (run.extraTools.has(call.name)) batch++
+    const result = withRepeats(run, call, await execute(run, call, stepOf(run, `${turn}_${batch}`)))
+    if (run.extraTools.has(call.name)) batch++
+    results.push(result)
+    run.tell({ kind: 'tool_call', id: call.id, name: call.name, input: call.input, result })
+    run.messages.push(toolResultMessage(call.id, result))
+  }
+  run.turns++
+  const isDrawn = calls.every(({ name }) => name === 'draw') && results.every(isClean)
+  if (run.toolsets.script && !run.shadow && isDrawn) return 'drawn'
+  if (run.owed && calls.some(isChange) && ++run.evasions >= 2) await callOwedTool(run, run.owed)
+  return 'go on'
+}

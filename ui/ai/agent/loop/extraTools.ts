@@ -1,0 +1,42 @@
+import { createShadow } from '@/common/editing'
+import { runTool } from '../tools/execute'
+import { asNativeCall, toolResultMessage } from '../tools/format'
+import type { AgentToolResult, ParsedToolCall, RunTool } from '../types'
+import type { Run } from './run'
+
+/** Runs a tool that the caller brought along. It works on the project itself, so not over staged changes. */
+export async function runExtraTool(
+  run: Run,
+  tool: RunTool,
+  input: ParsedToolCall['input'],
+): Promise<AgentToolResult> {
+  const isLive = tool.touchesLiveTimeline !== false
+  if (isLive && run.shadow && run.shadow.actions.length > 0)
+    return {
+      ok: false,
+      error: `${tool.name} cannot run while edits are staged for review — finish the staged edits first, or ask the user to apply them and send the request again`,
+    }
+  const result = await runTool(tool, run.live, input)
+  if (isLive && run.shadow && result.ok) {
+    run.base = run.live.state()
+    run.shadow = createShadow(run.live)
+  }
+  return result
+}
+
+/** Calls a tool in the model's place, with the user's own words. */
+export async function callOwedTool(run: Run, tool: RunTool) {
+  const call: ParsedToolCall = {
+    id: `owed_${Date.now()}`,
+    name: tool.name,
+    input: { prompt: run.instruction },
+  }
+  run.messages.push({ role: 'assistant', content: null, tool_calls: [asNativeCall(call)] })
+  if (run.owed === tool) run.owed = undefined
+  const result = await runExtraTool(run, tool, call.input)
+  run.tell({ kind: 'tool_call', id: call.id, name: call.name, input: call.input, result })
+  run.messages.push(toolResultMessage(call.id, result))
+  run.calls++
+  run.relevantCalls++
+  run.turns++
+}

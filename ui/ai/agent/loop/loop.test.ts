@@ -1,0 +1,180 @@
+import { expect, test, vi } from 'vitest'
+import { layout } from '@/common/editing/testing'
+import { OMITTED_TOOL_RESULT } from '../conversation'
+import { beach, openProject, runScript, type Said } from '../testing'
+import type { RunTool } from '../types'
+import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, PROMISES_MORE_FOR_TEST, runQwenAgentLoop } from '.'
+
+const split: Said = [['split_clip', { clipId: 'a', splitTime: 2 }]]
+const recut = (more: Partial<RunTool> = {}) => {
+  const run = vi.fn(() => ({ started: true }))
+  const tool: RunTool = { name: 'recut', description: '', input: {}, run, ...more }
+  return { tool, run }
+}
+const notesOf = ({ requests }: Awaited<ReturnType<typeof runScript>>) =>
+  requests.flatMap(({ messages }) => {
+    const { content } = messages.at(-1)!
+    return typeof content === 'string' && content.startsWith('[Editor note') ? [content] : []
+  })
+
+test('a request becomes one step of undo, and the model hears what came of it', async () => {
+  const { history, result, results, requests } = await runScript([split, 'Der Clip ist geteilt.'])
+  expect(result).toMatchObject({ kind: 'final', text: 'Der Clip ist geteilt.', turns: 2 })
+  expect(results).toEqual([
+    { ok: true, clipId: 'a', splitTime: 2, newClipIds: ['a_a', 'a_b'], checked: true },
+  ])
+  expect(requests[1]!.messages.at(-1)).toMatchObject({ role: 'tool', tool_call_id: 'c0' })
+  expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, a_b 2–4, b 4–8')
+  expect(history.historyStack.at(-1)!.actionLabel).toBe('KI: Teile den Clip bei 2 s')
+  history.undo()
+  expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4–8')
+})
+
+test('calls that stand together are one step, the tool of a caller parts them', async () => {
+  const { tool } = recut()
+  const script: Said[] = [
+    [
+      ['split_clip', { clipId: 'a', splitTime: 2 }],
+      ['split_clip', { clipId: 'b', splitTime: 6 }],
+      ['recut', {}],
+      ['delete_clip', { clipId: 'a_a' }],
+    ],
+    'Fertig, alles ist so, wie du es wolltest.',
+  ]
+  const { history, results } = await runScript(script, { extraTools: [tool] })
+  expect(results.map(({ ok }) => ok)).toEqual([true, true, true, true])
+  expect(history.historyStack).toHaveLength(3)
+})
+
+test('without anybody to judge them, edits are made and marked', async () => {
+  const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
+  const { results, history } = await runScript([split, 'Geteilt.'], { check })
+  expect(results[0]).toMatchObject({ ok: true, checked: false, checkError: 'not signed in' })
+  expect(layout(history.getState(), 'v2')).toContain('a_b 2–4')
+})
+
+test('in review the project stays as it is and the answer brings a plan', async () => {
+  const { history, result, events } = await runScript([split, 'Vorbereitet.'], { reviewMode: true })
+  expect(history.historyStack).toHaveLength(1)
+  expect(result).toMatchObject({
+    plan: { checked: true, steps: [{ label: 'Clip a bei 2.00s teilen', status: 'ok' }] },
+  })
+  expect(events.at(-1)!.kind).toBe('review')
+  const { result: question } = await runScript(['Es ist ein Strand.'], { reviewMode: true })
+  expect(question).not.toHaveProperty('plan')
+})
+
+test('a call that comes again and again is told so, in the words that fit', async () => {
+  const bad: Said = [['split_clip', { clipId: 'z', splitTime: 2 }]]
+  const look: Said = [['list_state', { query: 'Strand' }]]
+  const { results } = await runScript([bad, bad, look, look, look, 'Das geht nicht.'])
+  expect(results.map(({ repeated }) => repeated)).toEqual([undefined, 2, undefined, 2, 3])
+  expect(results[1]!.note).toContain('refused each time')
+  expect(results[4]!.note).toContain('3 times; it was done each time')
+})
+
+test('a request that needs a tool gets it, whatever the model does', async () => {
+  const { tool, run } = recut({ wanted: /neues Video/ })
+  const instruction = 'Mach ein neues Video daraus'
+  const asked = await runScript(['Ich habe es erstellt.', 'Es läuft jetzt.'], {
+    extraTools: [tool],
+    instruction,
+  })
+  expect(run.mock.calls[0]).toEqual([asked.project, { prompt: instruction }])
+  const evading = await runScript([split, split, 'Gut.'], { extraTools: [tool], instruction })
+  expect(evading.results.map(({ ok }) => ok)).toEqual([false, false, true])
+  expect(evading.history.historyStack).toHaveLength(1)
+  expect(run).toHaveBeenCalledTimes(2)
+})
+
+const cut = { fullText: '', finishReason: 'length' }
+
+test.each<[string, Said[], object, string[]]>([
+  ['a plain answer to a first question', ['Ein Strand.'], { text: 'Ein Strand.' }, []],
+  [
+    'a claim without a call',
+    ['Ist geschnitten.', 'Welchen Clip meinst du?'],
+    { text: 'Welchen Clip meinst du?' },
+    ['have not called any tool'],
+  ],
+  ['silence', ['', ''], { text: EMPTY_FALLBACK_TEXT, empty: true }, ['was empty']],
+  [
+    'silence after work',
+    [split, '', ''],
+    { text: EMPTY_AFTER_TOOLS_TEXT, empty: true },
+    ['The request, again'],
+  ],
+  ['no space twice', [cut, cut], { text: '', stuck: true, truncated: true }, ['ran out of space']],
+  [
+    'promises without end',
+    [split, 'Jetzt füge ich Text ein.'],
+    { text: 'Jetzt füge ich Text ein.' },
+    Array(3).fill('called no tool'),
+  ],
+])('an answer without calls: %s', async (_, script, final, notes) => {
+  const run = await runScript(script)
+  expect(run.result).toMatchObject({ kind: 'final', ...final })
+  expect(notesOf(run)).toEqual(notes.map((note) => expect.stringContaining(note)))
+})
+
+test.each([
+  ['Let me add the title.', true],
+  ['Now we’ll draw the line', true],
+  ['Der Titel fehlt noch.', true],
+  ['Die Musik muss noch leiser werden', true],
+  ['Der Clip ist geteilt.', false],
+  ['Outlets are open.', false],
+])('"%s" announces a step: %s', (text, promises) => {
+  expect(PROMISES_MORE_FOR_TEST.test(text)).toBe(promises)
+})
+
+test('a stop ends the question that waits and leaves what was done', async () => {
+  const stop = new AbortController()
+  const { project, history } = openProject()
+  const cancelBlocking = vi.fn()
+  const transport = {
+    chatBlocking: () => {
+      setTimeout(() => stop.abort())
+      return new Promise<never>(() => {})
+    },
+    cancelBlocking,
+  }
+  const result = await runQwenAgentLoop({ project, transport, instruction: 'Hallo', signal: stop.signal })
+  expect(result).toMatchObject({ kind: 'error', error: 'aborted', aborted: true })
+  expect(cancelBlocking).toHaveBeenCalledOnce()
+  expect(history.historyStack).toHaveLength(1)
+})
+
+test('a model that broke down is a failure, not the user’s stop', async () => {
+  const { result } = await runScript([{ ok: false, error: 'Verbindung verloren' }])
+  expect(result).toMatchObject({ kind: 'error', error: 'Verbindung verloren', aborted: false })
+})
+
+test('too many turns end a run and say what was lost', async () => {
+  const { result } = await runScript([split], { reviewMode: true, maxTurns: 1 })
+  expect(result).toMatchObject({
+    error: 'agent loop exceeded 1 turns — 1 vorbereitete Änderungen wurden verworfen',
+  })
+})
+
+test('an earlier conversation goes on without its old, long results', async () => {
+  const long = 'x'.repeat(2000)
+  const earlier = Array.from({ length: 6 }, (_, index) => [
+    {
+      role: 'assistant' as const,
+      content: '',
+      tool_calls: [{ id: `${index}`, function: { name: 'list_markers' } }],
+    },
+    { role: 'tool' as const, tool_call_id: `${index}`, content: long },
+  ]).flat()
+  const { requests, result } = await runScript(['Ja.'], { conversation: earlier })
+  const tools = requests[0]!.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
+  expect(tools).toEqual([OMITTED_TOOL_RESULT, OMITTED_TOOL_RESULT, long, long, long, long])
+  expect(result.conversation.at(-1)).toMatchObject({ role: 'assistant', content: 'Ja.' })
+})
+
+test('the state of a fresh project is offered to a model that was never told anything', async () => {
+  const { requests } = await runScript([[['list_state', {}]], 'Zwei Clips.'], {}, beach())
+  const { state } = JSON.parse(requests[1]!.messages.at(-1)!.content as string)
+  expect(state.tracks[0].clips.map(({ id }: { id: string }) => id)).toEqual(['a', 'b'])
+})

@@ -1,0 +1,52 @@
+const DONE = [
+  'erstellt',
+  'angelegt',
+  'gestartet',
+  'läuft',
+  'ausgeführt',
+  'angewendet',
+  'geschnitten',
+  'entfernt',
+  'hinzugefügt',
+  'verschoben',
+  'created',
+  'started',
+  'running',
+  'applied',
+  'removed',
+  'added',
+  'trimmed',
+]
+
+const START = '(?<![\\p{L}\\p{N}_])'
+const END = '(?![\\p{L}\\p{N}_])'
+
+/** An answer that says that something was done. */
+export const CLAIMS_DONE_PATTERN = new RegExp(`${START}(?:${DONE.join('|')})${END}`, 'iu')
+
+const ENGLISH = [
+  "let['’]?s",
+  'let me',
+  '(?:next|now),? (?:i|we)',
+  "i(?:['’]ll| will) now",
+  "i(?:['’]ll| will) (?:add|create|draw|make|animate)",
+  "then (?:i|we)(?:['’]ll| will)",
+  'still (?:needs?|has|have) to be',
+  '(?:is|are) still to be',
+  'remains? to be',
+]
+
+const GERMAN = [
+  'ich (?:werde|füge|erstelle|animiere)',
+  'als nächstes',
+  'jetzt (?:füge|erstelle|animiere|zeichne)',
+  '(?:muss|müssen) noch',
+  '(?:fehlt|fehlen) noch',
+  'noch (?:zu )?(?:animieren|hinzufügen|erstellen)',
+]
+
+/** An answer that announces a further step instead of taking it. */
+export const PROMISES_MORE = new RegExp(
+  `${START}(?:(?:${ENGLISH.join('|')})${END}|${GERMAN.join('|')})`,
+  'iu',
+)

@@ -1,0 +1,35 @@
+export const EMPTY_FALLBACK_TEXT =
+  'Ich habe nicht ganz verstanden, was du meinst. Was soll ich tun? Sag es mir bitte in einem Satz — zum Beispiel „mach ein neues Video über …“ oder „schneide den Anfang kürzer“.'
+
+export const EMPTY_AFTER_TOOLS_TEXT = 'Erledigt. Sag mir, wenn du noch etwas ändern möchtest.'
+
+export const NUDGE_OUT_OF_SPACE =
+  'Your last answer ran out of space before it said or did anything. Answer again, briefly: call the ONE tool this request needs now, or answer in one or two sentences. No long text.'
+
+export const NUDGE_NO_TOOL_FOR_REQUEST =
+  'You have not called any tool for THIS request. Results of earlier requests in this conversation do not count — nothing has been done for this one yet. If the request asks for an action (an edit, a re-cut, a new project), call the right tool now. Never say an action happened that no tool call of this request performed. If it only asks a question, answer it.'
+
+export const NUDGE_EMPTY_ANSWER =
+  'Your last answer was empty — the user saw nothing. Answer the user now, in German: call the tool their request needs, or answer in one or two sentences. If you do not know what they mean, ask them ONE short question in plain words.'
+
+export const NUDGE_PROMISED_STEP =
+  'Your last answer said what comes next, but you called no tool, so nothing was done. Call the tool for that step now. Answer without a tool call only when every part of the request is done.'
+
+export const NUDGE_CANVAS_CHECK =
+  'Before this graphic is finished, compare what is on the canvas (below) with the request, part by part: every shape and text it names, each value (x, y, w, h, colour, font, size, rotation, trim) and every move with its times. Call the tools for anything missing or different now. If everything matches, answer with one short sentence saying so.'
+
+/** For a request that needs one tool of the run: what the model hears, unless the tool has its own words. */
+export const newCutOwed = (tool: string) =>
+  `This request asks for a NEW CUT of the whole video — a re-edit, or other / more scenes. Which moments of the video are in it can only be chosen by \`${tool}\`: call it now with the user's request as \`prompt\`. Do not change clip settings, scale, trims or the plan's lines for it.`
+
+export const newCutFirst = (tool: string) =>
+  `Not run: this request asks for a new cut of the whole video. Call ${tool} with the user's request as prompt now.`
+
+export const repeatedDone = (count: number) =>
+  `You have now sent this exact call ${count} times; it was done each time (it is not failing). Do not send it again. Check the task: do the NEXT part that is not done yet (other shapes, the text, its animation), or answer with one short sentence when everything is done.`
+
+export const repeatedWarnings = (count: number) =>
+  `You have now sent this exact call ${count} times. Each time it ran, but the parts named in \`warnings\` were refused the same way. Sending it again will not change that: fix those parts (read the warnings) or leave them out, then go on with the next part of the task.`
+
+export const repeatedRefused = (count: number) =>
+  `You have now sent this exact call ${count} times and it was refused each time with the same error. Sending it again will not work: read the error and change the call (the missing or wrong field), or use another tool.`

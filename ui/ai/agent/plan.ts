@@ -1,0 +1,109 @@
+import {
+  type DryRunResult,
+  type DryRunStep,
+  describeAction,
+  type EditorAction,
+  type OpenProject,
+  timelineFingerprint,
+} from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import type { TimelineCheck } from './check'
+
+/** What became of a written editing plan when it was turned into changes. */
+export interface PlanLowering {
+  unrecognizedLines?: string[]
+  recognizedUnapplied?: string[]
+  featureFlagDisabled?: string[]
+  deliveryFile?: unknown
+  [request: string]: unknown
+}
+
+interface PlanStep {
+  type: string
+  label: string
+  status: DryRunResult['status'] | null
+  findings: NonNullable<DryRunResult['findings']>
+}
+
+/** Changes that wait for the user's word. */
+export interface AgentPlan {
+  /** Of the timeline that the changes were made for; on another one they could do harm. */
+  baseFingerprint: string
+  actions: readonly EditorAction[]
+  checked: boolean
+  checkError: string | null
+  report: unknown
+  steps: PlanStep[]
+  lowering: (PlanLowering & { dropped: string[] }) | null
+}
+
+/** Lines of a written plan that became no change. */
+export const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
+  ...(lowering?.unrecognizedLines ?? []),
+  ...(lowering?.recognizedUnapplied ?? []),
+  ...(lowering?.featureFlagDisabled ?? []),
+]
+
+export function planDeliveryFile(lowering: PlanLowering | null | undefined): string | null {
+  const file = lowering?.deliveryFile
+  return typeof file === 'string' && file.trim() ? file : null
+}
+
+interface PlanSource {
+  baseState: EditorState
+  actions: readonly EditorAction[]
+  check?: (state: EditorState, steps: DryRunStep[]) => ReturnType<TimelineCheck>
+  lowering?: PlanLowering | null
+  /** Which changes the check can judge. */
+  checkFilter?: ((action: EditorAction) => boolean) | null
+}
+
+export async function buildPlan({
+  baseState,
+  actions,
+  check,
+  lowering = null,
+  checkFilter,
+}: PlanSource): Promise<AgentPlan | null> {
+  const dropped = droppedLines(lowering)
+  if (actions.length === 0 && dropped.length === 0) return null
+  const idOf = (index: number) => `plan#${index}`
+  const steps = actions.flatMap((action, index) =>
+    checkFilter && !checkFilter(action)
+      ? []
+      : [{ id: idOf(index), type: action.type, payload: action.payload ?? {} }],
+  )
+  const answer = await check?.(baseState, steps)
+  const judged = answer && 'results' in answer ? answer : null
+  const results = new Map(judged?.results.map((result) => [result.id, result]))
+  return {
+    baseFingerprint: timelineFingerprint(baseState),
+    actions,
+    checked: judged !== null,
+    checkError: answer && 'unchecked' in answer ? answer.error : null,
+    report: judged?.report ?? null,
+    steps: actions.map((action, index) => ({
+      type: action.type,
+      label: describeAction(action),
+      status: results.get(idOf(index))?.status ?? null,
+      findings: results.get(idOf(index))?.findings ?? [],
+    })),
+    lowering: lowering && { ...lowering, dropped },
+  }
+}
+
+type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
+
+/** Makes all changes of a plan as one step, unless the timeline is another one by now. */
+export function applyPlan(plan: AgentPlan, project: Pick<OpenProject, 'state' | 'apply'>): Applied {
+  if (!plan.actions?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
+  if (timelineFingerprint(project.state()) !== plan.baseFingerprint)
+    return {
+      ok: false,
+      stale: true,
+      error:
+        'Die Timeline hat sich geändert, seit der Plan erstellt wurde. Die Schritte beziehen sich auf den alten Stand und wurden nicht angewendet — bitte den Auftrag erneut senden.',
+    }
+  project.apply(plan.actions, { by: 'assistant', label: 'KI-Bearbeitung' })
+  return { ok: true, applied: plan.actions.length }
+}

@@ -1,0 +1,97 @@
+import { BUILT_IN_COMMANDS } from '@/ui/editor/commands'
+import {
+  ANIMATION_CATEGORIES,
+  AUDIO_SUBTABS,
+  INSPECTOR_CATEGORIES,
+  INSPECTOR_TABS_BY_CLIP_TYPE,
+  type InspectorTab,
+  SIDE_PANELS,
+  TEXT_SUBCATEGORIES,
+  TEXT_SUBTABS,
+  VIDEO_SUBTABS,
+} from '@/ui/editor/tables'
+
+/** The keys worth telling, where people ask how something is done. */
+const SHORTCUT_COMMAND_IDS = [
+  'playback.play',
+  'playback.setInPoint',
+  'playback.setOutPoint',
+  'tool.select',
+  'tool.razor',
+  'tool.rippleEdit',
+  'tool.rateStretch',
+  'tool.text',
+  'edit.undo',
+  'edit.redo',
+  'timeline.split',
+  'timeline.rippleDelete',
+  'timeline.lift',
+  'timeline.extract',
+  'timeline.addMarker',
+  'timeline.toggleSnap',
+  'timeline.addKeyframe',
+  'timeline.matchFrame',
+  'clip.addTransition',
+  'clip.speed',
+  'clip.freezeFrame',
+  'clip.group',
+  'clip.link',
+  'clip.audioGain',
+  'file.export',
+]
+
+const UI_PATH_LINES = [
+  '- Media panel (left rail): Import, the Video/Image/Music/Audio/Font/Sticker/Emoji/GIF libraries, Effekte, Grafiken, KI-Video/KI-Bild/Thumbnails/Text-zu-Sprache/…. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).',
+  '- Eigenschaften › Video › Styles: Farbe, Helle, HSL, Farbkurven, LUT, then Looks, Farbräder, Farbton-Kurven, HSL-Sekundär, Farbabgleich. Audio › Einfach: Clip-Typ (Dialog/Musik/SFX/Atmo, "Lautheit angleichen"), Lautstärke, Ein-/Ausblenden, Auto-Ducking.',
+  '- Mixer: track faders, mute/solo, Master, LUFS meter, Lautheitsziel. Projekt: Marken, Metadaten, Notizen. Verlauf: undo history.',
+  '- Preview header: Zoom, Vergleichsansicht, Scopes (dock: Waveform, Parade, Vektorskop, Histogramm). Source monitor: double-click a media item; , = insert, . = overwrite. Graph Editor dock: Inspector keyframe diamond or Timeline toolbar › Mehr › Graph Editor.',
+]
+
+const names = (tabs: readonly InspectorTab[]) => tabs.map(({ name }) => name).join('/')
+
+function categoriesLabel(tabs: readonly string[]): string {
+  const nameOf = (id: string) => {
+    if (id === TEXT_SUBCATEGORIES) return names(TEXT_SUBTABS)
+    if (id.startsWith('__')) return 'own shape inspector'
+    return INSPECTOR_CATEGORIES.find((category) => category.id === id)?.name ?? id
+  }
+  return tabs.map(nameOf).join('/')
+}
+
+function inspectorCategoriesLine(): string {
+  const types = new Map<string, string[]>()
+  for (const [type, tabs] of Object.entries(INSPECTOR_TABS_BY_CLIP_TYPE)) {
+    const label = categoriesLabel(tabs)
+    types.set(label, [...(types.get(label) ?? []), type])
+  }
+  const groups = [...types].map(([label, clipTypes]) => `${clipTypes.join(',')}: ${label}`)
+  return [
+    `- Eigenschaften (Inspector) categories by clip type — ${groups.join('; ')}.`,
+    `  Sub-tabs: Video ${names(VIDEO_SUBTABS)}; Audio ${names(AUDIO_SUBTABS)}; Animation ${names(ANIMATION_CATEGORIES)}.`,
+  ].join('\n')
+}
+
+const readableKey = (key: string) =>
+  key.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
+
+const shortLabel = (label: string) => label.split(' (')[0]!.split(' — ')[0]!.replace(/…$/, '').trim()
+
+function shortcutsPromptLine(): string {
+  const entries = SHORTCUT_COMMAND_IDS.flatMap((id) => {
+    const command = BUILT_IN_COMMANDS.find((candidate) => candidate.id === id)
+    return command?.keys && command.label ? [`${readableKey(command.keys)} ${shortLabel(command.label)}`] : []
+  })
+  return `- Shortcuts: ${entries.join('; ')}.`
+}
+
+/** Where things are in the window, from its own tables. */
+export const editorUiPromptBlock = (): string =>
+  [
+    '',
+    'EDITOR UI (German labels, use them verbatim):',
+    `- Right panel tabs: ${SIDE_PANELS.map(({ label }) => label).join(', ')} (also in the Fenster menu). No workspaces.`,
+    inspectorCategoriesLine(),
+    ...UI_PATH_LINES,
+    shortcutsPromptLine(),
+    '- When the user asks WHERE or HOW to do something, answer with the exact click path (e.g. Eigenschaften › Video › Styles › Looks) and the shortcut if there is one; `open_panel` can show them the tab. When they ask for the change itself, make it with a tool instead of explaining.',
+  ].join('\n')

@@ -1,0 +1,3 @@
+export { parseToolArguments } from './arguments'
+export { newToolCallId } from './ids'
+export * from './read'

@@ -1,0 +1,133 @@
+import type { EditorAction } from '@/common/editing'
+import { type EditorState, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
+import type { AgentTool, ToolInput } from '../../types'
+import { freshId, isNumber, isText, refuse } from '../input'
+import { lineBreaks } from './text'
+import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
+
+type Draft = Partial<TimelineClip> & ToolInput
+
+interface Place {
+  track: TimelineTrack
+  isNew: boolean
+}
+
+const takers = (state: EditorState, clipType: string) =>
+  state.tracks.filter((track) => clipFitsTrack(track.type, clipType) && !track.isMainAudioTrack)
+
+const spanOf = (clip: { start: number; duration: number }) =>
+  `[${clip.start}s..${clip.start + clip.duration}s]`
+
+/** The clip as far as it can be filled in. */
+function draftOf(state: EditorState, given: ToolInput): Draft {
+  const clip: Draft = { ...given }
+  if (isText(clip.text)) clip.text = lineBreaks(clip.text)
+  if (isText(clip.props?.text)) clip.props = { ...clip.props, text: lineBreaks(clip.props!.text!) }
+  if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
+  clip.start ??= 0
+  if (clip.duration === undefined || clip.duration === null) {
+    const start = isNumber(clip.start) ? clip.start : 0
+    clip.duration = Math.max(0.04, (state.projectDuration || 5) - start)
+  }
+  clip.id ??= freshId(clip.type ?? 'clip')
+  return clip
+}
+
+/** The track for a clip that names none, or one that does not exist yet. */
+function choosePlace(state: EditorState, clip: Draft, trackId: string | undefined): Place {
+  const named = state.tracks.find(({ id }) => id === trackId)
+  if (named) return { track: named, isNew: false }
+  if (!clip.type) refuse('trackId is required (or give clip.type so a track of that kind is used)')
+  const type = trackTypeForClip(clip.type!)
+  if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
+  const candidates = takers(state, clip.type!)
+  const free = candidates.find((track) => !track.locked && !overlappingClip(track, clip as TimelineClip))
+  if (free) return { track: free, isNew: false }
+  const track = newTrack(freshId(`${type}_track`), `${type} ${candidates.length + 1}`, type)
+  return { track, isNew: true }
+}
+
+function checkFields({ type, start, duration }: Draft) {
+  const missing = [
+    !type && 'clip.type ("text", "video", "audio" or "sticker")',
+    !isNumber(start) && 'clip.start (a number of seconds)',
+    !isNumber(duration) && 'clip.duration (a number of seconds)',
+  ].filter(Boolean)
+  if (missing.length > 0) refuse(`missing or wrong: ${missing.join(', ')}`)
+}
+
+function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
+  if (clipFitsTrack(track.type, clip.type!)) return
+  const other = takers(state, clip.type!)[0]
+  const help = other
+    ? `Use track ${other.id} (type '${other.type}') instead.`
+    : `Create a '${trackTypeForClip(clip.type!)}' track first with add_track, then add the clip to it.`
+  refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
+}
+
+/** Texts move to another track when theirs is taken; everything else is for the model to decide. */
+function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
+  const hit = overlappingClip(place.track, clip as TimelineClip)
+  if (!hit) return place
+  if (clip.type === 'text' && !place.isNew) {
+    const free = takers(state, 'text').find(
+      (track) => track !== place.track && !track.locked && !overlappingClip(track, clip as TimelineClip),
+    )
+    return free
+      ? { track: free, isNew: false }
+      : { track: newTrack(freshId('text_track', 3), 'Text', 'text'), isNew: true }
+  }
+  return refuse(
+    `clip ${clip.id} ${spanOf(clip as TimelineClip)} would overlap ${hit.id} ${spanOf(hit)} on track ${place.track.id}. ` +
+      `Clips on one track may not overlap — start it at ${trackEnd(place.track)}s or later, or put it on another track.`,
+  )
+}
+
+function wholeClip(clip: Draft): TimelineClip {
+  const { duration } = clip as TimelineClip
+  const text = clip.type === 'text' ? (clip.text ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
+  const standard = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0, volume: 100 }
+  return {
+    ...(clip as TimelineClip),
+    title: clip.title ?? clip.id,
+    originalDuration: isNumber(clip.originalDuration) ? clip.originalDuration : duration,
+    inPoint: isNumber(clip.inPoint) ? clip.inPoint : 0,
+    outPoint: isNumber(clip.outPoint) ? clip.outPoint : duration,
+    props: { ...standard, ...clip.props, ...(text !== undefined && { text }) },
+    keyframes: clip.keyframes ?? {},
+    effects: clip.effects ?? [],
+    ...(text !== undefined && { text }),
+  }
+}
+
+export const addClip: AgentTool = {
+  name: 'add_clip',
+  description:
+    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made: video tracks take video, image, sticker, shape, solid and precomp clips, audio tracks audio, text tracks text. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
+  input: { trackId: { type: 'string' }, clip: { type: 'object' } },
+  required: ['clip'],
+  changes: true,
+  run(project, { trackId, clip: given }) {
+    if (!given || typeof given !== 'object') refuse('clip is required')
+    const state = project.state()
+    const clip = draftOf(state, given)
+    const chosen = choosePlace(state, clip, trackId)
+    checkFields(clip)
+    if (chosen.track.clips.some(({ id }) => id === clip.id))
+      refuse(`clip id ${clip.id} already exists on this track`)
+    checkKind(state, clip, chosen.track)
+    const { track, isNew } = settlePlace(state, clip, chosen)
+    const actions: EditorAction[] = [
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(clip) } },
+    ]
+    if (isNew) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: topTrackCount(state) } })
+    project.apply(actions)
+    return {
+      trackId: track.id,
+      clipId: clip.id,
+      start: clip.start,
+      relocated: false,
+      ...(isNew && { madeTrack: track.id }),
+    }
+  },
+}

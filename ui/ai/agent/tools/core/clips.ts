@@ -1,0 +1,144 @@
+import type { EditorAction } from '@/common/editing'
+import { CUT_TOLERANCE_S, clipEnd, inTimeOrder } from '@/common/project'
+import type { AgentTool } from '../../types'
+import { clipNamed, isNumber, isText, refuse } from '../input'
+import { lineBreaks } from './text'
+
+const updateClipProp: AgentTool = {
+  name: 'update_clip_prop',
+  description:
+    'Set one property of a clip to a fixed value: opacity, scale, volume (percent), posX, posY (pixels from the centre), rotation (degrees), text, title, color, fontSize and the like. See props in list_state.',
+  input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
+  required: ['clipId', 'property', 'value'],
+  changes: true,
+  run(project, { clipId, property, value }) {
+    if (!clipId || !property) refuse('clipId and property are required')
+    const { clip } = clipNamed(project.state(), clipId)
+    const isWords = property === 'text' && clip.type === 'text' && isText(value)
+    const payload = { clipId, property, value: isWords ? lineBreaks(value) : value }
+    project.apply([{ type: 'UPDATE_CLIP_PROPS', payload }])
+    return { clipId, property }
+  },
+}
+
+const splitClip: AgentTool = {
+  name: 'split_clip',
+  description:
+    'Cut a clip in two at a time on the timeline (seconds). splitTime lies inside of the clip: start < splitTime < start + duration.',
+  input: { clipId: { type: 'string' }, splitTime: { type: 'number' } },
+  required: ['clipId', 'splitTime'],
+  changes: true,
+  run(project, { clipId, splitTime }) {
+    if (!clipId || !isNumber(splitTime)) refuse('clipId and splitTime (number) are required')
+    const { clip } = clipNamed(project.state(), clipId)
+    if (splitTime <= clip.start || splitTime >= clipEnd(clip))
+      refuse(`splitTime ${splitTime} is outside clip range [${clip.start}, ${clipEnd(clip)}]`)
+    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId, splitTime } }])
+    return { clipId, splitTime }
+  },
+}
+
+const TRIM_FIELDS = ['newStart', 'newDuration', 'newInPoint', 'newOutPoint'] as const
+
+const trimClip: AgentTool = {
+  name: 'trim_clip',
+  description:
+    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours.',
+  input: {
+    clipId: { type: 'string' },
+    newStart: { type: 'number' },
+    newDuration: { type: 'number' },
+    newInPoint: { type: 'number' },
+    newOutPoint: { type: 'number' },
+  },
+  required: ['clipId', ...TRIM_FIELDS],
+  changes: true,
+  run(project, { clipId, newStart, newDuration, newInPoint, newOutPoint }) {
+    if (!clipId) refuse('clipId is required')
+    const times = [newStart, newDuration, newInPoint, newOutPoint]
+    if (!times.every(isNumber)) refuse(`${TRIM_FIELDS.join(', ')} must all be numbers`)
+    clipNamed(project.state(), clipId)
+    const payload = { clipId, newStart, newDuration, newInPoint, newOutPoint }
+    project.apply([{ type: 'TRIM_CLIP_FULL', payload }])
+    return { clipId }
+  },
+}
+
+const deleteClip: AgentTool = {
+  name: 'delete_clip',
+  description: 'Delete a clip. With forceRipple the clips behind it close the gap.',
+  input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
+  required: ['clipId'],
+  changes: true,
+  run(project, { clipId, forceRipple }) {
+    if (!clipId) refuse('clipId is required')
+    const { clip } = clipNamed(project.state(), clipId)
+    if (clip.locked) refuse(`clip ${clipId} is locked`)
+    project.apply([{ type: 'DELETE_CLIP', payload: { clipId, forceRipple: Boolean(forceRipple) } }])
+    return { clipId }
+  },
+}
+
+const addEffect: AgentTool = {
+  name: 'add_effect',
+  description:
+    'Put an effect of the older kind on a clip. Prefer apply_effect, whose effects can be changed and animated.',
+  input: {
+    clipId: { type: 'string' },
+    effect: { type: 'object', description: 'At least {id, type, name}; also parameters.' },
+  },
+  required: ['clipId', 'effect'],
+  changes: true,
+  run(project, { clipId, effect }) {
+    if (!clipId || !effect) refuse('clipId and effect are required')
+    if (!effect.id || !effect.type || !effect.name) refuse('effect.id, effect.type, effect.name are required')
+    clipNamed(project.state(), clipId)
+    const whole = { enabled: true, parameters: {}, ...effect }
+    project.apply([{ type: 'ADD_EFFECT_TO_CLIP', payload: { clipId, effect: whole } }])
+    return { clipId, effectId: effect.id }
+  },
+}
+
+const setTransition: AgentTool = {
+  name: 'set_transition',
+  description:
+    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). kind is a transition such as fade, crossfade, dip-black, wipe-left, push-left, zoom-in, iris or flash; duration in seconds. The two clips must touch.',
+  input: {
+    clipId: { type: 'string' },
+    direction: { type: 'string', enum: ['in', 'out'] },
+    kind: { type: 'string' },
+    duration: { type: 'number' },
+  },
+  required: ['clipId', 'direction', 'kind', 'duration'],
+  changes: true,
+  run(project, { clipId, direction, kind, duration }) {
+    if (!clipId || !direction || !kind || !isNumber(duration))
+      refuse('clipId, direction, kind, duration are required')
+    if (direction !== 'in' && direction !== 'out') refuse(`direction must be in|out, got ${direction}`)
+    const { clip, track } = clipNamed(project.state(), clipId)
+    const isIn = direction === 'in'
+    const clips = inTimeOrder(track.clips)
+    const neighbour = clips[clips.indexOf(clip) + (isIn ? -1 : 1)]
+    const transition = { type: kind, duration }
+    const actions: EditorAction[] = [
+      {
+        type: 'ADD_TRANSITION',
+        payload: { clipAId: isIn ? null : clipId, clipBId: isIn ? clipId : null, transition },
+      },
+    ]
+    const drawnOn = isIn ? clip : neighbour
+    if (drawnOn) actions.push({ type: 'ADD_TRANSITION_TO_CLIP', payload: { clipId: drawnOn.id, transition } })
+    project.apply(actions)
+    const [first, second] = isIn ? [neighbour, clip] : [clip, neighbour]
+    const overlap = first && second ? clipEnd(first) - second.start : 0
+    const side = isIn ? 'preceding' : 'following'
+    const gap = Math.abs(overlap).toFixed(3)
+    let note: string | undefined
+    if (!neighbour) note = `no ${side} clip on this track — the transition is stored but nothing will render`
+    else if (overlap < -CUT_TOLERANCE_S)
+      note = `the clips do not touch (gap ${gap}s) — the transition is stored but renders as a hard cut; move them together to see it`
+    return { clipId, direction, kind, duration, overlap, ...(note && { note }) }
+  },
+}
+
+export const clipTools = [updateClipProp, splitClip, trimClip, deleteClip, addEffect, setTransition]

@@ -1,0 +1,129 @@
+import { describe, expect, test } from 'vitest'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { beach, callTool } from '../../testing'
+import type { ToolInput } from '../../types'
+import { STATE_CHARACTERS } from '../state/fit'
+
+test.each<[string, ToolInput, string]>([
+  ['split_clip', { clipId: 'a', splitTime: 4 }, 'splitTime 4 is outside clip range [0, 4]'],
+  ['split_clip', { clip_id: 'a', splitTime: '2' }, 'clipId and splitTime (number) are required'],
+  ['delete_clip', { clipId: 'z' }, 'clip z not found'],
+  [
+    'trim_clip',
+    { clipId: 'a', newStart: 0, newDuration: 5, newInPoint: 0, newOutPoint: 5 },
+    'may not overlap',
+  ],
+  ['import_media', { id: 'n', name: 'N', url: 'u', type: 'pdf' }, 'type must be video|audio|image, got pdf'],
+  ['set_canvas', { width: 15, height: 600 }, 'width must be a number >= 16'],
+  ['set_playhead', { time: -1 }, 'time must be a non-negative number'],
+  ['set_project_name', { name: ' ' }, 'name must be a non-empty string'],
+  ['add_track', { track: { id: 'v2', type: 'video' } }, 'track id v2 already exists'],
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'up', kind: 'fade', duration: 1 },
+    'direction must be in|out, got up',
+  ],
+  [
+    'add_clip',
+    { clip: { type: 'video', start: 1, duration: '5' } },
+    'missing or wrong: clip.duration (a number of seconds)',
+  ],
+  [
+    'add_clip',
+    { trackId: 'a1', clip: { type: 'video', start: 9, duration: 1 } },
+    "Use track v2 (type 'video') instead.",
+  ],
+  [
+    'add_clip',
+    { trackId: 'v2', clip: { id: 'n', type: 'video', start: 3, duration: 2 } },
+    'start it at 8s or later',
+  ],
+  ['fly', {}, 'unknown tool: fly'],
+])('%s %j tells the model what to do instead', async (name, input, error) => {
+  const { result, history } = await callTool(name, input)
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+  expect(history.historyStack).toHaveLength(1)
+})
+
+describe('a text clip', () => {
+  const texts = (state: ReturnType<typeof beach>) =>
+    state.tracks.filter(({ type }) => type === 'text').map(({ name, clips }) => [name, clips.length])
+
+  test('needs nothing but its words: it gets a track of its own and lasts to the end', async () => {
+    const { result, after } = await callTool(
+      'add_clip',
+      { clip: { text: 'Hallo\\nWelt' } },
+      beach({ projectDuration: 8 }),
+    )
+    expect(texts(after)).toEqual([['text 1', 1]])
+    expect(clipOf(after, result.clipId as string)).toMatchObject({
+      type: 'text',
+      text: 'Hallo\nWelt',
+      start: 0,
+      duration: 8,
+      props: { text: 'Hallo\nWelt' },
+    })
+  })
+
+  test('moves to another track when its own is taken', async () => {
+    const words = { ...track('t', [clip('old', 0, 5, { type: 'text' })]), type: 'text' as const }
+    const input = { trackId: 't', clip: { id: 'new', text: 'Neu', start: 1, duration: 2 } }
+    const { after } = await callTool('add_clip', input, project([words]))
+    expect(texts(after)).toEqual([
+      ['Text', 1],
+      ['t', 1],
+    ])
+  })
+})
+
+test('odd sizes of the picture are rounded, and the model is told', async () => {
+  const { result, after } = await callTool('set_canvas', { width: 1081, height: 607 })
+  expect(result).toMatchObject({
+    width: 1082,
+    height: 608,
+    note: expect.stringContaining('1081x607 → 1082x608'),
+  })
+  expect(after.canvasSettings).toMatchObject({ width: 1082, height: 608 })
+})
+
+test('a transition lies on the cut between two clips', async () => {
+  const { after, result } = await callTool('set_transition', {
+    clipId: 'a',
+    direction: 'out',
+    kind: 'fade',
+    duration: 0.5,
+  })
+  expect(result).not.toHaveProperty('note')
+  expect(clipOf(after, 'a').transitionOut).toMatchObject({ type: 'fade' })
+  const last = await callTool('set_transition', {
+    clipId: 'b',
+    direction: 'out',
+    kind: 'fade',
+    duration: 0.5,
+  })
+  expect(last.result.note).toContain('no following clip')
+})
+
+test('of a long project a model reads as much as it can take, and finds the clip that was meant', async () => {
+  const clips = Array.from({ length: 1000 }, (_, i) =>
+    clip(`c${i}`, i, 1, { title: `Aufnahme ${i}`, mediaId: `m${i}` }),
+  )
+  const media = clips.map(({ mediaId, title }) => ({
+    id: mediaId!,
+    name: `${title}.mp4`,
+    type: 'video' as const,
+  }))
+  const state = project([track('v2', clips)], { media, playheadPosition: 500, selectedClipIds: ['c7'] })
+  const { result } = await callTool('list_state', {}, state)
+  expect(JSON.stringify(result).length).toBeLessThan(STATE_CHARACTERS + 1000)
+  const shown = JSON.stringify(result.state)
+  expect(shown).toContain('"c7"')
+  expect(shown).toContain('"c500"')
+  expect(result.note).toContain('of 1000 clips')
+  const found = await callTool('list_state', { query: 'aufnahme 912' }, state)
+  expect(found.result).toMatchObject({
+    state: { tracks: [{ clips: [{ id: 'c912', props: { scale: 100 } }] }], media: [{ id: 'm912' }] },
+  })
+  const range = await callTool('list_state', { from: 20, to: 22 }, state)
+  expect(range.result).toMatchObject({ state: { tracks: [{ clips: [{ id: 'c20' }, { id: 'c21' }] }] } })
+})

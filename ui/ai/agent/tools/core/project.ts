@@ -1,0 +1,113 @@
+import type { MediaItem, TimelineTrack } from '@/common/project'
+import type { AgentTool } from '../../types'
+import { isNumber, isText, refuse } from '../input'
+import { topTrackCount } from './trackTypes'
+
+const setProjectName: AgentTool = {
+  name: 'set_project_name',
+  description: 'Rename the open project. It makes no new project.',
+  input: { name: { type: 'string' } },
+  required: ['name'],
+  changes: true,
+  run(project, { name }) {
+    if (!isText(name) || !name.trim()) refuse('name must be a non-empty string')
+    project.apply([{ type: 'SET_PROJECT_NAME', payload: name }])
+    return { name }
+  },
+}
+
+const MEDIA_TYPES = ['video', 'audio', 'image'] as const
+
+const importMedia: AgentTool = {
+  name: 'import_media',
+  description:
+    'Add a file to the media of the project. It is not on the timeline yet: add_clip with its id puts it there.',
+  input: {
+    id: { type: 'string' },
+    name: { type: 'string' },
+    url: { type: 'string' },
+    type: { type: 'string', enum: MEDIA_TYPES },
+    duration: { type: 'number', description: 'Seconds.' },
+  },
+  required: ['id', 'name', 'url', 'type'],
+  changes: true,
+  run(project, { id, name, url, type, duration }) {
+    if (!id || !name || !url || !type) refuse('id, name, url, type are all required')
+    if (!MEDIA_TYPES.includes(type)) refuse(`type must be video|audio|image, got ${type}`)
+    if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
+    const item: MediaItem = { id, name, url, type, ...(isNumber(duration) && { duration }) }
+    project.apply([{ type: 'ADD_MEDIA', payload: item }])
+    return { id }
+  },
+}
+
+const TRACK_TYPES = ['video', 'audio', 'text']
+
+const addTrack: AgentTool = {
+  name: 'add_track',
+  description:
+    'Add an empty track. position 0 is the top, which is drawn over the others. Text clips need a track of type text.',
+  input: {
+    track: { type: 'object', description: '{id, name, type: "video" | "audio" | "text"}' },
+    position: { type: 'number' },
+  },
+  required: ['track'],
+  changes: true,
+  run(project, { track: given, position: wanted }) {
+    if (!given || typeof given !== 'object') refuse('track is required')
+    const { position: own, ...track } = { name: given.id, ...given }
+    const state = project.state()
+    if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
+    if (!TRACK_TYPES.includes(track.type)) refuse(`track.type must be video|audio|text, got ${track.type}`)
+    if (state.tracks.some(({ id }) => id === track.id)) refuse(`track id ${track.id} already exists`)
+    const asked = [wanted, own].find(isNumber) ?? 0
+    const position = Math.max(asked, topTrackCount(state))
+    const whole: TimelineTrack = { clips: [], muted: false, locked: false, hidden: false, ...track }
+    project.apply([{ type: 'ADD_TRACK', payload: { track: whole, position } }])
+    return { trackId: track.id, position }
+  },
+}
+
+const setPlayhead: AgentTool = {
+  name: 'set_playhead',
+  description: 'Move the playhead to a time on the timeline (seconds), so that the user sees that picture.',
+  input: { time: { type: 'number' } },
+  required: ['time'],
+  run(project, { time }) {
+    if (!isNumber(time) || time < 0) refuse('time must be a non-negative number')
+    project.apply([
+      { type: 'SET_PLAYHEAD_POSITION', payload: time },
+      { type: 'REQUEST_SEEK', payload: { time } },
+    ])
+    return { time }
+  },
+}
+
+/** Frames of odd sizes cannot be encoded. */
+const even = (size: number) => Math.round(size / 2) * 2
+
+const setCanvas: AgentTool = {
+  name: 'set_canvas',
+  description: 'Set the size of the picture in pixels, such as 1080 × 1920 for an upright video.',
+  input: { width: { type: 'number' }, height: { type: 'number' } },
+  required: ['width', 'height'],
+  changes: true,
+  run(project, { width: askedWidth, height: askedHeight }) {
+    if (!isNumber(askedWidth) || askedWidth < 16) refuse('width must be a number >= 16')
+    if (!isNumber(askedHeight) || askedHeight < 16) refuse('height must be a number >= 16')
+    const before = project.state().canvasSettings
+    const [width, height] = [even(askedWidth), even(askedHeight)]
+    project.apply([{ type: 'SET_CANVAS_SETTINGS', payload: { width, height } }])
+    const isRounded = width !== askedWidth || height !== askedHeight
+    const note = `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`
+    return {
+      width,
+      height,
+      aspectRatio: before?.aspectRatio ?? null,
+      previous: { width: before?.width ?? null, height: before?.height ?? null },
+      ...(isRounded && { note }),
+    }
+  },
+}
+
+export const projectTools = [setProjectName, importMedia, addTrack, setPlayhead, setCanvas]

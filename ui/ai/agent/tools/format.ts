@@ -1,0 +1,46 @@
+import type { ModelCallSuccess } from '@/common/models'
+import type { AgentTool, AgentToolResult, ChatMessage, ParsedToolCall } from '../types'
+
+/** Tools in the form in which chat servers take them. */
+export const toFunctionTools = (tools: readonly AgentTool[]) =>
+  tools.map(({ name, description, input, required }) => ({
+    type: 'function',
+    function: {
+      name,
+      description,
+      parameters: { type: 'object', properties: input, ...(required?.length && { required }) },
+    },
+  }))
+
+/** The turn that carried the calls, as the model wrote it where the server gives that. */
+export function assistantToolCallMessage(
+  { message }: Pick<ModelCallSuccess, 'message'>,
+  calls: readonly ParsedToolCall[],
+): ChatMessage {
+  const native = message?.role === 'assistant' && Array.isArray(message.tool_calls) ? message.tool_calls : []
+  if (native.length > 0) {
+    const content = typeof message!.content === 'string' ? message!.content : ''
+    return { role: 'assistant', content, tool_calls: native }
+  }
+  return { role: 'assistant', content: '', tool_calls: calls.map(asNativeCall) }
+}
+
+export const asNativeCall = ({ id, name, input }: ParsedToolCall) => ({
+  id,
+  type: 'function',
+  function: { name, arguments: JSON.stringify(input ?? {}) },
+})
+
+function textOf(result: unknown): string {
+  try {
+    return JSON.stringify(result ?? null)
+  } catch {
+    return String(result)
+  }
+}
+
+export const toolResultMessage = (callId: string, result: AgentToolResult): ChatMessage => ({
+  role: 'tool',
+  tool_call_id: callId,
+  content: textOf(result),
+})

@@ -1,0 +1,47 @@
+import type { Toolsets } from '../loop/types'
+import type { AgentTool } from '../types'
+import { coreTools } from './core'
+
+/** Everything that the assistant can do with an open project: one entry each. */
+export const AGENT_TOOLS: readonly AgentTool[] = [...coreTools]
+
+const byName = new Map(AGENT_TOOLS.map((tool) => [tool.name, tool]))
+
+export const agentTool = (name: string): AgentTool | undefined => byName.get(name)
+
+/** Tools that are there to change the project. */
+export const AGENT_MUTATING_TOOLS: ReadonlySet<string> = new Set(
+  AGENT_TOOLS.filter(({ changes }) => changes).map(({ name }) => name),
+)
+
+/** The tools of drawing mode. */
+export const DRAWING_TOOLS: ReadonlySet<string> = new Set([
+  'list_graphic',
+  'add_shapes',
+  'update_shape',
+  'animate_shape',
+  'delete_shape',
+  'animate_text',
+  'text_preset',
+  'list_state',
+  'add_track',
+  'add_clip',
+  'update_clip_prop',
+  'delete_clip',
+  'add_text',
+  'add_camera',
+  'add_image',
+])
+
+/** What the model is offered in one run. */
+export function offeredTools(
+  { script, drawing, graphics }: Toolsets,
+  extra: readonly AgentTool[],
+): AgentTool[] {
+  const isOffered = ({ name, onlyInGraphics }: AgentTool) => {
+    if (script) return name === 'draw'
+    if (drawing) return DRAWING_TOOLS.has(name)
+    return graphics || !onlyInGraphics
+  }
+  return [...AGENT_TOOLS.filter(isOffered), ...extra]
+}

@@ -1,0 +1,47 @@
+import { type EditorState, findClip } from '@/common/project'
+
+/** Ends a tool's work with a sentence that tells the model what is wrong. */
+export function refuse(message: string): never {
+  throw new Error(message)
+}
+
+export const isNumber = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value)
+
+export const isText = (value: unknown): value is string => typeof value === 'string'
+
+/** The clip with its track, the first in track order. */
+export const clipNamed = (state: EditorState, clipId: string) =>
+  findClip(state.tracks, clipId) ?? refuse(`clip ${clipId} not found`)
+
+interface Range {
+  min?: number
+  max?: number
+}
+
+/** A number within its range; notes when it had to be brought there. */
+export function clampToRange(
+  value: unknown,
+  name: string,
+  { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY }: Range,
+  notes: string[],
+): number {
+  const number = isText(value) && value.trim() ? Number(value) : value
+  if (!isNumber(number)) return refuse(`${name} must be a number`)
+  const clamped = Math.min(max, Math.max(min, number))
+  if (clamped !== number) notes.push(`${name} clamped to ${clamped} (range ${min}..${max})`)
+  return clamped
+}
+
+export const withWarnings = (notes: readonly string[]) => (notes.length > 0 ? { warnings: notes } : {})
+
+export const listed = (words: Iterable<string>) => [...words].join(', ')
+
+const stamp = () => Date.now().toString(36)
+
+/** An id that no other thing of the project has. */
+export const freshId = (prefix: string, letters = 4) =>
+  `${prefix}_${stamp()}_${Math.random()
+    .toString(36)
+    .slice(2, 2 + letters)
+    .padEnd(letters, '0')}`

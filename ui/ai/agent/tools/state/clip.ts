@@ -1,0 +1,61 @@
+import type { EffectInstance, TimelineClip } from '@/common/project'
+
+const MOST_ENTRIES = 32
+const MOST_CHARACTERS = 400
+
+function shortValue(value: unknown): unknown {
+  if (Array.isArray(value)) return value.length > MOST_ENTRIES ? `[${value.length} items]` : value
+  const isLong = typeof value === 'object' && value !== null && JSON.stringify(value).length > MOST_CHARACTERS
+  return isLong ? '{…}' : value
+}
+
+/** The settings of an effect without their bulk; none for one whose settings are measured, not chosen. */
+function summarizeEffectParams({ effectId, params }: EffectInstance) {
+  if (effectId === 'warpStabilizer' || !params) return undefined
+  return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, shortValue(value)]))
+}
+
+const isRetimed = ({ speed }: TimelineClip) => speed && (speed.mode !== 'standard' || speed.rate !== 1)
+
+/** Everything that a model may want to know of a clip. */
+export const describeClip = (clip: TimelineClip) => ({
+  id: clip.id,
+  type: clip.type,
+  title: clip.title,
+  start: clip.start,
+  duration: clip.duration,
+  url: clip.url,
+  mediaId: clip.mediaId ?? null,
+  inPoint: clip.inPoint,
+  outPoint: clip.outPoint,
+  originalDuration: clip.originalDuration ?? null,
+  locked: Boolean(clip.locked),
+  groupId: clip.groupId ?? null,
+  ...(clip.type === 'text' && { text: clip.text ?? clip.props?.text ?? null }),
+  ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
+  props: clip.props,
+  keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
+  effects: (clip.effects ?? []).map(({ id, type, name, enabled }) => ({ id, type, name, enabled })),
+  effectInstances: (clip.effectInstances ?? []).map((instance) => ({
+    instanceId: instance.instanceId,
+    effectId: instance.effectId,
+    enabled: instance.enabled !== false,
+    params: summarizeEffectParams(instance),
+  })),
+  transitionIn: clip.transitionIn ?? null,
+  transitionOut: clip.transitionOut ?? null,
+  transition: clip.transition ?? null,
+})
+
+const WORDS = 60
+
+/** What tells a clip from the others, for long timelines. */
+export const briefClip = ({ id, type, title, start, duration, text, locked }: TimelineClip) => ({
+  id,
+  type,
+  title: title?.slice(0, WORDS),
+  start,
+  duration,
+  ...(text && { text: text.slice(0, WORDS) }),
+  ...(locked && { locked }),
+})

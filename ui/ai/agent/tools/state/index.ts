@@ -1,0 +1,41 @@
+import { clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import type { AgentTool, ToolInput } from '../../types'
+import { isNumber, isText } from '../input'
+import { type Chosen, fitState } from './fit'
+
+const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : [])
+
+/** The clips and media that a call asks for; all without filters. */
+function choose(state: EditorState, { query, track_id, from, to }: ToolInput): Chosen {
+  const words = wordsOf(query)
+  const holds = (...texts: (string | null | undefined)[]) => {
+    const text = texts.join(' ').toLowerCase()
+    return words.every((word) => text.includes(word))
+  }
+  const names = new Map(state.media.map(({ id, name }) => [id, name]))
+  const isMeant = (clip: TimelineClip) =>
+    (!isNumber(from) || clipEnd(clip) > from) &&
+    (!isNumber(to) || clip.start < to) &&
+    holds(clip.id, clip.title, clip.name, clip.text, names.get(clip.mediaId ?? ''))
+  const clips = state.tracks
+    .filter(({ id }) => !track_id || id === track_id)
+    .flatMap((track) => track.clips.filter(isMeant))
+  const used = new Set(clips.map(({ mediaId }) => mediaId))
+  const isFiltered = words.length > 0 || track_id || isNumber(from) || isNumber(to)
+  const isMedium = ({ id, name }: MediaItem) =>
+    !isFiltered || used.has(id) || (words.length > 0 && holds(id, name))
+  return { clips, media: state.media.filter(isMedium) }
+}
+
+export const listState: AgentTool = {
+  name: 'list_state',
+  description:
+    'Read the open project: tracks with their clips, media, markers, playhead and selection. Shows the ids that all other tools take. Times are seconds. Long projects come in brief: then find the clip with query, track_id, or from and to.',
+  input: {
+    query: { type: 'string', description: 'Words of a clip title, its text or its medium.' },
+    track_id: { type: 'string' },
+    from: { type: 'number', description: 'Only clips after this time.' },
+    to: { type: 'number', description: 'Only clips before this time.' },
+  },
+  run: (project, input) => fitState(project.state(), choose(project.state(), input)),
+}

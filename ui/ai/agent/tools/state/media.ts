@@ -1,0 +1,36 @@
+import { isRecord } from '@/common/basics'
+import type { MediaItem } from '@/common/project'
+
+interface Segment {
+  start?: number
+  end?: number
+  text?: string
+}
+
+const filled = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > 0
+
+/** What the analysis of this machine found in a medium. */
+function summarizeMediaAnalysis({ metadata }: MediaItem & { metadata?: unknown }) {
+  const found = isRecord(metadata) && isRecord(metadata.vdm2) ? metadata.vdm2 : {}
+  const { summary, sceneTimes, transcriptSegments } = found
+  const analysis = {
+    ...(summary ? { summary } : {}),
+    ...(filled(sceneTimes) && { sceneTimes }),
+    ...(filled(transcriptSegments) && {
+      transcript: (transcriptSegments as Segment[]).map(({ start, end, text }) => ({
+        start: start ?? null,
+        end: end ?? null,
+        text: text ?? '',
+      })),
+    }),
+  }
+  return Object.keys(analysis).length > 0 ? analysis : undefined
+}
+
+export const briefMedium = ({ id, name, type, duration }: MediaItem) => ({ id, name, type, duration })
+
+export const describeMedium = (item: MediaItem) => ({
+  ...briefMedium(item),
+  url: item.url,
+  analysis: summarizeMediaAnalysis(item),
+})

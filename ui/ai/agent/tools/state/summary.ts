@@ -1,0 +1,66 @@
+import { anyTrackSolo, isTrackAudible, isTrackMuted, isTrackSolo } from '@/common/audio'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+
+/** How much of the project is told. */
+export interface Detail {
+  clip(clip: TimelineClip): object | null
+  medium(item: MediaItem): object | null
+}
+
+const told = <Item>(items: readonly Item[], tell: (item: Item) => object | null) =>
+  items.map(tell).filter((entry) => entry !== null)
+
+/** The open project as a model reads it; ids are those that the other tools take. */
+export function summarizeEditorState(state: EditorState, { clip, medium }: Detail) {
+  const { canvasSettings: canvas, loudnessTarget: loudness, trackControls, tracks } = state
+  const anySolo = anyTrackSolo(tracks, trackControls)
+  return {
+    projectName: state.projectName ?? null,
+    fps: state.fps ?? null,
+    canvas: {
+      width: canvas?.width ?? state.canvasWidth ?? null,
+      height: canvas?.height ?? state.canvasHeight ?? null,
+      aspectRatio: canvas?.aspectRatio ?? null,
+    },
+    playheadPosition: state.playheadPosition ?? 0,
+    selectedClipIds: state.selectedClipIds ?? [],
+    editMode: state.editMode ?? 'overwrite',
+    rippleMode: Boolean(state.rippleMode),
+    soloEditClipId: state.soloEditClipId ?? null,
+    timelineInPoint: state.timelineInPoint ?? null,
+    timelineOutPoint: state.timelineOutPoint ?? null,
+    loudnessTarget: loudness
+      ? {
+          preset: loudness.presetId ?? null,
+          lufs: loudness.targetLUFS ?? null,
+          true_peak: loudness.truePeakLimit ?? null,
+        }
+      : null,
+    markers: (state.markers ?? []).map(({ id, time, label, category }) => ({
+      id,
+      time,
+      label: label ?? '',
+      category: category ?? 'default',
+    })),
+    tracks: tracks.map((track) => ({
+      id: track.id,
+      name: track.name,
+      type: track.type,
+      muted: isTrackMuted(track, trackControls),
+      solo: isTrackSolo(track, trackControls),
+      audible: isTrackAudible(track, tracks, trackControls, anySolo),
+      volume: trackControls?.[track.id]?.volume ?? 100,
+      locked: Boolean(track.locked),
+      hidden: Boolean(track.hidden),
+      isMainTrack: Boolean(track.isMainTrack || track.isMainAudioTrack),
+      clips: told(track.clips, clip),
+    })),
+    media: told(state.media ?? [], medium),
+    mediaBins: (state.mediaBins ?? []).map(({ id, name, parentId, mediaIds }) => ({
+      id,
+      name,
+      parentId: parentId ?? null,
+      mediaIds: mediaIds ?? [],
+    })),
+  }
+}

@@ -1,0 +1,65 @@
+import type { OpenProject } from '@/common/editing'
+import type { ModelMessage } from '@/common/models'
+
+/** JSON schema of one field, as language models read it. */
+export interface FieldSchema {
+  type?: 'string' | 'number' | 'boolean' | 'object' | 'array'
+  description?: string
+  enum?: readonly string[]
+  items?: FieldSchema
+  properties?: Record<string, FieldSchema>
+  required?: readonly string[]
+}
+
+/** What a model sends; every tool checks what it reads. */
+// biome-ignore lint/suspicious/noExplicitAny: its fields may hold anything
+export type ToolInput = Record<string, any>
+
+/** Answers are for the model: refusals are English sentences that say what to do instead. */
+export interface AgentToolResult {
+  ok: boolean
+  error?: string
+  /** What was corrected or left out. */
+  warnings?: string[]
+  note?: string
+  [field: string]: unknown
+}
+
+/** Something that the assistant can do with a project. */
+export interface AgentTool {
+  name: string
+  /** Tells the model what it does and when to use it. */
+  description: string
+  input: Record<string, FieldSchema>
+  required?: readonly string[]
+  /** Whether it is there to change the project. */
+  changes?: boolean
+  /** Offered in projects that are a graphic. */
+  onlyInGraphics?: boolean
+  /** Changes go through `apply` alone. Gives the fields of a success, or raises what is wrong (`refuse`). */
+  run(project: OpenProject, input: ToolInput): Record<string, unknown> | Promise<Record<string, unknown>>
+}
+
+/** A tool that a caller hands to one run, for work outside of the open timeline or around it. */
+export interface RunTool extends AgentTool {
+  /** True unless said otherwise. */
+  touchesLiveTimeline?: boolean
+  /** A request that matches needs this tool. */
+  wanted?: RegExp
+  /** Matches requests for which the tool is called when the model gets stuck. */
+  asks?: RegExp
+  /** Matches answers that claim this tool's work. */
+  claims?: RegExp
+  /** What the model hears while the request needs this tool. */
+  owedNote?: string
+}
+
+export interface ParsedToolCall {
+  id: string
+  /** Empty for a call that could not be read. */
+  name: string
+  input: ToolInput
+  parseError?: string
+}
+
+export type ChatMessage = ModelMessage
