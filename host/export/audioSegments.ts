@@ -3,7 +3,8 @@ import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
-import { createSerialQueue, failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
+import { createSerialQueue } from '@/host/ground'
+import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
 import { throwIfAborted } from './failures'
 
 /** Keeps rounding from cutting off a clip's last samples. */

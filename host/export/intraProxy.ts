@@ -4,11 +4,10 @@ import { basename, extname, join, resolve } from 'node:path'
 import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
-import { messageOf } from '@/host/ground'
+import { createSerialQueue, messageOf } from '@/host/ground'
 import {
   copyEncoder,
   copyExtension,
-  createSerialQueue,
   decoderArgs,
   failureOf,
   type RunOptions,

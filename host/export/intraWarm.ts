@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { AssetIndex } from '@/common/project'
-import { messageOf, onHostEvent } from '@/host/ground'
-import { assetSourcePath, createSerialQueue, resolveFfmpegPath } from '@/host/media'
+import { createSerialQueue, messageOf, onHostEvent } from '@/host/ground'
+import { assetSourcePath, resolveFfmpegPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { ensureIntraProxy } from './intraProxy'
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { createKeyedQueue, failed, messageOf, pathExists } from '@/host/ground'
-import { cacheManager, createSerialQueue } from '@/host/media'
+import { createKeyedQueue, createSerialQueue, failed, messageOf, pathExists } from '@/host/ground'
+import { cacheManager } from '@/host/media'
 import { assetRegistry } from '@/host/projects'
 
 type WaveformAnswer = Awaited<ReturnType<typeof cacheManager.generateWaveform>>

@@ -46,6 +46,7 @@ export async function loadTimeline(
   try {
     const path = version ? await versionPath(project, version) : await activePath(project)
     log('LOAD PATH:', path)
+    if (!version) usable.delete(path)
     const { timeline: saved, losses, isWhole } = await readTimeline(path)
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)

@@ -1,10 +1,10 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { createSerialQueue } from '@/host/ground'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { inTempFolder } from '../run/temp'
-import { createSerialQueue } from '../serialQueue'
 import { SAMPLE_RATE, SILENCE, type Streams, stereoSound, streamsOf } from '../sound/channels'
 import { type OnProgress, reporting } from './convert'
 

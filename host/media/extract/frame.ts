@@ -1,10 +1,10 @@
 import { readFile, rm } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
+import { createSerialQueue } from '@/host/ground'
 import { type Fit, fitFilter } from '../encode/fit'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { tempPath } from '../run/temp'
-import { createSerialQueue } from '../serialQueue'
 import { cutBottom } from './crop'
 
 interface FrameOptions {

@@ -1,11 +1,10 @@
 import { join } from 'node:path'
 import type { VideoMetadata } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
-import { failed, isPlainFileName } from '@/host/ground'
+import { createSerialQueue, failed, isPlainFileName } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { NOT_INITIALIZED, programs } from '../run/programs'
-import { createSerialQueue } from '../serialQueue'
 import { SAMPLE_RATE, stereoSound, streamsOf } from './channels'
 
 interface ConformVerdict {

@@ -1,6 +1,5 @@
-import { failed, tellHost } from '@/host/ground'
+import { createSerialQueue, failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
-import { createSerialQueue } from '@/host/media'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
 import { importBuiltInSound } from '../builtInSounds'
 import { refusalToWrite } from '../session'
