@@ -7,7 +7,7 @@ import {
   type WysiwygExportSuccess,
 } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
-import { failed, messageOf } from '@/host/ground'
+import { cancelNamed, failed, isRunningNamed, messageOf, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
 import type { Shell, ShellWindow } from '@/platform/shell'
@@ -30,7 +30,9 @@ export interface ExportHost {
   mainWindow: ShellWindow | null
 }
 
-const controllers = new Map<string, AbortController>()
+const nameOf = (jobId: string) => `export ${jobId}`
+/** Aborted when the application ends. */
+let ending = new AbortController()
 const running = new Set<Promise<unknown>>()
 
 const refusal = (error: string, code: string): WysiwygExportResult => ({ success: false, error, code })
@@ -40,15 +42,27 @@ async function handleExport(
   sender: Sender,
   request: Partial<WysiwygExportRequest> | undefined,
 ): Promise<WysiwygExportResult> {
-  const { jobId, payload, encoder = {}, shards, frameTimeoutMs, fps } = request ?? {}
+  const { jobId, payload } = request ?? {}
   if (!jobId || typeof jobId !== 'string') return refusal('jobId fehlt', 'BAD_PATH')
   if (!Array.isArray(payload?.tracks)) return refusal('payload.tracks fehlt', 'ENCODE_FAILED')
-  if (controllers.has(jobId)) return refusal('jobId läuft bereits', 'BUSY')
-  const controller = new AbortController()
-  controllers.set(jobId, controller)
+  if (isRunningNamed(nameOf(jobId))) return refusal('jobId läuft bereits', 'BUSY')
+  return runNamed(
+    nameOf(jobId),
+    (signal) => makeFilm(host, sender, request as WysiwygExportRequest, signal),
+    AbortSignal.any([sender.gone, ending.signal]),
+  )
+}
+
+async function makeFilm(
+  host: ExportHost,
+  sender: Sender,
+  request: WysiwygExportRequest,
+  signal: AbortSignal,
+): Promise<WysiwygExportResult> {
+  const { jobId, payload, encoder = {}, shards, frameTimeoutMs, fps } = request
   const log = jobLog(jobId)
   try {
-    const outputPath = checkOutputPath(request?.outputPath)
+    const outputPath = checkOutputPath(request.outputPath)
     await mkdir(dirname(outputPath), { recursive: true })
     const unfit = codecRefusal(encoder.codecWord, extensionOf(outputPath))
     if (unfit) throw new ShownError(unfit, 'ENCODE_FAILED')
@@ -67,7 +81,7 @@ async function handleExport(
     let done: CaptureDone | undefined
     await runCaptureExclusive(
       {
-        ...surfaceOf(request!, payload),
+        ...surfaceOf(request, payload),
         fps: Number(fps) || payload.canvasSettings?.fps || 30,
         codec,
         encoderArgs,
@@ -86,22 +100,21 @@ async function handleExport(
         },
       },
       log,
-      { shell: host.shell!, signal: controller.signal },
+      { shell: host.shell!, signal },
     )
     if (!done) throw new ShownError('Der Render endete ohne Ergebnis.', 'ENCODE_FAILED')
     const { event: _, ok, ...facts } = done
     return { success: ok, outputPath, ...facts } satisfies WysiwygExportSuccess
   } catch (error) {
     log(`failed: ${(error as Error).stack ?? error}`)
-    return refusal(failureInWords(error, String(request?.outputPath)), codeOrElse(error, 'ENCODE_FAILED'))
-  } finally {
-    controllers.delete(jobId)
+    return refusal(failureInWords(error, String(request.outputPath)), codeOrElse(error, 'ENCODE_FAILED'))
   }
 }
 
 /** Hidden windows must not outlive the one that asked for them. Resolves when nothing of them is left. */
 export async function stopExports() {
-  for (const controller of controllers.values()) controller.abort()
+  ending.abort()
+  ending = new AbortController()
   await Promise.all(running)
 }
 
@@ -124,11 +137,9 @@ export function registerWysiwygExportHandlers(host: ExportHost) {
     )
     return { success: true }
   })
-  handle('export:wysiwygAbort', (_, jobId) => {
-    const controller = controllers.get(jobId)
-    controller?.abort()
-    return controller ? { success: true } : failed('Kein laufender Export mit dieser Id.')
-  })
+  handle('export:wysiwygAbort', (_, jobId) =>
+    cancelNamed(nameOf(jobId)) ? { success: true } : failed('Kein laufender Export mit dieser Id.'),
+  )
   handle('export:encoderInfo', async () => {
     try {
       const found = await detectHwEncoder()

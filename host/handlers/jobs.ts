@@ -1,4 +1,5 @@
 import type { Jobs } from '@/host/bridge'
+import { cancelNamed, runNamed } from '@/host/ground'
 import { handle, handleRaw, type Sender } from './registry'
 
 /** What a long piece of work may use while it runs. */
@@ -8,9 +9,9 @@ export interface JobControl<Progress> {
   readonly signal: AbortSignal
 }
 
-const running = new Map<string, AbortController>()
+const nameOf = (key: unknown) => `job ${key}`
 
-handle('job:cancel', (_, key) => running.get(key)?.abort())
+handle('job:cancel', (_, key) => void cancelNamed(nameOf(key)))
 
 /**
  * Answers one kind of long work: an input, progress on the way, a result. It ends with the page that asked for it,
@@ -20,20 +21,10 @@ export function handleJob<M extends keyof Jobs>(
   message: M,
   work: (input: Jobs[M]['input'], job: JobControl<Jobs[M]['progress']>) => Promise<Jobs[M]['result']>,
 ) {
-  handleRaw(message, async (sender: Sender, key: unknown, input: unknown) => {
-    const controller = new AbortController()
-    const id = String(key)
-    const abort = () => controller.abort()
-    running.set(id, controller)
-    sender.gone.addEventListener('abort', abort)
-    try {
-      return await work(input as Jobs[M]['input'], {
-        signal: controller.signal,
-        progress: (value) => sender.notifyKey('job:progress', id, value as never),
-      })
-    } finally {
-      running.delete(id)
-      sender.gone.removeEventListener('abort', abort)
-    }
+  handleRaw(message, (sender: Sender, key: unknown, input: unknown) => {
+    const progress = (value: Jobs[M]['progress']) =>
+      sender.notifyKey('job:progress', String(key), value as never)
+    const run = (signal: AbortSignal) => work(input as Jobs[M]['input'], { signal, progress })
+    return runNamed(nameOf(key), run, sender.gone)
   })
 }

@@ -23,6 +23,7 @@ export function registerConversionHandlers() {
       validatePath(outputPath),
       targetFps ?? undefined,
       (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
+      sender.gone,
     ),
   )
   handleAnswering('ffmpeg:interpretFootage', (sender, inputPath, outputPath, interpretation) =>
@@ -31,6 +32,7 @@ export function registerConversionHandlers() {
       validatePath(outputPath),
       interpretation ?? {},
       (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
+      sender.gone,
     ),
   )
   handleAnswering('ffmpeg:smoothMotion', (sender, inputPath, outputPath, targetFps) =>
@@ -39,6 +41,7 @@ export function registerConversionHandlers() {
       validatePath(outputPath),
       targetFps ?? undefined,
       (progress) => sender.notify('ffmpeg:smoothMotionProgress', progress),
+      sender.gone,
     ),
   )
 
@@ -62,6 +65,7 @@ export function registerConversionHandlers() {
         copyMode,
         hwEncoder: encoder === 'libx264' ? null : encoder,
         jobId,
+        signal: sender.gone,
         onProgress: (progress) =>
           sender.notify('ffmpeg:transcode-progress', { ...progress, jobId: jobId ?? '' }),
       })

@@ -1,4 +1,4 @@
-import { messageOf } from '@/host/ground'
+import { cancelNamed, messageOf, runNamed } from '@/host/ground'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
 import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
@@ -15,6 +15,8 @@ interface AnalysisOptions {
   hwEncoder?: string | null
   /** Under this name the job can be cancelled. */
   jobId?: string | null
+  /** Of the page that asked for it. */
+  signal?: AbortSignal
   onProgress?: (progress: JobProgress & { percent: number } & Partial<Budget> & { copyMode?: true }) => void
 }
 
@@ -54,21 +56,29 @@ export function analysisBudget(durationS: number, targetBytes: number) {
 const NO_HARDWARE =
   /cannot load|nvcuda|nvenc|cuda|h264_(qsv|amf|vaapi)|videotoolbox|encoder.*(not found|failed)|conversion failed|exited with code (1|255|4294967295|-1)/i
 
-const active = new Map<string, AbortController>()
+const nameOf = (jobId: string) => `transcode ${jobId}`
 
-export function cancelTranscode(jobId: string): boolean {
-  const job = active.get(jobId)
-  job?.abort()
-  return active.delete(jobId)
-}
+export const cancelTranscode = (jobId: string): boolean => cancelNamed(nameOf(jobId))
 
 /** Makes a copy of a video, or of a stretch of it, that is small enough to upload. */
-export async function transcodeForAnalysis(
+export const transcodeForAnalysis = (
   inputPath: string,
   outputPath: string,
   options: AnalysisOptions = {},
+): Promise<AnalysisTranscodeResult> =>
+  runNamed(
+    nameOf(options.jobId ?? outputPath),
+    (signal) => transcode(inputPath, outputPath, options, signal),
+    options.signal,
+  )
+
+async function transcode(
+  inputPath: string,
+  outputPath: string,
+  options: AnalysisOptions,
+  signal: AbortSignal,
 ): Promise<AnalysisTranscodeResult> {
-  const { targetBytes = 60 * 1024 * 1024, durationS = 0, startTimeSec, copyMode, hwEncoder, jobId } = options
+  const { targetBytes = 60 * 1024 * 1024, durationS = 0, startTimeSec, copyMode, hwEncoder } = options
   if (!programs.initialized) return NOT_INITIALIZED
   if (!Number.isFinite(durationS) || durationS <= 0)
     return {
@@ -76,8 +86,6 @@ export async function transcodeForAnalysis(
       error: 'transcodeForAnalysis: durationS is required (probe with getVideoMetadata first)',
     }
 
-  const cancel = new AbortController()
-  if (jobId) active.set(jobId, cancel)
   const seek = Number.isFinite(startTimeSec) && startTimeSec! > 0 ? ['-ss', `${startTimeSec}`] : []
   const run = async <Facts extends object>(
     args: string[],
@@ -101,45 +109,40 @@ export async function transcodeForAnalysis(
         ],
         {
           durationS,
-          signal: cancel.signal,
+          signal,
           onProgress: (progress) =>
             options.onProgress?.({ ...progress, percent: progress.percent ?? 0, ...facts }),
         },
       )
       return { success: true, outputPath, ...facts }
     } catch (error) {
-      if (cancel.signal.aborted) return { success: false, error: 'cancelled', cancelled: true }
+      if (signal.aborted) return { success: false, error: 'cancelled', cancelled: true }
       return { success: false, error: messageOf(error) }
     }
   }
 
-  try {
-    if (copyMode) {
-      const copy = { copyMode: true } as const
-      const made = await run(['-c', 'copy'], copy)
-      return made.success || made.cancelled ? made : { ...made, ...copy }
-    }
-    const budget = analysisBudget(durationS, targetBytes)
-    const encode = async (codec: string) => {
-      const made = await run(encoderArgs(codec, budget), { ...budget, codec })
-      return made.success || made.cancelled ? made : { ...made, codec }
-    }
-    const first = hwEncoder || SOFTWARE_ENCODER
-    const made = await encode(first)
-    if (made.success || made.cancelled || first === SOFTWARE_ENCODER || !NO_HARDWARE.test(made.error))
-      return made
-
-    console.warn(
-      `[FFmpeg] ${first} failed (${made.error.slice(0, 200)}), retrying with libx264 (CPU fallback).`,
-    )
-    const second = await encode(SOFTWARE_ENCODER)
-    return second.success
-      ? { ...second, fellBackToCpu: true, originalEncoder: first, originalError: made.error }
-      : second
-  } finally {
-    // A later job of the same name keeps its entry.
-    if (jobId && active.get(jobId) === cancel) active.delete(jobId)
+  if (copyMode) {
+    const copy = { copyMode: true } as const
+    const made = await run(['-c', 'copy'], copy)
+    return made.success || made.cancelled ? made : { ...made, ...copy }
   }
+  const budget = analysisBudget(durationS, targetBytes)
+  const encode = async (codec: string) => {
+    const made = await run(encoderArgs(codec, budget), { ...budget, codec })
+    return made.success || made.cancelled ? made : { ...made, codec }
+  }
+  const first = hwEncoder || SOFTWARE_ENCODER
+  const made = await encode(first)
+  if (made.success || made.cancelled || first === SOFTWARE_ENCODER || !NO_HARDWARE.test(made.error))
+    return made
+
+  console.warn(
+    `[FFmpeg] ${first} failed (${made.error.slice(0, 200)}), retrying with libx264 (CPU fallback).`,
+  )
+  const second = await encode(SOFTWARE_ENCODER)
+  return second.success
+    ? { ...second, fellBackToCpu: true, originalEncoder: first, originalError: made.error }
+    : second
 }
 
 function encoderArgs(

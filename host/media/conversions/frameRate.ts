@@ -19,6 +19,7 @@ export function conformVFR(
   outputPath: string,
   targetFps = 30,
   onProgress?: OnProgress | null,
+  signal?: AbortSignal,
 ) {
   return answer('VFR conform', async () => {
     const sound = await soundArgs(inputPath, outputPath)
@@ -30,7 +31,7 @@ export function conformVFR(
           ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
           ...['-preset', 'medium', '-crf', '18', '-vsync', 'cfr', partial],
         ],
-        { onProgress: reporting(onProgress) },
+        { signal, onProgress: reporting(onProgress) },
       ),
     )
     console.log('[FFmpeg] VFR conform complete:', outputPath)
@@ -44,6 +45,7 @@ export function smoothMotion(
   outputPath: string,
   targetFps = 32,
   onProgress?: OnProgress | null,
+  signal?: AbortSignal,
 ) {
   return answer('Smooth motion', async () => {
     const filter = `minterpolate=fps=${targetFps}:mi_mode=mci:mc_mode=aobmc:me_mode=bidir:vsbmc=1`
@@ -53,7 +55,7 @@ export function smoothMotion(
           ...['-i', inputPath, '-y', '-an', '-c:v', 'libvpx-vp9', '-vf', filter],
           ...['-crf', '24', '-b:v', '0', '-row-mt', '1', '-pix_fmt', 'yuv420p', partial],
         ],
-        { onProgress: reporting(onProgress) },
+        { signal, onProgress: reporting(onProgress) },
       ),
     )
     return { outputPath }

@@ -41,6 +41,7 @@ export function interpretFootage(
   outputPath: string,
   how: MediaInterpretation,
   onProgress?: OnProgress | null,
+  signal?: AbortSignal,
 ) {
   return answer('interpretFootage', async () => {
     const { fps = 30, audioCodec } = factsOf(await probe(inputPath))
@@ -67,7 +68,7 @@ export function interpretFootage(
           ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
           ...['-y', partial],
         ],
-        { onProgress: reporting(onProgress) },
+        { signal, onProgress: reporting(onProgress) },
       ),
     )
     const { duration } = factsOf(await probe(outputPath))

@@ -3,7 +3,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, extname, join, relative, resolve } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { createSerialQueue } from '@/host/ground'
+import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
 import { type Probed, probe } from '../probe'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
@@ -37,14 +37,10 @@ const RAW_SOUND = ['-f', 's16le', '-ar', '48000', '-ac', '2']
 
 /** Reversing needs disk and every core, so clips wait for each other. */
 const renders = createSerialQueue(1)
-const jobs = new Map<string, AbortController>()
+const nameOf = (jobId: string) => `reverse ${jobId}`
 
 /** Stops a waiting or running job; false when there is none. */
-export function cancelJob(jobId: string): boolean {
-  const job = jobs.get(jobId)
-  job?.abort()
-  return jobs.delete(jobId)
-}
+export const cancelJob = (jobId: string): boolean => cancelNamed(nameOf(jobId))
 
 /** Makes a copy of a stretch of a medium that plays backwards, or finds it. */
 export async function reverseClip(
@@ -53,6 +49,7 @@ export async function reverseClip(
   { inSec = 0, outSec, hasAudio = true, hasVideo = true }: ReverseOptions,
   projectPath: string | null | undefined,
   onProgress: (progress: number) => void = () => {},
+  owner?: AbortSignal,
 ): Promise<ReverseClipResult> {
   const duration = outSec ? outSec - inSec : 0
   if (!(duration > 0)) throw new Error('Invalid clip duration')
@@ -65,19 +62,14 @@ export async function reverseClip(
   const result = { success: true, outputPath, relativePath: relative(base, outputPath) } as const
   if (await hasContent(outputPath)) return { ...result, cached: true }
 
-  const stop = new AbortController()
-  jobs.set(jobId, stop)
-  try {
-    await renders.enqueue(() =>
-      makeFile(outputPath, (partial) =>
-        render({ sourcePath, inSec, duration, hasAudio, hasVideo, partial, signal: stop.signal, onProgress }),
-      ),
-    )
-    onProgress(100)
-    return { ...result, cached: false, duration }
-  } finally {
-    if (jobs.get(jobId) === stop) jobs.delete(jobId)
-  }
+  const job = { sourcePath, inSec, duration, hasAudio, hasVideo, onProgress }
+  await runNamed(
+    nameOf(jobId),
+    (signal) => renders.enqueue(() => makeFile(outputPath, (partial) => render({ ...job, partial, signal }))),
+    owner,
+  )
+  onProgress(100)
+  return { ...result, cached: false, duration }
 }
 
 interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'hasVideo'>> {
