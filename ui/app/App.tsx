@@ -20,10 +20,14 @@ function followMediaReleases() {
   globalThis.desktopApi?.projectAPI?.onReleaseMedia(releaseProjectMedia)
 }
 
+/** A page that was loaded anew shows no project; the one that its forerunner had open is free for others. */
+const closeFormerProject = () => void globalThis.desktopApi?.projectAPI?.close().catch(() => {})
+
 /** What a signed-in user sees: the home page, or the editor with one project. */
 export function App() {
   const [page, setPage] = useState(firstPage)
   useEffect(followMediaReleases, [])
+  useEffect(closeFormerProject, [])
   // The menu and the list of keys name the editor's commands; the first screen is there without them.
   useEffect(() => void import('./features'), [])
   useEffect(() => {

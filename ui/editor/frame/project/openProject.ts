@@ -1,4 +1,4 @@
-import { loadProjectPayload, type ProjectManifest, type TimelineFile } from '@/common/project'
+import { defaultTracks, loadProjectPayload, type ProjectManifest, type TimelineFile } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 
 const CLOUD_PREFIX = 'cloud:'
@@ -22,7 +22,7 @@ export interface TimelineVersion {
   label: string
 }
 
-const BACKUP_ID = 'backup'
+const EMPTY_ID = 'empty'
 
 export const isCloudPath = (path: string) => path.startsWith(CLOUD_PREFIX)
 
@@ -40,21 +40,18 @@ export async function openProject(api: DesktopApi, projectPath: string): Promise
   const loaded = await api.timelineAPI.load(path)
   if (loaded.success) return { kind: 'opened', path, manifest, timeline: loaded.timeline }
   console.warn('[EditorLayout] Failed to load timeline:', loaded.error)
-  const versions = await listVersions(api, path, manifest)
+  const versions = await listVersions(api, path)
   return { kind: 'unreadable', path, manifest, error: loaded.error, versions }
 }
 
-const backupPath = (path: string, { active_timeline }: ProjectManifest) => `${path}/${active_timeline}.bak`
+/** Names that the host knows beside those of its snapshots. */
+const FURTHER_VERSIONS: TimelineVersion[] = [
+  { id: 'remains', label: 'Was von der Timeline noch lesbar ist' },
+  { id: 'backup', label: 'Sicherungskopie der letzten Fassung' },
+]
 
-async function listVersions(
-  api: DesktopApi,
-  path: string,
-  manifest: ProjectManifest,
-): Promise<TimelineVersion[]> {
-  const [backup, history] = await Promise.all([
-    api.fs.exists(backupPath(path, manifest)),
-    api.fs.listDir(`${path}/timeline/history`),
-  ])
+async function listVersions(api: DesktopApi, path: string): Promise<TimelineVersion[]> {
+  const history = await api.fs.listDir(`${path}/timeline/history`)
   const snapshots = history.entries
     .map((name) => /^(timeline_(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z)\.json$/.exec(name))
     .filter((match) => match !== null)
@@ -64,26 +61,20 @@ async function listVersions(
       id: id!,
       label: new Date(`${day}T${h}:${m}:${s}.${ms}Z`).toLocaleString('de-DE'),
     }))
-  return [...(backup.exists ? [{ id: BACKUP_ID, label: 'Sicherungskopie' }] : []), ...snapshots]
+  const all = [...FURTHER_VERSIONS, ...snapshots]
+  const answers = await Promise.all(all.map(({ id }) => api.timelineAPI.load(path, id)))
+  const readable = all.filter((_, i) => answers[i]!.success)
+  return [...readable, { id: EMPTY_ID, label: 'Leere Timeline; die Medien des Projekts bleiben' }]
 }
 
 export async function loadVersion(
   api: DesktopApi,
   path: string,
-  manifest: ProjectManifest,
   id: string,
-): Promise<{ timeline: TimelineFile } | { error: string }> {
-  if (id !== BACKUP_ID) {
-    const answer = await api.timelineAPI.load(path, id)
-    return answer.success ? { timeline: answer.timeline } : { error: answer.error }
-  }
-  const file = await api.fs.readFile(backupPath(path, manifest))
-  if (!file.success) return { error: file.error }
-  try {
-    return { timeline: JSON.parse(new TextDecoder().decode(file.data)) as TimelineFile }
-  } catch (error) {
-    return { error: String(error) }
-  }
+): Promise<{ timeline: Partial<TimelineFile> } | { error: string }> {
+  if (id === EMPTY_ID) return { timeline: { tracks: defaultTracks() } }
+  const answer = await api.timelineAPI.load(path, id)
+  return answer.success ? { timeline: answer.timeline } : { error: answer.error }
 }
 
 /** What the home page left for a project that only the cloud has. */

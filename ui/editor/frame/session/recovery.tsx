@@ -25,9 +25,7 @@ export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
           Die Timeline dieses Projekts ist nicht lesbar
         </h1>
         <p className="mt-2 text-muted text-xs">
-          {versions.length > 0
-            ? 'Ein früherer Stand kann an ihre Stelle treten. Die beschädigte Datei bleibt liegen, bis du speicherst.'
-            : 'Es gibt weder eine Sicherungskopie noch einen früheren Stand.'}
+          Ein anderer Stand kann an ihre Stelle treten. Die beschädigte Datei bleibt im Projektordner liegen.
         </p>
         <p className="mt-2 select-text break-words font-mono text-[11px] text-muted">{error}</p>
         <div className="my-3 max-h-64 overflow-y-auto">

@@ -60,8 +60,13 @@ export interface EditorSession {
 
 const log = (...values: unknown[]) => console.log('[EditorLayout]', ...values)
 
-/** Whoever leaves a project and comes right back must find what was just written. */
-let lastSave: Promise<unknown> = Promise.resolve()
+/** Whoever leaves a project and comes right back must find what was just written, and the project free. */
+let lastLeaving: Promise<unknown> = Promise.resolve()
+
+const closeProject = () =>
+  desktop()
+    .projectAPI.close()
+    .catch((error) => console.warn('[EditorLayout] The project was not closed:', error))
 
 export function createEditorSession(): EditorSession {
   const history = createEditorHistory(
@@ -158,7 +163,7 @@ export function createEditorSession(): EditorSession {
   const showProject = (path: string, manifest: ProjectManifest) =>
     change({ currentProjectPath: path, projectManifest: manifest, projectId: manifest.project_id })
 
-  async function loadMedia(path: string, timeline: TimelineFile): Promise<MediaItem[]> {
+  async function loadMedia(path: string, timeline: Partial<TimelineFile>): Promise<MediaItem[]> {
     const index = await desktop().assetAPI.list(path)
     if (!index.success) return mediaItemsFromTimeline({ projectPath: path, timelineMedia: timeline.media })
     const { mediaItems, recovered } = buildMediaItemsFromAssets({
@@ -178,7 +183,7 @@ export function createEditorSession(): EditorSession {
     for (const stop of followers.splice(0)) stop()
   }
 
-  async function showTimeline(path: string, timeline: TimelineFile) {
+  async function showTimeline(path: string, timeline: Partial<TimelineFile>) {
     const { signal } = ended
     const media = await loadMedia(path, timeline)
     if (signal.aborted) return
@@ -226,7 +231,7 @@ export function createEditorSession(): EditorSession {
       leave()
     }
     try {
-      await lastSave
+      await lastLeaving
       const opened = await openProject(desktop(), projectPath)
       if (signal.aborted) return
       if (opened.kind === 'refused') return refuse(opened.message)
@@ -286,11 +291,14 @@ export function createEditorSession(): EditorSession {
     dialog,
     saver,
     async chooseVersion(id) {
-      const { currentProjectPath: path, projectManifest: manifest } = view.get()
-      if (!path || !manifest) return
-      const answer = await loadVersion(desktop(), path, manifest, id)
+      const { currentProjectPath: path } = view.get()
+      if (!path) return
+      const answer = await loadVersion(desktop(), path, id)
       if ('error' in answer) globalToast.error(`Dieser Stand ist nicht lesbar: ${answer.error}`)
-      else await showTimeline(path, answer.timeline)
+      else {
+        await showTimeline(path, answer.timeline)
+        await saver.save(true)
+      }
     },
     start(projectPath, leave) {
       ended = new AbortController()
@@ -309,7 +317,7 @@ export function createEditorSession(): EditorSession {
       }
       addEventListener('beforeunload', keepUnsaved)
       const stopAsking = askBeforeLeaving(saveBeforeLeaving)
-      void load(projectPath, leave)
+      const loading = load(projectPath, leave)
       return () => {
         ended.abort()
         currentProject.set(null)
@@ -320,7 +328,8 @@ export function createEditorSession(): EditorSession {
         playhead.dispose()
         removeEventListener('beforeunload', keepUnsaved)
         stopAsking()
-        if (saver.isDirty() && view.get().currentProjectPath) lastSave = saver.save(true)
+        const saving = saver.isDirty() && view.get().currentProjectPath ? saver.save(true) : null
+        lastLeaving = Promise.allSettled([loading, saving]).then(closeProject)
       }
     },
   }
