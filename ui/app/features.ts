@@ -3,9 +3,10 @@ import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { registerFeatures } from '@/ui/editor/features'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
+import { graphicImportFeature } from '@/ui/graphics/import/feature'
 import { editorPanels } from './editorPanels'
 
 registerBuiltInCommands()
 
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
-registerFeatures([editorPanels, exportFeature, cloudFeature, graphicClipFeature])
+registerFeatures([editorPanels, exportFeature, cloudFeature, graphicClipFeature, graphicImportFeature])

@@ -30,6 +30,8 @@ function addLayers(state: EditorState, layers: { name: string; clip: TimelineCli
 
 interface PsdLayer {
   name: string
+  /** The picture's entry in the project's media, when it has one. */
+  mediaId?: string
   dataUrl: string
   x: number
   y: number
@@ -65,6 +67,7 @@ function importPsd(
           type: 'image',
           title: layer.name,
           url: layer.dataUrl,
+          ...(layer.mediaId && { mediaId: layer.mediaId }),
           start: state.playheadPosition,
           duration: IMPORT_SECONDS,
           originalDuration: IMPORT_SECONDS,

@@ -65,6 +65,14 @@ export interface SavedProject {
   timeline: TimelineState
 }
 
+/** Files that become clips or graphics instead of media. */
+export interface FileImport {
+  /** In lower case, without the dot. */
+  extensions: readonly string[]
+  /** Fails with a sentence for the user. */
+  run(file: { name: string; content: Blob }, editor: EditorContextValue): Promise<void>
+}
+
 /** What a part of the application adds to the editor. Heavy modules load when they are first shown. */
 export interface EditorFeature {
   id: string
@@ -79,6 +87,7 @@ export interface EditorFeature {
   clipMenu?(editor: EditorContextValue, clip: TimelineClip): MenuEntry[]
   /** Answers whether the drop was its own. */
   dropOnLane?(drop: LaneDrop): boolean
+  importFile?: FileImport
   /** Runs while a project is open; answers what ends it. */
   follow?(editor: EditorContextValue): () => void
   saved?(project: SavedProject): void

@@ -1,6 +1,7 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { MediaItem } from '@/common/project'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
+import { featuresWith } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ChipTabs, cx, EmptyState, IconButton, SearchField, Spinner } from '@/ui/shell/kit'
 import { BinsBar } from './bins/BinsBar'
@@ -19,7 +20,10 @@ import { useReveal } from './reveal'
 import { useInfiniteScrollSentinel } from './scrollSentinel'
 
 const MEDIA_PAGE_SIZE = 60
-const MEDIA_FILE_ACCEPT = 'image/*,video/*,audio/*'
+const acceptedFiles = () => {
+  const others = featuresWith('importFile').flatMap(({ importFile }) => importFile.extensions)
+  return ['image/*', 'video/*', 'audio/*', ...others.map((extension) => `.${extension}`)].join()
+}
 
 const CATEGORIES = [
   { key: 'video', label: 'Video', type: 'video' },
@@ -144,7 +148,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         type="file"
         multiple
         hidden
-        accept={MEDIA_FILE_ACCEPT}
+        accept={acceptedFiles()}
         onChange={(event) => {
           void importFiles(event.target.files)
           event.target.value = ''

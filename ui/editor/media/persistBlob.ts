@@ -29,6 +29,7 @@ export async function persistBlobToProjectPath(
   projectPath: string | null,
   blobAddress: string,
   kind: MediaKind,
+  source = 'ai-generated',
 ): Promise<PersistedMedium | null> {
   const api = globalThis.desktopApi
   if (!api || !projectPath) return null
@@ -36,13 +37,13 @@ export async function persistBlobToProjectPath(
     const folder = projectPath.replaceAll('\\', '/')
     const blob = await (await fetch(blobAddress)).blob()
     const extension = EXTENSIONS[blob.type.split(';')[0]!] ?? BY_KIND[kind] ?? '.bin'
-    const name = `ai_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`
+    const name = `${source.split('-')[0]}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}${extension}`
     const path = `${folder}/assets/media/${FOLDERS[kind]}/${name}`
     const written = await api.fs.writeFile(path, await blob.arrayBuffer())
     if (!written.success) throw new Error(`fs:writeFile failed: ${written.error}`)
     const imported = await api.assetAPI.import(projectPath, path, 'link', {
       type: kind,
-      source: 'ai-generated',
+      source,
     })
     if (!imported.success || !imported.uuid)
       throw new Error(`Asset import failed: ${imported.success ? 'no uuid' : imported.error}`)
@@ -50,7 +51,7 @@ export async function persistBlobToProjectPath(
     return { id: imported.uuid, path: placed, url: toLocalMediaUrl(placed)! }
   } catch (error) {
     const message = error instanceof Error ? error.message : error
-    console.warn('[AI] Failed to persist blob to project, using blob URL fallback:', message)
+    console.warn('[Media] Failed to persist blob to project, using blob URL fallback:', message)
     return null
   }
 }

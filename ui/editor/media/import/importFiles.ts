@@ -6,6 +6,7 @@ import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
+import { importByFeatures } from './byFeatures'
 import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
@@ -18,8 +19,6 @@ export interface ImportSource {
   path: string
   file?: File
 }
-
-type ImportEditor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'view'>
 
 /** The host copies two files at a time. */
 const AT_ONCE = 2
@@ -140,7 +139,7 @@ async function register(
 
 async function markVariableFrameRate(
   api: DesktopApi,
-  { dispatch }: ImportEditor,
+  { dispatch }: EditorContextValue,
   item: MediaItem,
   path: string,
 ) {
@@ -151,7 +150,7 @@ async function markVariableFrameRate(
 }
 
 /** Tests that take their time run behind the import, so that many files are there at once. */
-function examine(api: DesktopApi, editor: ImportEditor, item: MediaItem, path: string) {
+function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, path: string) {
   const report = (error: unknown) => console.warn(`[MediaInputPanel] Examining ${item.name} failed:`, error)
   if (item.type === 'image') return
   if (item.type === 'video') markVariableFrameRate(api, editor, item, path).catch(report)
@@ -161,12 +160,13 @@ function examine(api: DesktopApi, editor: ImportEditor, item: MediaItem, path: s
 /** Takes files into the project's media, in their order. A file that fails stops no other. */
 export async function importSources(
   sources: readonly ImportSource[],
-  editor: ImportEditor,
+  editor: EditorContextValue,
   onProgress: (done: number, total: number) => void = () => {},
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
   const folder = editor.view.get().currentProjectPath
-  const accepted = sources.filter((source) => isAccepted(source, importKindOf(source)))
+  const media = await importByFeatures(sources, editor)
+  const accepted = media.filter((source) => isAccepted(source, importKindOf(source)))
   const items: MediaItem[] = []
   const started: Promise<MediaItem | null>[] = []
   const start = (source: ImportSource) =>
@@ -192,6 +192,6 @@ export async function importSources(
 
 export const importMediaFiles = (
   files: Iterable<File>,
-  editor: ImportEditor,
+  editor: EditorContextValue,
   onProgress?: (done: number, total: number) => void,
 ) => importSources([...files].map(sourceOfFile), editor, onProgress)

@@ -1,0 +1,36 @@
+import { featuresWith } from '@/ui/editor/features'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import type { ImportSource } from './importFiles'
+
+async function contentOf({ file, path }: ImportSource): Promise<Blob> {
+  if (file) return file
+  const answer = await globalThis.desktopApi!.fs.readFile(path)
+  if (!answer.success) throw new Error(answer.error)
+  return new Blob([answer.data as Uint8Array<ArrayBuffer>])
+}
+
+/** Hands files to the features that know them; answers those that are left. */
+export async function importByFeatures(
+  sources: readonly ImportSource[],
+  editor: EditorContextValue,
+): Promise<ImportSource[]> {
+  const left: ImportSource[] = []
+  for (const source of sources) {
+    const extension = source.name.toLowerCase().split('.').pop()!
+    const feature = featuresWith('importFile').find(({ importFile }) =>
+      importFile.extensions.includes(extension),
+    )
+    if (!feature) {
+      left.push(source)
+      continue
+    }
+    try {
+      await feature.importFile.run({ name: source.name, content: await contentOf(source) }, editor)
+    } catch (error) {
+      console.error('[MediaInputPanel] Import failed:', source.name, error)
+      globalToast.error(`${source.name} wurde nicht importiert: ${(error as Error).message}`)
+    }
+  }
+  return left
+}

@@ -1,0 +1,135 @@
+import {
+  getLayerImageData,
+  getLayerMaskImageData,
+  getLayerRealMaskImageData,
+  initializeCanvas,
+  type Layer,
+  type LayerMaskData,
+  type PixelData,
+  type Psd,
+  readPsd,
+} from 'ag-psd'
+import { type Cover, coverOf, coverPicture, type Picture, type Rect } from './alpha'
+
+// A worker has no elements, and plain pixels are all that is needed.
+initializeCanvas(
+  () => {
+    throw new Error('Layers are read without a canvas')
+  },
+  (width, height) => ({ width, height, data: new Uint8ClampedArray(width * height * 4) }) as ImageData,
+)
+
+export interface PsdPicture extends Picture {
+  name: string
+  /** Percent. */
+  opacity: number
+  blendMode: string
+  visible: boolean
+}
+
+/** Larger pictures no page can draw. */
+const MAX_SIDE = 16_384
+const MAX_PIXELS = 120_000_000
+
+function checkHead(buffer: ArrayBuffer): void {
+  const view = new DataView(buffer)
+  const signature = buffer.byteLength >= 26 ? view.getUint32(0) : 0
+  if (signature !== 0x38425053) throw new Error('Not a valid PSD file (missing 8BPS signature)')
+  const version = view.getUint16(4)
+  if (version !== 1)
+    throw new Error(`Unsupported PSD version: ${version} (only version 1 / PSD is supported, not PSB)`)
+}
+
+const rectOf = ({ left = 0, top = 0, right = 0, bottom = 0 }: Partial<Record<string, number>>): Rect => ({
+  x: left,
+  y: top,
+  width: right - left,
+  height: bottom - top,
+})
+
+const isDrawable = ({ width, height }: Rect) =>
+  width > 0 && height > 0 && width <= MAX_SIDE && height <= MAX_SIDE && width * height <= MAX_PIXELS
+
+const bytesOf = (pixels: PixelData) => new Uint8ClampedArray(pixels.data as Uint8ClampedArray<ArrayBuffer>)
+
+function maskOf(layer: Layer): Cover | null {
+  // The real mask already holds what was drawn by hand and what was cut with a path.
+  const sources: [LayerMaskData | undefined, typeof getLayerMaskImageData][] = [
+    [layer.realMask, getLayerRealMaskImageData],
+    [layer.mask, getLayerMaskImageData],
+  ]
+  const [mask, read] = sources.find(([found]) => found) ?? []
+  if (!mask || mask.disabled) return null
+  const rect = rectOf(mask as Partial<Record<string, number>>)
+  const outside = mask.defaultColor ?? 0
+  const pixels = isDrawable(rect) ? read!(layer) : undefined
+  if (!pixels)
+    return { x: 0, y: 0, width: 0, height: 0, data: new Uint8ClampedArray(), stride: 4, channel: 0, outside }
+  return { ...rect, data: bytesOf(pixels), stride: 4, channel: 0, outside }
+}
+
+/** The timeline has these modes under other names or only something near to them. */
+const BLEND_MODES: Readonly<Record<string, string>> = {
+  'pass through': 'normal',
+  'darker color': 'darken',
+  'lighter color': 'lighten',
+}
+
+/** What the groups around a layer do to it. */
+interface Around {
+  opacity: number
+  visible: boolean
+  masks: readonly Cover[]
+}
+
+/** The layers of a group, the lowest first. */
+function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPicture> {
+  /** The layer that those above it are clipped to; undefined when it has no picture. */
+  let base: Cover | undefined
+  for (const layer of layers) {
+    const mask = maskOf(layer)
+    const masks = mask ? [...around.masks, mask] : around.masks
+    const opacity = around.opacity * (layer.opacity ?? 1)
+    const visible = around.visible && !layer.hidden
+    if (layer.children) {
+      base = undefined
+      yield* picturesOf(layer.children, { opacity, visible, masks })
+      continue
+    }
+    const rect = rectOf(layer as Partial<Record<string, number>>)
+    const pixels = isDrawable(rect) ? getLayerImageData(layer) : undefined
+    if (!pixels) {
+      if (!layer.clipping) base = undefined
+      continue
+    }
+    const picture: Picture = { ...rect, data: bytesOf(pixels) }
+    for (const cover of masks) coverPicture(picture, cover)
+    if (!layer.clipping) base = coverOf(picture)
+    else if (base) coverPicture(picture, base)
+    const mode = layer.blendMode ?? 'normal'
+    yield {
+      ...picture,
+      name: layer.name || 'Ebene',
+      opacity: Math.round(opacity * 100),
+      blendMode: BLEND_MODES[mode] ?? mode.replaceAll(' ', '-'),
+      visible,
+    }
+  }
+}
+
+export interface PsdContents extends Pick<Psd, 'width' | 'height'> {
+  /** The lowest first; decoded one after the other, since all at once may not fit into memory. */
+  pictures: Iterable<PsdPicture>
+}
+
+export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
+  checkHead(buffer)
+  const psd = readPsd(buffer, { useRawData: true, useRawThumbnail: true, skipCompositeImageData: true })
+  if ((psd.bitsPerChannel ?? 8) !== 8)
+    throw new Error('Nur PSD-Dateien mit 8 Bit pro Farbe können gelesen werden.')
+  return {
+    width: psd.width,
+    height: psd.height,
+    pictures: picturesOf(psd.children ?? [], { opacity: 1, visible: true, masks: [] }),
+  }
+}

@@ -1,0 +1,71 @@
+import { type Layer, writePsd } from 'ag-psd'
+import { expect, test } from 'vitest'
+import { readPsdLayers } from './layers'
+
+const SIDE = 4
+/** A plain square of 4 × 4 pixels. */
+const square = (name: string, left: number, more: Partial<Layer> = {}): Layer => ({
+  name,
+  left,
+  top: 0,
+  right: left + SIDE,
+  bottom: SIDE,
+  imageData: { width: SIDE, height: SIDE, data: new Uint8ClampedArray(SIDE * SIDE * 4).fill(255) },
+  ...more,
+})
+const mask = (left: number, width: number) => ({
+  left,
+  top: 0,
+  right: left + width,
+  bottom: SIDE,
+  defaultColor: 0,
+  imageData: { width, height: SIDE, data: new Uint8ClampedArray(width * SIDE * 4).fill(255) },
+})
+
+const read = (children: Layer[]) => {
+  const { pictures, ...size } = readPsdLayers(writePsd({ width: 20, height: 10, children }))
+  return { size, layers: [...pictures] }
+}
+/** Opaque columns of the first row. */
+const columns = ({ data, x }: { data: Uint8ClampedArray; x: number }) =>
+  Array.from({ length: SIDE }, (_, i) => i)
+    .filter((i) => data[i * 4 + 3] === 255)
+    .map((i) => x + i)
+
+test('layers come with their names, places and blend modes, groups worked in', () => {
+  const { size, layers } = read([
+    square('Grund', 0, { opacity: 0.5 }),
+    {
+      name: 'Gruppe',
+      opacity: 0.5,
+      hidden: true,
+      children: [square('Licht', 6, { blendMode: 'color dodge' })],
+    },
+  ])
+  expect(size).toEqual({ width: 20, height: 10 })
+  expect(layers).toMatchObject([
+    { name: 'Grund', x: 0, y: 0, width: 4, opacity: 50, blendMode: 'normal', visible: true },
+    { name: 'Licht', x: 6, opacity: 50, blendMode: 'color-dodge', visible: false },
+  ])
+})
+
+test.each<[string, Layer[], number[]]>([
+  ['its mask', [square('A', 2, { mask: mask(3, 2) })], [3, 4]],
+  [
+    'no mask that is switched off',
+    [square('A', 2, { mask: { ...mask(3, 2), disabled: true } })],
+    [2, 3, 4, 5],
+  ],
+  ['the mask of its group', [{ name: 'G', mask: mask(0, 3), children: [square('A', 2)] }], [2]],
+  ['the layer that it is clipped to', [square('Grund', 4), square('A', 2, { clipping: true })], [4, 5]],
+])('a layer is cut by %s', (_, children, shown) => {
+  expect(columns(read(children).layers.at(-1)!)).toEqual(shown)
+})
+
+test.each([
+  ['Not a valid PSD', new TextEncoder().encode('no picture, but long enough to be one').buffer],
+  [
+    'Unsupported PSD version: 2',
+    new Uint8Array([0x38, 0x42, 0x50, 0x53, 0, 2, ...new Array(30).fill(0)]).buffer,
+  ],
+])('%s', (message, buffer) => expect(() => readPsdLayers(buffer)).toThrow(message))
