@@ -1,7 +1,15 @@
-import type { Keyframe } from '@/common/project'
+import type { BezierHandles, Keyframe } from '@/common/project'
 
 /** x1, y1, x2, y2 of the two control points between (0, 0) and (1, 1). */
 export type BezierPoints = readonly [number, number, number, number]
+
+/** What a keyframe gets when its way becomes a curve. */
+export const DEFAULT_BEZIER_HANDLES: Readonly<Required<BezierHandles>> = {
+  outX: 0.33,
+  outY: 0,
+  inX: 0.67,
+  inY: 1,
+}
 
 const MAX_STEPS = 8
 const CLOSE_ENOUGH = 1e-6

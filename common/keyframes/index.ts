@@ -1,4 +1,5 @@
 export * from './autoOrient'
 export * from './engine'
 export * from './sample'
+export * from './smoothing'
 export * from './timeRemap'

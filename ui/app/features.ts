@@ -1,5 +1,7 @@
+import { assistantFeature } from '@/ui/ai/agent/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
+import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
@@ -9,4 +11,12 @@ import { editorPanels } from './editorPanels'
 registerBuiltInCommands()
 
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
-registerFeatures([editorPanels, exportFeature, cloudFeature, graphicClipFeature, graphicImportFeature])
+registerFeatures([
+  editorPanels,
+  exportFeature,
+  cloudFeature,
+  assistantFeature,
+  graphicClipFeature,
+  graphicImportFeature,
+  curvesFeature,
+])

@@ -1,3 +1,4 @@
+import { DEFAULT_BEZIER_HANDLES } from '@/common/easing'
 import type {
   BezierHandles,
   ClipAnimation,
@@ -58,10 +59,8 @@ type Easing = { easing: EasingName; bezierHandles?: BezierHandles }
 function withEasing(keyframe: Keyframe, { easing, bezierHandles }: Easing): Keyframe {
   const { bezierHandles: old, bezierPoints, ...rest } = keyframe
   if (easing !== 'bezier') return { ...rest, easing }
-  const handles = bezierHandles ?? old
-  return handles
-    ? { ...rest, easing, bezierHandles: handles }
-    : { ...rest, easing, ...(bezierPoints && { bezierPoints }) }
+  const handles = bezierHandles ?? old ?? (bezierPoints ? undefined : { ...DEFAULT_BEZIER_HANDLES })
+  return handles ? { ...rest, easing, bezierHandles: handles } : { ...rest, easing, bezierPoints }
 }
 
 const setEasing = (state: EditorState, payload: PropertyTarget & KeyframeTarget & Easing) =>

@@ -26,6 +26,7 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
     onSelect: () => dispatch(actionWith(type, { clipIds: getState().selectedClipIds })),
   })
   return [
+    toggle('Graph Editor', facts.graphEditor, 'TOGGLE_GRAPH_EDITOR'),
     {
       label: 'Insert Mode',
       checked: facts.insertMode,
@@ -37,6 +38,16 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
     toggle('Work Area', facts.workArea, 'TOGGLE_WORK_AREA'),
     toggle('Linked Selection', facts.linkedSelection, 'TOGGLE_LINKED_SELECTION'),
     'divider',
+    {
+      label: 'RAM Preview',
+      checked: facts.hasRamPreview,
+      onSelect: () =>
+        dispatch(
+          facts.buildsRamPreview
+            ? { type: 'CLEAR_RAM_PREVIEW' }
+            : { type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: true } },
+        ),
+    },
     {
       label: 'Chapter Marker',
       onSelect: () =>

@@ -1,0 +1,69 @@
+import type { Keyframe } from '@/common/project'
+
+type NumberKeyframe = Keyframe<number>
+type Frames = readonly NumberKeyframe[]
+
+/** Keeps what shapes the curve: points farther than epsilon from the line between their kept neighbours. */
+export function simplifyKeyframeIndices(keyframes: Frames, epsilon: number): number[] {
+  if (keyframes.length <= 2) return keyframes.map((_, index) => index)
+  const kept = new Set([0, keyframes.length - 1])
+  const open: [number, number][] = [[0, keyframes.length - 1]]
+  for (let span = open.pop(); span; span = open.pop()) {
+    const [from, to] = span
+    const a = keyframes[from]!
+    const [dt, dv] = [keyframes[to]!.time - a.time, keyframes[to]!.value - a.value]
+    const chord = Math.hypot(dt, dv)
+    let farthest = -1
+    let distance = epsilon
+    for (let i = from + 1; i < to; i++) {
+      const [t, v] = [keyframes[i]!.time - a.time, keyframes[i]!.value - a.value]
+      const away = chord > 0 ? Math.abs(dv * t - dt * v) / chord : Math.hypot(t, v)
+      if (away > distance) [farthest, distance] = [i, away]
+    }
+    if (farthest < 0) continue
+    kept.add(farthest)
+    open.push([from, farthest], [farthest, to])
+  }
+  return [...kept].sort((a, b) => a - b)
+}
+
+export function movingAverageValues(keyframes: Frames, window: number): NumberKeyframe[] {
+  const reach = Math.floor(window / 2)
+  return keyframes.map((keyframe, index) => {
+    const near = keyframes.slice(Math.max(0, index - reach), index + reach + 1)
+    return { ...keyframe, value: near.reduce((sum, { value }) => sum + value, 0) / near.length }
+  })
+}
+
+/** Fewer keyframes with calmer values. The tolerance is a percentage; times, the first and the last value stay. */
+export function simplifyAndSmoothKeyframes(keyframes: Frames, tolerance = 50, passes = 1): NumberKeyframe[] {
+  if (keyframes.length <= 2) return [...keyframes]
+  const values = keyframes.map(({ value }) => value)
+  const range = Math.max(1, Math.max(...values) - Math.min(...values))
+  const span = Math.max(0.001, keyframes.at(-1)!.time - keyframes[0]!.time)
+  const epsilon = (tolerance / 100) * Math.hypot(range, span) * 0.1
+  let kept = simplifyKeyframeIndices(keyframes, epsilon).map((index) => ({ ...keyframes[index]! }))
+  const window = Math.max(3, Math.floor(0.2 * kept.length))
+  for (let pass = 0; pass < passes && kept.length > 2; pass++) {
+    const [first, last] = [kept[0]!, kept.at(-1)!]
+    kept = movingAverageValues(kept, window).with(0, first).with(-1, last)
+  }
+  return kept
+}
+
+/** Times at which a path, along one or two properties, is run through at a constant speed. */
+export function constantVelocityTimes(first: Frames, second?: Frames): number[] {
+  const times = first.map(({ time }) => time)
+  const count = second ? Math.min(first.length, second.length) : first.length
+  if (count < 3) return times
+  const lengths = [0]
+  for (let i = 1; i < count; i++) {
+    const along = first[i]!.value - first[i - 1]!.value
+    const across = second ? second[i]!.value - second[i - 1]!.value : 0
+    lengths.push(lengths[i - 1]! + Math.hypot(along, across))
+  }
+  const total = lengths[count - 1]!
+  if (total === 0) return times
+  const [from, to] = [times[0]!, times[count - 1]!]
+  return lengths.map((length) => from + (length / total) * (to - from))
+}

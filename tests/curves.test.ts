@@ -1,0 +1,72 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('curves')
+let app: RunningApp
+
+beforeAll(async () => {
+  const film = join(folder, 'Strand.mp4')
+  makeFilm(film, 4)
+  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('[data-track-type=video] [data-clip-id]')
+})
+afterAll(() => app?.stop())
+
+const opacity = () =>
+  app.page.$eval('input[aria-label="Deckkraft"]', (input) => Number((input as HTMLInputElement).value))
+const marks = () =>
+  app.page.$$eval('[data-curve=opacity] > g', (groups) =>
+    groups.map((group) => {
+      const { x, y, width, height } = group.getBoundingClientRect()
+      return { x: x + width / 2, y: y + height / 2 }
+    }),
+  )
+const setOpacity = async (share: number) => {
+  const slider = await app.page.waitForSelector('input[aria-label="Deckkraft"]')
+  const { x, y, width } = (await slider!.boundingBox())!
+  await app.page.mouse.click(x + width * share, y + 8)
+  // Its arrow keys would move the slider.
+  await slider!.evaluate((input) => (input as HTMLElement).blur())
+}
+
+test('keyframes are bent, moved and deleted as curves, the clip stays', async () => {
+  const { page } = app
+  await page.click('[data-track-type=video] [data-clip-id]')
+  await page.keyboard.press('Home')
+  await page.click('button[title^="Auto-Keyframe"]')
+  await setOpacity(0.2)
+  for (let step = 0; step < 5; step++) await pressKeys(page, 'Shift+ArrowRight')
+  await setOpacity(0.9)
+  await page.click('button[title^="Auto-Keyframe"]')
+  await page.click('button[title^="More tools"]')
+  await page.locator('[role^=menuitem]::-p-text(Graph Editor)').click()
+  await vi.waitFor(async () => expect(await marks()).toHaveLength(2))
+
+  // The value in the middle of a curve is what the inspector shows there.
+  const before = await opacity()
+  const [, last] = await marks()
+  await page.mouse.move(last!.x, last!.y)
+  await page.mouse.down()
+  await page.mouse.move(last!.x + 150, last!.y + 60, { steps: 8 })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(await opacity()).toBeLessThan(before - 10))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await opacity()).toBe(before))
+  await pressKeys(page, 'Control+Shift+KeyZ')
+  await vi.waitFor(async () => expect(await opacity()).toBeLessThan(before - 10))
+
+  const clickLast = async () => {
+    const { x, y } = (await marks())[1]!
+    await page.mouse.click(x, y)
+  }
+  await clickLast()
+  await page.click('button[aria-label="Easing"]')
+  await page.locator('[role=option]::-p-text(Bezier), [role^=menuitem]::-p-text(Bezier)').click()
+  await clickLast()
+  await page.keyboard.press('Delete')
+  await vi.waitFor(async () => expect(await marks()).toHaveLength(1))
+  expect(await page.$$('[data-track-type=video] [data-clip-id]')).toHaveLength(1)
+})

@@ -1,0 +1,146 @@
+import { type KeyboardEvent, useEffect, useState } from 'react'
+import type { BezierHandles, EasingName, TimelineClip } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
+import { type CopiedKeyframe, pasteKeyframes, removeKeyframes, setEasing } from './edits'
+import { colourOf, curvesOf, type KeyframeRef, keyOf, refOf } from './graph/curves'
+import { GraphCanvas } from './graph/GraphCanvas'
+import type { GraphMode } from './graph/plot'
+import { HeaderBar } from './HeaderBar'
+import { KeyframeMenu } from './KeyframeMenu'
+
+interface GraphEditorProps {
+  clip: TimelineClip | null | undefined
+  onClose?: () => void
+}
+
+const OWN_KEYS = 'Delete Backspace Ctrl+C Ctrl+V Ctrl+A'
+
+/** The keyed properties of a clip as curves over its time. */
+export function GraphEditor({ clip, onClose }: GraphEditorProps) {
+  return clip ? <ClipGraph clip={clip} onClose={onClose} /> : null
+}
+
+function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void }) {
+  const { apply } = useEditor()
+  const [chosen, setActive] = useState<string | null>(null)
+  const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
+  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set())
+  const [copied, setCopied] = useState<readonly CopiedKeyframe[]>([])
+  const [mode, setMode] = useState<GraphMode>('value')
+  const [menu, setMenu] = useState<(KeyframeRef & { x: number; y: number }) | null>(null)
+
+  const curves = curvesOf(clip)
+  const properties = Object.keys(curves)
+  const visible = properties.filter((property) => !hidden.has(property))
+  const active = chosen && curves[chosen] ? chosen : (properties[0] ?? null)
+  const selected = [...selection].map(refOf).filter(({ property, index }) => curves[property]?.[index])
+
+  // Keyframes of another clip at the same places are not what was selected.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for another clip
+  useEffect(() => setSelection(new Set()), [clip.id])
+  // An empty graph helps nobody once something changes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when keyframes change
+  useEffect(() => {
+    if (properties.length > 0 && visible.length === 0) setHidden(new Set())
+  }, [clip.keyframes, clip.timeRemap])
+
+  const ofActive = selected.filter(({ property }) => property === active)
+  const targets =
+    selection.size > 0
+      ? ofActive
+      : active
+        ? curves[active]!.map((_, index): KeyframeRef => ({ property: active, index }))
+        : []
+  const ease = (easing: EasingName, handles?: BezierHandles) =>
+    apply(setEasing(clip.id, targets, easing, handles), { label: 'Keyframe-Easing' })
+  const copy = () =>
+    setCopied(selected.map(({ property, index }) => ({ property, keyframe: curves[property]![index]! })))
+  const paste = () =>
+    copied.length > 0 && apply(pasteKeyframes(clip, copied), { label: 'Keyframes einfügen' })
+  const remove = () => {
+    apply(removeKeyframes(clip, selected), { label: 'Keyframes löschen' })
+    setSelection(new Set())
+  }
+  const selectAll = () =>
+    setSelection(
+      new Set(visible.flatMap((property) => curves[property]!.map((_, index) => keyOf({ property, index })))),
+    )
+
+  const press = (event: KeyboardEvent) => {
+    const isCommand = event.ctrlKey || event.metaKey
+    const run = isCommand
+      ? { c: copy, v: paste, a: selectAll }[event.key.toLowerCase()]
+      : { Delete: remove, Backspace: remove }[event.key]
+    if (!run || (event.target as Element).closest('input')) return
+    event.preventDefault()
+    run()
+  }
+  const toggle = (property: string) => {
+    setActive(property)
+    setHidden((old) => {
+      const next = new Set(old)
+      if (!next.delete(property)) next.add(property)
+      return next
+    })
+  }
+
+  return (
+    <section
+      aria-label="Graph Editor"
+      data-owns-keys={OWN_KEYS}
+      tabIndex={-1}
+      onKeyDown={press}
+      onPointerDown={(event) => {
+        if (!(event.target as Element).closest('button, input'))
+          event.currentTarget.focus({ preventScroll: true })
+      }}
+      className="flex size-full min-h-0 flex-col outline-none"
+    >
+      <HeaderBar
+        {...{ clip, curves, active, targets, selected, mode, onClose }}
+        copiedCount={copied.length}
+        keyframeIndex={ofActive[0]?.index ?? 0}
+        onCopy={copy}
+        onPaste={paste}
+        onRemove={remove}
+        onEase={ease}
+        onMode={setMode}
+      />
+      <div className="flex min-h-0 flex-1">
+        <div className="w-28 shrink-0 overflow-y-auto border-r border-line p-1 text-[11px]">
+          {properties.length === 0 && <p className="p-1 text-muted">Keine Keyframes</p>}
+          {properties.map((property) => (
+            <button
+              key={property}
+              type="button"
+              aria-pressed={!hidden.has(property)}
+              title={property}
+              onClick={() => toggle(property)}
+              className={cx(
+                'flex w-full items-center gap-1.5 rounded px-1.5 py-1 text-left',
+                property === active ? 'bg-text/10 text-text' : 'text-muted hover:bg-text/5',
+              )}
+            >
+              <span
+                className={cx('size-2 shrink-0 rounded-full', hidden.has(property) && 'opacity-30')}
+                style={{ background: colourOf(property) }}
+              />
+              <span className="min-w-0 flex-1 truncate">{property}</span>
+              <span className="tabular-nums">{curves[property]!.length}</span>
+            </button>
+          ))}
+        </div>
+        <div className="min-w-0 flex-1">
+          <GraphCanvas
+            {...{ clip, visible, active, mode, selection }}
+            onSelect={setSelection}
+            onActivate={setActive}
+            onMenu={setMenu}
+          />
+        </div>
+      </div>
+      {menu && <KeyframeMenu clip={clip} at={menu} onClose={() => setMenu(null)} />}
+    </section>
+  )
+}

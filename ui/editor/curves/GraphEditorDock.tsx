@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { ResizeHandle } from '@/ui/editor/kit'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { EmptyState } from '@/ui/shell/kit'
+import { GraphEditor } from './GraphEditor'
+
+const GRAPH_DOCK_MIN_HEIGHT = 160
+const GRAPH_DOCK_MAX_HEIGHT = 640
+
+/** Survives hiding the dock. */
+let lastHeight = 260
+
+export function GraphEditorDock() {
+  const { dispatch } = useEditor()
+  const [height, setHeight] = useState(lastHeight)
+  const clip = useEditorSelector(({ tracks, selectedClipId }) =>
+    selectedClipId ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === selectedClipId) : undefined,
+  )
+  return (
+    <>
+      <ResizeHandle
+        axis="y"
+        label="Höhe des Diagrammeditors"
+        hint="Ziehen, um die Höhe zu ändern"
+        target={(handle) => handle.nextElementSibling}
+        direction={-1}
+        min={GRAPH_DOCK_MIN_HEIGHT}
+        max={() => GRAPH_DOCK_MAX_HEIGHT}
+        onResize={(size) => {
+          lastHeight = size
+          setHeight(size)
+        }}
+      />
+      <div className="shrink-0 overflow-hidden border-line border-y bg-surface-1" style={{ height }}>
+        {clip ? (
+          <GraphEditor clip={clip} onClose={() => dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })} />
+        ) : (
+          <EmptyState
+            icon="show_chart"
+            message="Wähle einen Clip mit Keyframes, um seine Kurven zu bearbeiten."
+          />
+        )}
+      </div>
+    </>
+  )
+}

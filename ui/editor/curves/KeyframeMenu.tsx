@@ -1,0 +1,49 @@
+import type { EasingName, TimelineClip } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { ContextMenu } from '@/ui/shell/kit'
+import { roveAlone } from './edits'
+import { curvesOf, type KeyframeRef } from './graph/curves'
+
+const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'bezier']
+
+const labelOf = (easing: string) => (easing[0]!.toUpperCase() + easing.slice(1)).replace('-', ' ')
+
+interface KeyframeMenuProps {
+  clip: TimelineClip
+  at: KeyframeRef & { x: number; y: number }
+  onClose: () => void
+}
+
+export function KeyframeMenu({ clip, at, onClose }: KeyframeMenuProps) {
+  const { apply } = useEditor()
+  const { property, index } = at
+  const list = curvesOf(clip)[property]
+  const keyframe = list?.[index]
+  if (!keyframe) return null
+  const now = keyframe.easing ?? 'linear'
+  const set = (easing: EasingName) => () =>
+    apply([
+      {
+        type: 'UPDATE_KEYFRAME_EASING',
+        payload: { clipId: clip.id, property, keyframeIndex: index, easing },
+      },
+    ])
+  const isInner = index > 0 && index < list.length - 1
+  return (
+    <ContextMenu
+      at={at}
+      onClose={onClose}
+      width={180}
+      entries={[
+        { label: 'Toggle Hold', checked: now === 'hold', onSelect: set(now === 'hold' ? 'linear' : 'hold') },
+        isInner && { label: 'Rove Across Time', hint: '⟷', onSelect: () => apply(roveAlone(clip, property)) },
+        'divider',
+        ...EASINGS.map((easing) => ({
+          label: labelOf(easing),
+          checked: now === easing,
+          onSelect: set(easing),
+        })),
+      ]}
+    />
+  )
+}

@@ -1,0 +1,208 @@
+import { describe, expect, test } from 'vitest'
+import {
+  constantVelocityTimes,
+  KeyframeEngine,
+  simplifyAndSmoothKeyframes,
+  simplifyKeyframeIndices,
+} from '@/common/keyframes'
+import type { Keyframe, TimelineClip } from '@/common/project'
+import { dragHandle, dragKeyframes, pasteKeyframes, removeKeyframes } from './edits'
+import { curvesOf, speedAt, valueAt } from './graph/curves'
+import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
+import { handlesOfVelocity, velocityOf } from './tools/velocity'
+
+const frames = (...points: [number, number, Partial<Keyframe>?][]): Keyframe<number>[] =>
+  points.map(([time, value, rest]) => ({ time, value, ...rest })) as Keyframe<number>[]
+const clipOf = (rest: Partial<TimelineClip>): TimelineClip => ({
+  ...{ id: 'a', type: 'video', start: 0, duration: 5 },
+  ...rest,
+})
+const graph = (curves: ReturnType<typeof curvesOf>) =>
+  plotOf({ width: 600, height: 200 }, 5, rangeOf(curves, Object.keys(curves), 'value', 5))
+
+test('a curve shows what the film does, old curves without handles too', () => {
+  const easings: Keyframe['easing'][] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'hold', 'bezier']
+  for (const easing of easings) {
+    const list = frames([0, 0, { easing }], [2, 100])
+    const film = new KeyframeEngine().interpolate(list, 0.5)
+    expect(valueAt(curvesOf(clipOf({ keyframes: { posX: list } })), 'posX', 0.5)).toBe(film)
+  }
+})
+
+test.each([
+  ['without keyframes', {}, 'value', { min: -10, max: 110 }],
+  ['at one value', { posX: frames([0, 50], [1, 50]) }, 'value', { min: 40, max: 60 }],
+  ['of a speed that is nought', { posX: frames([0, 50], [1, 50]) }, 'speed', { min: 0, max: 115 }],
+] as const)('the range %s', (_, keyframes, mode, { min, max }) => {
+  const curves = curvesOf(clipOf({ keyframes }))
+  const range = rangeOf(curves, Object.keys(curves), mode, 5)
+  expect([range.min, range.max]).toEqual([min, expect.closeTo(max, 6)])
+})
+
+test('large values get few lines', () => {
+  expect(valueLines({ min: -20_000, max: 20_000 }).length).toBeLessThan(13)
+})
+
+test('speed counts per second', () => {
+  const curves = curvesOf(clipOf({ keyframes: { posX: frames([0, 0], [2, 100]) } }))
+  expect(speedAt(curves, 'posX', 1, 5)).toBeCloseTo(50, 6)
+  expect(speedAt(curves, 'posX', 0, 5)).toBeCloseTo(50, 6)
+})
+
+describe('dragging keyframes', () => {
+  const drag = (
+    list: Keyframe<number>[],
+    moving: number[],
+    pointer: { time: number; value?: number },
+    snaps = true,
+  ) => {
+    const curves = curvesOf(clipOf({ keyframes: { posX: list } }))
+    const refs = moving.map((index) => ({ property: 'posX', index }))
+    const { lists, moved } = dragKeyframes(
+      { curves, grabbed: refs[0]!, moving: refs },
+      graph(curves),
+      ['posX'],
+      { value: 0, ...pointer },
+      snaps,
+    )
+    return [lists.get('posX')!.map(({ time, value }) => [time, value]), moved.map(({ index }) => index)]
+  }
+  const still = frames([0, 0], [1, 0], [3, 0])
+
+  test.each([
+    [
+      'takes the time of a neighbour in reach, which gives way',
+      [0],
+      1.03,
+      true,
+      [
+        [1, 0],
+        [3, 0],
+      ],
+      [0],
+    ],
+    [
+      'goes where it is led without',
+      [0],
+      1.03,
+      false,
+      [
+        [1, 0],
+        [1.03, 0],
+        [3, 0],
+      ],
+      [1],
+    ],
+    [
+      'stays the same keyframe beyond its neighbour',
+      [0],
+      2,
+      true,
+      [
+        [1, 0],
+        [2, 0],
+        [3, 0],
+      ],
+      [1],
+    ],
+    [
+      'takes all selected ones along, inside of the clip',
+      [0, 2],
+      4,
+      true,
+      [
+        [1, 0],
+        [2, 0],
+        [5, 0],
+      ],
+      [1, 2],
+    ],
+  ])('%s', (_, moving, time, snaps, list, indices) => {
+    expect(drag(still, moving, { time }, snaps)).toEqual([list, indices])
+  })
+
+  test('values follow the pointer', () => {
+    expect(drag(still, [1, 2], { time: 1, value: 12.34 })[0]).toEqual([
+      [0, 0],
+      [1, 12.3],
+      [3, 12.3],
+    ])
+  })
+})
+
+test('a handle goes to the pointer, the other one stays', () => {
+  const curves = curvesOf(
+    clipOf({
+      keyframes: {
+        posX: frames(
+          [0, 0, { easing: 'bezier', bezierHandles: { outX: 0.2, outY: 0, inX: 0, inY: 1 } }],
+          [2, 100],
+        ),
+      },
+    }),
+  )
+  const [, into] = handlesOf(curves, 'posX')
+  expect(into).toMatchObject({ side: 'in', time: 0, value: 100 })
+  expect(dragHandle(curves, into!, { time: 1, value: 150 })).toEqual({
+    outX: 0.2,
+    outY: 0,
+    inX: 0.5,
+    inY: 1.5,
+  })
+  expect(dragHandle(curves, into!, { time: 9, value: 0 })).toMatchObject({ inX: 1, inY: 0 })
+})
+
+test('pasted keyframes begin at the start of the clip', () => {
+  const copied = frames([2, 1], [3, 2]).map((keyframe) => ({ property: 'posX', keyframe }))
+  expect(pasteKeyframes(clipOf({}), copied)).toMatchObject([
+    { payload: { keyframe: { time: 0, value: 1 } } },
+    { payload: { keyframe: { time: 1, value: 2 } } },
+  ])
+})
+
+test('a time remap keeps its ends', () => {
+  const clip = clipOf({ timeRemap: { enabled: true, keyframes: frames([0, 0], [1, 3], [5, 5]) } })
+  const all = [0, 1, 2].map((index) => ({ property: 'timeRemap', index }))
+  expect(removeKeyframes(clip, all)).toMatchObject([
+    { type: 'SET_TIME_REMAP', payload: { keyframes: [{ time: 0 }, { time: 5 }] } },
+  ])
+})
+
+describe('smoothing', () => {
+  test('thins out a ramp to its ends and keeps a corner', () => {
+    const ramp = frames(...Array.from({ length: 50 }, (_, i): [number, number] => [i, i * 2]))
+    expect(simplifyAndSmoothKeyframes(ramp, 100)).toHaveLength(2)
+    expect(simplifyKeyframeIndices(frames([0, 0], [1, 5], [2, 10], [3, 0]), 0.5)).toEqual([0, 2, 3])
+  })
+
+  test('calms values but not the ends', () => {
+    const noisy = frames([0, 0], [1, 9], [2, 0], [3, 9], [4, 0])
+    expect(simplifyAndSmoothKeyframes(noisy, 0).map(({ value }) => value)).toEqual([0, 3, 6, 3, 0])
+  })
+
+  test.each([
+    ['along one property', frames([0, 0], [1, 10], [2, 40]), undefined, [0, 0.5, 2]],
+    ['along a path', frames([0, 0], [1, 10], [2, 40]), frames([0, 5], [1, 5], [2, 5]), [0, 0.5, 2]],
+    ['that stands still', frames([0, 7], [0.3, 7], [2, 7]), undefined, [0, 0.3, 2]],
+  ])('runs %s at one speed', (_, first, second, times) => {
+    expect(constantVelocityTimes(first, second)).toEqual(times)
+  })
+})
+
+describe('the speed at a keyframe', () => {
+  const [previous, keyframe, next] = frames([0, 0], [1, 100], [2, 300])
+  test('reads its neighbours and gives the same curve back', () => {
+    const velocity = velocityOf(keyframe!, previous, next)
+    expect(velocity).toEqual({ inSpeed: 100, inInfluence: 33, outSpeed: 200, outInfluence: 33 })
+    expect(handlesOfVelocity(velocity, keyframe!, previous, next)).toEqual({
+      ...{ outX: 0.33, outY: 0.33, inX: 0.67, inY: 0.67 },
+    })
+  })
+  test.each([
+    ['three times as fast', 600, 1.5],
+    ['no steeper than two', 1000, 2],
+  ])('leaves %s', (_, outSpeed, outY) => {
+    const velocity = { inSpeed: 0, inInfluence: 0, outSpeed, outInfluence: 50 }
+    expect(handlesOfVelocity(velocity, keyframe!, previous, next)).toMatchObject({ outY, inX: 0.99 })
+  })
+})

@@ -1,0 +1,175 @@
+import { clamp } from '@/common/basics'
+import { bezierPointsOf, DEFAULT_BEZIER_HANDLES } from '@/common/easing'
+import type { EditorAction } from '@/common/editing'
+import { constantVelocityTimes } from '@/common/keyframes'
+import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
+import { curvesOf, type KeyframeLists, type KeyframeRef, numberOf, TIME_REMAP } from './graph/curves'
+import type { Handle, Plot } from './graph/plot'
+
+type Lists = Map<string, Keyframe[]>
+
+/** Each property with its part of the keyframes. */
+function listsOf(refs: readonly KeyframeRef[]): Map<string, KeyframeRef[]> {
+  const lists = new Map<string, KeyframeRef[]>()
+  for (const ref of refs) lists.set(ref.property, [...(lists.get(ref.property) ?? []), ref])
+  return lists
+}
+
+/** The time remap is kept apart from the other properties, and is changed as a whole. */
+export const setList = (clipId: string, property: string, keyframes: Keyframe[]): EditorAction =>
+  property === TIME_REMAP
+    ? {
+        type: 'SET_TIME_REMAP',
+        payload: { clipId, enabled: true, keyframes: keyframes as Keyframe<number>[] },
+      }
+    : { type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes } }
+
+const SAME_TIME = 0.001
+/** Of the graph, within which a dragged keyframe takes over the time of another. */
+const SNAP = 8
+
+export interface KeyframeDrag {
+  /** As everything was when the drag began. */
+  curves: KeyframeLists
+  grabbed: KeyframeRef
+  moving: readonly KeyframeRef[]
+}
+
+/** The time of another keyframe near the pointer. */
+function snappedTime({ curves, moving }: KeyframeDrag, plot: Plot, visible: readonly string[], time: number) {
+  const reach = plot.timeAt(plot.xOf(0) + SNAP)
+  const isMoving = (property: string, index: number) =>
+    moving.some((ref) => ref.property === property && ref.index === index)
+  let near: number | undefined
+  for (const property of visible) {
+    const found = (curves[property] ?? []).find(
+      (keyframe, index) => !isMoving(property, index) && Math.abs(keyframe.time - time) < reach,
+    )
+    if (found) near = found.time
+  }
+  return near
+}
+
+/** Moves the held keyframe to the pointer and the other selected ones with it; one in its place gives way. */
+export function dragKeyframes(
+  drag: KeyframeDrag,
+  plot: Plot,
+  visible: readonly string[],
+  pointer: { time: number; value: number },
+  snaps: boolean,
+): { lists: Lists; moved: KeyframeRef[] } {
+  const { curves, grabbed, moving } = drag
+  const held = curves[grabbed.property]![grabbed.index]!
+  const wanted =
+    (snaps ? snappedTime(drag, plot, visible, pointer.time) : undefined) ??
+    Math.round(pointer.time * 100) / 100
+  const times = moving.map(({ property, index }) => curves[property]![index]!.time)
+  const later = clamp(wanted - held.time, -Math.min(...times), plot.duration - Math.max(...times))
+  const higher = Math.round(pointer.value * 10) / 10 - numberOf(held.value)
+  const lists: Lists = new Map()
+  const moved: KeyframeRef[] = []
+  for (const [property, refs] of listsOf(moving)) {
+    const indices = new Set(refs.map(({ index }) => index))
+    const list = curves[property]!
+    const taken = list
+      .filter((_, index) => indices.has(index))
+      .map((keyframe) => ({
+        ...keyframe,
+        time: keyframe.time + later,
+        value: typeof keyframe.value === 'number' ? keyframe.value + higher : keyframe.value,
+      }))
+    const others = list.filter(
+      (keyframe, index) =>
+        !indices.has(index) && !taken.some(({ time }) => Math.abs(time - keyframe.time) < SAME_TIME),
+    )
+    const next = [...others, ...taken].sort((a, b) => a.time - b.time)
+    lists.set(property, next)
+    moved.push(...taken.map((keyframe) => ({ property, index: next.indexOf(keyframe) })))
+  }
+  return { lists, moved }
+}
+
+/** The curve of a segment after one of its handles went to the pointer. */
+export function dragHandle(
+  curves: KeyframeLists,
+  { property, index, side }: Handle,
+  pointer: { time: number; value: number },
+): BezierHandles {
+  const [from, to] = [curves[property]![index]!, curves[property]![index + 1]!]
+  const [outX, outY, inX, inY] = bezierPointsOf(from) ?? Object.values(DEFAULT_BEZIER_HANDLES)
+  const [dt, dv] = [to.time - from.time, numberOf(to.value) - numberOf(from.value)]
+  const x = dt > 0 ? clamp((pointer.time - from.time) / dt, 0, 1) : side === 'out' ? 0.33 : 0.67
+  const y = dv === 0 ? (side === 'out' ? 0 : 1) : (pointer.value - numberOf(from.value)) / dv
+  return side === 'out'
+    ? { outX: x, outY: y, inX: inX!, inY: inY! }
+    : { outX: outX!, outY: outY!, inX: x, inY: y }
+}
+
+export const setEasing = (
+  clipId: string,
+  refs: readonly KeyframeRef[],
+  easing: EasingName,
+  bezierHandles?: BezierHandles,
+): EditorAction[] =>
+  refs.map(({ property, index }) => ({
+    type: 'SET_KEYFRAME_EASING',
+    payload: { clipId, property, keyframeIndex: index, easing, bezierHandles },
+  }))
+
+/** A remap keeps its ends: without them the clip has no picture there. */
+export function removeKeyframes(clip: TimelineClip, refs: readonly KeyframeRef[]): EditorAction[] {
+  const curves = curvesOf(clip)
+  return [...listsOf(refs)].flatMap(([property, gone]) => {
+    const list = curves[property]
+    if (!list) return []
+    const indices = new Set(gone.map(({ index }) => index))
+    const isEnd = (index: number) => property === TIME_REMAP && (index === 0 || index === list.length - 1)
+    const rest = list.filter((_, index) => !indices.has(index) || isEnd(index))
+    return rest.length === list.length ? [] : [setList(clip.id, property, rest)]
+  })
+}
+
+export interface CopiedKeyframe {
+  property: string
+  keyframe: Keyframe
+}
+
+/** The earliest one comes to the clip's beginning. */
+export function pasteKeyframes(clip: TimelineClip, copied: readonly CopiedKeyframe[]): EditorAction[] {
+  const first = Math.min(...copied.map(({ keyframe }) => keyframe.time))
+  return copied.map(({ property, keyframe }) => ({
+    type: 'ADD_KEYFRAME',
+    payload: {
+      clipId: clip.id,
+      property,
+      keyframe: { ...keyframe, time: keyframe.time - first, id: `kf_${crypto.randomUUID()}` },
+    },
+  }))
+}
+
+const isNumeric = (list: readonly Keyframe[] | undefined): list is Keyframe<number>[] =>
+  Boolean(list?.every(({ value }) => typeof value === 'number'))
+
+/** Whether the position can run along its path at one speed. */
+export const canRove = ({ posX, posY }: KeyframeLists) => (posX?.length ?? 0) > 2 && (posY?.length ?? 0) > 2
+
+export function rovePosition(clip: TimelineClip): EditorAction[] {
+  const { posX, posY } = curvesOf(clip)
+  if (!isNumeric(posX) || !isNumeric(posY)) return []
+  const newTimes = constantVelocityTimes(posX, posY)
+  return ['posX', 'posY'].map((property) => ({
+    type: 'SET_ROVING_KEYFRAMES',
+    payload: { clipId: clip.id, property, newTimes },
+  }))
+}
+
+export function roveAlone(clip: TimelineClip, property: string): EditorAction[] {
+  const list = curvesOf(clip)[property]
+  if (!isNumeric(list)) return []
+  return [
+    {
+      type: 'SET_ROVING_KEYFRAMES',
+      payload: { clipId: clip.id, property, newTimes: constantVelocityTimes(list) },
+    },
+  ]
+}

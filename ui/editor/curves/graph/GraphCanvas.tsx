@@ -1,0 +1,196 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { Gesture } from '@/common/editing'
+import type { TimelineClip } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
+import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
+import { curvesOf, durationOf, type KeyframeRef, keyOf, refOf } from './curves'
+import { GraphCurves } from './GraphCurves'
+import {
+  GRAPH_CANVAS_HEIGHT,
+  GRAPH_CANVAS_WIDTH,
+  type GraphMode,
+  type Handle,
+  handleAt,
+  keyframeAt,
+  keyframesWithin,
+  type Plot,
+  plotOf,
+  rangeOf,
+} from './plot'
+
+interface GraphCanvasProps {
+  clip: TimelineClip
+  visible: readonly string[]
+  active: string | null
+  mode: GraphMode
+  selection: ReadonlySet<string>
+  onSelect: (selection: ReadonlySet<string>) => void
+  onActivate: (property: string) => void
+  onMenu: (menu: (KeyframeRef & { x: number; y: number }) | null) => void
+}
+
+interface Spot {
+  x: number
+  y: number
+}
+
+type Held = { plot: Plot; edit: Gesture } & (
+  | { kind: 'handle'; handle: Handle }
+  | { kind: 'keyframes'; drag: KeyframeDrag; isMoved: boolean; onlyThis: string | null }
+)
+
+/** Smaller frames are a click. */
+const CLICK = 5
+
+export function GraphCanvas(props: GraphCanvasProps) {
+  const { clip, visible, active, mode, selection, onSelect, onActivate, onMenu } = props
+  const { apply, beginGesture } = useEditor()
+  const canvas = useRef<SVGSVGElement>(null)
+  const [size, setSize] = useState({ width: GRAPH_CANVAS_WIDTH, height: GRAPH_CANVAS_HEIGHT })
+  const held = useRef<Held | null>(null)
+  const [dragged, setDragged] = useState<string | null>(null)
+  const [hovered, setHovered] = useState<string | null>(null)
+  const [frame, setFrame] = useState<{ from: Spot; to: Spot } | null>(null)
+
+  useEffect(() => {
+    const element = canvas.current!
+    const observer = new ResizeObserver(() => {
+      const { clientWidth, clientHeight } = element
+      if (clientWidth && clientHeight) setSize({ width: clientWidth, height: clientHeight })
+    })
+    observer.observe(element)
+    return () => {
+      observer.disconnect()
+      held.current?.edit.end()
+    }
+  }, [])
+
+  const curves = curvesOf(clip)
+  const duration = durationOf(clip)
+  // The scale rests while something is dragged, or values would run away from the pointer.
+  const plot = held.current?.plot ?? plotOf(size, duration, rangeOf(curves, visible, mode, duration))
+  const spotOf = (event: PointerEvent): Spot => {
+    const box = canvas.current!.getBoundingClientRect()
+    return { x: event.clientX - box.left, y: event.clientY - box.top }
+  }
+
+  const grab = (event: PointerEvent, ref: KeyframeRef) => {
+    const key = keyOf(ref)
+    const isSelected = selection.has(key)
+    let next = selection
+    if (event.ctrlKey || event.metaKey)
+      next = isSelected
+        ? new Set([...selection].filter((other) => other !== key))
+        : new Set([...selection, key])
+    else if (event.shiftKey) next = new Set([...selection, key])
+    else if (!isSelected) next = new Set([key])
+    onSelect(next)
+    onActivate(ref.property)
+    const moving = next.has(key)
+      ? [...next].map(refOf).filter(({ property, index }) => curves[property]?.[index])
+      : [ref]
+    held.current = {
+      kind: 'keyframes',
+      plot,
+      edit: beginGesture('Keyframes verschieben'),
+      drag: { curves, grabbed: ref, moving },
+      isMoved: false,
+      onlyThis: isSelected && !event.ctrlKey && !event.metaKey && !event.shiftKey ? key : null,
+    }
+    setDragged(key)
+  }
+
+  const press = (event: PointerEvent<SVGSVGElement>) => {
+    const at = spotOf(event)
+    event.currentTarget.setPointerCapture(event.pointerId)
+    const handle = active ? handleAt(plot, curves, active, at) : undefined
+    const ref = keyframeAt(plot, curves, visible, at)
+    if (event.button === 2) {
+      if (ref && !selection.has(keyOf(ref))) onSelect(new Set([keyOf(ref)]))
+      return
+    }
+    if (event.button !== 0) return
+    if (handle) held.current = { kind: 'handle', plot, handle, edit: beginGesture('Keyframe-Easing') }
+    else if (ref) grab(event, ref)
+    else {
+      if (!event.ctrlKey && !event.metaKey) onSelect(new Set())
+      setFrame({ from: at, to: at })
+    }
+  }
+
+  const move = (event: PointerEvent) => {
+    const at = spotOf(event)
+    const now = held.current
+    if (frame) return setFrame({ ...frame, to: at })
+    if (!now) {
+      const ref = keyframeAt(plot, curves, visible, at)
+      return setHovered(ref ? keyOf(ref) : null)
+    }
+    const pointer = { time: plot.timeAt(at.x), value: plot.valueAt(at.y) }
+    if (now.kind === 'handle') {
+      const { handle } = now
+      if (!curves[handle.property]?.[handle.index + 1]) return
+      return apply(setEasing(clip.id, [handle], 'bezier', dragHandle(curves, handle, pointer)))
+    }
+    now.isMoved = true
+    const { lists, moved } = dragKeyframes(now.drag, plot, visible, pointer, !event.shiftKey)
+    apply([...lists].map(([property, list]) => setList(clip.id, property, list)))
+    const keys = moved.map(keyOf)
+    onSelect(new Set(keys))
+    setDragged(keys[now.drag.moving.indexOf(now.drag.grabbed)] ?? null)
+  }
+
+  const release = () => {
+    const now = held.current
+    held.current = null
+    now?.edit.end()
+    setDragged(null)
+    if (now?.kind === 'keyframes' && !now.isMoved && now.onlyThis) onSelect(new Set([now.onlyThis]))
+    if (!frame) return
+    const { from, to } = frame
+    setFrame(null)
+    if (Math.abs(to.x - from.x) <= CLICK && Math.abs(to.y - from.y) <= CLICK) return
+    const inside = keyframesWithin(plot, curves, visible, from, to)
+    if (inside.length > 0) onSelect(new Set(inside.map(keyOf)))
+  }
+
+  return (
+    <svg
+      ref={canvas}
+      role="application"
+      aria-label="Kurven der Keyframes"
+      className={cx(
+        'size-full touch-none select-none bg-surface',
+        held.current ? 'cursor-grabbing' : hovered ? 'cursor-grab' : 'cursor-crosshair',
+      )}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onPointerLeave={() => setHovered(null)}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        const box = canvas.current!.getBoundingClientRect()
+        const ref = keyframeAt(plot, curves, visible, {
+          x: event.clientX - box.left,
+          y: event.clientY - box.top,
+        })
+        if (ref) onActivate(ref.property)
+        onMenu(ref ? { ...ref, x: event.clientX, y: event.clientY } : null)
+      }}
+    >
+      <GraphCurves {...{ plot, curves, visible, active, mode, selection, hovered, dragged }} />
+      {frame && (
+        <rect
+          x={Math.min(frame.from.x, frame.to.x)}
+          y={Math.min(frame.from.y, frame.to.y)}
+          width={Math.abs(frame.to.x - frame.from.x)}
+          height={Math.abs(frame.to.y - frame.from.y)}
+          strokeDasharray="4 3"
+          className="fill-accent/15 stroke-accent/60"
+        />
+      )}
+    </svg>
+  )
+}

@@ -1,0 +1,157 @@
+import { cx } from '@/ui/shell/kit'
+import { colourOf, type KeyframeLists, keyOf, numberOf, speedAt, valueAt } from './curves'
+import { Marker } from './Marker'
+import { GRAPH_MARGINS, type GraphMode, handlesOf, type Plot, speedUnit, timeLines, valueLines } from './plot'
+
+const SAMPLES = 200
+const HIDDEN_SAMPLES = 120
+
+export interface GraphCurvesProps {
+  plot: Plot
+  curves: KeyframeLists
+  visible: readonly string[]
+  active: string | null
+  mode: GraphMode
+  selection: ReadonlySet<string>
+  hovered: string | null
+  dragged: string | null
+}
+
+function line({ plot, curves, mode }: GraphCurvesProps, property: string, samples: number): string {
+  const points = Array.from({ length: samples + 1 }, (_, i) => {
+    const time = (i / samples) * plot.duration
+    const value =
+      mode === 'speed' ? speedAt(curves, property, time, plot.duration) : valueAt(curves, property, time)
+    return `${plot.xOf(time).toFixed(1)},${plot.yOf(value).toFixed(1)}`
+  })
+  return points.join(' ')
+}
+
+function Grid({ plot, mode, active }: GraphCurvesProps) {
+  const [left, right] = [plot.xOf(0), plot.xOf(plot.duration)]
+  const bottom = plot.height - GRAPH_MARGINS.bottom
+  return (
+    <g className="stroke-text/8 font-mono text-[9px]">
+      {timeLines(plot.duration).map((time) => (
+        <g key={time}>
+          <line x1={plot.xOf(time)} x2={plot.xOf(time)} y1={GRAPH_MARGINS.top} y2={bottom} />
+          <text x={plot.xOf(time)} y={plot.height - 8} textAnchor="middle" className="fill-muted stroke-none">
+            {time.toFixed(1)}s
+          </text>
+        </g>
+      ))}
+      {valueLines(plot.range).map((value) => (
+        <g key={value}>
+          <line x1={left} x2={right} y1={plot.yOf(value)} y2={plot.yOf(value)} />
+          <text x={left - 5} y={plot.yOf(value) + 3} textAnchor="end" className="fill-muted stroke-none">
+            {Math.round(value)}
+            {mode === 'speed' && speedUnit(active)}
+          </text>
+        </g>
+      ))}
+      <rect
+        x={left}
+        y={GRAPH_MARGINS.top}
+        width={right - left}
+        height={bottom - GRAPH_MARGINS.top}
+        className="fill-none stroke-text/15"
+      />
+    </g>
+  )
+}
+
+function Curve({ property, ...props }: GraphCurvesProps & { property: string }) {
+  const { plot, mode } = props
+  const isActive = property === props.active
+  const points = line(props, property, SAMPLES)
+  const zero = plot.yOf(0)
+  return (
+    <g style={{ color: colourOf(property) }}>
+      {mode === 'speed' && (
+        <polygon
+          points={`${plot.xOf(0)},${zero} ${points} ${plot.xOf(plot.duration)},${zero}`}
+          fill="currentColor"
+          opacity={isActive ? 0.15 : 0.05}
+        />
+      )}
+      <polyline
+        points={points}
+        fill="none"
+        stroke="currentColor"
+        strokeWidth={isActive ? 2 : 1}
+        opacity={isActive ? 1 : 0.5}
+      />
+    </g>
+  )
+}
+
+function Handles({ plot, curves, active }: GraphCurvesProps) {
+  if (!active) return null
+  return handlesOf(curves, active).map(({ index, side, time, value, end }) => (
+    <g key={`${index}${side}`} style={{ color: colourOf(active) }}>
+      <line
+        x1={plot.xOf(time)}
+        y1={plot.yOf(value)}
+        x2={plot.xOf(end.time)}
+        y2={plot.yOf(end.value)}
+        stroke="currentColor"
+        strokeDasharray="3 3"
+        opacity={0.6}
+      />
+      <circle
+        data-handle={`${index} ${side}`}
+        cx={plot.xOf(time)}
+        cy={plot.yOf(value)}
+        r={4}
+        fill="currentColor"
+        stroke="black"
+      />
+    </g>
+  ))
+}
+
+/** Everything that the graph shows; the pointer is handled around it. */
+export function GraphCurves(props: GraphCurvesProps) {
+  const { plot, curves, visible, active, selection, hovered, dragged } = props
+  const shown = visible.filter((property) => curves[property])
+  return (
+    <g className="pointer-events-none">
+      <Grid {...props} />
+      {active &&
+        Object.keys(curves)
+          .filter((property) => !visible.includes(property))
+          .map((property) => (
+            <polyline
+              key={property}
+              points={line(props, property, HIDDEN_SAMPLES)}
+              className="fill-none stroke-muted opacity-15"
+              strokeDasharray="4 4"
+            />
+          ))}
+      {shown.map((property) => (
+        <Curve key={property} {...props} property={property} />
+      ))}
+      {active && visible.includes(active) && <Handles {...props} />}
+      {shown.map((property) => (
+        <g key={property} data-curve={property} className={cx(property !== active && 'opacity-80')}>
+          {curves[property]!.map((keyframe, index) => {
+            const key = keyOf({ property, index })
+            const isSelected = selection.has(key)
+            return (
+              <Marker
+                key={key}
+                x={plot.xOf(keyframe.time)}
+                y={plot.yOf(numberOf(keyframe.value))}
+                easing={keyframe.easing ?? 'linear'}
+                colour={colourOf(property)}
+                size={key === dragged ? 9 : key === hovered ? 8 : 7}
+                isLit={isSelected || key === hovered || key === dragged}
+                isSelected={isSelected}
+              />
+            )
+          })}
+        </g>
+      ))}
+    </g>
+  )
+}

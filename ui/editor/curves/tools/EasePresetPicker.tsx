@@ -1,0 +1,115 @@
+import { useState } from 'react'
+import type { BezierHandles } from '@/common/project'
+import { askText } from '@/ui/editor/kit'
+import { Button, CategoryTabs, IconButton, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { EasePresetThumbnail } from './EasePresetThumbnail'
+import {
+  deleteCustomEasePreset,
+  EASE_PRESET_CATEGORIES,
+  EASE_PRESETS,
+  type EasePreset,
+  loadCustomEasePresets,
+  saveCustomEasePreset,
+} from './easePresets'
+
+interface EasePresetPickerProps {
+  onSelect: (preset: EasePreset) => void
+  currentHandles?: BezierHandles
+}
+
+const ALL = 'all'
+const CATEGORIES = [
+  { id: ALL, label: 'Alle' },
+  ...EASE_PRESET_CATEGORIES.map((name) => ({ id: name, label: name })),
+]
+
+/** The button "Presets" and the grid of curves under it. */
+export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  const [category, setCategory] = useState(ALL)
+  const [custom, setCustom] = useState<EasePreset[]>([])
+  const close = () => setIsOpen(false)
+  const popover = usePopoverPosition(isOpen, close, { estimatedHeight: 320 })
+  const reload = () => setCustom(loadCustomEasePresets())
+  const save = async () => {
+    const name = (await askText({ title: 'Kurve als Preset speichern', label: 'Preset name:' }))?.trim()
+    if (!name || !currentHandles) return
+    const { outX = 0, outY = 0, inX = 1, inY = 1 } = currentHandles
+    saveCustomEasePreset({ name, category: 'Custom', outX, outY, inX, inY })
+    reload()
+  }
+  const shown = [...EASE_PRESETS, ...custom].filter(
+    (preset) => category === ALL || preset.category === category,
+  )
+  return (
+    <>
+      <Button
+        ref={popover.triggerRef}
+        variant="ghost"
+        size="xs"
+        title="Ease Presets"
+        aria-expanded={isOpen}
+        className={isOpen ? 'bg-accent/15 text-accent' : undefined}
+        onClick={() => {
+          reload()
+          setIsOpen(!isOpen)
+        }}
+      >
+        Presets
+      </Button>
+      {isOpen && (
+        <PopoverSurface popover={popover} width={260} role="dialog" label="Ease Presets" className="p-2">
+          <div className="mb-2 flex items-center gap-1 text-xs">
+            <span className="flex-1 font-semibold">Ease Presets</span>
+            {currentHandles && (
+              <Button
+                variant="secondary"
+                size="xs"
+                title="Aktuelle Kurve als Preset speichern"
+                onClick={() => void save()}
+              >
+                Save
+              </Button>
+            )}
+            <IconButton icon="close" size="xs" aria-label="Schließen" onClick={close} />
+          </div>
+          <CategoryTabs categories={CATEGORIES} activeId={category} onSelect={setCategory} />
+          <div className="mt-2 grid max-h-[230px] grid-cols-3 gap-1 overflow-y-auto">
+            {shown.map((preset, index) => {
+              const { name, outX, outY, inX, inY } = preset
+              return (
+                <div key={`${name}${index}`} className="group relative">
+                  <button
+                    type="button"
+                    title={`${name} (${[outX, outY, inX, inY].join(', ')})`}
+                    onClick={() => {
+                      onSelect(preset)
+                      close()
+                    }}
+                    className="flex w-full flex-col items-center gap-1 rounded-md p-1 text-[11px] hover:bg-text/8"
+                  >
+                    <EasePresetThumbnail {...preset} />
+                    <span className="w-full truncate text-center">{name}</span>
+                  </button>
+                  {preset.category === 'Custom' && (
+                    <IconButton
+                      icon="close"
+                      size="xs"
+                      iconSize={12}
+                      title={`„${name}“ löschen`}
+                      className="absolute top-0 right-0 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+                      onClick={() => {
+                        deleteCustomEasePreset(name)
+                        reload()
+                      }}
+                    />
+                  )}
+                </div>
+              )
+            })}
+          </div>
+        </PopoverSurface>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { clamp } from '@/common/basics'
+import type { BezierHandles, Keyframe } from '@/common/project'
+import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { handlesOfVelocity, type Velocity, velocityOf } from './velocity'
+
+interface KeyframeVelocityDialogProps {
+  keyframe: Keyframe
+  prevKeyframe?: Keyframe
+  nextKeyframe?: Keyframe
+  onApply: (curve: { easing: 'bezier'; bezierHandles: BezierHandles }) => void
+  onCancel: () => void
+}
+
+const SECTIONS = [
+  { title: 'Incoming', speed: 'inSpeed', influence: 'inInfluence' },
+  { title: 'Outgoing', speed: 'outSpeed', influence: 'outInfluence' },
+] as const
+
+/** Sets the curve of a keyframe by the speeds at which the value arrives and leaves. */
+export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
+  const { keyframe, prevKeyframe, nextKeyframe, onApply, onCancel } = props
+  const [velocity, setVelocity] = useState(() => velocityOf(keyframe, prevKeyframe, nextKeyframe))
+  const field = (label: string, unit: string, name: keyof Velocity, isWhole: boolean) => (
+    <label className="flex items-center gap-2 text-xs">
+      <span className="flex-1 text-muted">{label}</span>
+      <input
+        type="number"
+        min={0}
+        max={isWhole ? 100 : undefined}
+        step={isWhole ? 1 : 0.1}
+        value={velocity[name]}
+        onChange={({ target }) => {
+          const typed = Number(target.value) || 0
+          setVelocity({ ...velocity, [name]: isWhole ? clamp(Math.round(typed), 0, 100) : typed })
+        }}
+        className={`${inputClass({ size: 'xs', fullWidth: false })} w-24`}
+      />
+      <span className="w-8 text-muted">{unit}</span>
+    </label>
+  )
+  return (
+    <Modal
+      title="Keyframe Velocity"
+      variant="plain"
+      width={320}
+      onClose={onCancel}
+      footer={
+        <DialogActions
+          onCancel={onCancel}
+          onConfirm={() =>
+            onApply({
+              easing: 'bezier',
+              bezierHandles: handlesOfVelocity(velocity, keyframe, prevKeyframe, nextKeyframe),
+            })
+          }
+        />
+      }
+    >
+      <div className="my-4 flex flex-col gap-4">
+        {SECTIONS.map(({ title, speed, influence }) => (
+          <fieldset key={title} className="flex flex-col gap-2">
+            <legend className="mb-2 text-xs font-semibold">{title}</legend>
+            {field('Geschwindigkeit', 'px/s', speed, false)}
+            {field('Influence', '%', influence, true)}
+          </fieldset>
+        ))}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,53 @@
+import { clamp } from '@/common/basics'
+import type { BezierHandles, Keyframe } from '@/common/project'
+import { numberOf } from '../graph/curves'
+
+export interface Velocity {
+  inSpeed: number
+  /** Percent of the way that the speed shapes. */
+  inInfluence: number
+  outSpeed: number
+  outInfluence: number
+}
+
+const round = (value: number, digits: number) => Number(value.toFixed(digits))
+
+/** Mean speed between two keyframes; none without a neighbour. */
+function meanSpeed(a: Keyframe | undefined, b: Keyframe | undefined): number | undefined {
+  if (!a || !b) return undefined
+  const seconds = b.time - a.time
+  return seconds > 0 ? Math.abs((numberOf(b.value) - numberOf(a.value)) / seconds) : Number.NaN
+}
+
+const DEFAULT_INFLUENCE = 33
+
+export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyframe): Velocity {
+  const { inX, outX } = keyframe.bezierHandles ?? {}
+  return {
+    inSpeed: round(meanSpeed(previous, keyframe) || 0, 2),
+    inInfluence: inX === undefined ? DEFAULT_INFLUENCE : Math.round(Math.abs(1 - inX) * 100),
+    outSpeed: round(meanSpeed(keyframe, next) || 0, 2),
+    outInfluence: outX === undefined ? DEFAULT_INFLUENCE : Math.round(outX * 100),
+  }
+}
+
+/** A curve whose slope at either end is the wanted speed over the mean one. */
+export function handlesOfVelocity(
+  velocity: Velocity,
+  keyframe: Keyframe,
+  previous?: Keyframe,
+  next?: Keyframe,
+): Required<BezierHandles> {
+  const known = (mean: number | undefined) => (Number.isNaN(mean) ? 1 : (mean ?? 0))
+  const [incoming, outgoing] = [known(meanSpeed(previous, keyframe)), known(meanSpeed(keyframe, next))]
+  const outX = clamp(velocity.outInfluence / 100, 0.01, 0.99)
+  const inX = clamp(1 - velocity.inInfluence / 100, 0.01, 0.99)
+  const outY = outgoing > 0 ? (outX * velocity.outSpeed) / outgoing : 0
+  const inY = incoming > 0 ? 1 - ((1 - inX) * velocity.inSpeed) / incoming : 1
+  return {
+    outX: round(outX, 3),
+    outY: clamp(round(outY, 3), 0, 2),
+    inX: round(inX, 3),
+    inY: clamp(round(inY, 3), -1, 1),
+  }
+}

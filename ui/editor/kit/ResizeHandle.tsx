@@ -1,0 +1,85 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+
+interface HandleProps {
+  axis: 'x' | 'y'
+  label: string
+  hint: string
+  /** The element whose size changes, seen from the handle. */
+  target: (handle: HTMLElement) => Element | null
+  /** −1 when moving towards the end makes it smaller. */
+  direction?: 1 | -1
+  min: number
+  max: (handle: HTMLElement) => number
+  onResize: (size: number) => void
+}
+
+const KEY_STEP = 16
+
+/** A bar between two panels that changes the size of one of them. */
+export function ResizeHandle({ axis, label, hint, target, direction = 1, min, max, onResize }: HandleProps) {
+  const drag = useRef<{ at: number; size: number; max: number } | null>(null)
+  const isX = axis === 'x'
+  const sizeOf = (element: Element) => {
+    const box = element.getBoundingClientRect()
+    return isX ? box.width : box.height
+  }
+  const report = (size: number, limit: number) => onResize(Math.round(Math.min(limit, Math.max(min, size))))
+
+  const press = (event: PointerEvent<HTMLDivElement>) => {
+    const handle = event.currentTarget
+    const element = target(handle)
+    if (event.button !== 0 || !element) return
+    event.preventDefault()
+    handle.focus()
+    handle.setPointerCapture(event.pointerId)
+    drag.current = { at: isX ? event.clientX : event.clientY, size: sizeOf(element), max: max(handle) }
+    document.documentElement.style.cursor = isX ? 'col-resize' : 'row-resize'
+  }
+  const move = (event: PointerEvent<HTMLDivElement>) => {
+    const held = drag.current
+    if (!held) return
+    const distance = ((isX ? event.clientX : event.clientY) - held.at) * direction
+    report(held.size + distance, held.max)
+  }
+  const release = () => {
+    drag.current = null
+    document.documentElement.style.cursor = ''
+  }
+  const key = (event: KeyboardEvent<HTMLDivElement>) => {
+    const by = isX
+      ? { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key]
+      : { ArrowUp: -KEY_STEP, ArrowDown: KEY_STEP }[event.key]
+    const element = target(event.currentTarget)
+    if (!by || !element) return
+    event.preventDefault()
+    event.stopPropagation()
+    report(sizeOf(element) + by * direction, max(event.currentTarget))
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a rule can't be focused and dragged
+    <div
+      role="separator"
+      aria-orientation={isX ? 'vertical' : 'horizontal'}
+      aria-label={label}
+      aria-valuemin={min}
+      aria-valuenow={min}
+      title={hint}
+      tabIndex={0}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onKeyDown={key}
+      className={`group relative shrink-0 touch-none -outline-offset-2 ${
+        isX ? 'w-1.5 cursor-col-resize' : 'h-1.5 cursor-row-resize'
+      }`}
+    >
+      <span
+        className={`absolute bg-line transition-colors duration-150 group-hover:bg-accent group-active:bg-accent ${
+          isX ? 'inset-y-0 left-1/2 w-px' : 'inset-x-0 top-1/2 h-px'
+        }`}
+      />
+    </div>
+  )
+}
