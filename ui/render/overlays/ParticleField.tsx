@@ -1,0 +1,98 @@
+import { useLayoutEffect, useRef } from 'react'
+import {
+  type Particle,
+  type ParticleKind,
+  type ParticleOptions,
+  particleKind,
+  particlesAt,
+} from './particles'
+
+const SPRITE = 64
+const sprites = new Map<string, HTMLCanvasElement>()
+const MOST_SPRITES = 60
+
+/** How opaque a soft particle is from its middle outwards. */
+const FALLOFF: Record<Exclude<ParticleKind['shape'], 'box'>, readonly [at: number, alpha: number][]> = {
+  dot: [
+    [0, 1],
+    [0.4, 0.95],
+    [0.55, 0.35],
+    [1, 0],
+  ],
+  cloud: [
+    [0, 1],
+    [0.5, 0.6],
+    [1, 0],
+  ],
+  beam: [
+    [0, 1],
+    [1, 0],
+  ],
+}
+
+const withAlpha = (color: string, alpha: number) =>
+  `color-mix(in srgb, ${color} ${alpha * 100}%, transparent)`
+
+/** One particle of a colour, drawn once and then only placed. */
+function spriteOf(shape: Exclude<ParticleKind['shape'], 'box'>, color: string): HTMLCanvasElement {
+  const key = `${shape} ${color}`
+  const known = sprites.get(key)
+  if (known) return known
+  const sprite = document.createElement('canvas')
+  sprite.width = SPRITE
+  sprite.height = SPRITE
+  const context = sprite.getContext('2d')!
+  const half = SPRITE / 2
+  if (shape === 'beam') {
+    const across = context.createLinearGradient(0, 0, SPRITE, 0)
+    for (const [at, alpha] of FALLOFF.beam) {
+      across.addColorStop(0.5 - at / 2, withAlpha(color, alpha))
+      across.addColorStop(0.5 + at / 2, withAlpha(color, alpha))
+    }
+    context.fillStyle = across
+  } else {
+    const around = context.createRadialGradient(half, half, 0, half, half, half)
+    for (const [at, alpha] of FALLOFF[shape]) around.addColorStop(at, withAlpha(color, alpha))
+    context.fillStyle = around
+  }
+  context.fillRect(0, 0, SPRITE, SPRITE)
+  if (sprites.size >= MOST_SPRITES) sprites.delete(sprites.keys().next().value!)
+  sprites.set(key, sprite)
+  return sprite
+}
+
+function place(context: CanvasRenderingContext2D, particle: Particle, kind: ParticleKind) {
+  const { width, height } = context.canvas
+  const unit = height / 1000
+  // A soft particle's light reaches beyond its size.
+  const reach = kind.shape === 'dot' ? 2 : 1
+  const [w, h] = [particle.w * unit * reach, particle.h * unit * reach]
+  context.setTransform(1, 0, 0, 1, particle.x * width, particle.y * height)
+  context.rotate((particle.rotation * Math.PI) / 180)
+  context.globalAlpha = particle.alpha * kind.alpha
+  if (kind.shape === 'box') {
+    context.fillStyle = particle.color
+    context.fillRect(-w / 2, -h / 2, w, h)
+  } else context.drawImage(spriteOf(kind.shape, particle.color), -w / 2, -h / 2, w, h)
+}
+
+interface ParticleFieldProps extends ParticleOptions {
+  kind: string
+  time: number
+  frame: { width: number; height: number }
+}
+
+/** A field of particles as it is at a time. */
+export function ParticleField({ kind: name, time, frame, amount, speed, size, color }: ParticleFieldProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const kind = particleKind(name)
+  useLayoutEffect(() => {
+    const context = canvas.current!.getContext('2d')!
+    context.setTransform(1, 0, 0, 1, 0, 0)
+    context.clearRect(0, 0, context.canvas.width, context.canvas.height)
+    context.globalCompositeOperation = kind.blend === 'screen' ? 'lighter' : 'source-over'
+    for (const particle of particlesAt(name, time, { amount, speed, size, color }))
+      place(context, particle, kind)
+  })
+  return <canvas ref={canvas} {...frame} className="absolute inset-0 size-full" />
+}

@@ -1,0 +1,3 @@
+export * from './catalogue'
+export * from './layer'
+export type * from './types'

@@ -1,0 +1,57 @@
+import { Fragment } from 'react'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { findLook } from './catalogue'
+import type { LookMoment, LookParams } from './types'
+
+/** A clip that lays a look over the film. */
+export type EffectClip = Pick<
+  TimelineClip,
+  'id' | 'start' | 'duration' | 'effectId' | 'effectParams' | 'enabled' | 'disabled'
+>
+
+export const isEffectClipActive = ({ start, duration, enabled, disabled }: EffectClip, time: number) =>
+  enabled !== false && !disabled && time >= start - 1e-7 && time < start + duration - 1e-7
+
+/** The looks over a moment of the film, the track in front last. */
+export const effectClipsAt = (tracks: readonly TimelineTrack[], time: number): EffectClip[] =>
+  tracks
+    .filter(({ type, hidden }) => (type === 'overlay' || type === 'effect') && !hidden)
+    .toReversed()
+    .flatMap(({ clips }) => clips.filter((clip) => clip.type === 'effect' && isEffectClipActive(clip, time)))
+
+const momentOf = (clip: EffectClip, time: number, frame: LookMoment['frame']): LookMoment => {
+  const t = Math.max(0, time - clip.start)
+  return { t, p: Math.min(1, t / (clip.duration || 1)), frame, id: `look-${clip.id.replace(/[^\w-]/g, '_')}` }
+}
+
+const paramsOf = (clip: EffectClip): LookParams => ({
+  ...findLook(clip.effectId)?.defaults,
+  ...(clip.effectParams as LookParams | undefined),
+})
+
+interface EffectOverlayLayerProps {
+  effectClips: readonly EffectClip[]
+  currentTime: number
+  frame: LookMoment['frame']
+}
+
+/** Draws the looks over the composed picture. */
+export const EffectOverlayLayer = ({ effectClips, currentTime, frame }: EffectOverlayLayerProps) =>
+  effectClips.map((clip) => (
+    <Fragment key={clip.id}>
+      {findLook(clip.effectId)?.draw?.(paramsOf(clip), momentOf(clip, currentTime, frame))}
+    </Fragment>
+  ))
+
+/** How the looks move the composed picture; empty where none does. */
+export const cameraMoves = (clips: readonly EffectClip[], time: number, frame: LookMoment['frame']): string =>
+  clips
+    .map((clip) => findLook(clip.effectId)?.camera?.(paramsOf(clip), momentOf(clip, time, frame)))
+    .filter(Boolean)
+    .join(' ')
+
+/** The strongest trail that the looks ask of moving clips. */
+export function trailOf(clips: readonly EffectClip[]) {
+  const trails = clips.flatMap((clip) => findLook(clip.effectId)?.trail?.(paramsOf(clip)) ?? [])
+  return trails.toSorted((a, b) => b.strength - a.strength)[0] ?? null
+}

@@ -1,0 +1,217 @@
+import { Sheet } from '../Sheet'
+import type { Look } from '../types'
+import { cosineWave, edgeRamp, num, phaseOf, tint } from '../waves'
+
+const RAINBOW = [
+  'rgb(255 0 0 / 40%)',
+  'rgb(255 127 0 / 40%)',
+  'rgb(255 255 0 / 35%)',
+  'rgb(0 255 0 / 35%)',
+  'rgb(0 127 255 / 40%)',
+  'rgb(75 0 130 / 40%)',
+  'rgb(148 0 211 / 40%)',
+  'rgb(255 0 0 / 40%)',
+].join(', ')
+
+export const rainbowFlash: Look = {
+  id: 'regenbogenblitz',
+  name: 'Regenbogenblitz',
+  category: 'atmosphere',
+  defaults: { intensity: 0.7, speed: 1, flashRate: 0.5 },
+  draw(params, { t }) {
+    const intensity = num(params, 'intensity', 0.7)
+    const rate = num(params, 'flashRate', 0.5)
+    const sweep = cosineWave(t, 2 / num(params, 'speed', 1))
+    const flash = rate > 0 ? (Math.min(1, 1.4 * intensity) - intensity) * cosineWave(t, 0.5 / rate) : 0
+    return (
+      <Sheet
+        style={{
+          backgroundImage: `linear-gradient(135deg, ${RAINBOW})`,
+          backgroundSize: '400% 400%',
+          backgroundPosition: `${100 * sweep}% ${100 * (1 - sweep)}%`,
+          opacity: intensity + flash,
+          filter: 'saturate(1.8)',
+          mixBlendMode: 'screen',
+        }}
+      />
+    )
+  },
+}
+
+export const neonGlow: Look = {
+  id: 'neon-glow',
+  name: 'Neon-Glow',
+  category: 'atmosphere',
+  defaults: { intensity: 0.6, color: '#ff00ff', secondaryColor: '#00ffff', pulseSpeed: 1, blur: 25 },
+  draw(params, { t }) {
+    const i = num(params, 'intensity', 0.6)
+    const blur = num(params, 'blur', 25)
+    const period = 2 / num(params, 'pulseSpeed', 1)
+    const [pulse, late, later] = [0, 0.3, 0.5].map((delay) => cosineWave(t, period, delay)) as [
+      number,
+      number,
+      number,
+    ]
+    const main = (alpha: number) => tint(params.color, alpha, 'ff00ff')
+    const second = (alpha: number) => tint(params.secondaryColor, alpha, 'ff00ff')
+    const at = (x: number, y: number) => `${x.toFixed(2)}% ${y.toFixed(2)}%`
+    const glow = at(50 + 5 * Math.sin(0.618 * t), 50 + 5 * Math.cos(0.382 * t))
+    const accent = at(30 + 10 * Math.sin(0.518 * t), 30 + 10 * Math.cos(0.293 * t))
+    return (
+      <>
+        <Sheet
+          inset="-4%"
+          style={{
+            background: `radial-gradient(ellipse at ${glow}, ${main(0.5)}, ${main(0.2)} 40%, transparent 70%)`,
+            mixBlendMode: 'screen',
+            opacity: 0.4 * i + 0.3 * i * pulse,
+            transform: `scale(${1 + 0.02 * pulse})`,
+          }}
+        />
+        <Sheet
+          inset="2%"
+          style={{
+            backgroundImage: `linear-gradient(135deg, ${main(0.35)}, ${second(0.3)}, transparent 70%, ${main(0.15)})`,
+            backgroundSize: '200% 200%',
+            backgroundPosition: `${100 * cosineWave(t, 7.3 * period)}% 50%`,
+            mixBlendMode: 'screen',
+            opacity: 0.5 * i,
+          }}
+        />
+        <Sheet
+          inset="4.4%"
+          style={{
+            border: `3px solid ${main(0.6 * i)}`,
+            borderRadius: 12,
+            boxShadow: `0 0 ${0.8 * blur}px ${main(0.5 * i)}, inset 0 0 ${0.5 * blur}px ${main(0.3 * i)}`,
+            opacity: Math.min(1, 0.4 * i * (1 + 0.75 * late) * 2),
+            transform: `scale(${1 + 0.02 * late})`,
+          }}
+        />
+        <Sheet
+          inset="8%"
+          style={{
+            background: `radial-gradient(ellipse at ${accent}, ${second(0.3)}, transparent 50%)`,
+            mixBlendMode: 'screen',
+            opacity: 0.6 * i * (1 + 0.75 * later),
+          }}
+        />
+      </>
+    )
+  },
+}
+
+export const lightSweep: Look = {
+  id: 'light-sweep',
+  name: 'Lichtstreif',
+  category: 'atmosphere',
+  defaults: { intensity: 0.6, angle: -25, width: 15, speed: 1, color: '#ffffff' },
+  draw(params, { t }) {
+    const i = num(params, 'intensity', 0.6)
+    const half = num(params, 'width', 15) / 2
+    const edge = 0.4 * half
+    const period = 2.5 / num(params, 'speed', 1)
+    const light = (alpha: number) => tint(params.color, alpha * i)
+    const stops = [
+      `transparent ${50 - half - edge}%`,
+      ...[
+        [-half, 0.1],
+        [-half / 2, 0.4],
+        [0, 0.7],
+        [half / 2, 0.4],
+        [half, 0.1],
+      ].map(([at, alpha]) => `${light(alpha!)} ${50 + at!}%`),
+      `transparent ${50 + half + edge}%`,
+    ]
+    const echo = `transparent 42%, ${light(0.15)} 48%, ${light(0.25)} 50%, ${light(0.15)} 52%, transparent 58%`
+    const band = (gradient: string, delay: number, blend: 'overlay' | 'soft-light') => (
+      <Sheet
+        inset="-100%"
+        style={{
+          background: `linear-gradient(90deg, ${gradient})`,
+          transform: `translateX(${-60 + 120 * cosineWave(t + delay, period)}%) rotate(${num(params, 'angle', -25)}deg)`,
+          opacity: edgeRamp(phaseOf(t + delay, period), 0.1),
+          mixBlendMode: blend,
+        }}
+      />
+    )
+    return (
+      <>
+        {band(stops.join(', '), 0, 'overlay')}
+        {band(echo, 0.15, 'soft-light')}
+      </>
+    )
+  },
+}
+
+export const lightLeak: Look = {
+  id: 'light-leak',
+  name: 'Lichtleck',
+  category: 'atmosphere',
+  defaults: { intensity: 0.55, sweepSpeed: 0.4, flareRate: 0.25, color: '#ff9933' },
+  draw(params, { t }) {
+    const i = num(params, 'intensity', 0.55)
+    const rate = num(params, 'flareRate', 0.25)
+    const main = 4 / num(params, 'sweepSpeed', 0.4)
+    const second = 1.3 * main
+    const color = (alpha: number) => tint(params.color, alpha * i, 'ff9933')
+    const leak = (inset: string, angle: number, stops: string, way: number, phase: number, ramp: number) => {
+      const wave = 0.5 - 0.5 * Math.cos(2 * Math.PI * phase)
+      return (
+        <Sheet
+          inset={inset}
+          style={{
+            background: `linear-gradient(${angle}deg, ${stops})`,
+            transform: `translateX(${way * (-40 + 80 * wave)}%) rotate(${way * (-5 + 10 * wave)}deg)`,
+            opacity: edgeRamp(phase, ramp),
+            mixBlendMode: 'screen',
+          }}
+        />
+      )
+    }
+    const corner = cosineWave(t, 0.8 * main)
+    const flare = rate > 0 ? (phaseOf(t, 3 / rate) - 0.85) / 0.15 : -1
+    const flareOpacity =
+      flare < 0.33 ? (0.6 * flare) / 0.33 : flare < 0.66 ? 0.8 : 0.8 * (1 - (flare - 0.66) / 0.34)
+    return (
+      <>
+        {leak(
+          '-50% -100%',
+          135,
+          `transparent 30%, ${color(0.2)} 40%, ${color(0.5)} 48%, ${color(0.6)} 50%, ${color(0.5)} 52%, ${color(0.2)} 60%, transparent 70%`,
+          1,
+          phaseOf(t, main),
+          0.15,
+        )}
+        {leak(
+          '-30% -80%',
+          -135,
+          `transparent 35%, ${tint('#ff6699', 0.15 * i)} 45%, ${tint('#ff6666', 0.3 * i)} 50%, ${tint('#ff6699', 0.15 * i)} 55%, transparent 65%`,
+          -1,
+          phaseOf(t + 0.3 * main, second),
+          0.2,
+        )}
+        <Sheet
+          inset="-20% -20% 60% 60%"
+          style={{
+            background: `radial-gradient(ellipse, ${tint('#ffcc66', 0.4 * i)}, transparent 70%)`,
+            opacity: (0.4 + 0.3 * corner) * i,
+            transform: `scale(${1 + 0.1 * corner})`,
+            mixBlendMode: 'screen',
+          }}
+        />
+        {flare >= 0 && (
+          <Sheet
+            inset="10% 0 10% 20%"
+            style={{
+              background: `radial-gradient(ellipse at 30% 30%, ${tint('#ffffff', 0.4 * i)}, transparent 50%)`,
+              opacity: flareOpacity,
+              transform: `scale(${1 + 0.2 * flare})`,
+              mixBlendMode: 'screen',
+            }}
+          />
+        )}
+      </>
+    )
+  },
+}

@@ -1,0 +1,209 @@
+import { Moved } from '../ChannelSplit'
+import { Sheet } from '../Sheet'
+import type { Look } from '../types'
+import { cosineWave, num, stepped, tint } from '../waves'
+
+const CAMERA_SHAKE_STEPS = [
+  [0, 0, 0],
+  [-0.67, 0.33, -0.42],
+  [0.5, -0.5, 0.67],
+  [-0.33, 0.67, -0.25],
+  [0.83, 0.17, 0.5],
+  [-0.5, -0.67, -0.58],
+  [0.33, 0.5, 0.33],
+  [-0.67, -0.17, -0.42],
+  [0.5, 0.33, 0.25],
+  [-0.17, -0.5, -0.17],
+] as const
+
+export const cameraShake: Look = {
+  id: 'camera-shake',
+  name: 'Kamerawackler',
+  category: 'motion',
+  defaults: { intensity: 0.5, speed: 1 },
+  camera(params, { t, frame }) {
+    const intensity = num(params, 'intensity', 0.5)
+    const [x, y, turn] = stepped(CAMERA_SHAKE_STEPS, t, 0.15 / num(params, 'speed', 1))
+    const reach = Math.round(12 * intensity)
+    // Large enough that no edge shows on the way.
+    const room = 1 + (2 * reach) / frame.height + 0.04 * intensity
+    return `translate(${x * reach}px, ${y * reach}px) rotate(${turn * 1.2 * intensity}deg) scale(${room})`
+  },
+}
+
+export const zoom3d: Look = {
+  id: 'zoom-3d',
+  name: '3D-Zoom',
+  category: 'motion',
+  defaults: { zoom: 1.06, tilt: 0.8, speed: 0.35 },
+  camera(params, { t }) {
+    const wave = cosineWave(t, 4 / num(params, 'speed', 0.35))
+    const tilt = num(params, 'tilt', 0.8)
+    const scale = num(params, 'zoom', 1.06) * (1 + 0.01 * wave) * (1 + 0.02 * tilt)
+    const turns = `rotateX(${tilt * (1 - 0.3 * wave)}deg) rotateY(${-0.5 * tilt * (1 - 0.4 * wave)}deg)`
+    return `perspective(1000px) scale(${scale}) ${turns} translateZ(${10 * wave}px)`
+  },
+  draw(params, { t }) {
+    const wave = cosineWave(t, 4 / num(params, 'speed', 0.35))
+    const extra = Math.max(0, num(params, 'zoom', 1.06) - 1)
+    return (
+      <>
+        <Sheet
+          style={{
+            background: `radial-gradient(ellipse, transparent 50%, rgb(0 0 0 / ${Math.min(1, 5 * extra)}))`,
+            boxShadow: `inset 0 0 ${400 * extra}px rgb(0 0 0 / ${0.5 * extra})`,
+            opacity: 1 - 0.2 * wave,
+          }}
+        />
+        <Sheet
+          style={{
+            background: `radial-gradient(ellipse at 40% 40%, rgb(255 255 255 / ${Math.min(1, 2 * extra)}), transparent 50%)`,
+            opacity: 0.5 + 0.3 * wave,
+            transform: `translate(${2 * wave}%, ${2 * wave}%)`,
+            mixBlendMode: 'overlay',
+          }}
+        />
+      </>
+    )
+  },
+}
+
+export const motionBlur: Look = {
+  id: 'motion-blur',
+  name: 'Bewegungsunschärfe',
+  category: 'motion',
+  defaults: { intensity: 0.55, samples: 6, scale: 0.5 },
+  trail: (params) => ({
+    count: Math.max(0, Math.min(10, Math.round(num(params, 'samples', 6)) - 1)),
+    strength: Math.min(1, Math.max(0, num(params, 'intensity', 0.55))),
+  }),
+}
+
+const SAME = '1 0 0 0 0 0 1 0 0 0 0 0 1 0 0 0 0 0 1 0'
+const LUMA = '.299 .587 .114 0 0'
+/** Steps of the edges' strength; below the threshold nothing glows. */
+const thresholded = (threshold: number) =>
+  Array.from({ length: 33 }, (_, i) => (i / 32 > threshold ? (i / 32).toFixed(3) : 0)).join(' ')
+
+export const edgeGlow: Look = {
+  id: 'edge-glow',
+  name: 'Kantenleuchten',
+  category: 'atmosphere',
+  defaults: { intensity: 0.7, threshold: 0.25, blur: 3, scale: 0.5, glowColor: '#00ffff' },
+  draw(params, { id }) {
+    const reach = 1 / Math.max(0.1, num(params, 'scale', 0.5))
+    /** How much brightness differs between both sides of a dot. */
+    const slope = (name: string, [x, y]: readonly [number, number]) => (
+      <>
+        <feColorMatrix in="luma" type="matrix" values={SAME} result={`${name}1`} />
+        <feColorMatrix in="luma" type="matrix" values={SAME} result={`${name}2`} />
+        <Moved from={`${name}1`} by={[x, y]} />
+        <Moved from={`${name}2`} by={[-x, -y]} />
+        <feBlend mode="difference" in={`${name}1-moved`} in2={`${name}2-moved`} result={name} />
+      </>
+    )
+    return (
+      <>
+        <svg aria-hidden="true" width="0" height="0" className="absolute">
+          <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
+            <feColorMatrix type="matrix" values={`${LUMA} ${LUMA} ${LUMA} 0 0 0 1 0`} result="luma" />
+            {slope('across', [reach / 2, 0])}
+            {slope('down', [0, reach / 2])}
+            <feComposite in="across" in2="down" operator="arithmetic" k2={4} k3={4} result="edges" />
+            <feColorMatrix
+              in="edges"
+              type="matrix"
+              values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1 0 0 0 0"
+              result="strength"
+            />
+            <feComponentTransfer in="strength" result="lines">
+              <feFuncA type="table" tableValues={thresholded(num(params, 'threshold', 0.25))} />
+            </feComponentTransfer>
+            <feFlood
+              floodColor={tint(params.glowColor, num(params, 'intensity', 0.7), '00ffff')}
+              result="color"
+            />
+            <feComposite in="color" in2="lines" operator="in" result="glow" />
+            <feGaussianBlur in="glow" stdDeviation={num(params, 'blur', 3)} result="soft" />
+            <feBlend mode="screen" in="soft" in2="SourceGraphic" result="lit" />
+            <feBlend mode="screen" in="glow" in2="lit" />
+          </filter>
+        </svg>
+        <Sheet style={{ backdropFilter: `url(#${id})` }} />
+      </>
+    )
+  },
+}
+
+/** Place in percent, size in pixels, delay in seconds. */
+const BOKEH_ORBS = [
+  [15, 20, 60, 0],
+  [75, 15, 45, 0.5],
+  [85, 70, 70, 1],
+  [25, 80, 50, 1.5],
+  [50, 50, 40, 0.3],
+  [10, 55, 35, 0.8],
+  [65, 35, 55, 1.2],
+  [40, 85, 45, 0.6],
+  [90, 40, 30, 1.8],
+  [30, 40, 38, 0.2],
+] as const
+
+export const bokehBlur: Look = {
+  id: 'bokeh-blur',
+  name: 'Bokeh-Unschärfe',
+  category: 'atmosphere',
+  defaults: { blurPx: 6, bokehIntensity: 0.55, driftSpeed: 0.35 },
+  draw(params, { t }) {
+    const blur = num(params, 'blurPx', 6)
+    const light = num(params, 'bokehIntensity', 0.55)
+    const period = 8 / num(params, 'driftSpeed', 0.35)
+    const wave = cosineWave(t, 1.5 * period)
+    const white = (alpha: number) => tint('#ffffff', alpha * light)
+    return (
+      <>
+        <Sheet
+          style={{ backdropFilter: `blur(${blur}px)`, background: `rgb(255 255 255 / ${0.01 * blur})` }}
+        />
+        <Sheet
+          style={{
+            background: 'radial-gradient(ellipse, rgb(255 255 255 / 5%), transparent 70%)',
+            mixBlendMode: 'overlay',
+          }}
+        />
+        {BOKEH_ORBS.map(([x, y, size, delay], n) => {
+          const f = cosineWave(t, period, delay)
+          const across = (n % 2 ? -1 : 1) * 15 * (f < 0.5 ? 2 * f : 2 * (1 - f))
+          const down = -20 * f + (n % 3 ? 1 : -1) * 15 * (1 - f)
+          return (
+            <Sheet
+              key={n}
+              inset={`${y}% auto auto ${x}%`}
+              style={{
+                width: 2 * size,
+                height: 2 * size,
+                borderRadius: '50%',
+                background: `radial-gradient(circle closest-side, ${white(0.7)}, ${white(0.4)} 70%, ${white(0.5)} 88%, transparent)`,
+                transform: `translate(-50%, -50%) translate(${across}px, ${down}px) scale(${1 + 0.1 * Math.min(f, 1 - f)})`,
+                opacity: 0.5 + 0.3 * Math.sin(Math.PI * f),
+                mixBlendMode: 'screen',
+              }}
+            />
+          )
+        })}
+        <Sheet
+          inset="-20%"
+          style={{
+            background: [
+              `radial-gradient(circle at 20% 30%, ${white(0.15)}, transparent 20%)`,
+              `radial-gradient(circle at 80% 70%, ${white(0.12)}, transparent 25%)`,
+              `radial-gradient(circle at 60% 20%, ${white(0.1)}, transparent 15%)`,
+            ].join(', '),
+            transform: `translate(${3 * wave}%, ${-2 * wave}%) scale(${1 + 0.02 * wave})`,
+            mixBlendMode: 'screen',
+          }}
+        />
+      </>
+    )
+  },
+}

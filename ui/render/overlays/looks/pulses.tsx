@@ -1,0 +1,198 @@
+import { ChannelSplit, Moved } from '../ChannelSplit'
+import { Noise } from '../Noise'
+import { Sheet, scanlines } from '../Sheet'
+import type { Look } from '../types'
+import { edgeRamp, num, tint } from '../waves'
+
+export const whiteFlash: Look = {
+  id: 'white-flash',
+  name: 'Weißblitz',
+  category: 'flash',
+  defaults: { peak: 1, ease: 'fast' },
+  /** There at once, gone more slowly. */
+  draw(params, { p }) {
+    const fall = params.ease === 'fast' ? 3 : 1.5
+    const level = p < 0.08 ? p / 0.08 : (1 - (p - 0.08) / 0.92) ** fall
+    return <Sheet style={{ background: '#fff', opacity: num(params, 'peak', 1) * level }} />
+  },
+}
+
+export const negativeStrobe: Look = {
+  id: 'negative-strobe',
+  name: 'Negativ-Stroboskop',
+  category: 'flash',
+  defaults: { rate: 1, duty: 0.5 },
+  draw(params, { p }) {
+    const isOn = (p * 10 * num(params, 'rate', 1)) % 1 < num(params, 'duty', 0.5)
+    return (
+      isOn && <Sheet style={{ background: '#fff', opacity: edgeRamp(p, 0.1), mixBlendMode: 'difference' }} />
+    )
+  },
+}
+
+export const invertPulse: Look = {
+  id: 'invert-pulse',
+  name: 'Invert-Puls',
+  category: 'flash',
+  defaults: { peak: 0.85, hueShift: 0 },
+  draw(params, { p }) {
+    const hue = num(params, 'hueShift', 0)
+    return (
+      <>
+        <Sheet
+          style={{
+            background: '#fff',
+            opacity: num(params, 'peak', 0.85) * edgeRamp(p, 0.4),
+            mixBlendMode: 'difference',
+          }}
+        />
+        {hue > 0 && <Sheet style={{ backdropFilter: `hue-rotate(${hue * edgeRamp(p, 0.4)}deg)` }} />}
+      </>
+    )
+  },
+}
+
+export const strobeDark: Look = {
+  id: 'strobe-dark',
+  name: 'Dunkel-Stroboskop',
+  category: 'flash',
+  defaults: { perS: 8, low: 0, color: '#000000' },
+  /** Dark for half of every beat, down to its lowest light. */
+  draw(params, { t }) {
+    const isDark = (t * num(params, 'perS', 8)) % 1 >= 0.5
+    return isDark && <Sheet style={{ background: tint(params.color, 1 - num(params, 'low', 0), '000000') }} />
+  },
+}
+
+export const glitchBurst: Look = {
+  id: 'glitch-burst',
+  name: 'Glitch-Burst',
+  category: 'glitch',
+  defaults: { amount: 1, sliceCount: 6 },
+  draw(params, { p, id, frame }) {
+    const amount = num(params, 'amount', 1)
+    const force = edgeRamp(p, 0.2)
+    const count = Math.max(1, Math.round(num(params, 'sliceCount', 6)))
+    const split = 4 * amount * force
+    const shiftOf = (slice: number) => (((17 * p + 0.37 * slice) % 1) - 0.5) * 40 * amount * force
+    return (
+      <>
+        <ChannelSplit id={id} red={[split, 0]} cyan={[-split, 0]} strength={force} />
+        {Array.from({ length: count }, (_, slice) => (
+          <TornRow
+            key={slice}
+            id={`${id}-${slice}`}
+            top={slice / count}
+            height={1 / count}
+            shift={shiftOf(slice)}
+          />
+        ))}
+        <Sheet style={{ opacity: 0.16 * force, mixBlendMode: 'overlay' }}>
+          <Noise frame={frame} size={3} seed={41 + Math.floor(p * 30)} />
+        </Sheet>
+        <Sheet style={{ background: scanlines(4, 0.1), opacity: 0.5 * force }} />
+      </>
+    )
+  },
+}
+
+/** Moves a row of the picture sideways. */
+function TornRow({ id, top, height, shift }: { id: string; top: number; height: number; shift: number }) {
+  if (Math.abs(shift) < 0.5) return null
+  return (
+    <>
+      <svg aria-hidden="true" width="0" height="0" className="absolute">
+        <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
+          <Moved from="SourceGraphic" by={[shift, 0]} />
+        </filter>
+      </svg>
+      <Sheet
+        inset={`${100 * top}% 0 auto`}
+        style={{ height: `${100 * height}%`, backdropFilter: `url(#${id})` }}
+      />
+    </>
+  )
+}
+
+export const glitchTransition: Look = {
+  id: 'glitch-transition',
+  name: 'Glitch-Übergang',
+  category: 'glitch',
+  defaults: { direction: 'right', amount: 1 },
+  draw(params, { p, id }) {
+    const amount = num(params, 'amount', 1)
+    const force = edgeRamp(p, 0.15)
+    const way = params.direction === 'right' ? 1 : -1
+    const split = 6 * amount * force * way
+    const edge = way > 0 ? `0 auto 0 ${100 * p}%` : `0 ${100 * p}% 0 auto`
+    return (
+      <>
+        <ChannelSplit id={id} red={[split, 0]} cyan={[-split, 0]} strength={force} />
+        {Array.from({ length: 8 }, (_, bar) => {
+          const passed = Math.min(1, Math.max(0, (1.5 * p - 0.08 * bar) * amount))
+          const isSeen = passed > 0 && passed < 1
+          return (
+            isSeen && (
+              <TornRow
+                key={bar}
+                id={`${id}-${bar}`}
+                top={bar / 8}
+                height={1 / 8}
+                shift={(passed - 0.5) * 100 * way * force}
+              />
+            )
+          )
+        })}
+        <Sheet
+          style={{
+            backgroundImage:
+              'linear-gradient(transparent, rgb(255 255 255 / 10%) 48%, rgb(255 255 255 / 20%) 50%, rgb(255 255 255 / 10%) 52%, transparent)',
+            backgroundSize: '100% 50%',
+            backgroundPosition: `0 ${200 * p}%`,
+            opacity: 0.7 * force,
+          }}
+        />
+        <Sheet style={{ background: scanlines(6, 0.08), opacity: 0.6 * force }} />
+        <Sheet
+          inset={edge}
+          style={{
+            width: 4,
+            background: 'rgb(255 255 255 / 50%)',
+            boxShadow: '0 0 20px rgb(255 255 255 / 30%)',
+            opacity: force,
+          }}
+        />
+      </>
+    )
+  },
+}
+
+export const flashShake: Look = {
+  id: 'flash-shake',
+  name: 'Blitz-Wackler',
+  category: 'motion',
+  defaults: { shakeIntensity: 0.5, flashIntensity: 0.55 },
+  camera(params, { p, frame }) {
+    const force = num(params, 'shakeIntensity', 0.5) * (1 - 2 * Math.abs(p - 0.5))
+    const beat = 30 * p
+    const [x, y] = [Math.sin(2.3 * beat) * 12 * force, Math.sin(3.1 * beat) * 8 * force]
+    const room = 1 + (24 * force) / frame.height + 0.06 * force
+    return `translate(${x}px, ${y}px) rotate(${Math.sin(1.7 * beat) * 1.5 * force}deg) scale(${room})`
+  },
+  draw(params, { p }) {
+    const flash = num(params, 'flashIntensity', 0.55) * edgeRamp(p, 0.25)
+    return (
+      <>
+        <Sheet style={{ background: '#fff', opacity: flash }} />
+        {flash > 0.3 && (
+          <Sheet
+            style={{
+              background: 'radial-gradient(ellipse, transparent 50%, rgb(0 0 0 / 15%))',
+              opacity: 0.5,
+            }}
+          />
+        )}
+      </>
+    )
+  },
+}

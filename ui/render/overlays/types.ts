@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+
+export type LookParams = Readonly<Record<string, number | string | boolean>>
+
+/** When and where a look is drawn. */
+export interface LookMoment {
+  /** Seconds since the clip's start. */
+  t: number
+  /** How much of the clip has passed, 0 to 1. */
+  p: number
+  /** In pixels of the film. */
+  frame: { width: number; height: number }
+  /** Names the look's own filters. */
+  id: string
+}
+
+export type LookCategory = 'flash' | 'glitch' | 'motion' | 'atmosphere'
+
+/** A look that is laid over the film for a while. The same moment always looks the same. */
+export interface Look {
+  id: string
+  name: string
+  category: LookCategory
+  defaults: LookParams
+  /** Layers over the composed picture. */
+  draw?(params: LookParams, moment: LookMoment): ReactNode
+  /** Moves the composed picture itself. */
+  camera?(params: LookParams, moment: LookMoment): string
+  /** How many earlier pictures of moving clips shine through, and how strongly each. */
+  trail?(params: LookParams): { count: number; strength: number }
+}
