@@ -36,6 +36,10 @@ async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayl
 }
 
 export function registerStillFrameHandler(host: ExportHost) {
+  handleAnswering('display:captureRegion', async (_, region) => {
+    if (!host.mainWindow) throw new Error('Es ist kein Fenster offen.')
+    return { success: true, data: await host.mainWindow.captureRegion(region) }
+  })
   handleAnswering('export:stillFrame', async (_, payload, outputPath) => {
     const path = checkOutputPath(outputPath, ['.png'])
     await drawStillFrame(host, payload, path).catch((cause) => {

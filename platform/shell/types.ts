@@ -110,6 +110,8 @@ export interface ShellWindow {
   /** Shows the browser's own tools for its page. */
   openDevTools(): Promise<void>
   evaluate<T>(expression: string): Promise<T>
+  /** A PNG of what a part of the page shows now, in the pixels of the screen. */
+  captureRegion(region: { x: number; y: number; width: number; height: number }): Promise<Buffer>
   /** Answers how to stop listening. */
   on<Event extends keyof WindowEvents>(
     event: Event,

@@ -185,6 +185,15 @@ export class OwnWindow implements ShellWindow {
     return this.session.evaluate<T>(expression)
   }
 
+  async captureRegion({ x, y, width, height }: Parameters<ShellWindow['captureRegion']>[0]) {
+    const { data } = await this.session.send('Page.captureScreenshot', {
+      format: 'png',
+      clip: { x, y, width, height, scale: 1 },
+      optimizeForSpeed: true,
+    })
+    return Buffer.from(data, 'base64')
+  }
+
   #onRequest({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) {
     const localPath = toOriginPath(request.url)
     if (localPath) {

@@ -133,14 +133,7 @@ export function createRenderWindows(
       }
       return Object.assign(window, {
         framebuffer,
-        async screenshot(width: number, height: number) {
-          const { data } = await window.session.send('Page.captureScreenshot', {
-            format: 'png',
-            clip: { x: 0, y: 0, width, height, scale: 1 },
-            optimizeForSpeed: true,
-          })
-          return Buffer.from(data, 'base64')
-        },
+        screenshot: (width: number, height: number) => window.captureRegion({ x: 0, y: 0, width, height }),
         close: release,
       })
     } catch (error) {

@@ -1,2 +1,1 @@
 export { EditorLayout, type EditorLayoutProps } from './EditorLayout'
-export { capturePreviewFrame, isDrawableMedia } from './monitor/capture'

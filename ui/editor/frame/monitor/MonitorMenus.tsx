@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
+import { capturePreviewFrame } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import {
   IconButton,
@@ -12,7 +13,7 @@ import {
   Slider,
   usePopoverPosition,
 } from '@/ui/shell/kit'
-import { capturePreviewFrame } from './capture'
+import { globalToast } from '@/ui/shell/toast'
 
 const CENTRED = { x: 0, y: 0 }
 const STEP_HINTS: Record<number, string> = { 100: 'Strg+⇧+1' }
@@ -85,9 +86,11 @@ export function CompareMenu() {
   const popover = usePopoverPosition(open, () => setOpen(false), { estimatedHeight: 280 })
   const percent = Math.round(split * 100)
 
-  const setReference = () => {
-    const frame = capturePreviewFrame()
-    if (!frame) return
+  const setReference = async () => {
+    // It lies over the picture.
+    setOpen(false)
+    const frame = await capturePreviewFrame()
+    if (!frame) return globalToast.error('Das Vorschaubild konnte nicht aufgenommen werden.')
     dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame } })
     if (!mode) dispatch({ type: 'SET_COMPARISON_MODE', payload: 'split' })
   }
@@ -131,7 +134,7 @@ export function CompareMenu() {
           </div>
         )}
         <MenuDivider />
-        <MenuRow icon="photo_camera" role="menuitem" onClick={setReference}>
+        <MenuRow icon="photo_camera" role="menuitem" onClick={() => void setReference()}>
           Referenzbild setzen
         </MenuRow>
         {hasReference && (

@@ -26,6 +26,7 @@ import {
   TimelineZoom,
 } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
+import { decodedFrameCache } from '@/ui/render/frame-cache'
 import { askBeforeLeaving } from '@/ui/shell/leaving'
 import { globalToast } from '@/ui/shell/toast'
 import { LayoutStore } from '../layout/layoutStore'
@@ -77,7 +78,7 @@ export function createEditorSession(): EditorSession {
     },
   )
   const { dispatch, getState } = history
-  const playhead = new PlayheadClock()
+  const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
   const layout = new LayoutStore()
   const { view, change } = createViewStore(history, layout)
   const phase = createStore<SessionPhase>({ kind: 'loading' })

@@ -22,6 +22,7 @@ export function useCanvasView(
   viewport: RefObject<HTMLElement | null>,
   width: number,
   height: number,
+  isWhole = false,
 ): CanvasView {
   const [size, setSize] = useState({ width: 0, height: 0 })
   const zoom = useEditorSelector((state) => state.previewZoom)
@@ -36,7 +37,7 @@ export function useCanvasView(
     return () => observer.disconnect()
   }, [viewport])
   const fit = Math.min(size.width / width, size.height / height) || 1
-  if (typeof zoom !== 'number') return { scale: fit, pan: PAN_ZERO, isZoomed: false }
+  if (typeof zoom !== 'number' || isWhole) return { scale: fit, pan: PAN_ZERO, isZoomed: false }
   const scale = zoom / 100 / devicePixelRatio
   const kept = (shift: number, picture: number, room: number) => {
     const most = Math.max(0, (picture * scale + room) / 2 - KEPT_IN_SIGHT)

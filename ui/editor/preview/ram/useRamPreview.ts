@@ -1,0 +1,113 @@
+import { useEffect, useRef } from 'react'
+import type { EditorState } from '@/common/project'
+import type { Timeline } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import { animationFrames } from '../frames/presented'
+import type { PreviewScope } from '../panel/previewScope'
+import {
+  beginRange,
+  forgetFrames,
+  frameCount,
+  hasFrame,
+  keepFrame,
+  rangeToBuild,
+  readyStretches,
+  timeOfFrame,
+} from './frames'
+import { photographPreview, withBarePreview } from './photograph'
+import { type PictureSettings, pictureKey } from './pictureKey'
+
+/** Frames between two looks at how far it is. */
+const TOLD_EVERY = 5
+/** After an edit, while others may follow. */
+const LOOKED_AT_AFTER_MS = 300
+
+interface RamPreviewOptions {
+  enabled: boolean
+  timeline: Timeline
+  settings: PictureSettings
+  fps: number
+  scope: PreviewScope
+  onSeek: ((time: number) => void) | undefined
+}
+
+type Segments = EditorState['renderPreviewSegments']
+
+/** Takes a picture of every frame of the work area when asked to, and tells the ruler which ones are ready. */
+export function useRamPreview(options: RamPreviewOptions) {
+  const { enabled, timeline, settings } = options
+  const { dispatch, getState } = useEditor()
+  const isWanted = useEditorSelector((state) => state.ramPreviewBuilding)
+  const hasRange = useEditorSelector((state) => Boolean(state.ramPreviewRange))
+  const isBuilding = useRef(false)
+  const latest = useRef(options)
+  latest.current = options
+
+  const publish = (rest: Segments = []) => {
+    const { timeline, settings } = latest.current
+    const ready = readyStretches(timeline, settings)
+    const segments = [...ready.map(({ start, end }) => ({ start, end, status: 'cached' })), ...rest]
+    if (JSON.stringify(segments) !== JSON.stringify(getState().renderPreviewSegments))
+      dispatch({ type: 'SET_RENDER_PREVIEW_SEGMENTS', payload: { segments } })
+    return ready
+  }
+  const publishRange = (ready: ReturnType<typeof readyStretches>) => {
+    const [longest] = ready.toSorted((one, other) => other.frames - one.frames)
+    const range = longest ? { start: longest.start, end: longest.end } : null
+    dispatch({ type: 'SET_RAM_PREVIEW_RANGE', payload: { range } })
+  }
+
+  const build = async () => {
+    const { fps, onSeek } = latest.current
+    const range = rangeToBuild(getState(), fps)
+    const count = frameCount(range)
+    beginRange(range)
+    await withBarePreview(async () => {
+      for (let index = 0; index < count && getState().ramPreviewBuilding; index++) {
+        const { timeline, settings, scope } = latest.current
+        if (hasFrame(index, timeline, settings)) continue
+        const time = timeOfFrame(range, index)
+        onSeek?.(time)
+        try {
+          await animationFrames(2)
+          await scope.late.settle()
+          await animationFrames(2)
+          const picture = await photographPreview()
+          if (picture)
+            keepFrame(index, await createImageBitmap(picture), pictureKey(timeline, time, settings))
+        } catch (error) {
+          console.warn('[RAMPreview] Frame render failed:', index, error)
+        }
+        const next = timeOfFrame(range, index + 1)
+        if (index % TOLD_EVERY === 0) publish([{ start: next, end: range.end, status: 'rendering' }])
+      }
+    })
+    const ready = publish()
+    if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
+    if (count > 0 && ready.length === 0 && getState().ramPreviewBuilding)
+      globalToast.error('Die RAM-Vorschau konnte nicht berechnet werden.')
+    onSeek?.(range.start)
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reads what is newest through references
+  useEffect(() => {
+    if (!enabled || !isWanted || isBuilding.current) return
+    isBuilding.current = true
+    void build().finally(() => {
+      isBuilding.current = false
+      dispatch({ type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: false } })
+    })
+  }, [enabled, isWanted])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit makes some of the pictures old
+  useEffect(() => {
+    if (!enabled || isBuilding.current) return
+    if (!hasRange) return forgetFrames()
+    const timer = setTimeout(() => !isBuilding.current && publish(), LOOKED_AT_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [enabled, hasRange, timeline, settings])
+
+  useEffect(() => (enabled ? forgetFrames : undefined), [enabled])
+  return isWanted
+}
