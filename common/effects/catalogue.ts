@@ -32,6 +32,7 @@ import { toningEffects } from './families/toning'
 import { warpEffects } from './families/warp'
 import { waveEffects } from './families/waves'
 import { wipeEffects } from './families/wipes'
+import { INNER_EFFECTS } from './inner'
 import type { EffectDefinition } from './types'
 
 /** Lists, searches and tabs show effects in this order. */
@@ -86,7 +87,7 @@ export function indexEffects(catalog: readonly EffectDefinition[]): Map<string, 
   return byId
 }
 
-const effectsById = indexEffects(EFFECT_CATALOG)
+const effectsById = indexEffects([...EFFECT_CATALOG, ...INNER_EFFECTS])
 
 export function getEffectDefinition(id: string): EffectDefinition | undefined {
   return effectsById.get(id)

@@ -48,6 +48,8 @@ const has = (table: object, key: string) => Object.hasOwn(table, key)
 /** The look that a clip's LUT setting stands for; only its name counts, the file is not read. */
 export function resolveLutLook(settings?: SimpleColor | null, props?: LutProps | null): LutLook | null {
   const lut = settings?.lut
+  // The file may be called like a built-in look.
+  if (lut?.table) return null
   const setting = lut?.name || lut?.filename || props?.lutPreset
   const name = (typeof setting === 'string' ? setting : '')
     .trim()

@@ -20,6 +20,8 @@ interface SimpleColorLut {
   strength?: number
   /** 0 to 1; `strength` wins. */
   intensity?: number
+  /** Id of an imported table in the project's `lutTables`; without it the name is that of a built-in look. */
+  table?: string
 }
 
 /** A clip's simple colour sliders, automatic correction, look and tone curves; what is missing is neutral. */

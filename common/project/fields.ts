@@ -96,6 +96,7 @@ export const STATE_FIELDS = {
   },
   outputChannelLayout: { kind: 'content', saved: 'extension', initial: () => 'stereo' },
   audioOutputRouting: { kind: 'content', saved: 'extension', initial: emptyRecord },
+  lutTables: { kind: 'content', saved: 'extension', film: true, initial: emptyRecord },
   linearLightWorkflow: { kind: 'content', saved: 'extension', film: true, initial: no },
   frameBlendingEnabled: { kind: 'content', saved: 'extension', film: true, initial: no },
   timelineColorPipeline: { kind: 'content', saved: 'extension', initial: () => 'sdr' },

@@ -1,3 +1,4 @@
+import type { KeptLut } from '@/common/colour'
 import type { LoudnessTarget } from './audio'
 import type { BackgroundLayer, CanvasSettings } from './canvas'
 import type { LinkedPair, TimelineClip } from './clip'
@@ -239,6 +240,8 @@ interface ColourState {
   hdrExposure: number
   hdrSettings?: unknown
   gpuCompositor: boolean
+  /** Imported look-up tables by the ids that clips' colour settings name. */
+  lutTables: Record<string, KeptLut>
   linearLightWorkflow: boolean
   rendererType: string
   frameBlendingEnabled: boolean

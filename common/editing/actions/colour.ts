@@ -1,4 +1,5 @@
-import { getEffectDefinition } from '@/common/effects'
+import { type KeptLut, lutId } from '@/common/colour'
+import { getEffectDefinition, type SimpleColor } from '@/common/effects'
 import {
   type EditorState,
   type EffectInstance,
@@ -8,7 +9,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { selectedIds } from '../ops/copy'
-import { findClip, mapAllClips, updateClipById } from '../ops/find'
+import { allClips, findClip, mapAllClips, updateClipById } from '../ops/find'
 import { withKeyframes } from '../ops/keyframes'
 import { silent, step } from '../reducer/definition'
 import { copyEffects } from './effects'
@@ -41,6 +42,32 @@ const applyMatch = (state: EditorState, { clipId, adjustments }: ColourMatch) =>
       }
     }),
   )
+
+interface AppliedLut {
+  clipId: string
+  lutFilename: string
+  lutIntensity: number
+  /** What an imported file says; without it the name is that of a built-in look. */
+  lutTable?: KeptLut
+}
+
+/** Tables that no clip names any more don't weigh on the project. */
+function usedTables({ tracks, compositions, colorClipboard, lutTables = {} }: EditorState) {
+  const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
+  const grades = lists.flatMap((list) => allClips(list).map(({ props }) => props?.simpleColor))
+  const copied = (colorClipboard as ColourGrade | null | undefined)?.simpleColor
+  const used = new Set([...grades, copied].map((grade) => (grade as SimpleColor | undefined)?.lut?.table))
+  return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))
+}
+
+function applyLut(state: EditorState, { clipId, lutFilename, lutIntensity, lutTable }: AppliedLut) {
+  const table = lutTable && lutId(lutTable)
+  const lut = { filename: lutFilename, intensity: lutIntensity, ...(table && { table }) }
+  const applied = updateClipById(state, clipId, (clip) => changeGrade(clip, (grade) => ({ ...grade, lut })))
+  if (!table || applied === state) return applied
+  const known = { ...applied, lutTables: { ...applied.lutTables, [table]: lutTable } }
+  return { ...known, lutTables: usedTables(known) }
+}
 
 const isColourEffect = ({ effectId }: EffectInstance) =>
   ['color', 'color-correction'].includes(getEffectDefinition(effectId)?.category ?? '')
@@ -79,16 +106,7 @@ const changeQualifier = (state: EditorState, clipId: string, fields: Nested) =>
 
 export const colourActions = {
   APPLY_COLOR_MATCH: step(applyMatch, 'Farbanpassung'),
-  APPLY_LUT: step(
-    (state, payload: { clipId: string; lutFilename: string; lutIntensity: number }) =>
-      updateClipById(state, payload.clipId, (clip) =>
-        changeGrade(clip, (grade) => ({
-          ...grade,
-          lut: { filename: payload.lutFilename, intensity: payload.lutIntensity },
-        })),
-      ),
-    'LUT',
-  ),
+  APPLY_LUT: step(applyLut, 'LUT'),
   COPY_COLOR_GRADE: silent(copyGrade),
   PASTE_COLOR_GRADE: step(pasteGrade),
   SET_HSL_QUALIFIER: step((state, { clipId, qualifier }: { clipId: string; qualifier: Nested }) =>

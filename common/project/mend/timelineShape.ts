@@ -198,6 +198,7 @@ export const timelineShape = record(
       ...all(orNothing(number), 'workAreaIn', 'workAreaOut'),
       toolbarConfig: record({ hiddenGroups: listOf(text) }, ['hiddenGroups']),
       graphicDocument: orNothing(anyRecord),
+      lutTables: mapOf(record({ size: number, codes: text }, ['size', 'codes'])),
     }),
   },
   ['tracks'],

@@ -3,7 +3,9 @@ import type { EffectInstance } from '@/common/project'
 import { GLRenderer, type GlEffectInputs, getGlEffectDefinition } from '@/ui/render/gpu'
 import { drawEffectMasks } from './masks'
 import { type ClipPicture, plainPixels } from './picture'
+import { copyPixels } from './pixels'
 import { type ColourTable, colourTable, entriesPicture } from './software/colourTable'
+import { runOnCpu } from './stack'
 import type { EffectFrame, Pixels } from './types'
 
 /** Neighbours in a clip's stack, with the picture that they are drawn over. */
@@ -98,23 +100,34 @@ const TABLES = 16
 const tables = new Map<string, ColourTable>()
 let entries: Pixels | undefined
 
-/** What colour rules make of every colour, worked out by their shaders. */
+/** What colour rules make of every colour, each worked out where it is drawn. */
 export function tableOf(instances: readonly EffectInstance[], frame: EffectFrame): ColourTable | null {
   const rules = resolved(instances, frame)
-  const key = JSON.stringify(rules.map(({ effectId, params }) => [effectId, params]))
+  const key = JSON.stringify([frame.linearLight, rules.map(({ effectId, params }) => [effectId, params])])
   let table = tables.get(key)
   if (!table) {
-    const renderer = sharedRenderer()
-    if (!renderer) return null
     entries ??= entriesPicture()
-    renderer.uploadPicture(entries, entries.width, entries.height)
-    renderer.runEffectStack(rules, frame.time)
-    const drawn = renderer.renderToImageData()
-    if (!drawn || renderer.gl.isContextLost()) return null
-    table = colourTable(plainPixels(drawn))
+    let picture = copyPixels(entries)
+    for (const [i, rule] of rules.entries()) {
+      const drawn = getGlEffectDefinition(rule.effectId)
+        ? shaded(picture, rule, frame.time)
+        : runOnCpu(picture, [instances[i]!], frame).image
+      if (!drawn) return null
+      picture = drawn
+    }
+    table = colourTable(picture)
   }
   tables.delete(key)
   tables.set(key, table)
   if (tables.size > TABLES) tables.delete(tables.keys().next().value!)
   return table
+}
+
+function shaded(picture: Pixels, rule: ReturnType<typeof resolved>[number], time: number): Pixels | null {
+  const renderer = sharedRenderer()
+  if (!renderer) return null
+  renderer.uploadPicture(picture, picture.width, picture.height)
+  renderer.runEffectStack([rule], time)
+  const drawn = renderer.renderToImageData()
+  return drawn && !renderer.gl.isContextLost() ? plainPixels(drawn) : null
 }

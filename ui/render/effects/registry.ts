@@ -42,17 +42,24 @@ export const cpuEffectRenderers = collectEffects(families)
 export const cpuEffectOf = ({ renderFn }: EffectDefinition) =>
   Object.hasOwn(cpuEffectRenderers, renderFn) ? cpuEffectRenderers[renderFn] : undefined
 
-/** `table` and `canvas` stand in for shaders where no graphics card runs them. */
+/** Grading changes each colour on its own and costs much for each: one table for all of it is far quicker. */
+const GRADING = new Set(['applyImportedLut', 'applyLiftGammaGain', 'applyHueCurves', 'applyHslSecondary'])
+
+/** `canvas` stands in for shaders where no graphics card runs them, `table` also for costly colour rules. */
 export type EffectSide = 'gpu' | 'table' | 'canvas' | 'cpu' | 'controls' | 'nobody'
 
-/** The one place that decides who draws an effect, for the preview and the film alike. */
-export function effectSide(effectId: string, areShadersSlow = () => false): EffectSide {
+/**
+ * The one place that decides who draws an effect, for the preview and the film alike. Without being told whether
+ * shaders are slow, nothing stands in for the effect itself, as masks need it.
+ */
+export function effectSide(effectId: string, areShadersSlow?: () => boolean): EffectSide {
   const shader = getGlEffectDefinition(effectId)
   if (shader) {
     const standIn = Object.hasOwn(painters, effectId) ? 'canvas' : shader.isColourRule ? 'table' : null
-    return standIn && areShadersSlow() ? standIn : 'gpu'
+    return standIn && areShadersSlow?.() ? standIn : 'gpu'
   }
   const definition = getEffectDefinition(effectId)
   if (definition?.isVirtual) return 'controls'
-  return definition && cpuEffectOf(definition) ? 'cpu' : 'nobody'
+  if (!definition || !cpuEffectOf(definition)) return 'nobody'
+  return areShadersSlow && GRADING.has(definition.renderFn) ? 'table' : 'cpu'
 }

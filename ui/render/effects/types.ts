@@ -1,3 +1,4 @@
+import type { KeptLut } from '@/common/colour'
 import type { BezierMask, TimelineClip } from '@/common/project'
 
 /** Rows from the top, four bytes a pixel, colours not multiplied by alpha. */
@@ -24,6 +25,8 @@ export interface EffectFrame {
    */
   scale: number
   linearLight?: boolean
+  /** The project's imported colour tables by their ids. */
+  lutTables?: Readonly<Record<string, KeptLut>>
   clip?: TimelineClip
   bezierMasks?: readonly BezierMask[]
   /** The sound's byte spectrum at this moment. */

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { useEditorSelector } from '@/ui/editor/state'
 import {
   type ClipPicture,
   effectValuesKey,
@@ -60,6 +61,7 @@ function show(picture: ClipPicture, surface: HTMLCanvasElement) {
 /** A clip's picture with its effects, over the element that brings the picture. */
 export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   const { elements, exportMode, undrawnEffects } = usePreviewScope()
+  const lutTables = useEditorSelector((state) => state.lutTables)
   const canvas = useRef<HTMLCanvasElement>(null)
   const small = useRef<OffscreenCanvas | null>(null)
   const last = useRef({ at: 0, took: 0 })
@@ -102,6 +104,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
       { width: width / scale, height: height / scale },
       {
         scale,
+        lutTables,
         earlierFrame(framesAgo) {
           if (!earlier.hasShown(framesAgo)) return null
           const shown = clip.type === 'video' ? earlier.at(framesAgo) : picture

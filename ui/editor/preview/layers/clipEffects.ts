@@ -32,6 +32,7 @@ type HueValue = { hue?: number; sat?: number; lum?: number }
 interface SimpleColorEffects {
   adjust?: { effects?: { sharpen?: number; sharpenRadius?: number; particles?: number; fade?: number } }
   hsl?: { values?: Partial<Record<(typeof HUES)[number], HueValue>>; customHue?: number }
+  lut?: { table?: string; intensity?: number } | null
 }
 
 /** What the simple colour settings add to a clip's effects. */
@@ -44,6 +45,9 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
     added.push(instance(named('sharpen'), 'sharpen', 900, { amount: sharpen, radius: sharpenRadius }))
   if (particles > 0) added.push(instance(named('pixelate'), 'pixelate', 850, { amount: particles }))
   if (fade > 0) added.push(instance(named('fade'), 'fade', 950, { amount: fade }))
+  const { table, intensity = 1 } = settings?.lut ?? {}
+  // Before everything else: most tables make a camera's flat picture one that can be graded.
+  if (table) added.push(instance(named('lut'), 'importedLut', -1000, { table, intensity }))
   const { values, customHue = 0 } = settings?.hsl ?? {}
   const triples = HUES.map((hue) => {
     const { hue: turn = 0, sat = 0, lum = 0 } = values?.[hue] ?? {}

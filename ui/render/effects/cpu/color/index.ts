@@ -9,6 +9,7 @@ import {
   applyShiftChannels,
 } from './channels'
 import { applyHslSecondary, applyHueCurves, applyHueSaturation, applyLiftGammaGain } from './grading'
+import { applyImportedLut } from './importedLut'
 import { applyLUT } from './looks'
 import { applyMinimax } from './minimax'
 import {
@@ -43,6 +44,7 @@ export const colorEffects = {
   applySepia,
   applyDuotone,
   applyLUT,
+  applyImportedLut,
   applyCurves,
   applyLevels,
   applyColorBalance,

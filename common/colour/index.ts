@@ -1,0 +1,3 @@
+export * from './keptLut'
+export * from './lutFiles'
+export * from './lutTable'

@@ -1,0 +1,61 @@
+import { fnv1aHash32 } from '@/common/hash'
+import { type LutTable, lutColourAt } from './lutTable'
+
+/** A table as projects keep it, so that it goes wherever they go. */
+export interface KeptLut {
+  /** Entries on each axis; 256 of a 1D table, one for each code. */
+  size: number
+  is1D?: boolean
+  /** Red, green and blue of each entry as codes in base64, the red axis fastest. */
+  codes: string
+}
+
+/** Finer tables look the same between their entries, and would weigh on every save. */
+const LARGEST = 33
+
+const textOf = (bytes: Uint8Array) => {
+  let text = ''
+  for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
+  return btoa(text)
+}
+
+export function keptLut(table: LutTable): KeptLut {
+  const size = table.is1D ? 256 : Math.min(table.size, LARGEST)
+  const count = table.is1D ? size : size ** 3
+  const codes = new Uint8ClampedArray(count * 3)
+  const at = (i: number) => (size > 1 ? i / (size - 1) : 0)
+  for (let i = 0; i < count; i++) {
+    const place = table.is1D
+      ? [at(i), at(i), at(i)]
+      : [at(i % size), at(Math.floor(i / size) % size), at(Math.floor(i / size ** 2))]
+    codes.set(
+      lutColourAt(table, place).map((value) => value * 255),
+      i * 3,
+    )
+  }
+  return { size, ...(table.is1D && { is1D: true }), codes: textOf(new Uint8Array(codes.buffer)) }
+}
+
+/** By its content: the same file imported twice is kept once, and another of the same name replaces nothing. */
+export const lutId = ({ size, codes }: KeptLut) => `lut-${size}-${fnv1aHash32(codes).toString(36)}`
+
+const opened = new WeakMap<KeptLut, LutTable>()
+
+/** Null for a table that a damaged project has only in part. */
+export function openedLut(kept: KeptLut): LutTable | null {
+  let table = opened.get(kept)
+  if (!table) {
+    const bytes = atob(kept.codes)
+    if (bytes.length !== 3 * (kept.is1D ? kept.size : kept.size ** 3)) return null
+    table = {
+      title: '',
+      size: kept.size,
+      is1D: kept.is1D,
+      domainMin: [0, 0, 0],
+      domainMax: [1, 1, 1],
+      data: Float32Array.from(bytes, (character) => character.charCodeAt(0) / 255),
+    }
+    opened.set(kept, table)
+  }
+  return table
+}
