@@ -23,6 +23,7 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
   const clip = (await page.waitForSelector('[data-clip-id][title^="Strand"]'))!
 
   await page.locator('nav ::-p-text(Effekte)').click()
+  await page.locator('[aria-label=Effektart] ::-p-text(Filter)').click()
   await page.type('input[placeholder="Effekte durchsuchen..."]', 'sepia')
   await vi.waitFor(async () => expect(await listed()).toHaveLength(1))
   await (await row()).click()
@@ -43,6 +44,17 @@ test('an effect reaches a clip by a click or by dragging it there, and is found 
     await page.locator(`button::-p-text(${chip})`).click()
     await vi.waitFor(async () => expect(await listed()).toEqual([expect.stringContaining('Sepia')]))
   }
+})
+
+test('a look is laid over the film at the playhead, a second one beside it', async () => {
+  const { page } = app
+  await page.locator('[aria-label=Effektart] ::-p-text(Overlays)').click()
+  const onTrack = () => page.$$eval('[data-track-type=overlay] [data-clip-id]', (clips) => clips.length)
+  await page.locator('[data-overlay="particles-snow"]').click()
+  await vi.waitFor(async () => expect(await onTrack()).toBe(1))
+  await page.waitForSelector('[data-preview-container] canvas[width="1920"]')
+  await page.locator('[data-overlay="film-grain"]').click()
+  await vi.waitFor(async () => expect(await onTrack()).toBe(2))
 })
 
 test('a clip shows its medium in the pool, which stands as it was left', async () => {

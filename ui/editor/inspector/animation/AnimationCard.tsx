@@ -5,8 +5,8 @@ import {
   evaluateComboPreset,
   findComboPreset,
 } from '@/common/animations'
+import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { cx, Icon } from '@/ui/shell/kit'
-import { PREVIEW_PICTURES, previewPictureIndex } from '../transitions/pictures'
 import type { CatalogPreset } from './slots'
 
 /** Runs while the pointer rests on a card; the end of a way in or out holds as long as the way took. */

@@ -2,9 +2,9 @@ import { type CSSProperties, useEffect, useState } from 'react'
 import { seededRandom } from '@/common/random'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { speedAccentAt } from '@/ui/editor/preview'
+import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
 import { IconButton } from '@/ui/shell/kit'
 import { CardFrame } from '../animation/AnimationCard'
-import { PREVIEW_PICTURES, previewPictureIndex } from '../transitions/pictures'
 import { useClipSpeed } from './useClipSpeed'
 
 interface SpeedEffectEntry {

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { Transition } from '@/common/project'
 import { mixesClips } from '@/common/timeline'
+import { PREVIEW_PICTURES } from '@/ui/pictures'
 import {
   boxStyle,
   coversOf,
@@ -13,7 +14,6 @@ import {
   TransitionOverlay,
   transitionStyle,
 } from '@/ui/render/transitions'
-import { PREVIEW_PICTURES } from './pictures'
 
 /** Transitions move and blur by the pixels of a film, so the sample is one, made small. */
 const FILM = { width: 1920, height: 1080 }

@@ -1,9 +1,10 @@
 import { useCallback, useMemo, useState } from 'react'
 import type { EffectDefinition } from '@/common/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { CategoryTabs, EmptyState, SearchField } from '@/ui/shell/kit'
+import { CategoryTabs, EmptyState, SearchField, SegmentedControl } from '@/ui/shell/kit'
 import { FilterEffectRow } from './FilterRow'
 import { applyEffectToSelection, FILTER_CATEGORIES, shownEffects } from './filters'
+import { OverlayScreen } from './OverlayScreen'
 
 const EMPTY_NOTICES: Record<string, string> = {
   favorites: 'Noch keine Favoriten — Stern an einem Effekt setzen',
@@ -66,13 +67,44 @@ export function FilterBrowser() {
   )
 }
 
+const EFFECTS_TABS = [
+  {
+    ...{ value: 'overlays', label: 'Overlays', Content: OverlayScreen },
+    hint: 'Animierte Ebenen über deinem Video – landen als eigene Spur.',
+  },
+  {
+    ...{ value: 'filter', label: 'Filter', Content: FilterBrowser },
+    hint: 'Filter für den ausgewählten Clip – einstellbar unter Eigenschaften › Video › Effekte.',
+  },
+]
+const TAB_KEY = 'zq.media.effectsTab'
+
+function storedTab(): string | null {
+  try {
+    return localStorage.getItem(TAB_KEY)
+  } catch {
+    return null
+  }
+}
+
 export function EffectsTab() {
+  const [chosen, setChosen] = useState(storedTab)
+  const { value, hint, Content } = EFFECTS_TABS.find((tab) => tab.value === chosen) ?? EFFECTS_TABS[0]!
+  const choose = (next: string) => {
+    setChosen(next)
+    try {
+      localStorage.setItem(TAB_KEY, next)
+    } catch {
+      // It holds for as long as the window is open.
+    }
+  }
   return (
-    <section aria-label="Effekte für Clips" className="flex h-full min-h-0 flex-col">
-      <p className="shrink-0 p-2 text-[11px] text-muted">
-        Filter für den ausgewählten Clip – einstellbar unter Eigenschaften › Video › Effekte.
-      </p>
-      <FilterBrowser />
+    <section aria-label="Effekte" className="flex h-full min-h-0 flex-col">
+      <div className="flex shrink-0 flex-col gap-1.5 p-2">
+        <SegmentedControl ariaLabel="Effektart" value={value} options={EFFECTS_TABS} onChange={choose} />
+        <p className="text-[11px] text-muted">{hint}</p>
+      </div>
+      <Content />
     </section>
   )
 }

@@ -1,0 +1,65 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
+import { cameraMoves, EffectOverlayLayer, type Look } from '@/ui/render/overlays'
+
+/** Looks are made for a film, so the sample is a small one. */
+const FILM = { width: 640, height: 360 }
+const SECONDS = 3
+const FPS = 25
+
+function useLoop(): number {
+  const [time, setTime] = useState(0)
+  useEffect(() => {
+    let first: number | null = null
+    const draw = (now: number) => {
+      first ??= now
+      setTime(Math.floor((((now - first) / 1000) % SECONDS) * FPS) / FPS)
+      frame = requestAnimationFrame(draw)
+    }
+    let frame = requestAnimationFrame(draw)
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return time
+}
+
+const Trail = ({ picture, count, time }: { picture: string; count: number; time: number }) =>
+  Array.from({ length: count }, (_, i) => (
+    <img
+      key={i}
+      src={picture}
+      alt=""
+      className="absolute inset-0 size-full object-cover"
+      style={{
+        transform: `translateX(${60 * Math.sin(2 * Math.PI * (time / SECONDS - (count - i) * 0.015))}px) scale(1.25)`,
+        opacity: 1 / (i + 1),
+      }}
+    />
+  ))
+
+/** A picture under a running look, drawn as the film draws it. */
+export function LookSample({ look }: { look: Look }) {
+  const box = useRef<HTMLSpanElement>(null)
+  const [scale, setScale] = useState(0)
+  useLayoutEffect(() => {
+    const { clientWidth, clientHeight } = box.current!
+    setScale(Math.max(clientWidth / FILM.width, clientHeight / FILM.height))
+  }, [])
+  const time = useLoop()
+  const clips = [{ id: `sample-${look.id}`, start: 0, duration: SECONDS, effectId: look.id }]
+  const picture = PREVIEW_PICTURES[previewPictureIndex(look.id)]!
+  const trail = look.trail?.(look.defaults)
+  return (
+    <span ref={box} className="absolute inset-0 flex items-center justify-center">
+      <span
+        className="relative isolate shrink-0 overflow-hidden"
+        style={{ ...FILM, transform: `scale(${scale})` }}
+      >
+        <span className="absolute inset-0" style={{ transform: cameraMoves(clips, time, FILM) || undefined }}>
+          <img src={picture} alt="" className="size-full object-cover" />
+          {trail && <Trail picture={picture} count={trail.count} time={time} />}
+        </span>
+        <EffectOverlayLayer effectClips={clips} currentTime={time} frame={FILM} />
+      </span>
+    </span>
+  )
+}

@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { PREVIEW_PICTURES, previewPictureIndex } from '@/ui/pictures'
+import { type Look, type LookCategory, OVERLAY_CATEGORIES } from '@/ui/render/overlays'
+import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
+import { FavoritesManager } from '../favorites'
+import { LookSample } from './LookSample'
+import { addOverlayEffectClip, shownOverlays } from './overlays'
+
+interface TileProps {
+  look: Look
+  onClick: () => void
+}
+
+function OverlayTile({ look, onClick }: TileProps) {
+  const [isOver, setOver] = useState(false)
+  const [isFavorite, setFavorite] = useState(() => FavoritesManager.isFavorite(look.id, 'effects'))
+  const star = isFavorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'
+  return (
+    <li className="group/tile relative min-w-0">
+      <button
+        type="button"
+        data-overlay={look.id}
+        title={`${look.name} am Abspielkopf über den Film legen`}
+        onClick={onClick}
+        onPointerEnter={() => setOver(true)}
+        onPointerLeave={() => setOver(false)}
+        onFocus={(event) => event.currentTarget.matches(':focus-visible') && setOver(true)}
+        onBlur={() => setOver(false)}
+        className="flex w-full flex-col gap-1 text-left"
+      >
+        <span className="relative block aspect-video w-full overflow-hidden rounded-lg bg-surface-2 group-hover/tile:ring-1 group-hover/tile:ring-text/30">
+          {isOver ? (
+            <LookSample look={look} />
+          ) : (
+            <img
+              src={PREVIEW_PICTURES[previewPictureIndex(look.id)]}
+              alt=""
+              loading="lazy"
+              draggable={false}
+              className="size-full object-cover"
+            />
+          )}
+        </span>
+        <span className="truncate text-[11px] text-muted group-hover/tile:text-text">{look.name}</span>
+      </button>
+      <IconButton
+        icon="star"
+        size="xs"
+        iconSize={14}
+        title={star}
+        aria-label={star}
+        aria-pressed={isFavorite}
+        onClick={() => setFavorite(FavoritesManager.toggleFavorite(look.id, 'effects'))}
+        className={cx(
+          'absolute! top-1 right-1 size-6! bg-scrim',
+          isFavorite ? 'text-warning!' : 'opacity-0 focus-visible:opacity-100 group-hover/tile:opacity-100',
+        )}
+      />
+    </li>
+  )
+}
+
+/** Looks that are laid over the film as clips of their own. */
+export function OverlayScreen() {
+  const editor = useEditor()
+  const [search, setSearch] = useState('')
+  const [category, setCategory] = useState<LookCategory | 'all'>('all')
+  const shown = shownOverlays(category, search)
+  return (
+    <>
+      <div className="flex shrink-0 flex-col gap-2 border-line border-b px-2 pb-2">
+        <SearchField
+          value={search}
+          onChange={setSearch}
+          placeholder="Overlays durchsuchen..."
+          wrapper={false}
+        />
+        <CategoryTabs
+          categories={OVERLAY_CATEGORIES}
+          activeId={category}
+          onSelect={(id) => setCategory(id as LookCategory | 'all')}
+        />
+      </div>
+      {shown.length === 0 ? (
+        <EmptyState icon="auto_fix_high" message="Keine Effekte gefunden" />
+      ) : (
+        <ul
+          aria-label="Overlays"
+          className="grid min-h-0 flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(104px,1fr))] gap-2 overflow-y-auto p-2"
+        >
+          {shown.map((look) => (
+            <OverlayTile key={look.id} look={look} onClick={() => addOverlayEffectClip(editor, look)} />
+          ))}
+        </ul>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,40 @@
+import type { EditorAction } from '@/common/editing'
+import { clipEnd, emptyTrack, type TimelineClip } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { type Look, type LookCategory, OVERLAY_EFFECTS } from '@/ui/render/overlays'
+
+const SECONDS = 1
+
+export function shownOverlays(category: LookCategory | 'all', search: string): readonly Look[] {
+  const wanted = search.trim().toLowerCase()
+  return OVERLAY_EFFECTS.filter(
+    (look) => (category === 'all' || look.category === category) && look.name.toLowerCase().includes(wanted),
+  )
+}
+
+const isFree = (clips: readonly TimelineClip[], start: number) =>
+  clips.every((clip) => clipEnd(clip) <= start || clip.start >= start + SECONDS)
+
+/** Lays a look over the film at the playhead, on the first track for looks that has room there. */
+export function addOverlayEffectClip(
+  { apply, getState, playhead }: Pick<EditorContextValue, 'apply' | 'getState' | 'playhead'>,
+  look: Look,
+) {
+  const start = playhead.getTime()
+  const made = Date.now()
+  const clip: TimelineClip = {
+    ...{ id: `effect_${look.id}_${made}`, type: 'effect', effectId: look.id, title: look.name },
+    ...{ start, duration: SECONDS, effectParams: { ...look.defaults }, enabled: true },
+  }
+  const track = getState().tracks.find(
+    ({ type, locked, clips }) => (type === 'overlay' || type === 'effect') && !locked && isFree(clips, start),
+  )
+  const trackId = track?.id ?? `effect_track_${made}`
+  const actions: EditorAction[] = [{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId, clip } }]
+  if (!track)
+    actions.unshift({
+      type: 'ADD_TRACK',
+      payload: { track: emptyTrack({ id: trackId, name: 'Effects', type: 'overlay' }), position: 0 },
+    })
+  apply(actions, { label: look.name })
+}
