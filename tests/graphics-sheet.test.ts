@@ -3,6 +3,7 @@ import { type RunningApp, startApp } from './app'
 
 declare global {
   var compareCompositors: (() => Record<string, number>) | undefined
+  var compareWithLottie: (() => Record<string, { difference: number; warnings: string[] }>) | undefined
 }
 
 let app: RunningApp
@@ -16,4 +17,11 @@ test('every blend mode looks the same with and without a graphics card', async (
   const differences = await app.page.evaluate(() => compareCompositors!())
   expect(Object.keys(differences)).toHaveLength(38)
   expect(Object.entries(differences).filter(([, most]) => most > 2)).toEqual([])
+})
+
+test('graphics look the same after they were handed out as Lottie and taken in again', async () => {
+  const scenes = await app.page.evaluate(() => compareWithLottie!())
+  const whole = Object.entries(scenes).filter(([, { warnings }]) => warnings.length === 0)
+  expect(whole.length).toBeGreaterThan(6)
+  expect(whole.filter(([, { difference }]) => difference > 2)).toEqual([])
 })

@@ -1,16 +1,9 @@
 import { isRecord } from '@/common/basics'
 import { MASK_MODES, type MaskMode } from '../evaluate/masks'
+import { makeMaskGroup } from '../layers/mask'
 import { isBezierPath, isNumber } from '../model/checks'
 import { findComp, findLayer } from '../model/document'
-import { makeGraphicId } from '../model/ids'
-import {
-  childGroups,
-  findGroup,
-  makeProperty,
-  makePropertyGroup,
-  updateGroup,
-  updatePropertyAt,
-} from '../model/tree'
+import { childGroups, findGroup, makePropertyGroup, updateGroup, updatePropertyAt } from '../model/tree'
 import type { BezierPath, GraphicDocument, GraphicValue } from '../model/types'
 import { checkLayer, firstRefusal } from './guards'
 import { command } from './registry'
@@ -77,14 +70,7 @@ const addMask = command<{ compId: string; layerId: string; path: BezierPath; mod
     updateLayer(doc, compId, layerId, (layer) =>
       updateGroup(layer, 'masks', (old) => {
         const masks = old ?? makePropertyGroup('masks', 'Masken')
-        const mask = makePropertyGroup(makeGraphicId('mask'), `Maske ${childGroups(masks).length + 1}`, [
-          makeProperty('path', 'Maskenpfad', path),
-          makeProperty('mode', 'Modus', mode),
-          makeProperty('inverted', 'Umgekehrt', 0),
-          makeProperty('feather', 'Weiche Maskenkante', 0),
-          makeProperty('opacity', 'Maskendeckkraft', 100),
-          makeProperty('expansion', 'Maskenausweitung', 0),
-        ])
+        const mask = makeMaskGroup(`Maske ${childGroups(masks).length + 1}`, path, mode)
         return { ...masks, children: [...masks.children, mask] }
       }),
     ),

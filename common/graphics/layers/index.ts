@@ -1,4 +1,5 @@
 export * from './create'
+export * from './mask'
 export * from './remap'
 export * from './stretch'
 export * from './time'

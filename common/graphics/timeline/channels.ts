@@ -112,7 +112,7 @@ export function segmentCurve(
 const LEAST_HANDLE = 1e-4
 
 /** Two neighbouring keys with the ease that draws a curve between them. */
-function easeBetween(
+export function easeBetween(
   a: GraphicKey,
   b: GraphicKey,
   [x1, y1, x2, y2]: readonly number[],

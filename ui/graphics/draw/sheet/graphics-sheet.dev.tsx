@@ -2,9 +2,10 @@ import { useState } from 'react'
 import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '../view/GraphicCompView'
 import { compareCompositors } from './compare'
+import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
 
-Object.assign(globalThis, { compareCompositors })
+Object.assign(globalThis, { compareCompositors, compareWithLottie })
 
 /** What graphics can look like, side by side. */
 export default function GraphicsSheetPage() {

@@ -1,0 +1,14 @@
+import { makeGraphicId } from '../model/ids'
+import { makeProperty, makePropertyGroup } from '../model/tree'
+import type { GraphicGroup, GraphicValue } from '../model/types'
+
+/** A new mask of a layer, for its group of masks. */
+export const makeMaskGroup = (name: string, path: GraphicValue, mode = 'add'): GraphicGroup =>
+  makePropertyGroup(makeGraphicId('mask'), name, [
+    makeProperty('path', 'Maskenpfad', path),
+    makeProperty('mode', 'Modus', mode),
+    makeProperty('inverted', 'Umgekehrt', 0),
+    makeProperty('feather', 'Weiche Maskenkante', 0),
+    makeProperty('opacity', 'Maskendeckkraft', 100),
+    makeProperty('expansion', 'Maskenausweitung', 0),
+  ])

@@ -1,0 +1,2 @@
+export * from './document'
+export type { LottieAnimation } from './types'

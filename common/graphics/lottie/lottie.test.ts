@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest'
+import { updateLayer } from '../commands'
+import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
+import { buildLayerTree } from '../frame'
+import { findComp, type GraphicDocument, updatePropertyAt } from '../model'
+import { contentsOf } from '../shapes'
+import { Desk, SECOND } from '../testing'
+import { documentToLottie, type LottieAnimation, lottieToDocument } from '.'
+
+const worldAt = (doc: GraphicDocument, seconds: number, index = 0) => {
+  const comp = findComp(doc, doc.settings.activeCompId)!
+  const matrix = layerWorldMatrix(comp, comp.layers[index]!.id, seconds * SECOND)
+  return matrix.map((value) => Math.round(value * 100) / 100 || 0)
+}
+
+test('movements keep their easing and their bent ways', () => {
+  const work = new Desk().run('layer.new.shape', { layerId: 'A', shape: { type: 'star' } })
+  const address = { layerId: 'A', path: 'transform/position' }
+  for (const [seconds, value] of [
+    [0, [100, 100]],
+    [1, [700, 300]],
+    [2, [200, 900]],
+  ] as const)
+    work
+      .at(seconds)
+      .run('keys.add', address)
+      .run('prop.set', { ...address, value })
+  const keyIds = work.property('A', address.path).keys.map(({ id }) => id)
+  work.run('keys.easyEase', { keyRefs: keyIds.map((keyId) => ({ ...address, keyId })), side: 'both' })
+  work.doc = updateLayer(work.doc, work.compId, 'A', (layer) =>
+    updatePropertyAt(layer, address.path, (leaf) => ({
+      ...leaf,
+      keys: leaf.keys.map((key) => ({ ...key, spatial: { outTangent: [0, 200], inTangent: [50, 0] } })),
+    })),
+  )
+  const { json, warnings } = documentToLottie(work.doc, 'Weg')
+  const { doc } = lottieToDocument(JSON.parse(JSON.stringify(json)))
+  expect(warnings).toEqual([])
+  for (const seconds of [0, 0.2, 0.5, 0.9, 1.4, 3])
+    expect(worldAt(doc, seconds)).toEqual(worldAt(work.doc, seconds))
+})
+
+const still = (k: unknown) => ({ a: 0, k })
+/** As other programs write it: places in three dimensions or part by part, ends of stretches, colours that flow. */
+const FOREIGN: LottieAnimation = {
+  v: '5.1.0',
+  fr: 25,
+  ip: 0,
+  op: 50,
+  w: 400,
+  h: 200,
+  assets: [{ id: 'c', layers: [{ ty: 1, ind: 1, sw: 100, sh: 50, sc: '#ff0000', ip: 0, op: 50, ks: {} }] }],
+  layers: [
+    { ty: 1, ind: 1, nm: 'Schablone', td: 1, sw: 20, sh: 20, sc: '#ffffff', ip: 0, op: 50, ks: {} },
+    {
+      ty: 0,
+      ind: 2,
+      nm: 'Innen',
+      tt: 2,
+      refId: 'c',
+      w: 100,
+      h: 50,
+      ip: 0,
+      op: 50,
+      ks: { p: still([10, 20, 0]) },
+    },
+    {
+      ty: 4,
+      ind: 3,
+      nm: 'Kreis',
+      parent: 2,
+      ip: 5,
+      op: 50,
+      ks: {
+        p: {
+          s: true,
+          x: { a: 1, k: [{ t: 0, s: [0], e: [100], o: { x: 0.5, y: 0 }, i: { x: 0.5, y: 1 } }, { t: 50 }] },
+          y: still(30),
+        } as never,
+        s: still([200, 200, 100]),
+      },
+      shapes: [
+        {
+          ty: 'gr',
+          it: [
+            { ty: 'el', s: still([40, 40]), p: still([0, 0]) },
+            {
+              ty: 'fl',
+              c: {
+                a: 1,
+                k: [
+                  { t: 0, s: [0, 0, 0, 1] },
+                  { t: 50, s: [1, 1, 1, 1] },
+                ],
+              },
+              o: still(50),
+            },
+            {
+              ty: 'tr',
+              p: still([5, 0]),
+              a: still([0, 0]),
+              s: still([100, 100]),
+              r: still(0),
+              o: still(100),
+            },
+          ],
+        },
+      ],
+    },
+  ],
+}
+
+test('animations of other programs come in with their layers', () => {
+  const { doc, lost } = lottieToDocument(FOREIGN)
+  const comp = findComp(doc, doc.settings.activeCompId)!
+  const [matte, inner, circle] = comp.layers
+  expect(lost).toEqual([])
+  expect(comp.layers.map(({ name, kind }) => `${kind} ${name}`)).toEqual([
+    'solid Schablone',
+    'precomp Innen',
+    'shape Kreis',
+  ])
+  expect(inner!.trackMatte).toEqual({ layerId: matte!.id, mode: 'alphaInverted' })
+  expect(circle).toMatchObject({ parentId: inner!.id, inPoint: SECOND / 5 })
+  // Areas and compositions have their corner at the given place, so their middle lies beside it.
+  expect(worldAt(doc, 1, 1).slice(2, 6)).toEqual([60, 0, 1, 45])
+  expect(worldAt(doc, 1, 2)).toEqual([2, 0, 60, 0, 2, 50, 0, 0, 1])
+
+  const [draw] = evaluateShapeContents(contentsOf(circle!)!, SECOND)
+  expect(draw).toMatchObject({ paint: { type: 'fill', color: '#808080', opacity: 50 } })
+  expect(draw!.matrix[2]).toBe(5)
+  expect(buildLayerTree(doc, doc.settings.activeCompId!, SECOND).layers).toHaveLength(3)
+})

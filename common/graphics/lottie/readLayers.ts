@@ -1,0 +1,200 @@
+import type { MaskMode } from '../evaluate/masks'
+import { makeGraphicLayer } from '../layers/create'
+import { makeMaskGroup } from '../layers/mask'
+import { TIME_REMAP } from '../layers/time'
+import {
+  findGroup,
+  makeProperty,
+  makePropertyGroup,
+  updateGroup,
+  updatePropertyAt,
+  withRoot,
+} from '../model/tree'
+import type { BezierPath, FrameRate, GraphicCompBody, GraphicLayer, GraphicLeaf, Vec2 } from '../model/types'
+import { withContents } from '../shapes/legacy'
+import { number, path } from './codecs'
+import { TRANSFORM_VALUES } from './items'
+import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
+import { readValue, ticksOf } from './read'
+import { readShapes, withStored } from './readShapes'
+import { baselineOf, readText } from './text'
+import type { LottieAsset, LottieFont, LottieLayer, LottieMask } from './types'
+
+export interface Reading {
+  comp: GraphicCompBody
+  assets: ReadonlyMap<string, LottieAsset>
+  /** The compositions made of assets, by the assets' ids. */
+  comps: ReadonlyMap<string, { id: string; width: number; height: number }>
+  fonts: readonly LottieFont[]
+  lost: Set<string>
+}
+
+interface Content {
+  layer: GraphicLayer
+  /** Where the layer's middle lies in its own space there. */
+  origin: Vec2
+}
+
+const NOWHERE: Vec2 = [0, 0]
+
+function pictureOf(stored: LottieLayer, { assets, comp, lost }: Reading): Content | null {
+  const asset = assets.get(stored.refId ?? '')
+  const { w = comp.width, h = comp.height } = asset ?? {}
+  if (!asset?.p?.startsWith('data:image/')) {
+    lost.add('Bilder außerhalb der Datei')
+    return null
+  }
+  const layer = makeGraphicLayer('solid', { comp, name: stored.nm, source: { image: asset.p, radius: 0 } })
+  const sized = updatePropertyAt(layer, 'contents/size', (leaf) => ({ ...leaf, value: [w, h] }))
+  return { layer: sized, origin: [w / 2, h / 2] }
+}
+
+function solidOf({ nm, sw, sh, sc }: LottieLayer, { comp }: Reading): Content {
+  const [w, h] = [sw ?? comp.width, sh ?? comp.height]
+  const layer = makeGraphicLayer('solid', { comp, name: nm, source: { color: sc ?? '#000000' } })
+  return {
+    layer: updatePropertyAt(layer, 'contents/size', (leaf) => ({ ...leaf, value: [w, h] })),
+    origin: [w / 2, h / 2],
+  }
+}
+
+function textOf({ nm, t }: LottieLayer, { comp, fonts, lost }: Reading): Content {
+  const versions = t?.d?.k ?? []
+  const text = readText(versions[0]?.s ?? {}, fonts)
+  if (t?.a?.length) lost.add('Textanimatoren')
+  const layer = makeGraphicLayer('text', { comp, name: nm, source: { text } })
+  const [x, y] = baselineOf({ leading: 'auto', ...text } as Parameters<typeof baselineOf>[0])
+  if (versions.length < 2) return { layer, origin: [-x, -y] }
+  const keys = versions.map(({ s = {}, t: frame = 0 }, index) => ({
+    id: `${layer.id}_${index}`,
+    t: ticksOf(frame, comp.fps),
+    v: readText(s, fonts).content!,
+  }))
+  const content = updatePropertyAt(layer, 'text/content', (leaf) => ({ ...leaf, keys: keys.map(steppedKey) }))
+  return { layer: content, origin: [-x, -y] }
+}
+
+const EASE = { speed: 0, influence: 16.67 }
+const steppedKey = (key: { id: string; t: number; v: string }): GraphicLeaf['keys'][number] => ({
+  ...key,
+  inInterp: 'hold',
+  outInterp: 'hold',
+  easeIn: EASE,
+  easeOut: EASE,
+})
+
+function precompOf(stored: LottieLayer, { comp, comps }: Reading): Content | null {
+  const inner = comps.get(stored.refId ?? '')
+  if (!inner) return null
+  const layer = makeGraphicLayer('precomp', { comp, name: stored.nm, source: { compId: inner.id } })
+  const remap = readValue(stored.tm, number, comp.fps)
+  const leaf = { ...makeProperty(TIME_REMAP, 'Zeitverzerrung', 0), ...remap }
+  const { root } = layer
+  return {
+    layer: remap ? withRoot(layer, { ...root, children: [...root.children, leaf] }) : layer,
+    origin: [inner.width / 2, inner.height / 2],
+  }
+}
+
+function contentOf(stored: LottieLayer, reading: Reading): Content | null {
+  const { comp, lost } = reading
+  switch (stored.ty) {
+    case 0:
+      return precompOf(stored, reading)
+    case 1:
+      return solidOf(stored, reading)
+    case 2:
+      return pictureOf(stored, reading)
+    case 3:
+      return { layer: makeGraphicLayer('null', { comp, name: stored.nm }), origin: NOWHERE }
+    case 4: {
+      const items = readShapes(stored.shapes ?? [], comp.fps, lost)
+      const layer = makeGraphicLayer('shape', { comp, name: stored.nm })
+      return { layer: withContents(layer, makePropertyGroup('contents', 'Inhalt', items)), origin: NOWHERE }
+    }
+    case 5:
+      return textOf(stored, reading)
+  }
+  lost.add(stored.ty === 6 ? 'Töne' : 'unbekannte Ebenen')
+  return null
+}
+
+const move = ([x, y]: Vec2, [dx, dy]: Vec2): Vec2 => [x - dx, y - dy]
+
+/** Everything that a value ever is, moved by the same way. */
+function movedLeaf(leaf: GraphicLeaf, shift: Vec2): GraphicLeaf {
+  if (shift[0] === 0 && shift[1] === 0) return leaf
+  const moved = (value: GraphicLeaf['value']): GraphicLeaf['value'] =>
+    typeof value === 'object' && 'vertices' in value
+      ? { ...value, vertices: value.vertices.map((vertex) => move(vertex, shift)) }
+      : move(value as unknown as Vec2, shift)
+  return { ...leaf, value: moved(leaf.value), keys: leaf.keys.map((key) => ({ ...key, v: moved(key.v) })) }
+}
+
+function maskOf(stored: LottieMask, index: number, fps: FrameRate, origin: Vec2) {
+  const modes = Object.entries(MASK_LETTERS) as [MaskMode, string][]
+  const mode = modes.find(([, letter]) => letter === stored.mode)?.[0] ?? 'add'
+  const outline = readValue(stored.pt, path, fps)
+  const none: BezierPath = { vertices: [], inTangents: [], outTangents: [], closed: true }
+  let mask = makeMaskGroup(stored.nm || `Maske ${index + 1}`, outline?.value ?? none, mode)
+  if (outline)
+    mask = updatePropertyAt({ root: mask }, 'path', (leaf) => movedLeaf({ ...leaf, ...outline }, origin)).root
+  if (stored.inv) mask = updatePropertyAt({ root: mask }, 'inverted', (leaf) => ({ ...leaf, value: 1 })).root
+  const forms = { opacity: ['o', number], expansion: ['x', number], feather: ['f', number] } as const
+  return withStored(mask, '', stored as Record<string, unknown>, forms, fps)
+}
+
+function readLayer(stored: LottieLayer, reading: Reading): Content | null {
+  const content = contentOf(stored, reading)
+  if (!content) return null
+  const { comp, lost } = reading
+  const { fps } = comp
+  const { origin } = content
+  if (stored.ef?.length) lost.add('Effekte')
+  if (stored.sy?.length) lost.add('Ebenenstile')
+  if (stored.ddd) lost.add('räumliche Ebenen')
+  const start = { ks: { ...stored.ks, r: stored.ks?.r ?? stored.ks?.rz } }
+  const group = findGroup(content.layer.root, 'transform')!
+  let placed = withStored(
+    updatePropertyAt({ root: group }, 'position', (leaf) => ({ ...leaf, value: [0, 0] })).root,
+    '',
+    start.ks,
+    TRANSFORM_VALUES,
+    fps,
+  )
+  placed = updatePropertyAt({ root: placed }, 'anchor', (leaf) => movedLeaf(leaf, origin)).root
+  let layer = updateGroup(content.layer, 'transform', () => placed)
+  const masks = (stored.masksProperties ?? []).map((mask, index) => maskOf(mask, index, fps, origin))
+  if (masks.length > 0) layer = updateGroup(layer, 'masks', (old) => ({ ...old!, children: masks }))
+  const { ip = 0, op, st = 0, sr = 1 } = stored
+  return {
+    origin,
+    layer: {
+      ...layer,
+      inPoint: Math.max(0, ticksOf(ip, fps)),
+      outPoint: op === undefined ? comp.duration : Math.min(comp.duration, ticksOf(op, fps)),
+      startTime: ticksOf(st, fps),
+      ...(sr !== 1 && sr !== 0 && { stretch: sr * 100 }),
+      blendMode: BLEND_ORDER[stored.bm ?? 0] ?? 'normal',
+      switches: { ...layer.switches, visible: !stored.hd },
+    },
+  }
+}
+
+export function readLayers(stored: readonly LottieLayer[], reading: Reading): GraphicLayer[] {
+  const read = stored.map((layer) => readLayer(layer, reading))
+  const byNumber = new Map(stored.map(({ ind }, index) => [ind, read[index]]))
+  return stored.flatMap((source, index) => {
+    const content = read[index]
+    if (!content) return []
+    const parent = source.parent === undefined ? undefined : byNumber.get(source.parent)
+    let { layer } = content
+    if (parent) {
+      layer = updatePropertyAt(layer, 'transform/position', (leaf) => movedLeaf(leaf, parent.origin))
+      layer = { ...layer, parentId: parent.layer.id }
+    }
+    const matte = source.tp === undefined ? read[index - 1] : byNumber.get(source.tp)
+    const mode = MATTE_ORDER[(source.tt ?? 0) - 1]
+    return mode && matte ? { ...layer, trackMatte: { layerId: matte.layer.id, mode } } : layer
+  })
+}

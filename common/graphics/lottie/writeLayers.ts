@@ -1,0 +1,190 @@
+import { activeLayerEffects } from '../effects/instances'
+import { MASK_MODES } from '../evaluate/masks'
+import { groupReader } from '../evaluate/transform'
+import { isPathValue } from '../keys/morph'
+import { findTimeRemap } from '../layers/time'
+import { findComp } from '../model/document'
+import { childGroups, findGroup, findLeafProperty } from '../model/tree'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicValue, Vec2 } from '../model/types'
+import { contentsOf, withMigratedContents } from '../shapes/legacy'
+import { layerStylesAt } from '../styles/styles'
+import { textAnimatorGroups } from '../text/animators'
+import { textStyleAt } from '../text/style'
+import { number, path } from './codecs'
+import { TRANSFORM_VALUES } from './items'
+import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
+import { baselineOf, writeText } from './text'
+import type { LottieFont, LottieLayer, LottieMask, LottieTransform } from './types'
+import { framesOf, writeValue } from './write'
+import { writeShapes } from './writeShapes'
+
+export interface Writing {
+  doc: GraphicDocument
+  comp: GraphicCompBody
+  fonts: Map<string, LottieFont>
+  /** What the format can't hold, in words for the user. */
+  lost: Set<string>
+}
+
+function solidSize(layer: GraphicLayer, comp: GraphicCompBody): Vec2 {
+  return groupReader(findGroup(layer.root, 'contents'), layer.inPoint).pair('size', [comp.width, comp.height])
+}
+
+/** Where the middle of a layer lies in its own space there: areas and compositions begin at their corner. */
+function originOf(layer: GraphicLayer | undefined, { doc, comp }: Writing): Vec2 {
+  switch (layer?.kind) {
+    case 'solid': {
+      const [w, h] = solidSize(layer, comp)
+      return [w / 2, h / 2]
+    }
+    case 'precomp': {
+      const inner = findComp(doc, layer.source?.compId)
+      return [(inner?.width ?? 0) / 2, (inner?.height ?? 0) / 2]
+    }
+    case 'text': {
+      const [x, y] = baselineOf(textStyleAt(layer, layer.inPoint))
+      return [-x, -y]
+    }
+  }
+  return [0, 0]
+}
+
+const shiftedBy =
+  ([dx, dy]: Vec2) =>
+  (value: GraphicValue): GraphicValue => {
+    const [x = 0, y = 0] = value as readonly number[]
+    return [x + dx, y + dy]
+  }
+
+const shiftedPath =
+  ([dx, dy]: Vec2) =>
+  (value: GraphicValue): GraphicValue =>
+    isPathValue(value)
+      ? { ...value, vertices: value.vertices.map(([x, y]): Vec2 => [x + dx, y + dy]) }
+      : value
+
+function transformOf(layer: GraphicLayer, writing: Writing): LottieTransform {
+  const { comp } = writing
+  const group = findGroup(layer.root, 'transform')
+  const parent = comp.layers.find(({ id }) => id === layer.parentId)
+  const shifts: Record<string, Vec2> = {
+    anchor: originOf(layer, writing),
+    position: originOf(parent, writing),
+  }
+  return Object.fromEntries(
+    Object.entries(TRANSFORM_VALUES).flatMap(([name, [key, codec]]) => {
+      const leaf = findLeafProperty(group, name)
+      const shift = shifts[name]
+      return leaf ? [[key, writeValue(leaf, codec, comp.fps, shift && shiftedBy(shift))]] : []
+    }),
+  )
+}
+
+const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
+  childGroups(findGroup(layer.root, 'masks')).map((mask) => {
+    const { fps } = writing.comp
+    const mode = MASK_MODES.find((known) => known === findLeafProperty(mask, 'mode')?.value) ?? 'add'
+    const valueIn = (name: string) => writeValue(findLeafProperty(mask, name), number, fps)
+    return {
+      nm: mask.name,
+      mode: MASK_LETTERS[mode],
+      inv: Boolean(findLeafProperty(mask, 'inverted')?.value),
+      pt: writeValue(findLeafProperty(mask, 'path'), path, fps, shiftedPath(originOf(layer, writing))),
+      o: valueIn('opacity'),
+      x: valueIn('expansion'),
+      f: valueIn('feather'),
+    }
+  })
+
+/** What each kind of layer says about itself; none for kinds that the format doesn't have. */
+function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> | null {
+  const { comp, doc, fonts, lost } = writing
+  switch (layer.kind) {
+    case 'shape': {
+      const contents = contentsOf(withMigratedContents(layer))
+      return { ty: 4, shapes: contents ? writeShapes(contents, true, comp.fps, lost) : [] }
+    }
+    case 'text':
+      if (textAnimatorGroups(layer).length > 0) lost.add('Textanimatoren')
+      return { ty: 5, t: writeText(layer, comp.fps, fonts) }
+    case 'solid': {
+      if (layer.source?.image) {
+        lost.add('Bilder')
+        return null
+      }
+      const [sw, sh] = solidSize(layer, comp)
+      const colour = findLeafProperty(findGroup(layer.root, 'contents'), 'color')?.value
+      return { ty: 1, sw, sh, sc: String(colour ?? layer.source?.color ?? '#808080') }
+    }
+    case 'null':
+      return { ty: 3 }
+    case 'precomp': {
+      const inner = findComp(doc, layer.source?.compId)
+      const remap = findTimeRemap(layer)
+      if (!inner) return null
+      return {
+        ty: 0,
+        refId: layer.source!.compId,
+        w: inner.width,
+        h: inner.height,
+        ...(remap && { tm: writeValue(remap, number, comp.fps) }),
+      }
+    }
+  }
+  lost.add('Einstellungsebenen')
+  return null
+}
+
+function writeLayer(layer: GraphicLayer, writing: Writing): LottieLayer | null {
+  const { comp, lost } = writing
+  const { fps } = comp
+  const content = contentOf(layer, writing)
+  if (!content) return null
+  if (activeLayerEffects(layer, layer.inPoint).length > 0) lost.add('Effekte')
+  if (layerStylesAt(layer, layer.inPoint).length > 0) lost.add('Ebenenstile')
+  if (layer.switches.motionBlur && comp.motionBlur?.enabled) lost.add('Bewegungsunschärfe')
+  const blend = BLEND_ORDER.indexOf(layer.blendMode)
+  if (blend < 0) lost.add('einige Mischmodi')
+  const hasSolo = comp.layers.some(({ switches }) => switches.solo)
+  const isHidden = !layer.switches.visible || (hasSolo && !layer.switches.solo)
+  const masks = masksOf(layer, writing)
+  const parent = comp.layers.findIndex(({ id }) => id === layer.parentId)
+  return {
+    ddd: 0,
+    ind: comp.layers.indexOf(layer) + 1,
+    nm: layer.name,
+    sr: (layer.stretch ?? 100) / 100,
+    ks: transformOf(layer, writing),
+    ip: framesOf(layer.inPoint, fps),
+    op: framesOf(layer.outPoint, fps),
+    st: framesOf(layer.startTime, fps),
+    bm: Math.max(0, blend),
+    ...(parent >= 0 && { parent: parent + 1 }),
+    ...(isHidden && { hd: true }),
+    ...(masks.length > 0 && { hasMask: true, masksProperties: masks }),
+    ...content,
+  }
+}
+
+/** The layers of a composition. A layer that cuts another must stand right above it, so each gets its own copy. */
+export function writeLayers(writing: Writing): LottieLayer[] {
+  const { layers } = writing.comp
+  const cutting = new Set(layers.map(({ trackMatte }) => trackMatte?.layerId))
+  const leading = new Set(layers.map(({ parentId }) => parentId))
+  let copies = layers.length
+  return layers.flatMap((layer): LottieLayer[] => {
+    const written = writeLayer(layer, writing)
+    // What hangs on a cutting layer still needs it.
+    if (!written || (cutting.has(layer.id) && !leading.has(layer.id))) return []
+    const own = cutting.has(layer.id) ? { ...written, hd: true } : written
+    const { trackMatte } = layer
+    const source = layers.find(({ id }) => id === trackMatte?.layerId)
+    const matte = source && writeLayer(source, writing)
+    if (!matte) return [own]
+    const { hd: _, ...shown } = matte
+    return [
+      { ...shown, ind: ++copies, td: 1 },
+      { ...own, tt: MATTE_ORDER.indexOf(trackMatte!.mode) + 1 },
+    ]
+  })
+}

@@ -1,0 +1,93 @@
+import { findGroup, findLeafProperty } from '../model/tree'
+import type { FrameRate, GraphicGroup } from '../model/types'
+import { dashesFromJson } from '../path/lists'
+import { isActiveItem, itemChildren, itemKind, itemName } from '../shapes/item'
+import type { ShapeItemKind } from '../shapes/kinds'
+import { writeStops } from './codecs'
+import { COPY_VALUES, ITEM_FORMS, TRANSFORM_VALUES } from './items'
+import type { LottieShape } from './types'
+import { still, writeValue } from './write'
+
+type Forms = Readonly<Record<string, readonly [string, Parameters<typeof writeValue>[1]]>>
+
+export const writeValues = (group: GraphicGroup | null, forms: Forms, fps: FrameRate) =>
+  Object.fromEntries(
+    Object.entries(forms).flatMap(([name, [key, codec]]) => {
+      const leaf = findLeafProperty(group, name)
+      return leaf ? [[key, writeValue(leaf, codec, fps)]] : []
+    }),
+  )
+
+function choicesOf(item: GraphicGroup, kind: ShapeItemKind) {
+  const choices = Object.entries(ITEM_FORMS[kind]!.choices ?? {})
+  return Object.fromEntries(
+    choices.map(([name, { key, options, asValue }]) => {
+      const place = options.indexOf(String(findLeafProperty(item, name)?.value)) + 1 || 1
+      return [key, asValue ? still(place) : place]
+    }),
+  )
+}
+
+function dashesOf(item: GraphicGroup, fps: FrameRate) {
+  const dashes = dashesFromJson(findLeafProperty(item, 'dashes')?.value)
+  if (dashes.length === 0) return null
+  const offset = findLeafProperty(item, 'dashOffset')
+  return [
+    // An odd list goes on with strokes and gaps exchanged.
+    ...(dashes.length % 2 ? [...dashes, ...dashes] : dashes).map((length, at) => ({
+      n: at % 2 ? 'g' : 'd',
+      v: still(length),
+    })),
+    { n: 'o', v: writeValue(offset, ITEM_FORMS.pucker!.values.amount![1], fps) },
+  ]
+}
+
+function writeItem(item: GraphicGroup, fps: FrameRate, lost: Set<string>): LottieShape[] {
+  const kind = itemKind(item)
+  const nm = itemName(item)
+  if (kind === 'group') {
+    const transform = writeValues(findGroup(item, 'transform'), TRANSFORM_VALUES, fps)
+    return [{ ty: 'gr', nm, it: [...writeShapes(item, false, fps, lost), { ty: 'tr', ...transform }] }]
+  }
+  const form = kind && ITEM_FORMS[kind]
+  if (!form) {
+    lost.add('„Pfade bewegen“')
+    return []
+  }
+  const shape: LottieShape = {
+    ty: form.ty,
+    nm,
+    ...form.fixed,
+    ...writeValues(item, form.values, fps),
+    ...choicesOf(item, kind),
+  }
+  if (kind === 'stroke' || kind === 'gstroke') {
+    const dashes = dashesOf(item, fps)
+    if (dashes) shape.d = dashes
+    shape.ml = findLeafProperty(item, 'miterLimit')?.value ?? 4
+    const isTapered = ['taperStart', 'taperEnd'].some(
+      (name) => Number(findLeafProperty(item, name)?.value) > 0,
+    )
+    if (isTapered) lost.add('verjüngte Konturen')
+  }
+  if (kind === 'gfill' || kind === 'gstroke') {
+    const stops = findLeafProperty(item, 'stops')
+    const { count, flat } = writeStops(stops?.value ?? '[]')
+    shape.g = { p: count, k: still(flat) }
+    if (stops?.keys.length) lost.add('bewegte Verlaufsfarben')
+  }
+  if (kind === 'repeater')
+    shape.tr = { ty: 'tr', ...writeValues(findGroup(item, 'transform'), COPY_VALUES, fps) }
+  return [shape]
+}
+
+/** The contents of a layer or of a group, the topmost first, as the format has them too. */
+export const writeShapes = (
+  container: GraphicGroup,
+  top: boolean,
+  fps: FrameRate,
+  lost: Set<string>,
+): LottieShape[] =>
+  itemChildren(container, top)
+    .filter(isActiveItem)
+    .flatMap((item) => writeItem(item, fps, lost))
