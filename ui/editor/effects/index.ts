@@ -1,4 +1,7 @@
 export * from './apply'
+export * from './grading'
 export * from './instances'
+export * from './looks'
 export * from './planners'
 export * from './times'
+export * from './wheels'

@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react'
 import type { EffectPoint, HueCurves } from '@/common/effects'
-import { HueCurveEditor } from '../curves/HueCurveEditor'
-import { type CurveChannel, RgbCurvesEditor } from '../curves/RgbCurvesEditor'
+import { type CurveChannel, HueCurveEditor, RgbCurvesEditor } from '@/ui/editor/colour'
 
 interface CurveEditorProps {
   params: Record<string, unknown>

@@ -1,6 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import type { EffectPoint } from '@/common/effects'
 import { cx, Dropdown, IconButton } from '@/ui/shell/kit'
+import { useDragStep } from '../useDragStep'
 import {
   CURVE_VIEW_SIZE,
   IDENTITY_CURVE,
@@ -42,6 +43,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   const given = getPoints(channel.id)
   const points = given && given.length >= 2 ? given : IDENTITY_CURVE
   const graph = useRef<SVGSVGElement>(null)
+  const step = useDragStep('Farbkurve')
   const dragged = useRef<number | null>(null)
   // A drag is faster than the project answers.
   const latest = useRef(points)
@@ -62,8 +64,10 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
       const added = withPoint(latest.current, placeOf(event))
       if (!added) return
       index = added.index
+      step.begin()
       report(added.points)
-    } else if (!isInner(latest.current, index)) return
+    } else if (isInner(latest.current, index)) step.begin()
+    else return
     dragged.current = index
     graph.current!.setPointerCapture(event.pointerId)
   }
@@ -75,6 +79,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
   }
   const release = () => {
     dragged.current = null
+    step.end()
   }
   const remove = (index: number) => {
     if (!disabled && isInner(latest.current, index)) report(latest.current.toSpliced(index, 1))

@@ -9,6 +9,7 @@ import {
   isCurveFlat,
 } from '@/common/effects'
 import { IconButton, SelectField } from '@/ui/shell/kit'
+import { useDragStep } from '../useDragStep'
 
 type HueCurveKind = keyof HueCurves
 
@@ -36,6 +37,7 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
   const [kindId, setKindId] = useState<HueCurveKind>('hueVsSat')
   const [focused, setFocused] = useState<number | null>(null)
   const graph = useRef<SVGSVGElement>(null)
+  const step = useDragStep('Farbton-Kurve')
   const dragged = useRef<number | null>(null)
   const { title, isOverLuma } = KINDS.find(({ id }) => id === kindId)!
   const curve = curves[kindId]
@@ -58,6 +60,7 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
   }
   const release = () => {
     dragged.current = null
+    step.end()
   }
   const onKeyDown = (event: KeyboardEvent, index: number) => {
     const step = event.shiftKey ? 0.01 : 0.05
@@ -141,6 +144,7 @@ export function HueCurveEditor({ curves, onChange, disabled }: HueCurveEditorPro
               if (disabled || event.button !== 0) return
               graph.current!.setPointerCapture(event.pointerId)
               dragged.current = index
+              step.begin()
               setFocused(index)
             }}
           />

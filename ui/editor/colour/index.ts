@@ -1,0 +1,2 @@
+export { HueCurveEditor } from './curves/HueCurveEditor'
+export { type CurveChannel, RgbCurvesEditor } from './curves/RgbCurvesEditor'

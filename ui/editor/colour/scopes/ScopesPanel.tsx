@@ -1,0 +1,159 @@
+import { useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { EmptyState, PanelHeader, SegmentedControl } from '@/ui/shell/kit'
+import { usePreviewFrameGrab } from './grab'
+import type { ScopeFrame } from './measure'
+import { HistogramScope, ParadeScope, VECTORSCOPE_SIZE, VectorscopeView, WaveformScope } from './views'
+
+const SCOPE_KINDS = [
+  { value: 'waveform', label: 'Waveform', title: 'Waveform — Pegel je Bildspalte' },
+  { value: 'parade', label: 'Parade', title: 'RGB-Parade — R, G, B nebeneinander' },
+  { value: 'vectorscope', label: 'Vektorskop', title: 'Vektorskop — Farbton und Sättigung' },
+  { value: 'histogram', label: 'Histogramm', title: 'Histogramm — Tonwertverteilung' },
+]
+const WAVEFORM_CHANNELS = [
+  { value: 'luma', label: 'Luma' },
+  { value: 'rgb', label: 'RGB' },
+]
+const SCOPES_KIND_KEY = 'zq-scopes-kind'
+const SCOPES_WAVE_MODE_KEY = 'zq-scopes-wave-mode'
+
+/** A choice that lasts beyond the window; one that can't be stored lasts as long as the panel. */
+function useStoredChoice(key: string, options: readonly { value: string }[]) {
+  const [value, setValue] = useState(() => {
+    try {
+      const stored = localStorage.getItem(key)
+      return (options.find((option) => option.value === stored) ?? options[0]!).value
+    } catch {
+      return options[0]!.value
+    }
+  })
+  const choose = (next: string) => {
+    setValue(next)
+    try {
+      localStorage.setItem(key, next)
+    } catch {
+      // the choice still counts for now
+    }
+  }
+  return [value, choose] as const
+}
+
+const LEVELS = [100, 75, 50, 25, 0]
+const CODES = [0, 64, 128, 192, 255]
+
+const LevelGraticule = () => (
+  <div className="pointer-events-none absolute inset-0">
+    {LEVELS.map((level) => (
+      <div
+        key={level}
+        className="absolute inset-x-0 border-white/15 border-t"
+        style={{ top: `${100 - level}%` }}
+      >
+        <span className={`absolute left-1 text-[10px] text-muted ${level === 0 ? 'bottom-0' : 'top-0'}`}>
+          {level}
+        </span>
+      </div>
+    ))}
+  </div>
+)
+
+const HistogramGraticule = () => (
+  <div className="pointer-events-none absolute inset-0">
+    {CODES.map((code) => (
+      <div
+        key={code}
+        className="absolute inset-y-0 border-white/15 border-l"
+        style={{ left: `${(code / 255) * 100}%` }}
+      >
+        <span className={`absolute bottom-0 text-[10px] text-muted ${code === 255 ? 'right-1' : 'left-1'}`}>
+          {code}
+        </span>
+      </div>
+    ))}
+  </div>
+)
+
+function Scope({ kind, channel, frame }: { kind: string; channel: string; frame: ScopeFrame }) {
+  if (kind === 'vectorscope')
+    return (
+      <div
+        className="relative mx-auto aspect-square w-full rounded-md bg-black"
+        style={{ maxWidth: VECTORSCOPE_SIZE }}
+      >
+        <VectorscopeView frame={frame} />
+      </div>
+    )
+  return (
+    <div>
+      <div className="relative aspect-video overflow-hidden rounded-md bg-black">
+        {kind === 'waveform' && <WaveformScope frame={frame} channel={channel} />}
+        {kind === 'parade' && <ParadeScope frame={frame} />}
+        {kind === 'histogram' ? (
+          <>
+            <HistogramScope frame={frame} />
+            <HistogramGraticule />
+          </>
+        ) : (
+          <LevelGraticule />
+        )}
+      </div>
+      {kind === 'parade' && (
+        <div className="grid grid-cols-3 pt-1 text-center text-[11px] text-muted">
+          {['R', 'G', 'B'].map((name) => (
+            <span key={name}>{name}</span>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function ScopesView() {
+  const frame = usePreviewFrameGrab()
+  const [kind, setKind] = useStoredChoice(SCOPES_KIND_KEY, SCOPE_KINDS)
+  const [channel, setChannel] = useStoredChoice(SCOPES_WAVE_MODE_KEY, WAVEFORM_CHANNELS)
+  return (
+    <div className="flex flex-col gap-2 p-2">
+      <SegmentedControl
+        ariaLabel="Scope-Typ"
+        value={kind}
+        options={SCOPE_KINDS}
+        onChange={setKind}
+        className="w-full"
+      />
+      {kind === 'waveform' && (
+        <SegmentedControl
+          ariaLabel="Waveform-Kanal"
+          value={channel}
+          options={WAVEFORM_CHANNELS}
+          onChange={setChannel}
+        />
+      )}
+      {frame ? (
+        <Scope kind={kind} channel={channel} frame={frame} />
+      ) : (
+        <EmptyState
+          icon="monitoring"
+          message="Kein Vorschaubild verfügbar. Der Programmmonitor muss sichtbar sein."
+        />
+      )}
+    </div>
+  )
+}
+
+export function ScopesPanel({ width = 300 }: { width?: number }) {
+  const { updateLayout } = useEditor()
+  return (
+    <section
+      aria-label="Scopes"
+      className="flex shrink-0 flex-col border-line border-l bg-surface-1"
+      style={{ width }}
+    >
+      <PanelHeader title="SCOPES" onClose={() => updateLayout({ scopesVisible: false })} />
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        <ScopesView />
+      </div>
+    </section>
+  )
+}

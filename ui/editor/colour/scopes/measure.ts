@@ -1,0 +1,105 @@
+import { clamp } from '@/common/basics'
+
+/** Rows from the top, four bytes a pixel. */
+export interface ScopeFrame {
+  readonly width: number
+  readonly height: number
+  readonly data: Uint8ClampedArray
+}
+
+export type ScopeChannel = 'luma' | 'red' | 'green' | 'blue'
+
+const LEVELS = 256
+
+export const luma601 = (r: number, g: number, b: number) => 0.299 * r + 0.587 * g + 0.114 * b
+
+/** How much a colour leans to blue and to red, about -1 to 1. */
+export const rgbToUv = (r: number, g: number, b: number): [u: number, v: number] => [
+  (-0.168736 * r - 0.331264 * g + 0.5 * b) / 128,
+  (0.5 * r - 0.418688 * g - 0.081312 * b) / 128,
+]
+
+/** Where the colours of a test picture lie. */
+export const VECTORSCOPE_TARGETS = [
+  { label: 'R', uv: rgbToUv(191, 0, 0) },
+  { label: 'Mg', uv: rgbToUv(191, 0, 191) },
+  { label: 'B', uv: rgbToUv(0, 0, 191) },
+  { label: 'Cy', uv: rgbToUv(0, 191, 191) },
+  { label: 'G', uv: rgbToUv(0, 191, 0) },
+  { label: 'Yl', uv: rgbToUv(191, 191, 0) },
+]
+
+/** Few pixels stay visible beside many. */
+export const logIntensity = (count: number, largest: number) =>
+  count > 0 && largest > 0 ? Math.min(1, Math.log(1 + count) / Math.log(1 + largest)) : 0
+
+const largestOf = (counts: Uint32Array) => counts.reduce((most, count) => Math.max(most, count), 0)
+
+export function computeHistogram(pixels: Uint8ClampedArray) {
+  const channels = [0, 1, 2].map(() => new Uint32Array(LEVELS)) as [Uint32Array, Uint32Array, Uint32Array]
+  for (let i = 0; i + 2 < pixels.length; i += 4) for (let c = 0; c < 3; c++) channels[c]![pixels[i + c]!]!++
+  return { channels, max: Math.max(...channels.map(largestOf)) }
+}
+
+interface ColumnBins {
+  columns: number
+  /** 256 levels of the first column, then those of the next. */
+  counts: Uint32Array
+  max: number
+}
+
+const OFFSETS: Partial<Record<ScopeChannel, number>> = { red: 0, green: 1, blue: 2 }
+
+export function columnBins(
+  { width, height, data }: ScopeFrame,
+  columns: number,
+  channel: ScopeChannel,
+): ColumnBins {
+  const counts = new Uint32Array(columns * LEVELS)
+  const offset = OFFSETS[channel]
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i += 4) {
+      const level =
+        offset === undefined ? Math.round(luma601(data[i]!, data[i + 1]!, data[i + 2]!)) : data[i + offset]!
+      counts[Math.floor((x * columns) / width) * LEVELS + level]!++
+    }
+  return { columns, counts, max: largestOf(counts) }
+}
+
+export function vectorscopeBins(pixels: Uint8ClampedArray, size: number, step: number) {
+  const side = Math.max(1, Math.floor(size))
+  const counts = new Uint32Array(side * side)
+  const middle = (side - 1) / 2
+  const stride = 4 * Math.max(1, Math.floor(step))
+  for (let i = 0; i + 2 < pixels.length; i += stride) {
+    const [u, v] = rgbToUv(pixels[i]!, pixels[i + 1]!, pixels[i + 2]!)
+    const column = Math.round(middle + u * middle)
+    const row = Math.round(middle - v * middle)
+    if (column >= 0 && row >= 0 && column < side && row < side) counts[row * side + column]!++
+  }
+  return { side, counts, max: largestOf(counts) }
+}
+
+export interface DensityLayer extends ColumnBins {
+  color: readonly [r: number, g: number, b: number]
+  offset?: number
+}
+
+/** Layers add up where they overlap. */
+export function renderDensityColumns(layers: readonly DensityLayer[], width: number, height: number) {
+  const pixels = new Uint8ClampedArray(width * height * 4)
+  for (const { columns, counts, max, color, offset = 0 } of layers)
+    for (let column = 0; column < columns; column++) {
+      const x = offset + column
+      if (x < 0 || x >= width) continue
+      for (let level = 0; level < LEVELS; level++) {
+        const strength = logIntensity(counts[column * LEVELS + level]!, max)
+        if (!strength) continue
+        const y = height - 1 - Math.round((level / (LEVELS - 1)) * (height - 1))
+        const at = (y * width + x) * 4
+        for (let c = 0; c < 3; c++) pixels[at + c] = clamp(pixels[at + c]! + color[c]! * strength, 0, 255)
+        pixels[at + 3] = 255
+      }
+    }
+  return pixels
+}

@@ -1,0 +1,44 @@
+import type { EditorAction } from '@/common/editing'
+import type { SimpleColor } from '@/common/effects'
+import type { TimelineClip } from '@/common/project'
+import { createEffectInstance } from './instances'
+import { applyLookAdjust, COLOR_LOOKS, wheelsMatchALook } from './looks'
+import { neutralWheels } from './wheels'
+
+export const simpleColorOf = (clip: TimelineClip) => (clip.props?.simpleColor ?? {}) as SimpleColor
+
+export const planSimpleColor = (clip: TimelineClip, changes: Partial<SimpleColor>): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId: clip.id, property: 'simpleColor', value: { ...simpleColorOf(clip), ...changes } },
+})
+
+export const instanceOfEffect = (clip: TimelineClip, effectId: string) =>
+  clip.effectInstances?.find((instance) => instance.effectId === effectId) ?? null
+
+/** Changes the clip's one use of an effect and switches it on; a clip without one gets it. */
+export function planEffectParams(
+  clip: TimelineClip,
+  effectId: string,
+  params: Record<string, unknown>,
+): EditorAction[] {
+  const existing = instanceOfEffect(clip, effectId)
+  if (existing) {
+    const { instanceId } = existing
+    const updates = { params, enabled: true }
+    return [{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId: clip.id, instanceId, updates } }]
+  }
+  const effectInstance = createEffectInstance(effectId, params)
+  return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId: clip.id, effectInstance } }] : []
+}
+
+/** Wheels that the look before has set go with it; those set by hand stay. */
+export function planLook(clip: TimelineClip, lookId: string | null): EditorAction[] {
+  const look = COLOR_LOOKS.find(({ id }) => id === lookId) ?? null
+  const wheels = instanceOfEffect(clip, 'liftGammaGain')
+  const isLeftOver = wheels && wheelsMatchALook(wheels.params ?? {})
+  const next = look?.wheels ?? (isLeftOver ? neutralWheels() : null)
+  return [
+    planSimpleColor(clip, { adjust: applyLookAdjust(look, simpleColorOf(clip).adjust ?? {}) }),
+    ...(next ? planEffectParams(clip, 'liftGammaGain', { ...next }) : []),
+  ]
+}

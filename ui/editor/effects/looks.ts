@@ -1,0 +1,87 @@
+import type { SimpleColor } from '@/common/effects'
+import { type neutralWheels, polarWheelPosition, WHEEL_ZONES, wheelToRgb } from './wheels'
+
+export type ColorAdjust = NonNullable<SimpleColor['adjust']>
+
+interface ColorLook {
+  id: string
+  label: string
+  adjust: ColorAdjust
+  wheels?: ReturnType<typeof neutralWheels>
+}
+
+export const COLOR_LOOKS: readonly ColorLook[] = [
+  {
+    id: 'teal-orange',
+    label: 'Teal & Orange',
+    adjust: { color: { temperature: 8, saturation: 12 }, light: { contrast: 18 } },
+    wheels: {
+      lift: wheelToRgb('lift', polarWheelPosition(190, 0.45)),
+      gamma: [1, 1, 1],
+      gain: wheelToRgb('gain', polarWheelPosition(30, 0.3)),
+    },
+  },
+  {
+    id: 'warm',
+    label: 'Warm',
+    adjust: { color: { temperature: 30, saturation: 8 }, light: { contrast: 5 } },
+  },
+  {
+    id: 'kuehl',
+    label: 'Kühl',
+    adjust: { color: { temperature: -30, saturation: -5 }, light: { contrast: 6 } },
+  },
+  {
+    id: 'bleach-bypass',
+    label: 'Bleach Bypass',
+    adjust: { color: { saturation: -55 }, light: { contrast: 40, highlights: 10, shadows: -10 } },
+  },
+  {
+    id: 'monochrom',
+    label: 'Monochrom',
+    adjust: { color: { saturation: -100 }, light: { contrast: 15 } },
+  },
+]
+
+/** The sliders that a look sets; it leaves the others alone. */
+const LOOK_KEYS = [
+  ['color', 'temperature'],
+  ['color', 'saturation'],
+  ['light', 'contrast'],
+  ['light', 'highlights'],
+  ['light', 'shadows'],
+  ['light', 'vibrance'],
+  ['effects', 'fade'],
+] as const
+
+const adjusted = (adjust: ColorAdjust, [group, key]: (typeof LOOK_KEYS)[number]) =>
+  (adjust[group] as Record<string, number | undefined> | undefined)?.[key] ?? 0
+
+/** No look takes away whichever is there. */
+export function applyLookAdjust(look: Pick<ColorLook, 'adjust'> | null, adjust: ColorAdjust): ColorAdjust {
+  const next = {
+    ...adjust,
+    color: { ...adjust.color },
+    light: { ...adjust.light },
+    effects: { ...adjust.effects },
+  }
+  for (const place of LOOK_KEYS)
+    (next[place[0]] as Record<string, number>)[place[1]] = adjusted(look?.adjust ?? {}, place)
+  return next
+}
+
+export const matchingLookId = (adjust: ColorAdjust): string | null =>
+  COLOR_LOOKS.find((look) =>
+    LOOK_KEYS.every((place) => adjusted(look.adjust, place) === adjusted(adjust, place)),
+  )?.id ?? null
+
+/** Whether wheels still stand as a look left them. */
+export const wheelsMatchALook = (params: Readonly<Record<string, unknown>>): boolean =>
+  COLOR_LOOKS.some(
+    ({ wheels }) =>
+      wheels &&
+      WHEEL_ZONES.every((zone) => {
+        const own = params[zone]
+        return Array.isArray(own) && wheels[zone].every((value, c) => Math.abs(value - own[c]) < 1e-6)
+      }),
+  )
