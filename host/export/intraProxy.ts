@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
 import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
-import { createSerialQueue, messageOf } from '@/host/ground'
+import { createSerialQueue, messageOf, replaceFile } from '@/host/ground'
 import {
   copyEncoder,
   copyExtension,
@@ -107,13 +107,14 @@ async function makeIntra(source: string, target: string, options: IntraOptions):
     log(`intra: drawn as it is: ${basename(source)}`)
     return null
   }
-  const part = `${target}.part`
   const started = performance.now()
   try {
-    await encode(source, part, options)
-    await rename(part, target)
+    await replaceFile(
+      target,
+      (part) => encode(source, part, options),
+      (file) => `${file}.part`,
+    )
   } catch (error) {
-    await rm(part, { force: true })
     if (error instanceof AbortedError) throw error
     log(`intra: transcode failed for ${basename(source)} (${messageOf(error)}); rendering from the original`)
     return null

@@ -7,6 +7,6 @@ export { changeJsonFile, jsonText, readJsonFile, withFileAlone, writeJsonFile } 
 export { createKeyedQueue } from './keyedQueue'
 export { isEqualOrUnder, isPlainFileName, pathExists } from './paths'
 export { readTextFile, readWholeFile, setAside } from './readFile'
-export { replaceFile } from './replaceFile'
+export { replaceFile, replaceFileNow } from './replaceFile'
 export { removeLeftoverWrites, type SafeWriteOptions, writeFileWithRetry } from './safeWrite'
 export { createSerialQueue } from './serialQueue'

@@ -1,19 +1,40 @@
 import { randomBytes } from 'node:crypto'
-import { realpath, rename, rm } from 'node:fs/promises'
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdir, realpath, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 
 /**
  * Has a file made beside its target and put in its place when it is whole: a write that breaks off, on a full
  * disk for example, takes nothing that stood there.
  */
-export async function replaceFile(target: string, make: (part: string) => Promise<unknown>): Promise<void> {
+export async function replaceFile(
+  target: string,
+  make: (part: string) => Promise<unknown>,
+  /** The name until the file is whole: some programs write by its ending. */
+  partOf = (file: string) => `${file}.part-${randomBytes(6).toString('hex')}`,
+): Promise<void> {
   // Behind a link lies the file that is meant.
   const file = await realpath(target).catch(() => target)
-  const part = `${file}.part-${randomBytes(6).toString('hex')}`
+  const part = partOf(file)
+  await mkdir(dirname(part), { recursive: true })
   try {
     await make(part)
     await rename(part, file)
   } catch (error) {
     await rm(part, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** Likewise for short texts, while everything else waits. */
+export function replaceFileNow(target: string, text: string) {
+  const part = `${target}.tmp`
+  mkdirSync(dirname(target), { recursive: true })
+  try {
+    writeFileSync(part, text)
+    renameSync(part, target)
+  } catch (error) {
+    rmSync(part, { force: true })
     throw error
   }
 }

@@ -1,6 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { messageOf } from '@/host/ground'
+import { messageOf, replaceFileNow } from '@/host/ground'
 import { systemFolder } from './folders'
 
 const MOST_KEPT = 5000
@@ -27,9 +27,7 @@ export function allowChosen(paths: readonly string[]) {
   if (!added.length) return
   chosen = new Set([...chosen, ...added].slice(-MOST_KEPT))
   try {
-    mkdirSync(dirname(listPath()), { recursive: true })
-    writeFileSync(`${listPath()}.tmp`, JSON.stringify([...chosen]))
-    renameSync(`${listPath()}.tmp`, listPath())
+    replaceFileNow(listPath(), JSON.stringify([...chosen]))
   } catch (error) {
     console.warn('[Paths] the chosen files could not be noted:', messageOf(error))
   }

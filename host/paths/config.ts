@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
-import { jsonText, messageOf } from '@/host/ground'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { jsonText, messageOf, replaceFileNow } from '@/host/ground'
 import { systemFolder } from './folders'
 
 export interface ProjectsConfig {
@@ -23,10 +23,7 @@ export function loadConfig(): ProjectsConfig {
 
 export function saveConfig(config: ProjectsConfig): boolean {
   try {
-    mkdirSync(dirname(configPath()), { recursive: true })
-    const temp = `${configPath()}.tmp`
-    writeFileSync(temp, jsonText(config))
-    renameSync(temp, configPath())
+    replaceFileNow(configPath(), jsonText(config))
     return true
   } catch (error) {
     console.error('[ProjectManager] Could not save config:', messageOf(error))

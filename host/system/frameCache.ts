@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isPlainFileName, messageOf } from '@/host/ground'
+import { isPlainFileName, messageOf, replaceFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 
@@ -26,7 +26,7 @@ export function registerFrameCacheHandlers() {
   handleAnswering('cache:saveFrame', async (_, clipId, frameNumber, dataURL) => {
     const path = framePath(clipId, frameNumber)
     const base64 = dataURL.replace(/^data:image\/[\w.+-]+;base64,/, '')
-    await writeFile(path, Buffer.from(base64, 'base64'))
+    await replaceFile(path, (part) => writeFile(part, Buffer.from(base64, 'base64')))
     return { success: true, path }
   })
   handleAnswering('cache:loadFrame', async (_, clipId, frameNumber) => ({

@@ -1,6 +1,6 @@
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
-import { dirname, extname } from 'node:path'
-import { pathExists } from '@/host/ground'
+import { rm, stat } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { pathExists, replaceFile } from '@/host/ground'
 
 /** Files being made right now, by their final path. */
 const making = new Map<string, Promise<void>>()
@@ -22,26 +22,21 @@ export function partialPath(path: string): string {
  * result leaves whatever stood there before.
  */
 export async function writeWhole(path: string, make: (partial: string) => Promise<void>): Promise<void> {
-  const partial = partialPath(path)
-  await mkdir(dirname(path), { recursive: true })
-  await rm(partial, { force: true })
-  try {
-    await make(partial)
-    if (!(await hasContent(partial))) {
-      const isThere = await pathExists(partial)
-      throw new Error(`FFmpeg meldete Erfolg, aber die Datei ${isThere ? 'ist leer' : 'fehlt'}: ${path}`)
-    }
-    await rename(partial, path)
-  } catch (error) {
-    await rm(partial, { force: true }).catch(() => {})
-    throw error
+  const makeWhole = async (part: string) => {
+    await rm(part, { force: true })
+    await make(part)
+    if (await hasContent(part)) return
+    const isThere = await pathExists(part)
+    throw new Error(`FFmpeg meldete Erfolg, aber die Datei ${isThere ? 'ist leer' : 'fehlt'}: ${path}`)
   }
+  await replaceFile(path, makeWhole, partialPath)
 }
 
 /** Like `writeWhole`, for files that many ask for: a second request joins the running one. */
 export function makeFile(path: string, make: (partial: string) => Promise<void>): Promise<void> {
   const running = making.get(path)
-  if (running) return running
+  // The other may have been cancelled, which is no answer for this one.
+  if (running) return running.catch(() => makeFile(path, make))
   const job = writeWhole(path, make).finally(() => making.delete(path))
   making.set(path, job)
   return job
