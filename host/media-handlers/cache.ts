@@ -1,11 +1,14 @@
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { numberOr } from '@/common/basics'
+import { onHostEvent, readJsonFile } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { getFilmstrip, getWaveform } from './assetDecodes'
 
 export function registerCacheHandlers() {
+  tidyClosedProjects()
   handleAnswering('cache:getThumbnail', async (_, projectPath, assetUuid, assetPath, time) => {
     stampAction(`cache:getThumbnail ${String(assetUuid).slice(0, 12)}@${(time ?? 0).toFixed(2)}`)
     const cached = await cacheManager.getCachedThumbnail(projectPath, assetUuid, time ?? 0)
@@ -31,6 +34,19 @@ export function registerCacheHandlers() {
   handleAnswering('cache:clear', (_, ...[projectPath, type]: [projectPath?: string, type?: string]) =>
     projectPath ? cacheManager.clearCache(projectPath, type) : clearFrameCache(),
   )
+}
+
+const GIB = 1024 ** 3
+
+/** When a project is closed nobody waits for its pictures. */
+function tidyClosedProjects() {
+  onHostEvent('projectClosed', async ({ projectPath }) => {
+    const settings = await readJsonFile<{ cache_limit_gb?: unknown }>(
+      join(projectPath, 'settings.json'),
+    ).catch(() => null)
+    const limit = numberOr(settings?.cache_limit_gb, 1)
+    await cacheManager.tidyCache(projectPath, { maxBytes: limit * GIB })
+  })
 }
 
 async function clearFrameCache() {

@@ -77,16 +77,29 @@ test.each(['../../outside', 'a/b', '..'])('the identifier %s reaches no other fo
   await expect(cacheManager.generateWaveform(media.folder, uuid, 'x')).rejects.toThrow('Invalid asset')
 })
 
-test('cleaning by age spares pending work and reversed clips', async () => {
+test('unused files go after a month or above the limit, never pending work and reversed clips', async () => {
   const cache = media.path('old/cache')
-  const files = ['proxy-queue.json', 'reversed/a_reversed.mp4', 'thumbnails/a/frame_0000.jpg']
-  for (const file of files) {
-    await mkdir(join(cache, file, '..'), { recursive: true })
-    await writeFile(join(cache, file), 'x')
-    await utimes(join(cache, file), 0, 0)
+  const day = 24 * 60 * 60
+  const ages = {
+    'proxy-queue.json': 99,
+    'reversed/a_reversed.mp4': 99,
+    'thumbnails/a/frame_0000.jpg': 31,
+    'thumbnails/a/frame_0001.jpg': 9,
+    'waveforms/a.json': 5,
+    'filmstrips/a/strip_000.jpg': 1,
   }
-  expect(await cacheManager.cleanupOldCache(media.path('old'))).toEqual({ success: true, deletedCount: 1 })
-  expect(files.map((file) => existsSync(join(cache, file)))).toEqual([true, true, false])
+  const files = Object.keys(ages)
+  for (const [file, days] of Object.entries(ages)) {
+    await mkdir(join(cache, file, '..'), { recursive: true })
+    await writeFile(join(cache, file), Buffer.alloc(1000))
+    const at = Date.now() / 1000 - days * day
+    await utimes(join(cache, file), at, at)
+  }
+  const there = () => files.map((file) => existsSync(join(cache, file)))
+  expect(await cacheManager.tidyCache(media.path('old'))).toEqual({ deletedCount: 1 })
+  expect(there()).toEqual([true, true, false, true, true, true])
+  expect(await cacheManager.tidyCache(media.path('old'), { maxBytes: 1500 })).toEqual({ deletedCount: 2 })
+  expect(there()).toEqual([true, true, false, false, false, true])
 })
 
 test('an older waveform file is made anew', async () => {

@@ -1,4 +1,5 @@
-import { lstat, mkdir, readdir, rm, unlink } from 'node:fs/promises'
+import type { Stats } from 'node:fs'
+import { lstat, mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/ground'
@@ -36,27 +37,35 @@ export async function clearCache(
   return { success: true, deletedCount }
 }
 
-/** Removes cached files that nobody has written for a while. */
-export async function cleanupOldCache(
+/** A read marks a file on most disks; where it does not, its writing counts. */
+const lastUse = ({ atimeMs, mtimeMs }: Stats) => Math.max(atimeMs, mtimeMs)
+
+/**
+ * Removes what nobody has looked at for a month, and then the longest unused files until the rest keeps to the
+ * limit. All of it can be made again.
+ */
+export async function tidyCache(
   projectPath: string,
-  maxAgeDays = 30,
-): Promise<HandlerResult<{ deletedCount: number }>> {
-  const oldest = Date.now() - maxAgeDays * 24 * 60 * 60 * 1000
-  let deletedCount = 0
-  const sweep = async (path: string) => {
+  { maxBytes = Number.POSITIVE_INFINITY, maxAgeDays = 30 } = {},
+): Promise<{ deletedCount: number }> {
+  const cache = join(projectPath, 'cache')
+  const names = (await readdir(cache).catch(() => [])).filter((name) => !LASTING.has(name))
+  const files: { path: string; size: number; usedAt: number }[] = []
+  const look = async (path: string) => {
     const info = await lstat(path)
-    if (info.isDirectory()) {
-      for (const name of await readdir(path)) await sweep(join(path, name))
-    } else if (info.mtimeMs < oldest) {
-      await unlink(path)
-      deletedCount++
-    }
+    if (info.isDirectory()) for (const name of await readdir(path)) await look(join(path, name))
+    else files.push({ path, size: info.size, usedAt: lastUse(info) })
   }
-  try {
-    const cache = join(projectPath, 'cache')
-    for (const name of await readdir(cache)) if (!LASTING.has(name)) await sweep(join(cache, name))
-    return { success: true, deletedCount }
-  } catch (error) {
-    return { success: false, error: messageOf(error) }
+  for (const name of names) await look(join(cache, name))
+
+  const oldest = Date.now() - maxAgeDays * 24 * 60 * 60 * 1000
+  let bytes = files.reduce((sum, { size }) => sum + size, 0)
+  let deletedCount = 0
+  for (const { path, size, usedAt } of files.toSorted((a, b) => a.usedAt - b.usedAt)) {
+    if (usedAt >= oldest && bytes <= maxBytes) break
+    await rm(path, { force: true })
+    bytes -= size
+    deletedCount++
   }
+  return { deletedCount }
 }

@@ -1,4 +1,4 @@
-import { cleanupOldCache, clearCache } from './clear'
+import { clearCache, tidyCache } from './clear'
 import { generateFilmstrip } from './filmstrips'
 import { generateThumbnail, getCachedThumbnail } from './thumbnails'
 import { generateWaveform, getCachedWaveform } from './waveforms'
@@ -11,7 +11,7 @@ export const cacheManager = {
   getCachedWaveform,
   generateFilmstrip,
   clearCache,
-  cleanupOldCache,
+  tidyCache,
 }
 
 export type { FilmstripResult } from './filmstrips'

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import { hasApiKey, onKeyStatus, type StockKeys, type StockService, saveApiKeys } from '@/ui/shell/proxy'
+import { isAsked } from './askedServices'
 import { KeyField } from './KeyField'
 
-const SERVICES: {
+const ALL_SERVICES: {
   service: StockService
   field: keyof StockKeys
   label: string
@@ -39,10 +40,12 @@ const SERVICES: {
   },
 ]
 
+export const STOCK_SERVICES = ALL_SERVICES.filter(({ service }) => isAsked(service))
+
 export function StockMediaSection() {
   const [, redraw] = useState(0)
   useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
-  return SERVICES.map(({ service, field, ...row }) => (
+  return STOCK_SERVICES.map(({ service, field, ...row }) => (
     <KeyField
       key={service}
       {...row}

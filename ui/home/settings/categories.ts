@@ -1,10 +1,11 @@
 import { type ComponentType, lazy } from 'react'
 import { settingRowsOf } from '@/ui/settings'
+import { cloudProject } from '@/ui/shell/account'
 import { AboutSection } from './AboutSection'
 import { AccountSection } from './AccountSection'
 import { PerformanceSection } from './PerformanceSection'
 import { ServiceKeysSection } from './ServiceKeysSection'
-import { StockMediaSection } from './StockMediaSection'
+import { STOCK_SERVICES, StockMediaSection } from './StockMediaSection'
 import { UsageLimitsSection } from './UsageLimitsSection'
 
 // It names the editor's commands, which the first page can do without.
@@ -23,7 +24,12 @@ interface SettingsCategory {
 const ALL_CATEGORIES: readonly SettingsCategory[] = [
   { id: 'account', name: 'Account', icon: 'user', Section: AccountSection },
   { id: 'general', name: 'Allgemein', icon: 'settings' },
-  { id: 'stockmedia', name: 'Stock Medien', icon: 'video', Section: StockMediaSection },
+  {
+    id: 'stockmedia',
+    name: 'Stock Medien',
+    icon: 'video',
+    Section: STOCK_SERVICES.length > 0 ? StockMediaSection : undefined,
+  },
   { id: 'appearance', name: 'Darstellung', icon: 'palette' },
   { id: 'timeline', name: 'Timeline', icon: 'timeline' },
   { id: 'preview', name: 'Vorschau', icon: 'video' },
@@ -33,7 +39,13 @@ const ALL_CATEGORIES: readonly SettingsCategory[] = [
   { id: 'performance', name: 'Leistung', icon: 'memory', Section: PerformanceSection },
   { id: 'shortcuts', name: 'Tastaturkürzel', icon: 'keyboard', Section: ShortcutsSection },
   { id: 'apikeys', name: 'API-Schlüssel', icon: 'lock', Section: ServiceKeysSection },
-  { id: 'usage', name: 'Nutzung & Limits', icon: 'savings', Section: UsageLimitsSection },
+  {
+    id: 'usage',
+    name: 'Nutzung & Limits',
+    icon: 'savings',
+    // It counts what the cloud costs.
+    Section: cloudProject ? UsageLimitsSection : undefined,
+  },
   { id: 'privacy', name: 'Datenschutz', icon: 'lock' },
   { id: 'accessibility', name: 'Barrierefreiheit', icon: 'accessibility' },
   { id: 'about', name: 'Über', icon: 'info', Section: AboutSection },

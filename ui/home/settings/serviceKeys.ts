@@ -1,3 +1,5 @@
+import { isAsked } from './askedServices'
+
 export interface ServiceKeyRow {
   /** Where a plain browser keeps the value. */
   id: string
@@ -18,7 +20,7 @@ const row = (service: string, label: string, description: string, url: string): 
   url,
 })
 
-export const SERVICE_KEY_ROWS: readonly ServiceKeyRow[] = [
+const ALL_ROWS: readonly ServiceKeyRow[] = [
   row('openai', 'OpenAI', 'Bilder, Sprache und Untertitel', 'https://platform.openai.com/api-keys'),
   row('elevenlabs', 'ElevenLabs', 'Stimmen und Geräusche', 'https://elevenlabs.io/app/settings/api-keys'),
   row('stability', 'Stability AI', 'Bilder', 'https://platform.stability.ai/account/keys'),
@@ -56,3 +58,5 @@ export const SERVICE_KEY_ROWS: readonly ServiceKeyRow[] = [
     placeholder: 'Name des Presets',
   },
 ]
+
+export const SERVICE_KEY_ROWS = ALL_ROWS.filter(({ service }) => isAsked(service))

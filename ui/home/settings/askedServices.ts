@@ -1,0 +1,12 @@
+/** Services that the program asks for something. Who adds one names it here: then the settings take its key. */
+const ASKED: ReadonlySet<string> = new Set([
+  'bfl',
+  'fal',
+  'kling',
+  'openai',
+  'pollinations',
+  'runway',
+  'stability',
+])
+
+export const isAsked = (service: string | undefined) => service !== undefined && ASKED.has(service)
