@@ -55,10 +55,10 @@ export async function importFilm(app: RunningApp, path: string) {
 }
 
 /** The editor's development page with one film of six seconds on its timeline. */
-export async function startWithFilm(folder: string): Promise<RunningApp> {
+export async function startWithFilm(folder: string, env?: NodeJS.ProcessEnv): Promise<RunningApp> {
   const film = join(folder, 'Strand.mp4')
   makeFilm(film, 6)
-  const app = await startApp({ devPage: 'editor-window' })
+  const app = await startApp({ devPage: 'editor-window', env })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-preview-container] video')
   return app

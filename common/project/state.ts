@@ -108,7 +108,8 @@ export interface ExportQueueEntry {
   format?: string
   resolution?: string
   fps?: number
-  quality?: string
+  /** 1 to 100. */
+  quality?: number
   video_codec?: string
   source?: string
 }

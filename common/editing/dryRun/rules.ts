@@ -7,7 +7,6 @@ export const MUST_CHANGE: ReadonlySet<string> = new Set<ActionType>([
   'ADD_TRACK',
   'DELETE_CLIP',
   'EXTRACT_RANGE',
-  'FREEZE_FRAME',
   'HEAL_THROUGH_EDIT',
   'LIFT_RANGE',
   'MOVE_CLIP_BETWEEN_TRACKS',

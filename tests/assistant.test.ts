@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import type { RunningApp } from './app'
+import { click, pressKeys, startWithFilm, testFolder } from './helpers'
+
+const folder = testFolder('assistant')
+let llm: ScriptedLlm
+let app: RunningApp
+
+beforeAll(async () => {
+  llm = await startLlm()
+  app = await startWithFilm(folder, { QWEN_BASE_URL: llm.url })
+  await click(app.page, 'button ::-p-text(KI-Chat)')
+})
+
+afterAll(async () => {
+  await app?.stop()
+  await llm?.close()
+})
+
+const field = 'textarea[aria-label="Auftrag an den Assistenten"]'
+/** A clip shows in more than one place. */
+const clips = async () => [
+  ...new Set(
+    await app.page.$$eval('[data-clip-id]', (found) =>
+      found.map((clip) => clip.getAttribute('data-clip-id')!),
+    ),
+  ),
+]
+const ask = async (request: string) => {
+  await click(app.page, field)
+  await app.page.keyboard.type(request)
+  await app.page.keyboard.press('Enter')
+}
+/** What the last tool answered to the model. */
+const lastResult = () => JSON.parse(String(llm.requests.at(-1)!.body.messages.at(-1)!.content))
+
+test('a request is prepared as a plan, applied, and taken back with one undo', async () => {
+  const [clipId] = await clips()
+  llm.add({ calls: [{ name: 'list_state', arguments: {} }] })
+  llm.add({ calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 2 } }], callsAs: 'tag' })
+  llm.add('Ich habe den Schnitt bei 2 s vorbereitet.')
+  await ask('Teile den Clip bei 2 s')
+  await app.page.waitForSelector('text/Clip „Strand')
+  expect(await clips()).toEqual([clipId])
+  await click(app.page, 'button ::-p-text(Übernehmen)')
+  await expect.poll(clips).toHaveLength(2)
+  await pressKeys(app.page, 'Control+KeyZ')
+  await expect.poll(clips).toEqual([clipId])
+})
+
+test('without the review the edit is on the timeline at once, also when nobody could check it', async () => {
+  const [clipId] = await clips()
+  await click(app.page, '[role=switch] ::-p-text(Änderungen vorher prüfen)')
+  llm.add(
+    { calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 3 } }] },
+    'Der Clip ist geteilt.',
+  )
+  await ask('Teile ihn bei 3 s')
+  await app.page.waitForSelector('text/Der Clip ist geteilt.')
+  await expect.poll(clips).toHaveLength(2)
+  expect(lastResult()).toMatchObject({ ok: true, checked: false })
+  await pressKeys(app.page, 'Control+KeyZ')
+  await expect.poll(clips).toEqual([clipId])
+})
+
+test('a model that breaks down is told as it is, and the next request works', async () => {
+  llm.add({ breakAfter: 'request' })
+  await ask('Mach es kürzer')
+  await app.page.waitForSelector('[role=alert]')
+  expect(await app.page.$('text/Abgebrochen')).toBeNull()
+  llm.add('Welchen Clip meinst du?', 'Welchen Clip meinst du genau?')
+  await ask('Kürzer!')
+  await app.page.waitForSelector('text/Welchen Clip meinst du genau?')
+})

@@ -1,0 +1,12 @@
+import type { OpenProject } from '@/common/editing'
+import { COLORABLE_CLIP_TYPES } from '@/ui/editor/tables'
+import { clipNamed, listed, refuse } from '../input'
+
+/** The clip, when its colours can be changed. */
+export function findColorClip(project: OpenProject, clipId: string | undefined) {
+  if (!clipId) return refuse('clip_id is required')
+  const { clip } = clipNamed(project.state(), clipId)
+  if (!COLORABLE_CLIP_TYPES.has(clip.type))
+    refuse(`clip ${clipId} is a ${clip.type} clip — colour applies to ${listed(COLORABLE_CLIP_TYPES)}`)
+  return clip
+}

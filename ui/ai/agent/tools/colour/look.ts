@@ -1,0 +1,39 @@
+import { COLOR_LOOKS, planLook, type simpleColorOf } from '@/ui/editor/effects'
+import type { AgentTool } from '../../types'
+import { listed, refuse } from '../input'
+import { findColorClip } from './clip'
+
+const IDS = COLOR_LOOKS.map(({ id }) => id)
+
+function findLook(name: unknown) {
+  const wanted = String(name ?? '')
+    .trim()
+    .toLowerCase()
+  if (wanted === 'none') return null
+  return (
+    COLOR_LOOKS.find(({ id, label }) => id === wanted || label.toLowerCase() === wanted) ??
+    refuse(`unknown look "${name}" — one of ${listed(IDS)}, none`)
+  )
+}
+
+export const applyLook: AgentTool = {
+  name: 'apply_look',
+  description: `One-click colour look on a video/image clip (Eigenschaften › Video › Styles › Looks): ${listed(COLOR_LOOKS.map(({ id, label }) => `${id} (${label})`))}, or "none" to remove the current look. Replaces the previous look's values; other colour settings stay.`,
+  input: { clip_id: { type: 'string' }, look: { type: 'string', enum: [...IDS, 'none'] } },
+  required: ['clip_id', 'look'],
+  changes: true,
+  run(project, { clip_id: clipId, look: name }) {
+    const clip = findColorClip(project, clipId)
+    const look = findLook(name)
+    const actions = planLook(clip, look?.id ?? null)
+    project.apply(actions)
+    const value = (actions[0] as { payload: { value: ReturnType<typeof simpleColorOf> } }).payload.value
+    const { color, light, effects } = value.adjust ?? {}
+    return {
+      clipId,
+      look: look?.id ?? 'none',
+      adjust: { color, light, fade: effects?.fade ?? 0 },
+      ...(actions.length > 1 && { farbraeder: look?.wheels ? 'set' : 'reset' }),
+    }
+  },
+}

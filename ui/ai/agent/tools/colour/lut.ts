@@ -1,0 +1,39 @@
+import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
+import { simpleColorOf } from '@/ui/editor/effects'
+import type { AgentTool } from '../../types'
+import { clampToRange, isNumber, listed, refuse, withWarnings } from '../input'
+import { findColorClip } from './clip'
+
+const BUILT_IN_LUTS = listed(Object.keys(LUT_LOOK_FILTERS))
+
+export const applyLut: AgentTool = {
+  name: 'apply_lut',
+  description: `Colour LUT on a video/image clip (Eigenschaften › Video › Styles › LUT). Built-in: ${BUILT_IN_LUTS}; or the file name of a LUT the user imported (.cube/.3dl). intensity in percent, default 100.`,
+  input: {
+    clip_id: { type: 'string' },
+    lut: { type: 'string' },
+    intensity: { type: 'number', description: 'Percent 0..100.' },
+  },
+  required: ['clip_id', 'lut'],
+  changes: true,
+  run(project, { clip_id: clipId, lut: given, intensity: wanted }) {
+    const clip = findColorClip(project, clipId)
+    const lut = String(given ?? '').trim()
+    if (!lut) refuse(`lut is required — one of ${BUILT_IN_LUTS}, or an imported LUT file name`)
+    const notes: string[] = []
+    const present = simpleColorOf(clip).lut?.intensity
+    const usual = isNumber(present) ? Math.round(present * 100) : 100
+    const intensity =
+      wanted === undefined || wanted === null
+        ? usual
+        : clampToRange(wanted, 'intensity', { min: 0, max: 100 }, notes)
+    const preset = resolveLutLook({ lut: { filename: lut, intensity: 1 } })?.name
+    if (!preset)
+      notes.push(
+        `"${lut}" is not a built-in LUT (${BUILT_IN_LUTS}) — it only shows if the user imported a LUT file of that name`,
+      )
+    const payload = { clipId, lutFilename: lut, lutIntensity: intensity / 100 }
+    project.apply([{ type: 'APPLY_LUT', payload }])
+    return { clipId, lut, intensity, ...(preset && { preset }), ...withWarnings(notes) }
+  },
+}

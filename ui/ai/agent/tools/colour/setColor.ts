@@ -1,0 +1,59 @@
+import { messageOf } from '@/common/basics'
+import { planSimpleColor, simpleColorOf } from '@/ui/editor/effects'
+import type { AgentTool } from '../../types'
+import { clampToRange, listed, refuse, withWarnings } from '../input'
+import { findColorClip } from './clip'
+
+/** Each slider with the group that holds it, and what it does. */
+const SLIDERS = [
+  ['temperature', 'color', 'White balance, negative = cooler/blue, positive = warmer/orange.'],
+  ['tint', 'color', 'Negative = green, positive = magenta.'],
+  ['saturation', 'color', 'Saturation.'],
+  ['exposure', 'light', 'Brightness.'],
+  ['contrast', 'light', 'Contrast.'],
+  ['highlights', 'light', 'Highlights.'],
+  ['shadows', 'light', 'Shadows.'],
+  ['whites', 'light', 'White point.'],
+  ['blacks', 'light', 'Black point.'],
+  ['vibrance', 'light', 'Vibrance (Dynamik) — saturation that spares already-saturated colours.'],
+] as const
+
+const RANGE = { min: -100, max: 100 }
+
+const fields = SLIDERS.map(([name, , what]) => [
+  name,
+  { type: 'number', description: `${what} -100..100, 0 = neutral.` } as const,
+])
+
+export const setColor: AgentTool = {
+  name: 'set_color',
+  description:
+    "Basic colour correction of a video/image clip — the same controls as the Inspector's Farbe/Helle sliders (Video › Styles). Only the values given change; each is clamped to -100..100.",
+  input: { clip_id: { type: 'string' }, ...Object.fromEntries(fields) },
+  required: ['clip_id'],
+  changes: true,
+  run(project, { clip_id: clipId, ...input }) {
+    const clip = findColorClip(project, clipId)
+    const notes: string[] = []
+    const groups: Record<'color' | 'light', Record<string, number>> = { color: {}, light: {} }
+    for (const [name, group] of SLIDERS) {
+      if (input[name] === undefined || input[name] === null) continue
+      try {
+        groups[group][name] = clampToRange(input[name], name, RANGE, notes)
+      } catch (error) {
+        notes.push(`${messageOf(error)} — ignored`)
+      }
+    }
+    const set = { ...groups.color, ...groups.light }
+    if (Object.keys(set).length === 0)
+      refuse(notes.join('; ') || `nothing to change — give any of ${listed(SLIDERS.map(([name]) => name))}`)
+    const { adjust } = simpleColorOf(clip)
+    const changed = {
+      ...adjust,
+      color: { ...adjust?.color, ...groups.color },
+      light: { ...adjust?.light, ...groups.light },
+    }
+    project.apply([planSimpleColor(clip, { adjust: changed })])
+    return { clipId, ...set, ...withWarnings(notes) }
+  },
+}

@@ -1,0 +1,87 @@
+import { isRecord } from '@/common/basics'
+import { EFFECT_CATALOG, getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { createEffectInstance } from '@/ui/editor/effects'
+import type { AgentTool } from '../../types'
+import { clipNamed, freshId, listed, refuse, withWarnings } from '../input'
+import { instanceNamed } from './instance'
+import { coerceEffectParams } from './params'
+
+const MOST_SUGGESTIONS = 8
+
+function effectNamed(effectId: string) {
+  const text = String(effectId).toLowerCase()
+  const alike = EFFECT_CATALOG.filter(({ id }) => id.toLowerCase().includes(text)).slice(0, MOST_SUGGESTIONS)
+  const hint = alike.length > 0 ? ` — did you mean ${listed(alike.map(({ id }) => id))}?` : '.'
+  return (
+    getEffectDefinition(effectId) ??
+    refuse(`unknown effect_id "${effectId}"${hint} Call list_effects for the ids.`)
+  )
+}
+
+const applyEffect: AgentTool = {
+  name: 'apply_effect',
+  description:
+    'Put an effect on a clip. Ids, parameters and ranges come from list_effects; parameters not given keep their defaults.',
+  input: { clip_id: { type: 'string' }, effect_id: { type: 'string' }, params: { type: 'object' } },
+  required: ['clip_id', 'effect_id'],
+  changes: true,
+  run(project, { clip_id: clipId, effect_id: effectId, params: given }) {
+    if (!clipId || !effectId) refuse('clip_id and effect_id are required')
+    const definition = effectNamed(effectId)
+    clipNamed(project.state(), clipId)
+    const notes: string[] = []
+    const effectInstance: EffectInstance = {
+      ...createEffectInstance(definition, coerceEffectParams(definition, given, notes))!,
+      instanceId: freshId(`fx_${definition.id}`, 5),
+    }
+    project.apply([{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }])
+    const { instanceId, params } = effectInstance
+    return { clipId, instance_id: instanceId, effect_id: effectId, params, ...withWarnings(notes) }
+  },
+}
+
+const updateEffect: AgentTool = {
+  name: 'update_effect',
+  description:
+    'Change parameters of an effect on a clip, or switch it on or off. instance_id comes from effectInstances in list_state; only the parameters given change.',
+  input: {
+    clip_id: { type: 'string' },
+    instance_id: { type: 'string' },
+    params: { type: 'object' },
+    enabled: { type: 'boolean' },
+  },
+  required: ['clip_id', 'instance_id'],
+  changes: true,
+  run(project, { clip_id: clipId, instance_id: instanceId, params: given, enabled }) {
+    if (!clipId || !instanceId) refuse('clip_id and instance_id are required')
+    const { instance } = instanceNamed(project, clipId, instanceId)
+    const notes: string[] = []
+    const definition = getEffectDefinition(instance.effectId)
+    const params = definition ? coerceEffectParams(definition, given, notes) : isRecord(given) ? given : {}
+    const updates = {
+      ...(Object.keys(params).length > 0 && { params }),
+      ...(typeof enabled === 'boolean' && { enabled }),
+    }
+    if (Object.keys(updates).length === 0)
+      refuse(notes.join('; ') || 'nothing to change — give params or enabled')
+    project.apply([{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } }])
+    return { clipId, instance_id: instanceId, ...updates, ...withWarnings(notes) }
+  },
+}
+
+const removeEffect: AgentTool = {
+  name: 'remove_effect',
+  description: 'Take an effect off a clip. instance_id comes from effectInstances in list_state.',
+  input: { clip_id: { type: 'string' }, instance_id: { type: 'string' } },
+  required: ['clip_id', 'instance_id'],
+  changes: true,
+  run(project, { clip_id: clipId, instance_id: instanceId }) {
+    if (!clipId || !instanceId) refuse('clip_id and instance_id are required')
+    instanceNamed(project, clipId, instanceId)
+    project.apply([{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId, instanceId } }])
+    return { clipId, instance_id: instanceId }
+  },
+}
+
+export const effectChanges = [applyEffect, updateEffect, removeEffect]

@@ -1,0 +1,55 @@
+import { clamp } from '@/common/basics'
+import { getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { planSetEffectParam, snapToFrame } from '@/ui/editor/effects'
+import type { AgentTool } from '../../types'
+import { isNumber, listed, refuse, withWarnings } from '../input'
+import { instanceNamed } from './instance'
+import { coerceEffectParam, isNumericParam } from './params'
+
+const CLOSE = 0.000001
+
+function checkedValue({ effectId }: EffectInstance, param: string, value: unknown, notes: string[]) {
+  const definition = getEffectDefinition(effectId)
+  if (!definition) return value
+  const names = listed(definition.parameters.map(({ name }) => name)) || 'none'
+  const parameter =
+    definition.parameters.find(({ name }) => name === param) ??
+    refuse(`${effectId} has no parameter "${param}" (has: ${names})`)
+  return isNumericParam(parameter) ? coerceEffectParam(parameter, value, notes) : value
+}
+
+export const keyframeEffect: AgentTool = {
+  name: 'keyframe_effect',
+  description:
+    "Set a keyframe on a parameter of an effect instance (see effectInstances in list_state; parameter names from list_effects). time is CLIP-relative seconds (0 = clip start) and snaps to the frame grid. The first keyframe also sets the parameter's base value; a keyframe already on that frame is replaced.",
+  input: {
+    clip_id: { type: 'string' },
+    instance_id: { type: 'string' },
+    param: { type: 'string' },
+    time: { type: 'number' },
+    value: {
+      description: 'New value — a number for numeric parameters (clamped to the parameter range).',
+    },
+  },
+  required: ['clip_id', 'instance_id', 'param', 'time', 'value'],
+  changes: true,
+  run(project, input) {
+    const { clip_id: clipId, instance_id: instanceId, param, time } = input
+    if (!clipId || !instanceId || !param) refuse('clip_id, instance_id and param are required')
+    if (!isNumber(time)) refuse('time must be a number (clip-relative seconds)')
+    if (!('value' in input)) refuse('value is required')
+    const { clip, instance } = instanceNamed(project, clipId, instanceId)
+    if (time < -CLOSE || time > clip.duration + CLOSE)
+      refuse(`time ${time}s is outside the clip (0..${clip.duration}s, clip-relative)`)
+    const notes: string[] = []
+    const value = checkedValue(instance, param, input.value, notes)
+    const fps = project.state().fps || 30
+    const at = clamp(time, 0, clip.duration)
+    const actions = planSetEffectParam(clip, instance, param, value, at, { fps, autoKeyframe: true })
+    project.apply(actions)
+    const [first] = actions
+    const made = first?.type === 'ADD_EFFECT_KEYFRAME' ? first.payload.keyframe.time : snapToFrame(at, fps)
+    return { clipId, instance_id: instanceId, param, time: made, value, ...withWarnings(notes) }
+  },
+}

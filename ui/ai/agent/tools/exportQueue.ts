@@ -1,0 +1,42 @@
+import type { ExportQueueEntry } from '@/common/project'
+import { EXPORT_PRESETS, findExportPreset, presetExportSettings } from '@/ui/export'
+import type { AgentTool } from '../types'
+import { freshId, listed, refuse } from './input'
+
+const PRESETS = EXPORT_PRESETS.filter(({ settings }) => settings)
+const IDS = PRESETS.map(({ id }) => id)
+
+export const exportWithPreset: AgentTool = {
+  name: 'export_with_preset',
+  description: `Queue an export with a delivery preset (${PRESETS.map(({ id, description }) => `${id}: ${description}`).join('; ')}). The entry is added to the project's export queue, whose codec the export dialog and the chat render follow; the user starts the render from the export dialog.`,
+  input: { preset_id: { type: 'string', enum: IDS } },
+  required: ['preset_id'],
+  changes: true,
+  run(project, { preset_id: presetId }) {
+    const state = project.state()
+    const preset = findExportPreset(presetId)
+    const settings =
+      presetExportSettings(preset, state.fps) ??
+      refuse(`unknown preset "${presetId}" — one of ${listed(IDS)}`)
+    const { format, resolution, fps, quality, codec } = settings
+    const queued: ExportQueueEntry = {
+      id: freshId('export', 5),
+      preset_id: presetId,
+      label: preset!.label,
+      format,
+      resolution,
+      fps,
+      quality,
+      ...(codec && { video_codec: codec }),
+      source: 'agent',
+    }
+    project.apply([{ type: 'ADD_TO_EXPORT_QUEUE', payload: queued }])
+    const ahead = state.backgroundExportQueue?.length ?? 0
+    const queue =
+      ahead > 0 ? `; ${ahead} earlier entr${ahead === 1 ? 'y is' : 'ies are'} ahead of it in the queue` : ''
+    return {
+      queued,
+      note: `queued, not rendered yet — the user starts the export from the export dialog${queue}`,
+    }
+  },
+}

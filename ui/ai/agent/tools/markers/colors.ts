@@ -1,0 +1,30 @@
+import { DEFAULT_MARKER_COLOR } from '@/common/markers'
+import { isText, listed, refuse } from '../input'
+
+const MARKER_COLOR_NAMES: Readonly<Record<string, string>> = {
+  gold: '#FFD700',
+  yellow: '#FFD700',
+  red: '#FF4D4D',
+  orange: '#FF9F1A',
+  green: '#3DDC84',
+  cyan: '#00FFD5',
+  blue: '#4D9BFF',
+  purple: '#B36BFF',
+  pink: '#FF66B2',
+  white: '#FFFFFF',
+}
+
+export const COLOR_NAMES = listed(Object.keys(MARKER_COLOR_NAMES))
+
+/** A colour as people write it; null for anything else. */
+export function hexColor(value: unknown): string | null {
+  const text = isText(value) ? value.trim() : ''
+  return /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(text) ? text.toUpperCase() : null
+}
+
+export function resolveMarkerColor(value: unknown): string {
+  if (!value) return DEFAULT_MARKER_COLOR
+  const name = String(value).trim().toLowerCase()
+  if (Object.hasOwn(MARKER_COLOR_NAMES, name)) return MARKER_COLOR_NAMES[name]!
+  return hexColor(value) ?? refuse(`color must be a hex value like #FF4D4D or one of ${COLOR_NAMES}`)
+}

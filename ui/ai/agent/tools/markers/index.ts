@@ -1,0 +1,128 @@
+import { collectMarkerRows, MARKER_CATEGORY_LABELS } from '@/common/markers'
+import type { EditorState, Marker } from '@/common/project'
+import type { AgentTool } from '../../types'
+import { isNumber, listed, refuse, withWarnings } from '../input'
+import { COLOR_NAMES, hexColor, resolveMarkerColor } from './colors'
+
+const CATEGORIES = Object.keys(MARKER_CATEGORY_LABELS).filter((id) => id !== 'clip')
+const NO_TIME = 'time must be a number >= 0 (timeline seconds)'
+const isTime = (value: unknown): value is number => isNumber(value) && value >= 0
+const isGiven = (value: unknown) => value !== undefined && value !== null
+
+function markerNamed(state: EditorState, markerId: string) {
+  if (!markerId) refuse('marker_id is required')
+  return (
+    collectMarkerRows(state).find(({ id }) => id === markerId) ??
+    refuse(`marker ${markerId} not found — call list_markers for the ids`)
+  )
+}
+
+const addMarker: AgentTool = {
+  name: 'add_marker',
+  description:
+    'Add a sequence marker at a timeline time (seconds). Its id is not known until it exists — call list_markers to see it.',
+  input: {
+    time: { type: 'number' },
+    name: { type: 'string' },
+    comment: { type: 'string' },
+    color: { type: 'string', description: `Hex like #FF4D4D, or one of ${COLOR_NAMES}. Default gold.` },
+  },
+  required: ['time'],
+  changes: true,
+  run(project, { time, name, comment, color: wanted }) {
+    if (!isTime(time)) refuse(NO_TIME)
+    const color = resolveMarkerColor(wanted)
+    const [label, notes] = [String(name ?? ''), String(comment ?? '')]
+    project.apply([{ type: 'ADD_MARKER', payload: { time, label, notes, color } }])
+    return { time, name: label, comment: notes, color }
+  },
+}
+
+const listMarkers: AgentTool = {
+  name: 'list_markers',
+  description:
+    'List the sequence markers and clip markers (absolute timeline seconds, name, comment, colour), sorted by time.',
+  input: {},
+  run(project) {
+    const markers = collectMarkerRows(project.state()).map((row) => ({
+      id: row.id,
+      kind: row.kind,
+      ...(row.clipId && { clip_id: row.clipId }),
+      time: row.in,
+      ...(row.duration && { duration: row.duration }),
+      name: row.name,
+      ...(row.comment && { comment: row.comment }),
+      color: row.color,
+      category: row.category,
+    }))
+    return { count: markers.length, markers }
+  },
+}
+
+const updateMarker: AgentTool = {
+  name: 'update_marker',
+  description: `Change a marker (ids from list_markers). Sequence markers take time (timeline seconds), name, comment, color (hex) and category (${listed(CATEGORIES)}); clip markers only name and color.`,
+  input: {
+    marker_id: { type: 'string' },
+    time: { type: 'number' },
+    name: { type: 'string' },
+    comment: { type: 'string' },
+    color: { type: 'string' },
+    category: { type: 'string', enum: CATEGORIES },
+  },
+  required: ['marker_id'],
+  changes: true,
+  run(project, { marker_id: markerId, time, name, comment, color: wanted, category }) {
+    const row = markerNamed(project.state(), markerId)
+    const color = isGiven(wanted)
+      ? (hexColor(wanted) ?? refuse('color must be a hex value like #FF4D4D'))
+      : undefined
+    const label = isGiven(name) ? String(name) : undefined
+    if (row.kind === 'clip') {
+      const left = Object.entries({ time, comment, category }).filter(([, value]) => isGiven(value))
+      const notes = left.map(([key]) => `${key} is not stored on a clip marker — ignored`)
+      if (label === undefined && !color) refuse('a clip marker only takes name and color')
+      const changes = { ...(label !== undefined && { label }), ...(color && { color }) }
+      project.apply([{ type: 'UPDATE_CLIP_MARKER', payload: { clipId: row.clipId!, markerId, ...changes } }])
+      return {
+        marker_id: markerId,
+        kind: 'clip',
+        ...(label !== undefined && { name: label }),
+        ...(color && { color }),
+        ...withWarnings(notes),
+      }
+    }
+    const updates: Partial<Marker> = {}
+    if (isGiven(time)) updates.time = isTime(time) ? time : refuse(NO_TIME)
+    if (label !== undefined) updates.label = label
+    if (isGiven(comment)) updates.notes = String(comment)
+    if (color) updates.color = color
+    if (isGiven(category)) {
+      if (!CATEGORIES.includes(String(category))) refuse(`category must be one of ${listed(CATEGORIES)}`)
+      Object.assign(updates, { category, isChapter: category === 'chapter' })
+    }
+    if (Object.keys(updates).length === 0)
+      refuse('nothing to change — give time, name, comment, color or category')
+    project.apply([{ type: 'UPDATE_MARKER', payload: { markerId, updates } }])
+    return { marker_id: markerId, kind: 'sequence', ...updates }
+  },
+}
+
+const removeMarker: AgentTool = {
+  name: 'remove_marker',
+  description: 'Delete a sequence or clip marker (ids from list_markers).',
+  input: { marker_id: { type: 'string' } },
+  required: ['marker_id'],
+  changes: true,
+  run(project, { marker_id: markerId }) {
+    const { kind, clipId, in: time, name } = markerNamed(project.state(), markerId)
+    project.apply([
+      kind === 'clip'
+        ? { type: 'REMOVE_CLIP_MARKER', payload: { clipId: clipId!, markerId } }
+        : { type: 'REMOVE_MARKER', payload: { markerId } },
+    ])
+    return { marker_id: markerId, kind, time, name }
+  },
+}
+
+export const markerTools: readonly AgentTool[] = [addMarker, listMarkers, updateMarker, removeMarker]

@@ -1,0 +1,33 @@
+import { isOffScreen } from '@/common/editing'
+import { getEditorUiBridge, INSPECTOR_CATEGORIES, SIDE_PANELS } from '@/ui/editor/tables'
+import type { AgentTool } from '../types'
+import { listed, refuse } from './input'
+
+const TABS = SIDE_PANELS.map(({ key }) => key)
+const CATEGORIES = INSPECTOR_CATEGORIES.map(({ id }) => id)
+
+export const openPanel: AgentTool = {
+  name: 'open_panel',
+  description: `Show the user a right-panel tab (${listed(SIDE_PANELS.map(({ key, label }) => `${key} = ${label}`))}); with inspector_category also that Eigenschaften category. Changes nothing in the project.`,
+  input: {
+    tab: { type: 'string', enum: TABS },
+    inspector_category: { type: 'string', enum: CATEGORIES },
+  },
+  required: ['tab'],
+  run(project, { tab, inspector_category: wanted }) {
+    const panel = SIDE_PANELS.find(({ key }) => key === tab) ?? refuse(`tab must be one of ${listed(TABS)}`)
+    const category = wanted
+      ? (INSPECTOR_CATEGORIES.find(({ id }) => id === wanted) ??
+        refuse(`inspector_category must be one of ${listed(CATEGORIES)}`))
+      : undefined
+    if (category && tab !== 'inspector') refuse('inspector_category only applies to tab "inspector"')
+    if (isOffScreen(project))
+      refuse('open_panel is not available while edits are staged for review — tell the user the path instead')
+    const window =
+      getEditorUiBridge() ??
+      refuse('the editor UI is not reachable from this chat — tell the user the path instead')
+    window.setRightPanelTab(tab)
+    if (category) window.setInspectorRequest({ category: category.id, nonce: Date.now() })
+    return { opened: category ? `${panel.label} › ${category.name}` : panel.label }
+  },
+}

@@ -1,0 +1,45 @@
+import { clipEnd } from '@/common/project'
+import type { AgentTool } from '../types'
+import { isNumber, refuse } from './input'
+
+const rangeTool = (
+  name: string,
+  type: 'LIFT_RANGE' | 'EXTRACT_RANGE',
+  description: string,
+  closesGap: boolean,
+): AgentTool => ({
+  name,
+  description,
+  input: { in_time: { type: 'number' }, out_time: { type: 'number' } },
+  required: ['in_time', 'out_time'],
+  changes: true,
+  run(project, { in_time: inTime, out_time: outTime }) {
+    if (!isNumber(inTime) || !isNumber(outTime)) refuse('in_time and out_time must be numbers (seconds)')
+    if (inTime < 0) refuse('in_time must be >= 0')
+    if (outTime <= inTime) refuse('out_time must be greater than in_time')
+    const hasClips = project
+      .state()
+      .tracks.some(
+        ({ locked, clips }) =>
+          !locked && clips.some((clip) => clip.start < outTime && clipEnd(clip) > inTime),
+      )
+    if (!hasClips) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
+    project.apply([{ type, payload: { inTime, outTime } }])
+    return { in_time: inTime, out_time: outTime, ...(closesGap && { closed_gap: outTime - inTime }) }
+  },
+})
+
+export const rangeTools: readonly AgentTool[] = [
+  rangeTool(
+    'lift_range',
+    'LIFT_RANGE',
+    'Remove everything between two timeline times (seconds) on all unlocked tracks; the gap stays.',
+    false,
+  ),
+  rangeTool(
+    'extract_range',
+    'EXTRACT_RANGE',
+    'Remove everything between two timeline times (seconds) on all unlocked tracks and close the gap.',
+    true,
+  ),
+]

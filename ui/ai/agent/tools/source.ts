@@ -1,0 +1,92 @@
+import { type EditorAction, resolveSourceEdit } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import type { AgentTool } from '../types'
+import { isNumber, refuse, withWarnings } from './input'
+
+const CLOSE = 0.000001
+
+const secondsOr = (value: unknown, name: string) => {
+  if (value === undefined || value === null) return undefined
+  return isNumber(value) ? value : refuse(`${name} must be a number (seconds)`)
+}
+
+/** The stretch of the medium that is meant; its end is open while nobody knows how long the medium is. */
+function sourceRange(length: number | undefined, from: unknown, to: unknown, notes: string[]) {
+  const start = secondsOr(from, 'source_in') ?? 0
+  let end = secondsOr(to, 'source_out') ?? length
+  if (start < 0) refuse('source_in must be >= 0')
+  if (length !== undefined && start >= length)
+    refuse(`source_in ${start}s is at or past the end of the media (${length}s)`)
+  if (length !== undefined && end !== undefined && end > length + CLOSE) {
+    notes.push(`source_out clamped to the media length ${length}s`)
+    end = length
+  }
+  if (end !== undefined && end <= start + CLOSE) refuse('source_out must be greater than source_in')
+  return { start, end }
+}
+
+export const insertFromSource: AgentTool = {
+  name: 'insert_from_source',
+  description:
+    'Three-point edit from the media library (like the source monitor): load media_id, mark source_in..source_out (seconds in the MEDIA; default the whole item) and place that range on the patched target tracks at timeline_time (default the playhead). "insert" pushes later clips right, "overwrite" replaces what is there. If the timeline has In/Out points set, they decide where and how long the edit is.',
+  input: {
+    media_id: { type: 'string', description: 'Media id from list_state.media.' },
+    source_in: { type: 'number', description: 'Seconds into the media. Default 0.' },
+    source_out: { type: 'number', description: 'Seconds into the media. Default its end.' },
+    timeline_time: {
+      type: 'number',
+      description: 'Timeline seconds where the range lands. Default the playhead.',
+    },
+    mode: { type: 'string', enum: ['insert', 'overwrite'] },
+  },
+  required: ['media_id', 'mode'],
+  changes: true,
+  run(project, { media_id: mediaId, source_in, source_out, timeline_time: time, mode }) {
+    if (!mediaId) refuse('media_id is required')
+    if (mode !== 'insert' && mode !== 'overwrite') refuse('mode must be "insert" or "overwrite"')
+    const state = project.state()
+    const item =
+      state.media.find(({ id }) => id === mediaId) ??
+      refuse(`media ${mediaId} not found — media ids are in list_state.media`)
+    const notes: string[] = []
+    const length = isNumber(item.duration) && item.duration > 0 ? item.duration : undefined
+    const { start, end } = sourceRange(length, source_in, source_out, notes)
+    const hasTime = time !== undefined && time !== null
+    if (hasTime && !(isNumber(time) && time >= 0)) refuse('timeline_time must be a number >= 0 (seconds)')
+    if (isNumber(state.timelineInPoint) || isNumber(state.timelineOutPoint))
+      notes.push(
+        'the timeline has In/Out points set — they decide where (and, with both set, how long) the edit is, not timeline_time',
+      )
+    const marks = { ...state.sourceMarks?.[mediaId], in: start, out: end ?? null }
+    const marked: EditorState = {
+      ...state,
+      sourceMediaId: mediaId,
+      sourceMarks: { ...state.sourceMarks, [mediaId]: marks },
+    }
+    const payload = { mediaId, ...(hasTime && { targetTime: time }) }
+    const placed =
+      resolveSourceEdit(marked, payload) ??
+      refuse(
+        'nothing can be placed: no unlocked target track for this media (a video track for pictures, a patched audio track for sound) or an empty range',
+      )
+    const actions: EditorAction[] = [
+      { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },
+      { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
+      { type: 'SET_SOURCE_IN', payload: { mediaId, time: start } },
+    ]
+    if (end !== undefined) actions.push({ type: 'SET_SOURCE_OUT', payload: { mediaId, time: end } })
+    actions.push({ type: mode === 'insert' ? 'INSERT_FROM_SOURCE' : 'OVERWRITE_FROM_SOURCE', payload })
+    project.apply(actions)
+    return {
+      mode,
+      media_id: mediaId,
+      start: placed.start,
+      duration: placed.duration,
+      source_in: placed.srcIn,
+      source_out: placed.srcOut,
+      tracks: [placed.targets.video, placed.targets.audio].filter(Boolean),
+      note: 'the new clip ids are minted by the editor — call list_state to see them',
+      ...withWarnings(notes),
+    }
+  },
+}

@@ -1,0 +1,41 @@
+import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
+import type { AgentTool } from '../types'
+import { clampToRange, clipNamed, refuse, withWarnings } from './input'
+
+export const setSpeed: AgentTool = {
+  name: 'set_speed',
+  description: `Constant playback speed of a video or audio clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless.`,
+  input: {
+    clip_id: { type: 'string' },
+    rate: { type: 'number' },
+    keep_pitch: { type: 'boolean', description: 'Keep the audio pitch when the speed changes.' },
+  },
+  required: ['clip_id', 'rate'],
+  changes: true,
+  run(project, { clip_id: clipId, rate: wanted, keep_pitch: keepPitch }) {
+    if (!clipId) refuse('clip_id is required')
+    const { clip } = clipNamed(project.state(), clipId)
+    if (clip.type !== 'video' && clip.type !== 'audio')
+      refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video and audio clips`)
+    const notes: string[] = []
+    const rate = clampToRange(wanted, 'rate', { min: MIN_SPEED_RATE }, notes)
+    const present = clip.speed ?? DEFAULT_SPEED
+    if (present.mode && present.mode !== 'standard')
+      notes.push(`the clip had a ${present.mode} speed; it is now a constant speed`)
+    const audio = {
+      ...DEFAULT_SPEED.audio!,
+      ...present.audio,
+      ...(typeof keepPitch === 'boolean' && { keepPitch }),
+    }
+    const speed = { ...DEFAULT_SPEED, ...present, mode: 'standard' as const, rate, audio }
+    project.apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } }])
+    return {
+      clipId,
+      rate,
+      keep_pitch: audio.keepPitch,
+      duration: Number(speedAdjustedDuration(playedSourceLength(clip), speed).toFixed(3)),
+      previous_duration: clip.duration,
+      ...withWarnings(notes),
+    }
+  },
+}
