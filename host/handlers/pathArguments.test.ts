@@ -1,10 +1,16 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { PATH_ARGUMENTS } from '@/host/bridge/contract/paths'
 import { checkPathArguments } from './pathArguments'
+import { handle, runHandler, type Sender } from './registry'
 
-const OUTSIDE = '/etc/passwd'
+const folder = mkdtempSync(join(tmpdir(), 'zq-paths-'))
+symlinkSync('/etc', join(folder, 'link'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+const OUTSIDE = ['/etc/passwd', join(folder, 'link/passwd')]
 
 /** Arguments with a path at one place, and nothing else. */
 function argumentsWith(place: string, path: string): unknown[] {
@@ -20,8 +26,21 @@ function argumentsWith(place: string, path: string): unknown[] {
 
 test.each(
   Object.entries(PATH_ARGUMENTS).flatMap(([message, places]) => places.map((place) => [message, place])),
-)('%s refuses a path outside at %s', (message, place) => {
-  expect(() => checkPathArguments(message!, argumentsWith(place!, OUTSIDE))).toThrow('Access denied')
+)('%s refuses a path outside at %s, through a link too', (message, place) => {
+  for (const path of OUTSIDE)
+    expect(() => checkPathArguments(message!, argumentsWith(place!, path))).toThrow('Access denied')
+})
+
+test('a refused request reaches no handler, and says so', async () => {
+  const sender = {} as Sender
+  handle('cache:clear', () => {
+    throw new Error('reached')
+  })
+  expect(await runHandler(sender, 'cache:clear', [OUTSIDE[1]])).toMatchObject({
+    success: false,
+    error: expect.stringContaining('Access denied'),
+  })
+  await expect(runHandler(sender, 'cache:clear', [folder])).rejects.toThrow('reached')
 })
 
 /** Their targets are the user's own choice, asked for in a dialog. */
