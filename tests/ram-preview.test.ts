@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { RunningApp } from './app'
+import { click, pressKeys, startWithFilm, testFolder } from './helpers'
+
+const folder = testFolder('ram-preview')
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startWithFilm(folder)
+})
+afterAll(() => app?.stop())
+
+const bars = () =>
+  app.page.$$eval('[data-testid=timeline-ruler] [title^="cached"]', (found) =>
+    found.map((bar) => bar.getAttribute('title')),
+  )
+
+const chooseRamPreview = async () => {
+  await click(app.page, 'button[title^="More tools"]')
+  await click(app.page, '[role^=menuitem]::-p-text(RAM Preview)')
+}
+
+test('a stretch is kept as pictures and plays from them until something in it changes', async () => {
+  const { page } = app
+  await page.keyboard.press('Home')
+  for (let frame = 0; frame < 12; frame++) await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('KeyO')
+  await chooseRamPreview()
+  await expect.poll(bars, { timeout: 60_000 }).toEqual(['cached: 0.0s - 0.4s'])
+  // Ready: the playhead is back where the stretch begins.
+  await page.waitForFunction(
+    () => document.querySelector('[data-testid=monitor-timecode]')?.textContent === '00:00:00:00',
+  )
+
+  await page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('[data-testid=ram-preview]')!
+    new MutationObserver(() => {
+      if (!canvas.hidden) canvas.dataset.seen = 'true'
+    }).observe(canvas, { attributeFilter: ['hidden'] })
+  })
+  await page.keyboard.press('Space')
+  await page.waitForSelector('[data-testid=ram-preview][data-seen]')
+  await page.keyboard.press('KeyK')
+
+  await page.click('[data-clip-id]')
+  await pressKeys(page, 'Delete')
+  await expect.poll(bars, { timeout: 20_000 }).toEqual([])
+  await pressKeys(page, 'Control+KeyZ')
+  await expect.poll(bars, { timeout: 20_000 }).toEqual(['cached: 0.0s - 0.4s'])
+})
