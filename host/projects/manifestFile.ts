@@ -66,7 +66,7 @@ async function recover(projectPath: string): Promise<ProjectManifest> {
     [TIMELINE, ASSET_INDEX].map((path) => stat(join(projectPath, path)).catch(() => null)),
   )
   // Other programs have files of this name too.
-  if (!timeline && !index && !isManifest(rest)) throw new Error('project.json holds no project')
+  if (!timeline && !index && !isManifest(rest)) throw new Error('Dieser Ordner enthält kein Projekt.')
   console.warn(`[ProjectManager] Recovered manifest for "${name}" from what is left`)
   const { mtime = new Date() } = timeline ?? index ?? {}
   return mendManifest({ last_saved_at: mtime.toISOString(), ...rest }, name)

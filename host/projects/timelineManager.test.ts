@@ -5,7 +5,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { TimelineState } from '@/common/project'
 import { createProject } from './createProject'
 import { givenProjectsRoot } from './testProjects'
-import { loadTimeline, saveTimeline } from './timelineManager'
+import { keepLastState, loadTimeline, saveTimeline } from './timelineManager'
 
 givenProjectsRoot()
 
@@ -108,4 +108,35 @@ test('clips find their files after the project was moved, and other files stay w
     { ...used, path: moved, url: toLocalMediaUrl(moved) },
     linked,
   ])
+})
+
+test('the last autosave becomes a state to return to, once', async () => {
+  const { path } = await newProject()
+  const states = () => readdir(join(path, 'timeline/history'))
+  await keepLastState(path)
+  expect(await states()).toEqual([])
+  await saveTimeline(path, { tracks }, false)
+  await keepLastState(path)
+  await keepLastState(path)
+  const [state, ...others] = await states()
+  expect(others).toEqual([])
+  await writeFile(join(path, 'timeline/timeline_v1.json'), '{"tracks": 5}')
+  await keepLastState(path)
+  expect(await states()).toEqual([state])
+  expect(await loadTimeline(path)).toEqual({ success: false, error: 'In dieser Datei steht keine Timeline.' })
+  expect(await loadTimeline(path, state!.replace('.json', ''))).toMatchObject({
+    timeline: { duration: 5 + 10 },
+  })
+})
+
+test('lost clips are told before the rest is shown', async () => {
+  const { path } = await newProject()
+  const broken = [{ ...tracks![0], clips: [clip, { ...clip, id: 'd', start: null }] }]
+  await saveTimeline(path, { tracks: broken as unknown as TimelineState['tracks'] })
+  expect(await loadTimeline(path)).toEqual({
+    success: false,
+    error: 'In der Timeline ist nicht alles lesbar: Clip (1×).',
+  })
+  const rest = await loadTimeline(path, 'remains')
+  expect(rest).toMatchObject({ timeline: { tracks: [{ clips: [{ id: 'c' }] }] } })
 })

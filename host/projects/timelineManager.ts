@@ -191,7 +191,8 @@ export function keepLastState(projectPath: string): Promise<void> {
     try {
       const path = await activePath(project)
       const { timeline, losses } = await readTimeline(path)
-      if (losses || timeline.tracks.every(({ clips }) => clips.length === 0)) return
+      // A new project's file, which nobody has saved yet, has nothing but its tracks.
+      if (losses || !timeline.editorExtensions) return
       const text = await readTextFile(path)
       const [newest] = await snapshotsOf(project)
       const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
