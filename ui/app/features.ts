@@ -1,8 +1,10 @@
 import { assistantFeature } from '@/ui/ai/agent/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
+import { colourFeature } from '@/ui/editor/colour/feature'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
+import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
 import { graphicImportFeature } from '@/ui/graphics/import/feature'
@@ -19,4 +21,6 @@ registerFeatures([
   graphicClipFeature,
   graphicImportFeature,
   curvesFeature,
+  colourFeature,
+  mixerFeature,
 ])

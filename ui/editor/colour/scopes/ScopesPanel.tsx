@@ -78,8 +78,9 @@ function Scope({ kind, channel, frame }: { kind: string; channel: string; frame:
   if (kind === 'vectorscope')
     return (
       <div
-        className="relative mx-auto aspect-square w-full rounded-md bg-black"
-        style={{ maxWidth: VECTORSCOPE_SIZE }}
+        className="relative mx-auto aspect-square rounded-md bg-black"
+        // Whole even in a low panel.
+        style={{ width: `clamp(140px, min(100cqw, 100cqh), ${VECTORSCOPE_SIZE}px)` }}
       >
         <VectorscopeView frame={frame} />
       </div>
@@ -114,13 +115,16 @@ function ScopesView() {
   const [kind, setKind] = useStoredChoice(SCOPES_KIND_KEY, SCOPE_KINDS)
   const [channel, setChannel] = useStoredChoice(SCOPES_WAVE_MODE_KEY, WAVEFORM_CHANNELS)
   return (
-    <div className="flex flex-col gap-2 p-2">
+    <div className="flex h-full flex-col gap-2 p-2">
       <SegmentedControl
         ariaLabel="Scope-Typ"
         value={kind}
-        options={SCOPE_KINDS}
+        options={SCOPE_KINDS.map((option) => ({
+          ...option,
+          label: <span className="text-[11px]">{option.label}</span>,
+        }))}
         onChange={setKind}
-        className="w-full"
+        className="w-full shrink-0"
       />
       {kind === 'waveform' && (
         <SegmentedControl
@@ -128,10 +132,13 @@ function ScopesView() {
           value={channel}
           options={WAVEFORM_CHANNELS}
           onChange={setChannel}
+          className="shrink-0"
         />
       )}
       {frame ? (
-        <Scope kind={kind} channel={channel} frame={frame} />
+        <div className="@container-size min-h-36 flex-1">
+          <Scope kind={kind} channel={channel} frame={frame} />
+        </div>
       ) : (
         <EmptyState
           icon="monitoring"

@@ -150,7 +150,14 @@ export const VectorscopeView = ({ frame, size = VECTORSCOPE_SIZE }: { frame: Sco
         const strength = logIntensity(count, max)
         if (strength) picture.data.set([120 * strength + 40, 255 * strength, 200 * strength + 30, 255], i * 4)
       }
-      context.putImageData(picture, Math.round(size / 2 - radius), Math.round(size / 2 - radius))
+      const corner = Math.round(size / 2 - radius)
+      context.putImageData(picture, corner, corner)
+      // A glow, since the single point of a plain picture would hardly be seen.
+      context.filter = 'blur(1.5px) brightness(3)'
+      context.globalCompositeOperation = 'lighter'
+      context.drawImage(context.canvas, 0, 0)
+      context.filter = 'none'
+      context.globalCompositeOperation = 'source-over'
       drawGraticule(context, size)
     }}
   />

@@ -18,7 +18,9 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
   {
     category: 'video',
     sub: 'simple',
-    keywords: words('transform position skalierung größe rotation drehung deckkraft opacity'),
+    keywords: words(
+      'audio keyframes musik rhythmus transform position skalierung größe rotation drehung deckkraft opacity',
+    ),
   },
   { category: 'video', sub: 'effekte', keywords: words('effekte effekt filter preset unschärfe blur') },
   { category: 'video', sub: 'layer', keywords: words('mischmodus blend ebene multiplizieren aufhellen') },
@@ -32,6 +34,13 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
     sub: 'frame',
     keywords: words(
       'zuschnitt zuschneiden crop bildformat einpassung ausfüllen spiegeln aufteilung splitscreen hintergrund box rundung ecken',
+    ),
+  },
+  {
+    category: 'video',
+    sub: 'styles',
+    keywords: words(
+      'farbe farbton sättigung temperatur tönung belichtung kontrast lichter schatten dynamik hsl farbkurven kurven lut look looks farbräder tiefen mitten grading farbkorrektur weißabgleich abgleich referenz vignette verblassen',
     ),
   },
   {

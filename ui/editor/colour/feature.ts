@@ -1,0 +1,18 @@
+import type { ClipType } from '@/common/project'
+import { type EditorFeature, panel } from '@/ui/editor/features'
+import { COLORABLE_CLIP_TYPES } from '@/ui/editor/tables'
+import { ScopesPlace, StylesTab } from './parts'
+
+export const colourFeature: EditorFeature = {
+  id: 'colour',
+  sections: [
+    {
+      id: 'grading',
+      category: 'video',
+      tab: 'styles',
+      clipTypes: [...COLORABLE_CLIP_TYPES] as ClipType[],
+      Section: StylesTab,
+    },
+  ],
+  panels: [panel({ key: 'scopes', slot: 'upper', load: async () => ScopesPlace })],
+}

@@ -1,0 +1,119 @@
+import { useState } from 'react'
+import { FixedSection } from '@/ui/editor/kit'
+import { capturePreviewFrame } from '@/ui/editor/preview'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, ErrorBanner } from '@/ui/shell/kit'
+import type { GradingProps } from '../useGrading'
+import { type ColorMatchAdjustments, computeColorMatch, imageColorStats } from './match'
+import { loadImageData } from './pixels'
+
+const COLOR_MATCH_LABELS: Record<keyof ColorMatchAdjustments, string> = {
+  exposure: 'Belichtung',
+  contrast: 'Kontrast',
+  saturation: 'Sättigung',
+  temperature: 'Temperatur',
+}
+
+async function captured(): Promise<string> {
+  const frame = await capturePreviewFrame()
+  if (!frame) throw new Error('Das Vorschaubild konnte nicht aufgenommen werden.')
+  return frame
+}
+
+/** Brings the clip's colours close to a picture that was set as the reference. */
+export function ColorMatchSection({ grading: { clip, settings } }: GradingProps) {
+  const { apply, dispatch } = useEditor()
+  const reference = useEditorSelector((state) => state.comparisonReferenceFrame) as string | null
+  const [busy, setBusy] = useState<'reference' | 'match' | null>(null)
+  const [error, setError] = useState('')
+  const [result, setResult] = useState<ColorMatchAdjustments | null>(null)
+
+  const run = async (kind: 'reference' | 'match', work: () => Promise<void>) => {
+    setBusy(kind)
+    setError('')
+    try {
+      await work()
+    } catch (error) {
+      setError(error instanceof Error ? error.message : String(error))
+    }
+    setBusy(null)
+  }
+  const setReference = () =>
+    run('reference', async () =>
+      dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame: await captured() } }),
+    )
+  const match = () =>
+    run('match', async () => {
+      const pictures = await Promise.all(
+        [reference!, await captured()].map((address) => loadImageData(address)),
+      )
+      const [wanted, current] = pictures.map((picture) => imageColorStats(picture))
+      const adjustments = computeColorMatch(wanted!, current!, settings.adjust)
+      if (!adjustments) throw new Error('Eines der Bilder enthält keine auswertbaren Pixel.')
+      apply([{ type: 'APPLY_COLOR_MATCH', payload: { clipId: clip.id, adjustments } }])
+      setResult(adjustments)
+    })
+  return (
+    <FixedSection title="Farbabgleich" icon="compare">
+      {reference ? (
+        <div className="flex items-center gap-2 text-xs">
+          <img src={reference} alt="Referenzbild" className="h-12 rounded border border-line" />
+          <span className="flex-1 text-muted">Referenz gesetzt</span>
+          <Button size="xs" variant="secondary" disabled={Boolean(busy)} onClick={setReference}>
+            Neu
+          </Button>
+          <Button
+            size="xs"
+            variant="secondary"
+            onClick={() => dispatch({ type: 'CLEAR_COMPARISON_REFERENCE' })}
+          >
+            Löschen
+          </Button>
+        </div>
+      ) : (
+        <>
+          <p className="text-muted text-xs">
+            Kein Referenzbild. Zum Referenzbild springen und hier oder in der Vergleichsansicht der Vorschau
+            „Referenzbild setzen“ wählen.
+          </p>
+          <Button
+            size="xs"
+            variant="secondary"
+            loading={busy === 'reference'}
+            onClick={setReference}
+            className="w-full"
+          >
+            Referenzbild setzen
+          </Button>
+        </>
+      )}
+      <Button
+        size="xs"
+        loading={busy === 'match'}
+        disabled={!reference || Boolean(busy)}
+        title={
+          reference
+            ? 'Belichtung, Kontrast, Sättigung und Temperatur an die Referenz angleichen'
+            : 'Zuerst ein Referenzbild setzen'
+        }
+        onClick={match}
+      >
+        Abgleich anwenden
+      </Button>
+      <ErrorBanner error={error} />
+      {result && !error && (
+        <dl className="grid grid-cols-2 gap-x-4 text-xs">
+          {Object.entries(COLOR_MATCH_LABELS).map(([key, label]) => {
+            const value = result[key as keyof ColorMatchAdjustments]
+            return (
+              <div key={key} className="flex justify-between">
+                <dt className="text-muted">{label}</dt>
+                <dd className="tabular-nums">{value > 0 ? `+${value}` : value}</dd>
+              </div>
+            )
+          })}
+        </dl>
+      )}
+    </FixedSection>
+  )
+}

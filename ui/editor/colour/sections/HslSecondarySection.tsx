@@ -1,0 +1,128 @@
+import { useEffect, useRef } from 'react'
+import { getEffectDefinition, type SliderParameter } from '@/common/effects'
+import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Divider, IconButton } from '@/ui/shell/kit'
+import type { GradingProps } from '../useGrading'
+
+const EFFECT = 'hslSecondary'
+const PARAMETERS = new Map(
+  getEffectDefinition(EFFECT)?.parameters.map((parameter) => [parameter.name, parameter]),
+)
+const HSL_SECONDARY_DEFAULTS: Record<string, unknown> = Object.fromEntries(
+  [...PARAMETERS].map(([name, parameter]) => [name, parameter.default]),
+)
+
+const HUES = `linear-gradient(to right, ${Array.from({ length: 7 }, (_, i) => `hsl(${i * 60} 75% 50%)`).join(', ')})`
+
+const QUALIFIER_SLIDERS = [
+  { name: 'centerHue', label: 'Farbton', trackGradient: HUES },
+  { name: 'hueRange', label: 'Farbtonbreite' },
+  { name: 'centerSat', label: 'Sättigung' },
+  { name: 'satRange', label: 'Sättigungsbreite' },
+  { name: 'centerLum', label: 'Luma' },
+  { name: 'lumRange', label: 'Luma-Breite' },
+  { name: 'soften', label: 'Weichheit' },
+]
+const CORRECTION_SLIDERS = [
+  { name: 'hueShift', label: 'Farbton verschieben' },
+  { name: 'saturation', label: 'Sättigung' },
+  { name: 'lightness', label: 'Helligkeit' },
+]
+const QUALIFIER_PARAMS = new Set([...QUALIFIER_SLIDERS.map(({ name }) => name), 'invert'])
+const SAMPLED = ['centerHue', 'centerSat', 'centerLum']
+
+/** Corrects one range of colours, chosen by hand or in the picture. */
+export function HslSecondarySection({ grading }: GradingProps) {
+  const { apply, dispatch, getState } = useEditor()
+  const isPicking = useEditorSelector((state) => Boolean(state.hslQualifierPicking))
+  const { clip, setEffectParams } = grading
+  const own = grading.paramsOf(EFFECT)
+  const values = { ...HSL_SECONDARY_DEFAULTS, ...own }
+  const hasInstance = clip.effectInstances?.some(({ effectId }) => effectId === EFFECT) ?? false
+
+  const set = (name: string, value: unknown) => {
+    setEffectParams(EFFECT, { [name]: value })
+    if (!QUALIFIER_PARAMS.has(name)) return
+    const payload = { clipId: clip.id, qualifier: { enabled: true, [name]: value } }
+    apply([{ type: 'SET_HSL_QUALIFIER', payload }], { merge: `colour|${clip.id}|${EFFECT}|${name}` })
+  }
+
+  // The preview's eyedropper writes into the clip's qualifier; the effect that draws it follows.
+  const qualifier = clip.simpleColor?.hsl?.qualifier
+  const seen = useRef(qualifier)
+  useEffect(() => {
+    if (qualifier === seen.current) return
+    seen.current = qualifier
+    if (!qualifier || !hasInstance) return
+    const sampled = SAMPLED.flatMap((name): [string, number][] => {
+      const value = qualifier[name]
+      const isNew = typeof value === 'number' && Math.abs(value - Number(values[name])) > 0.01
+      return isNew && Number.isFinite(value) ? [[name, Math.round(value)]] : []
+    })
+    if (sampled.length) setEffectParams(EFFECT, Object.fromEntries(sampled))
+  })
+
+  const togglePicking = () => {
+    if (!isPicking && !hasInstance) setEffectParams(EFFECT, {})
+    dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: !isPicking })
+  }
+  const reset = () => {
+    grading.removeEffect(EFFECT)
+    dispatch({ type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier: { enabled: false } } })
+    if (getState().hslShowKey) dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
+  }
+  const slider = ({ name, label, trackGradient }: (typeof QUALIFIER_SLIDERS)[number]) => {
+    const { min = -100, max = 100, unit } = (PARAMETERS.get(name) ?? {}) as Partial<SliderParameter>
+    return (
+      <ResettableSlider
+        key={name}
+        label={label}
+        min={min}
+        max={max}
+        unit={unit}
+        trackGradient={trackGradient}
+        defaultValue={Number(HSL_SECONDARY_DEFAULTS[name] ?? 0)}
+        value={Number(values[name] ?? 0)}
+        onChange={(value) => set(name, value)}
+      />
+    )
+  }
+  return (
+    <FixedSection
+      title="HSL-Sekundär"
+      icon="colorize"
+      hasChanges={
+        hasInstance && Object.entries(HSL_SECONDARY_DEFAULTS).some(([name, value]) => values[name] !== value)
+      }
+      onReset={reset}
+      actions={
+        <IconButton
+          icon="colorize"
+          size="xs"
+          active={isPicking}
+          aria-pressed={isPicking}
+          aria-label="Pipette"
+          title={isPicking ? 'Pipette beenden' : 'Farbe im Vorschaubild aufnehmen'}
+          onClick={togglePicking}
+        />
+      }
+    >
+      {isPicking && <p className="text-accent text-xs">Klicke ins Vorschaubild, um die Farbe aufzunehmen.</p>}
+      <h4 className="font-medium text-muted text-xs">Auswahl</h4>
+      {QUALIFIER_SLIDERS.map(slider)}
+      <CheckRow label="Umkehren" checked={Boolean(values.invert)} onChange={(on) => set('invert', on)} />
+      <CheckRow
+        label="Maske anzeigen"
+        checked={Boolean(values.showMask)}
+        onChange={(on) => {
+          set('showMask', on)
+          dispatch({ type: 'SET_HSL_SHOW_KEY', payload: on })
+        }}
+      />
+      <Divider />
+      <h4 className="font-medium text-muted text-xs">Korrektur</h4>
+      {CORRECTION_SLIDERS.map(slider)}
+    </FixedSection>
+  )
+}

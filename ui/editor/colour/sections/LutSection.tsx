@@ -1,0 +1,92 @@
+import { useRef } from 'react'
+import { keptLut, parseLutFile } from '@/common/colour'
+import { LUT_LOOK_FILTERS } from '@/common/effects'
+import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+import { Button, SelectField } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import type { GradingProps } from '../useGrading'
+
+const BUILT_IN: Record<string, string> = {
+  cinematic: 'Kino',
+  vintage: 'Vintage',
+  vibrant: 'Kräftig',
+  muted: 'Gedämpft',
+  bw: 'Schwarzweiß',
+  warm: 'Warm',
+  cool: 'Kühl',
+}
+const OWN = 'own'
+
+export function LutSection({ grading, takesFiles }: GradingProps & { takesFiles: boolean }) {
+  const { apply, dispatch } = useEditor()
+  const input = useRef<HTMLInputElement>(null)
+  const { clip, settings } = grading
+  const { lut } = settings
+  const remove = () => grading.change('lut|none', () => ({ lut: null }))
+
+  const importLutFile = async (file: File | undefined) => {
+    input.current!.value = '' // the same file may be chosen again
+    if (!file) return
+    try {
+      const lutTable = keptLut(parseLutFile(await file.text(), file.name))
+      const payload = { clipId: clip.id, lutFilename: file.name, lutIntensity: 1, lutTable }
+      apply([{ type: 'APPLY_LUT', payload }])
+    } catch (error) {
+      console.error('[LUT Import] Parse error:', error)
+      const reason = error instanceof Error ? error.message : error
+      globalToast.error(`LUT-Datei konnte nicht geladen werden: ${reason}`)
+    }
+  }
+  const choose = (name: string) => {
+    if (name === OWN) return
+    if (!name) return remove()
+    dispatch({ type: 'APPLY_LUT', payload: { clipId: clip.id, lutFilename: name, lutIntensity: 1 } })
+  }
+  const own = lut?.table ? [{ value: OWN, label: lut.filename ?? 'Eigene LUT' }] : []
+  return (
+    <FixedSection title="LUT" icon="grid_on" hasChanges={Boolean(lut)} onReset={remove}>
+      <div className="flex items-center gap-2">
+        <SelectField
+          title="LUT"
+          aria-label="LUT"
+          value={lut?.table ? OWN : (lut?.filename ?? '')}
+          options={[
+            { value: '', label: 'Keine' },
+            ...own,
+            ...Object.keys(LUT_LOOK_FILTERS).map((name) => ({ value: name, label: BUILT_IN[name] ?? name })),
+          ]}
+          onChange={({ target }) => choose(target.value)}
+        />
+        {takesFiles && (
+          <Button size="xs" variant="secondary" onClick={() => input.current!.click()}>
+            Importieren …
+          </Button>
+        )}
+      </div>
+      <input
+        ref={input}
+        type="file"
+        hidden
+        accept=".cube,.3dl,.txt"
+        aria-label="LUT-Datei"
+        onChange={({ target }) => void importLutFile(target.files?.[0])}
+      />
+      {lut && (
+        <ResettableSlider
+          label="Stärke"
+          min={0}
+          max={100}
+          unit="%"
+          defaultValue={100}
+          value={Math.round(lut.strength ?? (lut.intensity ?? 1) * 100)}
+          onChange={(value) =>
+            grading.change('lut|strength', ({ lut }) => ({
+              lut: { ...lut, strength: undefined, intensity: value / 100 },
+            }))
+          }
+        />
+      )}
+    </FixedSection>
+  )
+}
