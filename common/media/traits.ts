@@ -11,7 +11,19 @@ export interface PictureTraits {
   isRgb: boolean
   /** Its pixels are not square. */
   isStretched: boolean
+  /** Its first picture comes long after the file's zero, which pages wait for and players don't. */
+  startsLate: boolean
+  /** The colours in which players show it: what the file says, or what they guess from its size. */
+  colours: ColourLabels
+}
+
+/** As FFmpeg names them. */
+export interface ColourLabels {
+  matrix: string
+  primaries: string
+  transfer: string
 }
 
 /** Whether pages show the pictures as they are, if they know the codec. */
-export const isPlainPicture = ({ fields, hdr, isStretched }: PictureTraits) => !fields && !hdr && !isStretched
+export const isPlainPicture = ({ fields, hdr, isRgb, isStretched, startsLate }: PictureTraits) =>
+  !fields && !hdr && !isRgb && !isStretched && !startsLate

@@ -16,6 +16,8 @@ export interface ProbedStream {
   duration?: string
   start_time?: string
   field_order?: string
+  color_space?: string
+  color_primaries?: string
   color_transfer?: string
   sample_aspect_ratio?: string
   tags?: Record<string, string>
@@ -24,7 +26,7 @@ export interface ProbedStream {
 }
 
 export interface Probed {
-  format?: { duration?: string; size?: string; bit_rate?: string; format_name?: string }
+  format?: { start_time?: string; duration?: string; size?: string; bit_rate?: string; format_name?: string }
   streams?: ProbedStream[]
 }
 
@@ -62,7 +64,7 @@ export function factsOf({ format = {}, streams = [] }: Probed): MediaFacts {
     // Phones store an upright film lying down; players and FFmpeg's filters see it upright.
     const rotation = picture.side_data_list?.find((data) => data.rotation !== undefined)?.rotation ?? 0
     const isTurned = Math.abs(rotation) % 180 === 90
-    const traits = traitsOf(picture)
+    const traits = traitsOf(picture, number(format.start_time))
     const nominal = parseRate(picture.r_frame_rate) || 30
     const average = parseRate(picture.avg_frame_rate) || nominal
     // Some formats count halves of pictures.

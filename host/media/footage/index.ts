@@ -1,4 +1,5 @@
 export {
+  colourLabels,
   copyEncoder,
   copyExtension,
   decoderArgs,

@@ -24,15 +24,17 @@ export const screenPictures = ({ hdr, isRgb, isStretched }: PictureTraits) => [
   ...(hdr ? toScreen(hdr) : isRgb ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
 ]
 
-/** Says what the filters have made of the colours; others keep what the source says. */
-const colourLabels = ({ hdr, isRgb }: PictureTraits) =>
-  hdr || isRgb ? ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'] : []
+/** A copy may have another size, so that players would guess anew. */
+export function colourLabels({ hdr, isRgb, colours }: PictureTraits): string[] {
+  const screen = { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709' }
+  const { matrix, primaries, transfer } = hdr || isRgb ? screen : colours
+  return ['-colorspace', matrix, '-color_primaries', primaries, '-color_trc', transfer]
+}
 
 export const decoderArgs = ({ decoder }: PictureTraits) => (decoder ? ['-c:v', decoder] : [])
 
 /** Whether a copy needs more than another codec. */
-export const isConverted = (traits: PictureTraits) =>
-  traits.hasAlpha || traits.isRgb || !isPlainPicture(traits)
+export const isConverted = (traits: PictureTraits) => traits.hasAlpha || !isPlainPicture(traits)
 
 /** Pages know transparency in VP9 only. */
 const TRANSPARENT = [

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import type { FieldOrder, PictureTraits } from '@/common/media'
-import type { ProbedStream } from '../probe'
+import type { Probed, ProbedStream } from '../probe'
 import { runFfmpeg, runFfprobe } from '../run/programs'
 import { readFieldCounts } from './fields'
 
@@ -15,13 +15,37 @@ const WITH_ALPHA = /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/
 const RGB = /^(rgb|bgr|argb|abgr|gbr|0rgb|0bgr|x2rgb|x2bgr|pal8)/
 
 /** What FFprobe has to tell of a stream for its traits. */
-export const TRAIT_ENTRIES =
-  'stream=codec_name,pix_fmt,field_order,color_transfer,sample_aspect_ratio:stream_tags=alpha_mode,ALPHA_MODE'
+export const TRAIT_ENTRIES = [
+  'format=start_time:stream=codec_name,pix_fmt,height,field_order,sample_aspect_ratio',
+  ',color_space,color_primaries,color_transfer:stream_tags=alpha_mode,ALPHA_MODE',
+].join('')
 
 /** FFmpeg's own ones leave it out. */
 const ALPHA_DECODERS: Record<string, string> = { vp8: 'libvpx', vp9: 'libvpx-vp9' }
 
-export function traitsOf(stream: Partial<ProbedStream>): PictureTraits {
+/** Below this many lines players take a video that says nothing for one of old television. */
+const HD_LINES = 720
+
+/** FFmpeg reads two curves by other names than it prints. */
+const CURVES: Record<string, string> = { bt470m: 'gamma22', bt470bg: 'gamma28' }
+
+function coloursOf({
+  color_space,
+  color_primaries,
+  color_transfer,
+  height = HD_LINES,
+}: Partial<ProbedStream>) {
+  const guess = height < HD_LINES ? 'smpte170m' : 'bt709'
+  const labels = [color_space, color_primaries, color_transfer]
+  const isSaid = labels.every((label) => label && !/^(unknown|reserved|gbr)$/.test(label))
+  const [matrix, primaries, transfer] = isSaid ? (labels as string[]) : [guess, guess, guess]
+  return { matrix: matrix!, primaries: primaries!, transfer: CURVES[transfer!] ?? transfer! }
+}
+
+/** Seconds; B-frames alone delay the first picture of some files by less. */
+const LATE = 0.1
+
+export function traitsOf(stream: Partial<ProbedStream>, start = 0): PictureTraits {
   const { pix_fmt: pixels = '', tags, sample_aspect_ratio: aspect, codec_name: codec = '' } = stream
   const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
   return {
@@ -30,6 +54,8 @@ export function traitsOf(stream: Partial<ProbedStream>): PictureTraits {
     hasAlpha: WITH_ALPHA.test(pixels) || hasHiddenAlpha,
     ...(hasHiddenAlpha && { decoder: ALPHA_DECODERS[codec] }),
     isRgb: RGB.test(pixels),
+    startsLate: start > LATE,
+    colours: coloursOf(stream),
     isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }
 }
@@ -60,9 +86,9 @@ export async function readTraits(path: string): Promise<PictureTraits> {
 }
 
 async function read(path: string): Promise<PictureTraits> {
-  const { streams } = await runFfprobe<{ streams?: ProbedStream[] }>([
+  const { streams, format } = await runFfprobe<Probed>([
     ...['-select_streams', 'v:0', '-show_entries', TRAIT_ENTRIES, path],
   ])
-  const traits = traitsOf(streams?.[0] ?? {})
+  const traits = traitsOf(streams?.[0] ?? {}, Number(format?.start_time) || 0)
   return traits.fields && !(await hasHalves(path)) ? { ...traits, fields: null } : traits
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { PictureTraits } from '@/common/media'
 import { runProgram } from '@/host/ground/process'
 import {
+  colourLabels,
   copyEncoder,
   copyExtension,
   decoderArgs,
@@ -83,6 +84,7 @@ export function proxyArgs(
     // Pages play neither 10-bit nor 4:2:2 pictures smoothly.
     ...(staysOnCard(decoder, encoder) ? [] : ['-pix_fmt', 'yuv420p']),
     ...PREVIEW_ARGS,
+    ...(traits ? colourLabels(traits) : []),
     ...['-c:a', 'aac', '-b:a', '128k', '-movflags', '+faststart'],
   ]
 }

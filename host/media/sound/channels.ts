@@ -5,8 +5,11 @@ export const SAMPLE_RATE = 48_000
 /** Mono is heard fully on both sides, as pages play it; FFmpeg by itself makes it 3 dB quieter. */
 const BOTH_SIDES = 'pan=stereo|c0=c0|c1=c0'
 
-/** Sound that begins after the picture stays there: filters that follow count samples, not times. */
-export const SOUND_IN_TIME = 'aresample=async=1:first_pts=0'
+/**
+ * Sound that begins after the picture stays there: filters that follow count samples, not times. Where it also has to
+ * mix channels down, it doesn't make them quieter.
+ */
+export const SOUND_IN_TIME = 'aresample=async=1:first_pts=0:rematrix_maxval=100'
 
 /** Brings sound of any channel count to stereo without changing how loud it is. */
 export const toStereo = (channels: number | undefined) =>
