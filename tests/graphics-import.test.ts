@@ -4,7 +4,7 @@ import { type Layer, writePsdUint8Array } from 'ag-psd'
 import type { ElementHandle } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+import { button, click, ffmpeg, foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
 
 const folder = testFolder('graphics-import')
 let app: RunningApp
@@ -55,4 +55,70 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
   expect(light).toMatchObject({ track: 'Licht', blendMode: 'screen' })
   expect(ground).toMatchObject({ track: 'Grund' })
   expect(light.url).toMatch(/^local-media:/)
+})
+
+const drawn = (id: string, type: string, props: object, more: object = {}) => ({
+  id: `t-${id}`,
+  name: id,
+  type: 'video',
+  clips: [{ id, type, title: id, start: 0, duration: 4, keyframes: {}, props, ...more }],
+})
+
+/** The preview without handles, as brightnesses. */
+async function picture(name: string) {
+  const { page } = app
+  await page.evaluate(() => graphicWorkbench!.dispatch({ type: 'DESELECT_ALL' }))
+  const frame = (await page.$('[data-preview-container]'))!
+  const path = join(folder, `${name}.png`)
+  await frame.screenshot({ path: path as `${string}.png` })
+  return ffmpeg('-i', path, '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+}
+
+test.each([
+  ['Lottie JSON', 'Titel.json'],
+  ['MOGRT', 'Titel.mogrt'],
+])('drawn clips go out as %s and come back looking the same', async (format, file) => {
+  const { page } = app
+  const tracks = [
+    drawn('Stern', 'shape', {
+      shape: { shapeType: 'star', points: 5, outerRadius: 200, innerRadius: 90 },
+      fill: { type: 'solid', color: '#ffcc00', opacity: 80 },
+      stroke: { color: '#ffffff', width: 12, lineJoin: 'miter', lineCap: 'butt' },
+      posX: -300,
+      rotation: 20,
+    }),
+    drawn('Titel', 'text', {
+      text: 'Zurück',
+      fontSize: 160,
+      color: '#66ccff',
+      posX: 350,
+      textAlign: 'center',
+    }),
+  ]
+  const show = (shown: object[]) =>
+    page.evaluate((shown) => {
+      const editor = graphicWorkbench!
+      for (const { id } of editor.getState().tracks.slice(0, -2))
+        editor.dispatch({ type: 'DELETE_TRACK', payload: { trackId: id } } as never)
+      for (const track of shown.toReversed())
+        editor.dispatch({ type: 'ADD_TRACK', payload: { track, position: 0 } } as never)
+    }, shown)
+  await show(tracks)
+  await page.waitForSelector('[data-preview-container] svg')
+  const before = await picture('vorher')
+
+  const path = join(folder, file)
+  await pressKeys(page, 'Control+KeyE')
+  await click(page, `::-p-xpath(//*[@role="dialog"]//button[normalize-space(.)="${format}"])`)
+  app.chooseFiles([path])
+  await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
+  await page.waitForSelector(`text/${format} exportiert!`)
+  await click(page, button('Schließen'))
+
+  await show([])
+  await importFile(path)
+  await page.waitForFunction(() => graphicWorkbench!.getState().selectedClipIds.length === 2)
+  const after = await picture('nachher')
+  const differences = before.reduce((sum, value, at) => sum + Math.abs(value - after[at]!), 0)
+  expect(differences / before.length).toBeLessThan(0.5)
 })

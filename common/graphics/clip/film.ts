@@ -3,6 +3,12 @@ import { findComp } from '../model/document'
 import { buildGraphicClip } from './clip'
 import { getGraphicExportMeta } from './timing'
 
+const GRAPHIC_FILM_TRACK = 'graphic'
+
+/** Whether a state is a graphic project's own film, as `exportedState` makes it. */
+export const isGraphicProjectExport = ({ tracks }: Pick<EditorState, 'tracks'>): boolean =>
+  tracks.length === 1 && tracks[0]!.id === GRAPHIC_FILM_TRACK
+
 /** What is exported of a project: its timeline, or, of a graphic project, its composition alone. */
 export function exportedState(state: EditorState): EditorState {
   const meta = getGraphicExportMeta(state.graphicDocument)
@@ -22,7 +28,7 @@ export function exportedState(state: EditorState): EditorState {
       aspectRatio: `${meta.width}:${meta.height}`,
       backgroundColor: background === 'transparent' ? '#000000' : background,
     },
-    tracks: [{ id: 'graphic', name: 'Grafik', type: 'video', clips: [clip] }],
+    tracks: [{ id: GRAPHIC_FILM_TRACK, name: 'Grafik', type: 'video', clips: [clip] }],
     projectDuration: clip.duration,
     // The clip already is the work area of the composition.
     workAreaEnabled: false,

@@ -1,5 +1,5 @@
 export * from './clip'
-export { exportedState } from './film'
+export { exportedState, isGraphicProjectExport } from './film'
 export * from './fonts'
 export * from './timing'
 export * from './track'

@@ -1,6 +1,7 @@
 export { mapAdjustmentEffectParams } from './adjust'
 export { buildLayerTree, buildRenderFrame } from './build'
 export { hashString53 } from './hash'
+export { normalizeMotionBlur } from './motion'
 export { scaleFrame } from './scale'
 export { emptyFrame, MAX_PRECOMP_DEPTH } from './sources'
 export * from './types'

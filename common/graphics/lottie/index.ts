@@ -1,2 +1,3 @@
 export * from './document'
+export * from './timeline'
 export type { LottieAnimation } from './types'

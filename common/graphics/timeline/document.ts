@@ -4,8 +4,9 @@ import { LAYER_KIND_LABELS } from '../layers/create'
 import { BLEND_MODES, type BlendMode } from '../model/blendModes'
 import { isNumber } from '../model/checks'
 import { createGraphicDocument } from '../model/document'
-import type { FrameRate, GraphicDocument, GraphicLayer } from '../model/types'
+import type { FrameRate, GraphicComp, GraphicDocument, GraphicLayer } from '../model/types'
 import type { Conversion } from './layer'
+import { precompLayerOf } from './precompLayer'
 import { shapeLayerOf } from './shapeLayer'
 import { solidLayerOf, textLayerOf, textOfClip } from './textLayer'
 import { clipWarnings } from './warnings'
@@ -96,6 +97,9 @@ export interface GraphicConversion {
   warnings: string[]
 }
 
+/** What a clip shows that is a composition of its own. */
+export type NestedGraphic = (clip: TimelineClip) => GraphicDocument | null
+
 interface Canvas {
   width: number
   height: number
@@ -110,6 +114,7 @@ export function graphicDocumentFromTracks(
   canvas: Canvas,
   fps: unknown,
   duration?: unknown,
+  nested: NestedGraphic = () => null,
 ): GraphicConversion {
   const ends = (tracks ?? []).flatMap((track) =>
     (track?.clips ?? []).map((clip) => (isNumber(clip.start) ? clip.start + (clip.duration || 0) : 0)),
@@ -127,20 +132,32 @@ export function graphicDocumentFromTracks(
   const { comp } = item!
   const skipped: string[] = []
   const warnings: string[] = []
+  const inner: GraphicComp[] = []
+  const layerOf = (conversion: Conversion): GraphicLayer | null => {
+    const known = LAYERS[conversion.clip.type]
+    if (known) return known(conversion)
+    const found = nested(conversion.clip)
+    const made = found && precompLayerOf(conversion, found)
+    if (made) inner.push(...made.items)
+    return made?.layer ?? null
+  }
   const layers = drawnTracks(tracks).flatMap((track) => {
     const gauge = (track.gauge ?? 100) / 100
     const clips = (track.clips ?? []).toSorted((a, b) => (a.start || 0) - (b.start || 0))
     return clips
       .flatMap((clip) => {
-        const layer = LAYERS[clip.type]?.({ clip: { ...clip, start: clip.start || 0 }, comp, gauge })
+        const layer = layerOf({ clip: { ...clip, start: clip.start || 0 }, comp, gauge })
         if (!layer) {
           skipped.push(String(clip.id))
           return []
         }
         warnings.push(...named(layer.name, clipWarnings(clip)))
-        return timed(layer, clip, track)
+        return {
+          ...timed(layer, clip, track),
+          ...(layer.kind === 'precomp' && { startTime: layer.startTime }),
+        }
       })
       .toReversed()
   })
-  return { doc: { ...doc, items: [{ ...item!, comp: { ...comp, layers } }] }, skipped, warnings }
+  return { doc: { ...doc, items: [{ ...item!, comp: { ...comp, layers } }, ...inner] }, skipped, warnings }
 }

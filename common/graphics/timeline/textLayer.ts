@@ -74,7 +74,7 @@ function textSourceOf(clip: TimelineClip): TextSource {
   }
 }
 
-const uniformScale = (clip: TimelineClip): [Channel, Channel] => {
+export const uniformScale = (clip: TimelineClip): [Channel, Channel] => {
   const { scale = 100, flipH, flipV } = clip.props ?? {}
   const along = (flipped: unknown) => channelOf(clip, 'scale', scale, { factor: flipped ? -1 : 1 })
   return [along(flipH), along(flipV)]

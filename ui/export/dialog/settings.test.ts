@@ -61,7 +61,10 @@ test.each([
 })
 
 test('only what can be made is offered', () => {
-  expect(groupFormats('desktop').map(({ formats }) => formats.map(({ id }) => id))).toEqual([['mp4', 'mov']])
+  expect(groupFormats('desktop').map(({ formats }) => formats.map(({ id }) => id))).toEqual([
+    ['mp4', 'mov'],
+    ['lottie', 'mogrt'],
+  ])
   expect(offeredPresets('desktop').map(({ id }) => id)).not.toContain('gif')
 })
 

@@ -22,6 +22,8 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
   const format = findFormat(settings.format)!
   const tip = TIPS[format.id]
   const isFlawless = warnings.length === 0
+  const isFilm = format.group === 'video'
+  const what = isFilm ? 'Video' : format.label
   const details = {
     'Auflösung:': `${size.width}x${size.height}`,
     'Format:': format.label,
@@ -30,7 +32,7 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
   return (
     <Modal
       size="lg"
-      title={isFlawless ? 'Video exportiert!' : 'Video exportiert – bitte prüfen'}
+      title={`${what} exportiert${isFlawless ? '!' : ' – bitte prüfen'}`}
       icon={isFlawless ? 'check_circle' : 'warning'}
       iconClassName={isFlawless ? 'text-success' : 'text-warning'}
       onClose={onClose}
@@ -42,7 +44,9 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
         </DialogFooter>
       }
     >
-      <p className="text-[13px] text-muted">Dein Video wurde erstellt und gespeichert.</p>
+      <p className="text-[13px] text-muted">
+        {isFilm ? 'Dein Video' : 'Deine Datei'} wurde erstellt und gespeichert.
+      </p>
       {!isFlawless && (
         <ul className="flex select-text flex-col gap-2 rounded-lg border border-warning/40 p-3 text-[13px]">
           {warnings.map((warning) => (
@@ -54,7 +58,9 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
         <Icon name="movie" size={24} className="shrink-0 text-muted" />
         <div className="min-w-0 select-text text-xs">
           <p className="truncate font-medium text-[13px]">{fileNameOf(path)}</p>
-          <p className="text-muted">{format.id.toUpperCase()} Video • Gespeichert</p>
+          <p className="text-muted">
+            {isFilm ? `${format.id.toUpperCase()} Video` : format.label} • Gespeichert
+          </p>
           <p className="wrap-anywhere text-muted">{path}</p>
           {captionsPath && <p className="wrap-anywhere text-muted">Untertitel: {fileNameOf(captionsPath)}</p>}
         </div>

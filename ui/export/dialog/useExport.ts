@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { exportDrawing, isDrawingFormat } from './drawing'
 import { type ExportedFilm, exportFailure, exportFilm, type FilmOrder } from './film'
 
 type ExportPhase =
@@ -16,7 +17,8 @@ export function useExport() {
     abort.current = controller
     let shown = { percent: 0, status: '' }
     try {
-      const film = await exportFilm({
+      const write = isDrawingFormat(order.settings.format) ? exportDrawing : exportFilm
+      const film = await write({
         ...order,
         signal: controller.signal,
         onProgress({ percent, status }) {

@@ -39,8 +39,10 @@ export const EXPORT_FORMATS: readonly ExportFormat[] = [
   row('tiff-seq', 'TIFF Sequenz', '.zip', 'Verlustfreie Bildsequenz (16-bit)', 'sequence'),
   row('dpx-seq', 'DPX Sequenz', '.zip', 'Film-Standard Sequenz (10-bit)', 'sequence'),
   row('exr-seq', 'EXR Sequenz', '.zip', 'OpenEXR HDR Sequenz (32-bit)', 'sequence'),
-  row('lottie', 'Lottie JSON', '.json', 'Web-Animation (Bodymovin)', 'interchange'),
-  row('mogrt', 'MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template', 'interchange'),
+  row('lottie', 'Lottie JSON', '.json', 'Web-Animation (Bodymovin)', 'interchange', 'working', ['desktop']),
+  row('mogrt', 'MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template', 'interchange', 'working', [
+    'desktop',
+  ]),
   row('otio', 'OTIO', '.otio', 'OpenTimelineIO Interchange', 'interchange'),
   row('edl', 'EDL', '.edl', 'Edit Decision List (CMX 3600)', 'interchange'),
   row('fcpxml', 'FCP XML', '.fcpxml', 'Final Cut Pro XML Interchange', 'interchange'),

@@ -29,7 +29,7 @@ const SIZES = ['scale', 'scaleX', 'scaleY']
 const FILLS_CANVAS = ['solid']
 
 /** A clip made for one canvas, on another. */
-function resized(clip: TimelineClip, factor: number): TimelineClip {
+export function resizedClip(clip: TimelineClip, factor: number): TimelineClip {
   if (factor === 1) return clip
   const { props = {}, keyframes = {} } = clip
   const sizes = clip.type === 'shape' ? ['scaleX', 'scaleY'] : ['scale']
@@ -87,7 +87,7 @@ export function buildInsertGraphicActions(
       const id = generateId(`${clip.type}_clip`)
       clipIds.push(id)
       end = Math.max(end, start + clip.start + clip.duration)
-      return { ...resized(structuredClone(clip), factor), id, start: start + clip.start }
+      return { ...resizedClip(structuredClone(clip), factor), id, start: start + clip.start }
     })
     const track = {
       id: generateId('track_video'),

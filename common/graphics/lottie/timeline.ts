@@ -1,0 +1,120 @@
+import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
+import { buildGraphicClip } from '../clip/clip'
+import { graphicAsClips } from '../clips/layers'
+import { makeGraphicLayer } from '../layers/create'
+import { asGraphicDocument, findComp } from '../model/document'
+import type { GraphicDocument } from '../model/types'
+import { graphicConversionWarnings, graphicDocumentFromTracks } from '../timeline/document'
+import { documentToLottie, lottieToDocument, type WrittenLottie } from './document'
+import type { LottieAnimation } from './types'
+
+interface Described {
+  name?: string
+  tracks?: readonly TimelineTrack[] | null
+}
+
+const RASTER = ['video', 'image', 'sticker', '3dModel']
+
+const clipsOf = (tracks: Described['tracks'], isKind: (type: string) => boolean) =>
+  (tracks ?? []).flatMap(({ clips }) => clips ?? []).filter(({ type }) => isKind(type))
+
+/** What of a timeline an animation for the web can't show. */
+export function checkLottieCompatibility({ tracks }: Described): { compatible: boolean; warnings: string[] } {
+  const raster = clipsOf(tracks, (type) => RASTER.includes(type)).length
+  const sounds = clipsOf(tracks, (type) => type === 'audio').length
+  const drawn = clipsOf(tracks, (type) => !RASTER.includes(type) && type !== 'audio')
+  const changed = drawn.filter(
+    ({ effects, effectInstances }) => effects?.length || effectInstances?.length,
+  ).length
+  const warnings = [
+    raster > 0 && `${raster} Video- oder Bild-Clip(s) fehlen: Das Format kennt nur gezeichnete Formen.`,
+    sounds > 0 && `${sounds} Audio-Clip(s) fehlen.`,
+    changed > 0 && `Die Effekte von ${changed} Clip(s) fehlen.`,
+  ].filter((warning) => warning !== false)
+  return { compatible: warnings.length === 0, warnings }
+}
+
+export interface LottieOrder extends Described {
+  resolution?: { width: number; height: number }
+  fps?: number
+  /** Seconds. */
+  duration?: number
+  compositions?: readonly Composition[] | null
+}
+
+/** Only the outermost composition draws its ground by itself. */
+function withGround(doc: GraphicDocument, color: string | undefined): GraphicDocument {
+  if (!color || color === 'transparent') return doc
+  const items = doc.items.map((item) => {
+    if (item.id !== doc.settings.activeCompId) return item
+    const { comp } = item
+    const ground = makeGraphicLayer('solid', { comp, name: 'Hintergrund', source: { color } })
+    return { ...item, comp: { ...comp, layers: [...comp.layers, ground] } }
+  })
+  return { ...doc, items }
+}
+
+/** The drawn clips of a timeline as a Lottie animation, the first track on top as in the film. */
+export function exportCompositionToLottie({
+  name = 'Composition',
+  tracks,
+  resolution = { width: 1920, height: 1080 },
+  fps = 30,
+  duration = 10,
+  compositions,
+}: LottieOrder): WrittenLottie {
+  const nested =
+    (above: readonly string[]) =>
+    (clip: TimelineClip): GraphicDocument | null => {
+      if (clip.type === 'graphic') {
+        const doc = asGraphicDocument(clip.graphicDocument)
+        return doc && withGround(doc, findComp(doc, doc.settings.activeCompId)?.background)
+      }
+      const id = clip.compositionId ?? (clip.props?.compositionId as string | undefined)
+      const inner = clip.type === 'precomp' && compositions?.find((composition) => composition.id === id)
+      if (!inner || above.includes(inner.id)) return null
+      const path = nested([...above, inner.id])
+      const { doc } = graphicDocumentFromTracks(inner.tracks, resolution, fps, inner.duration, path)
+      return clip.collapseTransformations || !inner.backgroundColor
+        ? doc
+        : withGround(doc, inner.backgroundColor)
+    }
+  const { doc } = graphicDocumentFromTracks(tracks, resolution, fps, duration, nested([]))
+  const { json, warnings } = documentToLottie(doc, name)
+  return {
+    json: { ...json, ip: 0, op: Math.round(duration * fps), fr: fps },
+    warnings: [
+      ...checkLottieCompatibility({ tracks }).warnings,
+      ...graphicConversionWarnings(tracks),
+      ...warnings,
+    ],
+  }
+}
+
+const PLAIN = ['shape', 'text', 'solid']
+
+/** Clips hold one outline with one fill and one line; what is more stays a graphic. */
+const isPlain = ({ type, props }: TimelineClip) => PLAIN.includes(type) && !props?.fills && !props?.strokes
+
+/**
+ * An animation as clips: one for each of its layers when clips can show them just the same, else one graphic that
+ * holds them all.
+ */
+export function lottieToClips(
+  animation: LottieAnimation,
+  manifest: { name?: string } | null,
+  startTime: number,
+): { clips: TimelineClip[]; duration: number; lost: string[]; canvas: { width: number; height: number } } {
+  const { doc, lost } = lottieToDocument(animation)
+  const comp = findComp(doc, doc.settings.activeCompId)!
+  const { clips, lostFeatures, canvas } = graphicAsClips(doc)!
+  const isWhole = lostFeatures.length === 0 && clips.every(isPlain) && clips.length <= comp.layers.length
+  const name = manifest?.name || animation.nm || 'Animation'
+  const own = isWhole ? clips : [buildGraphicClip({ doc, name, canvas })].flatMap((clip) => clip ?? [])
+  return {
+    clips: own.map((clip) => ({ ...clip, start: startTime + clip.start })),
+    duration: own.reduce((end, clip) => Math.max(end, clip.start + clip.duration), 0),
+    lost,
+    canvas,
+  }
+}

@@ -1,0 +1,1 @@
+export { exportLottieBasedMogrt } from './mogrt'

@@ -1,0 +1,65 @@
+import { strToU8, type Zippable, zipSync } from 'fflate'
+import { exportCompositionToLottie, type LottieOrder, lottieToDocument } from '@/common/graphics/lottie'
+import type { EssentialGraphic } from '@/common/project'
+import { drawGraphicPicture } from '@/ui/graphics/draw'
+
+export interface MogrtOrder extends Omit<LottieOrder, 'name'> {
+  projectName?: string
+  essentialGraphics?: readonly EssentialGraphic[]
+  activeCompositionId?: string | null
+}
+
+export interface WrittenMogrt {
+  content: Uint8Array
+  fileName: string
+  warnings: string[]
+}
+
+const THUMBNAIL = { width: 320, height: 180 }
+
+const json = (value: unknown) => strToU8(JSON.stringify(value, null, 2))
+
+async function thumbnailOf(animation: Parameters<typeof lottieToDocument>[0]): Promise<Uint8Array | null> {
+  const { doc } = lottieToDocument(animation)
+  const { workArea } = doc.items[0]!.comp
+  const canvas = await drawGraphicPicture(doc, (workArea[0] + workArea[1]) / 2, THUMBNAIL)
+  const blob = await (canvas as OffscreenCanvas | null)?.convertToBlob({ type: 'image/jpeg', quality: 0.7 })
+  return blob ? new Uint8Array(await blob.arrayBuffer()) : null
+}
+
+/** A template for other projects and programs: the animation, what may be changed in it, and a picture of it. */
+export async function exportLottieBasedMogrt(order: MogrtOrder): Promise<WrittenMogrt> {
+  const { projectName, essentialGraphics = [], compositions, activeCompositionId } = order
+  const name = projectName || 'Untitled Template'
+  const active = compositions?.find(({ id }) => id === activeCompositionId)
+  const tracks = active?.tracks ?? order.tracks ?? []
+  const clips = tracks.flatMap((track) => track.clips ?? [])
+  const end = clips.reduce((last, { start, duration }) => Math.max(last, start + duration), 0)
+  const resolution = order.resolution ?? active?.resolution ?? { width: 1920, height: 1080 }
+  const fps = active?.frameRate || order.fps || 30
+  const duration = active?.duration || end || 10
+  const { json: animation, warnings } = exportCompositionToLottie({
+    name,
+    tracks,
+    compositions,
+    resolution,
+    fps,
+    duration,
+  })
+  const properties = essentialGraphics.map((property) => ({
+    ...property,
+    // The clip's id means nothing in another project.
+    layer: clips.find(({ id }) => id === property.clipId)?.title,
+  }))
+  const files: Zippable = {
+    'manifest.json': json({ name, version: '1.0', type: 'lottie', ...resolution, fps, duration }),
+    'animation.json': json(animation),
+    'essential_properties.json': json(properties),
+  }
+  const thumbnail = await thumbnailOf(animation).catch((error) => {
+    console.warn('[MOGRT] No thumbnail:', error)
+    return null
+  })
+  if (thumbnail) files['thumbnail.jpg'] = thumbnail
+  return { content: zipSync(files), fileName: `${name.replaceAll(/[^\w-]/g, '_')}.mogrt`, warnings }
+}

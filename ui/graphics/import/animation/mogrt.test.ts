@@ -1,0 +1,38 @@
+import { strToU8, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import type { TimelineTrack } from '@/common/project'
+import { exportLottieBasedMogrt } from '@/ui/graphics/export'
+import { parseMogrt } from './mogrt'
+
+const blobOf = (content: Uint8Array) => new Blob([content as Uint8Array<ArrayBuffer>])
+
+test('a template brings its animation and what may be changed in it', async () => {
+  const title = {
+    id: 'c1',
+    type: 'text' as const,
+    title: 'Name',
+    start: 0,
+    duration: 3,
+    props: { text: 'Ada' },
+  }
+  const tracks: TimelineTrack[] = [{ id: 't', name: 'V1', type: 'video', clips: [title] }]
+  const property = { id: 'e1', clipId: 'c1', propertyPath: 'text', label: 'Name', type: 'text' }
+  const order = { projectName: 'Bauchbinde: groß', tracks, essentialGraphics: [property], fps: 25 }
+  const { content, fileName } = await exportLottieBasedMogrt(order)
+  expect(fileName).toBe('Bauchbinde__gro_.mogrt')
+  const { manifest, animation, properties } = await parseMogrt(blobOf(content))
+  expect(manifest.name).toBe('Bauchbinde: groß')
+  expect(animation).toMatchObject({ fr: 25, op: 75, layers: [{ ty: 5, nm: 'Name' }] })
+  expect(properties).toMatchObject([{ label: 'Name', layer: 'Name' }])
+})
+
+test.each(['manifest.json', 'animation.json', 'essential_properties.json'])(
+  'a file without %s is refused',
+  (missing) => {
+    const names = ['manifest.json', 'animation.json', 'essential_properties.json'].filter(
+      (name) => name !== missing,
+    )
+    const file = blobOf(zipSync(Object.fromEntries(names.map((name) => [name, strToU8('{}')]))))
+    return expect(parseMogrt(file)).rejects.toThrow(`Invalid .mogrt file: missing ${missing}`)
+  },
+)

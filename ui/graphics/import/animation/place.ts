@@ -1,0 +1,45 @@
+import { isLottie, type LottieAnimation, lottieToClips } from '@/common/graphics/lottie'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { resizedClip } from '@/ui/graphics/clip'
+import { globalToast } from '@/ui/shell/toast'
+import { type Mogrt, parseMogrt } from './mogrt'
+
+type Template = Pick<Mogrt, 'manifest' | 'animation' | 'properties'>
+
+function place({ manifest, animation, properties }: Template, editor: EditorContextValue, label: string) {
+  const { tracks, canvasSettings } = editor.getState()
+  const startTime = editor.playhead.getTime()
+  const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime)
+  if (clips.length === 0) throw new Error('Die Animation enthält keine Ebenen, die gezeichnet werden können.')
+  const { width = canvas.width, height = canvas.height } = canvasSettings
+  const factor = Math.min(width / canvas.width, height / canvas.height)
+  const exposedProperties = properties.map(({ layer, ...property }) => ({
+    ...property,
+    clipId: (clips.find(({ title }) => title === layer) ?? clips[0]!).id,
+  }))
+  const payload = {
+    clips: clips.map((clip) => resizedClip(clip, factor)),
+    exposedProperties,
+    trackId: tracks[0]?.id ?? 't1',
+    startTime,
+  }
+  editor.apply([{ type: 'IMPORT_MOGRT', payload }], { label })
+  console.log(`[MOGRT] Imported ${manifest.name}: ${clips.length} clips`)
+  if (lost.length > 0) globalToast.warning(`Nicht übernommen: ${lost.join(', ')}`)
+}
+
+export const placeTemplate = async (content: Blob, editor: EditorContextValue) =>
+  place(await parseMogrt(content), editor, 'Vorlage importiert')
+
+export async function placeLottie(name: string, content: Blob, editor: EditorContextValue) {
+  let animation: LottieAnimation | null = null
+  try {
+    const parsed: unknown = JSON.parse(await content.text())
+    if (isLottie(parsed)) animation = parsed
+  } catch {
+    // Said below in the user's words.
+  }
+  if (!animation) throw new Error('Die Datei ist keine Lottie-Animation.')
+  const title = animation.nm || name.replace(/\.[^.]+$/, '')
+  place({ manifest: { name: title }, animation, properties: [] }, editor, 'Animation importiert')
+}
