@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { OpenProject } from '@/common/editing'
-import { currentProject } from '@/ui/editor/state'
+import { currentProject, useEditor } from '@/ui/editor/state'
 import { cx, EmptyState, ErrorBanner, IconButton, Spinner, Toggle } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -24,6 +24,7 @@ function EntryRow({ entry, session }: { entry: Entry; session: Session }) {
 }
 
 function RequestField({ session, isBusy }: { session: Session; isBusy: boolean }) {
+  const { undo, redo } = useEditor()
   const [text, setText] = useState('')
   const send = () => {
     const request = text.trim()
@@ -40,6 +41,11 @@ function RequestField({ session, isBusy }: { session: Session; isBusy: boolean }
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
+          // With nothing written, undo means what the assistant did.
+          if (!text && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'z') {
+            event.preventDefault()
+            return event.shiftKey ? redo() : undo()
+          }
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
           event.preventDefault()
           send()

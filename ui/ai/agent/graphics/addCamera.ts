@@ -1,0 +1,43 @@
+import { type GraphicLayer, makeGraphicId } from '@/common/graphics'
+import { ticksToSeconds } from '@/common/time'
+import { applyMoves, validateMoves } from './applyMoves'
+import { addMotionBlur, numberOf, type Request, setTiming, textOf } from './layerParts'
+import type { GraphicEditRunner } from './runner'
+
+/** The layers that a camera carries: those named, or all that hang on nothing yet. */
+function carriedLayers(
+  layers: readonly GraphicLayer[],
+  request: Request,
+  warnings: string[],
+): GraphicLayer[] {
+  const solid = layers.filter(({ kind }) => kind !== 'null')
+  const named = (entry: unknown) => solid.filter(({ id, name }) => id === entry || name === entry)
+  const except = new Set(Array.isArray(request.except) ? request.except.flatMap(named) : [])
+  if (!Array.isArray(request.layers)) return solid.filter((layer) => !layer.parentId && !except.has(layer))
+  const wanted = request.layers.flatMap((entry) => {
+    const found = named(entry)
+    if (found.length === 0) warnings.push(`camera.layers: no layer named or numbered "${entry}"`)
+    return found
+  })
+  return [...new Set(wanted)].filter((layer) => !except.has(layer))
+}
+
+/** A point that layers hang on: its moves pan and zoom them all. */
+export function addCameraLayer(runner: GraphicEditRunner, request: Request, warnings: string[]): string {
+  const { width, height, layers, duration } = runner.comp
+  const x = numberOf(request, 'x') ?? width / 2
+  const y = numberOf(request, 'y') ?? height / 2
+  const carried = carriedLayers(layers, request, warnings)
+  const layerId = makeGraphicId('layer')
+  runner.run('layer.new.null', { layerId, name: textOf(request, 'name') ?? 'Camera' })
+  const t = setTiming(runner, layerId, 0, ticksToSeconds(duration))
+  runner.set(layerId, 'transform/position', [x, y], t)
+  for (const { id } of carried) {
+    const reason = runner.attempt(() => runner.run('layer.parent.set', { layerId: id, parentId: layerId }))
+    if (reason !== null) warnings.push(`layer.parent.set (${id}): ${reason}`)
+  }
+  applyMoves(runner, layerId, validateMoves(request, { x, y }, warnings, 'camera'), 'camera', warnings)
+  const ids = carried.map(({ id }) => id)
+  addMotionBlur(runner, ids, request.motionBlur, 'camera', warnings)
+  return layerId
+}

@@ -1,0 +1,65 @@
+import { makeGraphicId } from '@/common/graphics'
+import type { MediaItem } from '@/common/project'
+import { applyMoves, validateMoves } from './applyMoves'
+import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
+import type { GraphicEditRunner } from './runner'
+
+const plain = (name: string) => name.trim().toLowerCase()
+const stem = (name: string) =>
+  plain(name)
+    .replace(/^.*[\\/]/, '')
+    .replace(/\.[^.]+$/, '')
+
+/** A picture is named as its file; what the project does not have would be an invisible layer. */
+function addressOf(name: string, media: readonly MediaItem[]): string {
+  const pictures = media.filter(({ type, url }) => type === 'image' && url)
+  const found =
+    pictures.find((item) => item.id === name || item.url === name || plain(item.name) === plain(name)) ??
+    pictures.find((item) => stem(item.name) === stem(name))
+  const known = pictures.map((item) => item.name).join(', ')
+  if (!found)
+    throw new Error(
+      `image: the project has no picture "${name}" — ${known ? `it has ${known}` : 'import it first'}`,
+    )
+  return found.url!
+}
+
+/** Places a picture of the project; x, y, w and h are its box. */
+export function addImageLayer(
+  runner: GraphicEditRunner,
+  request: Request,
+  media: readonly MediaItem[],
+  warnings: string[],
+): string {
+  const name = textOf(request, 'image', 'src', 'url')
+  if (!name) throw new Error('image: the picture is missing ("image")')
+  const image = addressOf(name, media)
+  const layerId = makeGraphicId('layer')
+  const { width, height } = runner.comp
+  const w = numberOf(request, 'w', 'width') ?? width
+  const h = numberOf(request, 'h', 'height') ?? height
+  const x = numberOf(request, 'x') ?? (width - w) / 2
+  const y = numberOf(request, 'y') ?? (height - h) / 2
+  const start = numberOf(request, 'start') ?? 0
+  const duration = durationOf(runner, request, start)
+  runner.run('layer.new.solid', {
+    layerId,
+    color: '#808080',
+    image,
+    radius: Math.max(0, numberOf(request, 'roundness', 'radius', 'cornerRadius') ?? 0),
+    size: [w, h],
+    name: textOf(request, 'name') ?? 'Bild',
+    position: [x + w / 2, y + h / 2],
+  })
+  const t = setTiming(runner, layerId, start, duration)
+  setTransform(runner, layerId, request, t)
+  applyMoves(
+    runner,
+    layerId,
+    validateMoves(request, { ...request, x, y }, warnings, 'image'),
+    'image',
+    warnings,
+  )
+  addExtras(runner, layerId, request, 'image', warnings)
+  return layerId
+}

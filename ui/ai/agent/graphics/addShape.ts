@@ -1,0 +1,142 @@
+import { isRecord } from '@/common/basics'
+import {
+  type BezierPath,
+  BLEND_MODES,
+  makeGraphicId,
+  newShapeItemId,
+  shapeHandleTargets,
+} from '@/common/graphics'
+import { ticksToSeconds } from '@/common/time'
+import { SHAPE_KIND_LABELS, type ShapeGradient, type ShapeSpec, validateShapeSpec } from '../shapes'
+import { applyMoves, layerMovesIn } from './applyMoves'
+import { shapeGeometryFromSpec } from './geometry'
+import { addExtras, type Request, setTiming, textOf } from './layerParts'
+import type { GraphicEditRunner } from './runner'
+
+/** The group of a shape that holds its outline and its paints. */
+function groupOf(runner: GraphicEditRunner, layerId: string): string {
+  const { fill, stroke } = shapeHandleTargets(runner.layer(layerId))
+  const group = /^(contents\/[^/]+)\/items\//.exec(fill ?? stroke ?? '')?.[1]
+  if (!group) throw new Error('the shape has no group')
+  return group
+}
+
+function addItem(runner: GraphicEditRunner, layerId: string, kind: string, index?: number): string {
+  const parentPath = groupOf(runner, layerId)
+  const itemId = newShapeItemId()
+  runner.run('shape.item.add', {
+    layerIds: [layerId],
+    kind,
+    parentPath,
+    itemId,
+    ...(index !== undefined && { index }),
+  })
+  return `${parentPath}/items/${itemId}`
+}
+
+function addSubpaths(runner: GraphicEditRunner, layerId: string, paths: readonly BezierPath[], t: number) {
+  for (const path of paths) runner.set(layerId, `${addItem(runner, layerId, 'path', 0)}/path`, path, t)
+}
+
+/** From where to where a gradient runs, around the middle of the shape. */
+function gradientEnds({ type, gradient }: ShapeGradient, w: number, h: number) {
+  const { angle, cx = 50, cy = 50, r = 50 } = gradient
+  if (type === 'radial') {
+    const start = [(cx / 100 - 0.5) * w, (cy / 100 - 0.5) * h] as const
+    return { start, end: [start[0] + (r / 100) * Math.max(w, h), start[1]] }
+  }
+  const turn = (angle * Math.PI) / 180
+  const [x, y] = [(w / 2) * Math.cos(turn), (h / 2) * Math.sin(turn)]
+  return { start: [-x, -y], end: [x, y] }
+}
+
+function applyGradient(
+  runner: GraphicEditRunner,
+  layerId: string,
+  given: ShapeGradient,
+  spec: ShapeSpec,
+  t: number,
+) {
+  const { fill } = shapeHandleTargets(runner.layer(layerId))
+  if (!fill) throw new Error('the shape has no fill to replace')
+  const item = addItem(runner, layerId, 'gfill')
+  const { start, end } = gradientEnds(given, spec.w, spec.h)
+  const values = { type: given.type, start, end, stops: JSON.stringify(given.gradient.stops) }
+  for (const [name, value] of Object.entries(values)) runner.set(layerId, `${item}/${name}`, value, t)
+  runner.set(layerId, `${fill}/opacity`, 0, t)
+}
+
+const squeezed = (text: string) => text.toLowerCase().replace(/[\s_-]/g, '')
+
+function blendModeOf(request: Request, label: string, warnings: string[]) {
+  const wanted = textOf(request, 'blendMode', 'blend', 'mode')
+  if (!wanted) return 'normal'
+  const found = BLEND_MODES.find((mode) =>
+    [mode.id, mode.label].some((name) => squeezed(name) === squeezed(wanted)),
+  )
+  if (!found)
+    warnings.push(
+      `${label}: blendMode "${wanted}" is not one of: ${BLEND_MODES.map(({ id }) => id).join(', ')} — drawn as normal.`,
+    )
+  return found?.id ?? 'normal'
+}
+
+function drawShape(
+  runner: GraphicEditRunner,
+  layerId: string,
+  spec: ShapeSpec,
+  request: Request,
+  label: string,
+  warnings: string[],
+) {
+  const { shape, size, isOpen, more } = shapeGeometryFromSpec(spec)
+  const { stroke, fill } = spec
+  runner.run('layer.new.shape', {
+    layerId,
+    shape,
+    size,
+    position: [spec.x + spec.w / 2, spec.y + spec.h / 2],
+    name: spec.name || SHAPE_KIND_LABELS[spec.shapeType],
+    fill: fill === 'none' || isOpen ? { opacity: 0 } : { color: fill, opacity: 100 },
+    ...(stroke && { stroke: { color: stroke.color, width: stroke.width, opacity: 100 } }),
+  })
+  const t = setTiming(runner, layerId, spec.start, spec.duration)
+  runner.set(layerId, 'transform/rotation', spec.rotation, t)
+  runner.set(layerId, 'transform/opacity', spec.opacity, t)
+  const mode = blendModeOf(request, label, warnings)
+  if (mode !== 'normal') runner.run('layer.blendMode', { layerId, mode })
+  addSubpaths(runner, layerId, more, t)
+  return t
+}
+
+/** Draws shapes, each on a layer above the ones before; one that is refused leaves nothing behind. */
+export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown, warnings: string[]): string[] {
+  const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
+  return list.flatMap((entry, index) => {
+    const label = `shapes[${index}]`
+    const request = isRecord(entry) ? entry : {}
+    const { width, height, duration } = runner.comp
+    const spec = validateShapeSpec(
+      isRecord(entry) ? { ...entry, animations: layerMovesIn(entry) } : entry,
+      { canvas: { width, height }, docDuration: ticksToSeconds(duration) },
+      label,
+      warnings,
+    )
+    if (!spec) return []
+    const layerId = makeGraphicId('layer')
+    let t = 0
+    const reason = runner.attempt(() => {
+      t = drawShape(runner, layerId, spec, request, label, warnings)
+    })
+    if (reason !== null) {
+      warnings.push(`${label}: ${reason}`)
+      return []
+    }
+    const failed =
+      spec.gradient && runner.attempt(() => applyGradient(runner, layerId, spec.gradient!, spec, t))
+    if (failed) warnings.push(`${label}.gradient: ${failed}`)
+    applyMoves(runner, layerId, spec.animations, label, warnings)
+    addExtras(runner, layerId, request, label, warnings)
+    return [layerId]
+  })
+}

@@ -1,0 +1,78 @@
+import { isRecord } from '@/common/basics'
+import { makeGraphicId } from '@/common/graphics'
+import { secondsToTicks } from '@/common/time'
+import { lineBreaks } from '../tools/core/text'
+import { isNumber, isText } from '../tools/input'
+import { applyMoves, validateMoves } from './applyMoves'
+import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
+import type { GraphicEditRunner } from './runner'
+
+const ALIGNMENTS = ['left', 'center', 'right']
+
+interface Step {
+  at: number
+  text: string
+}
+
+/** The words that a request shows one after the other. */
+export function wordSteps(given: unknown): Step[] {
+  const list: unknown[] = Array.isArray(given) ? given : []
+  return list
+    .filter(isRecord)
+    .map(({ at, time, text, value }) => ({ at: at ?? time, text: text ?? value }))
+    .filter((step): step is Step => isNumber(step.at) && isText(step.text))
+    .map(({ at, text }) => ({ at: Math.max(0, at), text: lineBreaks(text) }))
+    .sort((a, b) => a.at - b.at)
+}
+
+function textSource(request: Request, content: string) {
+  const size = numberOf(request, 'fontSize', 'size') ?? 72
+  const spacing = numberOf(request, 'letterSpacing') ?? 0
+  const align = textOf(request, 'textAlign', 'align')
+  return {
+    content,
+    font: textOf(request, 'fontFamily', 'font') ?? 'Inter',
+    size,
+    color: textOf(request, 'color') ?? '#ffffff',
+    weight: Number(request.fontWeight ?? request.weight) || 400,
+    italic: request.fontStyle === 'italic' || request.italic === true,
+    tracking: Math.round((spacing / size) * 1000),
+    align: align && ALIGNMENTS.includes(align) ? align : 'center',
+  }
+}
+
+/** Writes words on a layer of their own; x and y are their middle. */
+export function addTextLayer(runner: GraphicEditRunner, request: Request, warnings: string[]): string {
+  const content = lineBreaks(textOf(request, 'text', 'content') ?? '')
+  if (!content) throw new Error('text: the words are missing ("text")')
+  const layerId = makeGraphicId('layer')
+  const { width, height } = runner.comp
+  const x = numberOf(request, 'x') ?? width / 2
+  const y = numberOf(request, 'y') ?? height / 2
+  const start = numberOf(request, 'start') ?? 0
+  const duration = durationOf(runner, request, start)
+  const name = textOf(request, 'name') ?? content.slice(0, 40)
+  runner.run('layer.new.text', { layerId, text: textSource(request, content), name })
+  const t = setTiming(runner, layerId, start, duration)
+  runner.set(layerId, 'transform/position', [x, y], t)
+  setTransform(runner, layerId, request, t)
+  applyMoves(
+    runner,
+    layerId,
+    validateMoves(request, { ...request, x, y }, warnings, 'text'),
+    'text',
+    warnings,
+  )
+  addExtras(runner, layerId, request, 'text', warnings)
+
+  const steps = wordSteps(request.text_over_time ?? request.typing)
+  const tickOf = ({ at }: Step) => runner.snap(t + secondsToTicks(at))
+  const reason =
+    steps.length > 0 &&
+    runner.attempt(() => {
+      runner.run('prop.toggleAnimated', { layerId, path: 'text/content', t: tickOf(steps[0]!) })
+      for (const step of steps) runner.set(layerId, 'text/content', step.text, tickOf(step))
+    })
+  if (reason) warnings.push(`text.text_over_time: ${reason}`)
+  return layerId
+}

@@ -1,0 +1,184 @@
+import { isRecord } from '@/common/basics'
+import {
+  type GraphicLayer,
+  layerPropertyAt,
+  layerValueAt,
+  shapeBoxValueFor,
+  shapeHandleTargets,
+} from '@/common/graphics'
+import { secondsToTicks } from '@/common/time'
+import {
+  type CurrentValue,
+  normalizeShapeAnimations,
+  type ShapeKind,
+  type ShapeSpec,
+  validateShapeSpec,
+} from '../shapes'
+import { isNumber } from '../tools/input'
+import { applyMoves, blurMovesIn, layerMovesIn } from './applyMoves'
+import { addExtras, type Request } from './layerParts'
+import { layerBoxAt, positionForCentre } from './place'
+import type { GraphicEditRunner } from './runner'
+
+const KINDS: Readonly<Record<string, ShapeKind>> = {
+  rect: 'rectangle',
+  ellipse: 'ellipse',
+  star: 'star',
+  polygon: 'polygon',
+}
+
+/** The shape that a layer is, for the checks of what can be done to it. */
+export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
+  const shape = source?.shape
+  if (!shape) return 'rectangle'
+  return KINDS[shape.type] ?? (shape.closed ? 'path' : 'line')
+}
+
+const NO_SIZE = 'Diese Ebene hat keine Größe (w/h).'
+
+function resize(
+  runner: GraphicEditRunner,
+  layer: GraphicLayer,
+  [w, h]: readonly [number, number],
+  t: number,
+) {
+  const { box } = shapeHandleTargets(layer)
+  if (box?.mode === 'radius' && Math.abs(w - h) > 1e-9)
+    throw new Error(
+      'Ein Stern oder Polygon ohne eigene Skalierungsgruppe lässt sich nur gleichmäßig skalieren (w = h).',
+    )
+  const isPlain = layer.kind !== 'shape' && layerPropertyAt(layer, 'contents/size')
+  const paths = isPlain ? ['contents/size'] : (box?.paths ?? [])
+  const value = isPlain ? [w, h] : shapeBoxValueFor(layer, box, w, box?.mode === 'radius' ? w : h, t)
+  if (paths.length === 0 || value === null) throw new Error(NO_SIZE)
+  for (const path of paths) runner.set(layer.id, path, value, t)
+}
+
+const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
+
+function refill(runner: GraphicEditRunner, layer: GraphicLayer, fill: string, t: number): string | null {
+  const item = shapeHandleTargets(layer).fill
+  const path = item ? `${item}/color` : COLOR_PATHS[layer.kind]
+  if (!path || (!item && fill === 'none')) return 'fill: diese Ebene hat keine Füllung.'
+  if (fill === 'none') runner.set(layer.id, `${item}/opacity`, 0, t)
+  else {
+    runner.set(layer.id, path, fill, t)
+    if (item && layerValueAt(layer, `${item}/opacity`, t) === 0)
+      runner.set(layer.id, `${item}/opacity`, 100, t)
+  }
+  return null
+}
+
+function restroke(
+  runner: GraphicEditRunner,
+  layer: GraphicLayer,
+  patch: unknown,
+  spec: ShapeSpec,
+  t: number,
+) {
+  const { stroke } = shapeHandleTargets(layer)
+  if (!stroke) return
+  if (!isRecord(patch)) return runner.set(layer.id, `${stroke}/width`, 0, t)
+  if (patch.color !== undefined && spec.stroke) runner.set(layer.id, `${stroke}/color`, spec.stroke.color, t)
+  if (isNumber(patch.width)) runner.set(layer.id, `${stroke}/width`, Math.max(0, patch.width), t)
+}
+
+/** Changes what is given; a new size alone keeps the middle. What is animated gets a keyframe at the playhead. */
+export function updateGraphicLayer(
+  runner: GraphicEditRunner,
+  layerId: string,
+  patch: Request,
+  t: number,
+  warnings: string[],
+) {
+  const layer = runner.layer(layerId)
+  const box = layerBoxAt(runner.comp, layer, t)
+  const { width, height } = runner.comp
+  const isLine = graphicShapeKind(layer) === 'line'
+  const given = Object.fromEntries(
+    ['x', 'y', 'w', 'h', 'opacity', 'rotation'].flatMap((name) =>
+      isNumber(patch[name]) ? [[name, patch[name]]] : [],
+    ),
+  ) as Partial<Record<'x' | 'y' | 'w' | 'h' | 'opacity' | 'rotation', number>>
+  const spec = validateShapeSpec(
+    {
+      shapeType: isLine ? 'line' : 'rectangle',
+      x: box.x,
+      y: box.y,
+      w: box.w || 1,
+      h: isLine ? box.h : box.h || 1,
+      ...given,
+      ...(patch.fill !== undefined && { fill: patch.fill }),
+      ...(isRecord(patch.stroke) && { stroke: patch.stroke }),
+    },
+    { canvas: { width, height } },
+    'patch',
+    warnings,
+  )
+  if (!spec) throw new Error(warnings.splice(0).join(' '))
+  const w = given.w === undefined ? box.w : spec.w
+  const h = given.h === undefined ? box.h : spec.h
+  if (given.w !== undefined || given.h !== undefined) resize(runner, layer, [w, h], t)
+  if (given.x !== undefined || given.y !== undefined) {
+    const centre = [
+      given.x === undefined ? box.cx : spec.x + w / 2,
+      given.y === undefined ? box.cy : spec.y + h / 2,
+    ] as const
+    runner.set(layerId, 'transform/position', positionForCentre(runner.comp, layer, centre, t), t)
+  }
+  const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec.fill, t)
+  if (unfilled) warnings.push(unfilled)
+  if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t)
+  for (const name of ['opacity', 'rotation'] as const)
+    if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
+  if (typeof patch.name === 'string' && patch.name.trim())
+    runner.run('layer.rename', { layerId, name: patch.name.trim().slice(0, 80) })
+  for (const name of ['points', 'innerRatio', 'roundness'])
+    if (patch[name] !== undefined)
+      warnings.push(`${name} lässt sich an einer bestehenden Ebene nicht ändern.`)
+  if (runner.actions.length === 0) throw new Error([...warnings.splice(0), 'Nichts zu ändern.'].join(' '))
+}
+
+/** Adds moves to a layer; keyframes of other properties and times stay. */
+export function animateGraphicLayer(
+  runner: GraphicEditRunner,
+  layerId: string,
+  moves: unknown,
+  warnings: string[],
+) {
+  const layer = runner.layer(layerId)
+  const request = { animations: moves }
+  const own: CurrentValue = (property, start) => {
+    const t = runner.snap(layer.inPoint + secondsToTicks(start))
+    const box = layerBoxAt(runner.comp, layer, t)
+    const { stroke, trim } = shapeHandleTargets(layer)
+    const read = (path: string | null, usual: number) => {
+      const value = path ? layerValueAt(layer, path, t) : null
+      const number = Array.isArray(value) ? value[0] : value
+      return isNumber(number) ? number : usual
+    }
+    const values = {
+      x: box.x,
+      y: box.y,
+      width: box.w,
+      height: box.h,
+      scale: read('transform/scale', 100),
+      rotation: read('transform/rotation', 0),
+      opacity: read('transform/opacity', 100),
+      strokeWidth: read(stroke && `${stroke}/width`, 4),
+      trimEnd: read(trim && `${trim}/end`, 100),
+    }
+    return values[property]
+  }
+  const known = normalizeShapeAnimations(
+    layerMovesIn(request),
+    graphicShapeKind(layer),
+    'shape.animations',
+    warnings,
+    own,
+  )
+  applyMoves(runner, layerId, known, 'shape', warnings)
+  if (blurMovesIn(request).length > 0) addExtras(runner, layerId, request, 'shape', warnings)
+  if (runner.actions.length === 0)
+    throw new Error(warnings.splice(0).join(' ') || 'Keine Animation angegeben.')
+}

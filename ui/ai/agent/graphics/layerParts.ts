@@ -1,0 +1,128 @@
+import { clamp, isRecord } from '@/common/basics'
+import { makeGraphicId } from '@/common/graphics'
+import { secondsToTicks, ticksToSeconds } from '@/common/time'
+import { SHAPE_EASINGS } from '../shapes'
+import { isNumber } from '../tools/input'
+import { blurMovesIn } from './applyMoves'
+import { keyMove } from './moves'
+import type { GraphicEditRunner } from './runner'
+
+export type Request = Record<string, unknown>
+
+export const numberOf = (request: Request, ...names: string[]) =>
+  names.map((name) => request[name]).find(isNumber)
+
+export const textOf = (request: Request, ...names: string[]) =>
+  names
+    .map((name) => request[name])
+    .find((value): value is string => typeof value === 'string' && value.trim() !== '')
+
+/** Seconds of a layer that says nothing lasts to the end. */
+export const durationOf = ({ comp }: GraphicEditRunner, request: Request, start: number) =>
+  numberOf(request, 'duration') ?? Math.max(1 / 30, ticksToSeconds(comp.duration) - start)
+
+/** Gives a new layer its time; a layer that ends later than the graphic makes that longer. */
+export function setTiming(
+  runner: GraphicEditRunner,
+  layerId: string,
+  start: number,
+  duration: number,
+): number {
+  const from = Math.max(0, start)
+  const inPoint = runner.snap(secondsToTicks(from))
+  const outPoint = Math.max(inPoint + runner.frame, runner.snap(secondsToTicks(from + duration)))
+  const { duration: end, workArea } = runner.comp
+  if (outPoint > end) {
+    const [first, last] = workArea
+    runner.run('comp.settings', {
+      duration: outPoint,
+      workArea: last === end ? [first, outPoint] : workArea,
+    })
+  }
+  runner.run('layer.timing', { layerId, inPoint, outPoint, startTime: inPoint })
+  return inPoint
+}
+
+export function setTransform(runner: GraphicEditRunner, layerId: string, request: Request, t: number) {
+  for (const name of ['opacity', 'rotation'] as const) {
+    const value = numberOf(request, name)
+    if (value !== undefined)
+      runner.set(layerId, `transform/${name}`, name === 'opacity' ? clamp(value, 0, 100) : value, t)
+  }
+}
+
+/** What a request may add to any layer: each by itself, with a warning where it fails. */
+export function addExtras(
+  runner: GraphicEditRunner,
+  layerId: string,
+  request: Request,
+  label: string,
+  warnings: string[],
+) {
+  const attempt = (name: string, work: () => void) => {
+    const reason = runner.attempt(work)
+    if (reason !== null) warnings.push(`${label}.${name}: ${reason}`)
+  }
+  const effect = (effectId: string, params: Request) => {
+    const instanceId = makeGraphicId('fx')
+    runner.run('effect.add', { layerIds: [layerId], effectId, instanceId, params })
+    return instanceId
+  }
+  const blur = numberOf(request, 'blur')
+  const moves = blurMovesIn(request)
+  if (blur !== undefined || moves.length > 0)
+    attempt('blur', () => {
+      const path = `effects/${effect('blur', { radius: blur ?? 0 })}/radius`
+      for (const move of moves)
+        attempt('blur move', () => keyMove(runner, layerId, blurMove(move, blur), path, 'whole'))
+    })
+  const shadow = [request.shadow, request.dropShadow].find(isRecord)
+  if (shadow)
+    attempt('shadow', () => {
+      const numbers = ['offsetX', 'offsetY', 'blur', 'opacity'].filter((name) => isNumber(shadow[name]))
+      const params = Object.fromEntries(numbers.map((name) => [name, shadow[name]]))
+      effect('dropShadow', { ...params, ...(typeof shadow.color === 'string' && { color: shadow.color }) })
+    })
+  addMotionBlur(runner, [layerId], request.motionBlur, label, warnings)
+}
+
+function blurMove(move: Request, blur = 0) {
+  const start = Math.max(0, numberOf(move, 'start') ?? 0)
+  const [duration = 0, end = 0] = [numberOf(move, 'duration'), numberOf(move, 'end')]
+  const to = numberOf(move, 'to', 'value')
+  if (to === undefined) throw new Error('"to" must be a number')
+  return {
+    from: numberOf(move, 'from') ?? blur,
+    to,
+    start,
+    duration: duration > 0 ? duration : end > start ? end - start : 0.5,
+    easing: SHAPE_EASINGS.find((name) => name === move.easing) ?? 'ease-out',
+  }
+}
+
+/** Streaks of fast layers: true, or the angle of the shutter. */
+export function addMotionBlur(
+  runner: GraphicEditRunner,
+  layerIds: readonly string[],
+  wanted: unknown,
+  label: string,
+  warnings: string[],
+) {
+  if (wanted !== true && !isNumber(wanted)) return
+  const shutterAngle = isNumber(wanted) ? clamp(wanted, 1, 720) : 180
+  const { motionBlur } = runner.comp
+  const isOther = isNumber(wanted) && motionBlur?.shutterAngle !== shutterAngle
+  const reason = runner.attempt(() => {
+    if (!motionBlur?.enabled || isOther)
+      runner.run('comp.settings', {
+        motionBlur: {
+          enabled: true,
+          shutterAngle,
+          shutterPhase: -shutterAngle / 2,
+          samples: shutterAngle > 360 ? 32 : 16,
+        },
+      })
+    for (const layerId of layerIds) runner.run('layer.switch', { layerId, switch: 'motionBlur', value: true })
+  })
+  if (reason !== null) warnings.push(`${label}.motionBlur: ${reason}`)
+}

@@ -1,0 +1,54 @@
+import { findComp, type GraphicDocument, normalizeMotionBlur } from '@/common/graphics'
+import { clipEnd, type EditorState } from '@/common/project'
+import { ticksToSeconds } from '@/common/time'
+import { describeShapeClip } from '../../shapes'
+import { rounded } from './items'
+import { describeGraphicLayer } from './layer'
+
+/** A composition with all its layers, the topmost first. */
+export function describeGraphicComp(doc: GraphicDocument, compId: string, t: number) {
+  const comp = findComp(doc, compId)!
+  const { width, height, fps, duration, background, motionBlur } = comp
+  return {
+    comp: {
+      id: compId,
+      name: doc.items.find(({ id }) => id === compId)?.name,
+      width,
+      height,
+      fps: rounded(fps.num / fps.den),
+      duration: rounded(ticksToSeconds(duration)),
+      background,
+      motionBlur: normalizeMotionBlur(motionBlur),
+    },
+    ...(doc.items.length > 1 && { comps: doc.items.map(({ id, name }) => ({ id, name })) }),
+    layers: comp.layers.map((layer) => describeGraphicLayer(comp, layer, t)),
+  }
+}
+
+export const canvasOfState = ({
+  canvasSettings,
+  canvasWidth,
+  canvasHeight,
+}: Pick<EditorState, 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>) => ({
+  width: canvasSettings?.width || canvasWidth || 1920,
+  height: canvasSettings?.height || canvasHeight || 1080,
+})
+
+export const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
+  Math.max(5, ...tracks.flatMap(({ clips }) => clips.map(clipEnd)))
+
+/** The shapes of a film's timeline. */
+export function describeTimelineShapes(state: EditorState) {
+  const canvas = canvasOfState(state)
+  const clips = state.tracks.flatMap((track) => track.clips)
+  const others = clips.filter(({ type }) => type !== 'shape')
+  return {
+    canvas,
+    length: timelineLength(state),
+    background: state.canvasSettings?.backgroundColor ?? '#000000',
+    shapes: clips.filter(({ type }) => type === 'shape').map((clip) => describeShapeClip(clip, canvas)),
+    ...(others.length > 0 && {
+      otherClips: others.map(({ id, type, title }) => ({ id, type, title: title ?? null })),
+    }),
+  }
+}

@@ -1,0 +1,119 @@
+import {
+  childGroups,
+  effectLabel,
+  findGraphicEffect,
+  findGroup,
+  findLeafProperty,
+  findTimeRemap,
+  type GraphicCompBody,
+  type GraphicGroup,
+  type GraphicLayer,
+  isPropertyGroup,
+  LAYER_STYLE_DEFS,
+  layerStretch,
+  layerValueAt,
+  STYLE_ENABLED,
+  STYLES_GROUP,
+  shapeContentsOutline,
+  shapeHandleTargets,
+} from '@/common/graphics'
+import { ticksToSeconds } from '@/common/time'
+import { layerBoxAt, layerSizeAt } from '../place'
+import { describeShapeItem, rounded, roundedValue } from './items'
+import { describeTextLayer } from './text'
+
+function animatedPaths(group: GraphicGroup, above = ''): string[] {
+  return group.children.flatMap((entry) => {
+    const path = above + entry.matchName
+    if (isPropertyGroup(entry)) return animatedPaths(entry, `${path}/`)
+    return entry.keys.length > 0 ? [path] : []
+  })
+}
+
+function countRoving(group: GraphicGroup): number {
+  return group.children.reduce(
+    (sum, entry) =>
+      sum + (isPropertyGroup(entry) ? countRoving(entry) : entry.keys.filter(({ roving }) => roving).length),
+    0,
+  )
+}
+
+const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
+
+function paintsOf(layer: GraphicLayer, t: number) {
+  const { fill, stroke } = shapeHandleTargets(layer)
+  const own = COLOR_PATHS[layer.kind]
+  const color = own ? layerValueAt(layer, own, t) : fill && layerValueAt(layer, `${fill}/color`, t)
+  const isHidden = fill !== null && layerValueAt(layer, `${fill}/opacity`, t) === 0
+  const width = stroke ? Number(layerValueAt(layer, `${stroke}/width`, t)) : 0
+  return {
+    fill: isHidden ? 'none' : color,
+    stroke: width > 0 ? { color: layerValueAt(layer, `${stroke}/color`, t), width: rounded(width) } : null,
+  }
+}
+
+function describeLayerTime(layer: GraphicLayer) {
+  const remap = findTimeRemap(layer)
+  const rovingKeys = countRoving(layer.root)
+  return {
+    stretch: layerStretch(layer),
+    motionBlur: Boolean(layer.switches.motionBlur),
+    ...(layer.kind === 'precomp' && {
+      collapse: Boolean(layer.switches.collapse),
+      timeRemap: { enabled: remap !== null, keys: remap?.keys.length ?? 0 },
+    }),
+    ...(rovingKeys > 0 && { rovingKeys }),
+  }
+}
+
+function describeLayerEffects({ root }: GraphicLayer) {
+  const effects = childGroups(findGroup(root, 'effects')).map((group) => {
+    const effectId = String(findLeafProperty(group, '_effectId')?.value ?? group.matchName)
+    return {
+      effectId,
+      label: findGraphicEffect(effectId)?.label ?? effectLabel(effectId) ?? effectId,
+      enabled: findLeafProperty(group, '_enabled')?.value !== 0,
+      animatedParams: animatedPaths(group).filter((name) => !name.startsWith('_')),
+    }
+  })
+  const groups = findGroup(root, STYLES_GROUP)
+  const styles = LAYER_STYLE_DEFS.filter(({ name }) => {
+    const group = findGroup(groups, name)
+    return group && findLeafProperty(group, STYLE_ENABLED)?.value !== 0
+  }).map(({ name, label }) => ({ style: name, label }))
+  return { ...(effects.length > 0 && { effects }), ...(styles.length > 0 && { styles }) }
+}
+
+/** A layer as the assistant sees it; places are pixels of the picture, whatever the layer hangs on. */
+export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer, t: number) {
+  const { source, inPoint, outPoint, kind } = layer
+  const shape = source?.shape
+  const size = layerSizeAt(layer, t)
+  const { x, y, w, h, cx, cy } = layerBoxAt(comp, layer, t)
+  const box = Object.fromEntries(
+    Object.entries({ x, y, w, h }).map(([name, value]) => [name, rounded(value)]),
+  )
+  return {
+    id: layer.id,
+    name: layer.name,
+    kind,
+    shapeType: shape ? (shape.type === 'path' && !shape.closed ? 'line' : shape.type) : null,
+    position: [rounded(cx), rounded(cy)],
+    size: size?.map(rounded) ?? null,
+    ...(size && box),
+    ...paintsOf(layer, t),
+    ...(kind === 'shape' && {
+      contents: shapeContentsOutline(layer).items.map((item) => describeShapeItem(item, t)),
+    }),
+    opacity: roundedValue(layerValueAt(layer, 'transform/opacity', t)),
+    rotation: roundedValue(layerValueAt(layer, 'transform/rotation', t)),
+    ...(kind === 'text' && describeTextLayer(layer, t)),
+    start: rounded(ticksToSeconds(inPoint)),
+    duration: rounded(ticksToSeconds(outPoint - inPoint)),
+    animatedProperties: animatedPaths(layer.root),
+    time: describeLayerTime(layer),
+    ...(layer.switches.locked && { locked: true }),
+    ...(layer.switches.visible === false && { hidden: true }),
+    ...describeLayerEffects(layer),
+  }
+}

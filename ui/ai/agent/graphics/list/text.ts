@@ -1,0 +1,40 @@
+import {
+  animatorName,
+  animatorProperties,
+  animatorSelectors,
+  childGroups,
+  DEFAULT_TEXT_STYLE,
+  findLeafProperty,
+  type GraphicLayer,
+  leavesOf,
+  textAnimatorGroups,
+  textStyleAt,
+  valuesEqual,
+} from '@/common/graphics'
+import { rounded, roundedValue } from './items'
+
+/** The words of a text layer, and what differs from plain text. */
+export function describeTextLayer(layer: GraphicLayer, t: number) {
+  const { content, box, ...style } = textStyleAt(layer, t)
+  const usual: Readonly<Record<string, unknown>> = DEFAULT_TEXT_STYLE
+  const fields = Object.entries(style).filter(([name, value]) => !valuesEqual(value, usual[name]))
+  const animators = textAnimatorGroups(layer).map((group) => {
+    const [properties, selectors] = [animatorProperties(group), animatorSelectors(group)]
+    return {
+      id: group.matchName,
+      name: animatorName(group),
+      properties: properties ? leavesOf(properties).map(({ matchName }) => matchName) : [],
+      selectors: childGroups(selectors).map(
+        (selector) => findLeafProperty(selector, 'kind')?.value ?? selector.matchName,
+      ),
+    }
+  })
+  return {
+    text: content,
+    ...(fields.length > 0 && {
+      textFields: Object.fromEntries(fields.map(([name, value]) => [name, roundedValue(value)])),
+    }),
+    ...(box && { textBox: { w: rounded(box.w), h: rounded(box.h) } }),
+    ...(animators.length > 0 && { textAnimators: animators }),
+  }
+}

@@ -1,0 +1,73 @@
+import type { EditorAction } from '@/common/editing'
+import {
+  applyGraphicCommand,
+  canRunGraphicCommand,
+  findComp,
+  findLayer,
+  type GraphicCompBody,
+  type GraphicDocument,
+  type GraphicLayer,
+  makeGraphicId,
+} from '@/common/graphics'
+import { frameToTicks, snapTicksToFrame } from '@/common/time'
+
+type Params = Record<string, unknown>
+
+/** A working copy of a graphic: every command runs on it, and those that changed it are kept as edits. */
+export class GraphicEditRunner {
+  actions: EditorAction[] = []
+  constructor(
+    public doc: GraphicDocument,
+    readonly compId: string,
+  ) {}
+
+  get comp(): GraphicCompBody {
+    const comp = findComp(this.doc, this.compId)
+    if (!comp) throw new Error('Komposition nicht gefunden')
+    return comp
+  }
+
+  layer(layerId: string): GraphicLayer {
+    const layer = findLayer(this.comp, layerId)
+    if (!layer) throw new Error('Ebene nicht gefunden')
+    return layer
+  }
+
+  /** Raises the command's own reason when it is refused. */
+  run(id: string, given: Params = {}) {
+    const params = { compId: this.compId, ...given }
+    const verdict = canRunGraphicCommand(this.doc, { id, params })
+    if (verdict !== true) throw new Error(verdict)
+    const next = applyGraphicCommand(this.doc, { id, params })
+    if (!next || next === this.doc) return
+    this.doc = next
+    this.actions.push({ type: 'GFX_COMMAND', payload: { id, params } })
+  }
+
+  /** Sets a value at a time; what is animated already gets a keyframe there. */
+  set(layerId: string, path: string, value: unknown, t: number) {
+    this.run('prop.set', { layerId, path, value, t, keyId: makeGraphicId('key') })
+  }
+
+  /** Does all of it or nothing; gives the reason when it was nothing. */
+  attempt(work: () => void): string | null {
+    const { doc, actions } = this
+    this.actions = [...actions]
+    try {
+      work()
+      return null
+    } catch (error) {
+      this.doc = doc
+      this.actions = actions
+      return (error as Error).message
+    }
+  }
+
+  snap(tick: number): number {
+    return snapTicksToFrame(tick, this.comp.fps)
+  }
+
+  get frame(): number {
+    return frameToTicks(1, this.comp.fps)
+  }
+}

@@ -1,0 +1,84 @@
+import { isRecord } from '@/common/basics'
+import { isNumber } from '../tools/input'
+import {
+  type MoveProperty,
+  SHAPE_ANIMATION_PROPS,
+  SHAPE_EASINGS,
+  SHAPE_PROPERTY_ALIASES,
+  type ShapeKind,
+} from './tables'
+
+/** One value going from here to there; times count from the start of what moves. */
+export interface ShapeAnimation {
+  property: MoveProperty
+  from: number
+  to: number
+  start: number
+  duration: number
+  easing: (typeof SHAPE_EASINGS)[number]
+}
+
+const isMoveProperty = (value: unknown): value is MoveProperty =>
+  typeof value === 'string' && Object.hasOwn(SHAPE_ANIMATION_PROPS, value)
+
+function lengthOf({ duration, end }: Record<string, unknown>, start: number): number {
+  if (isNumber(duration) && duration > 0) return duration
+  if (isNumber(end) && end > start) return end - start
+  return isNumber(duration) ? Math.max(0, duration) : 1
+}
+
+/** What is there when a move begins, in seconds from the start of what moves. */
+export type CurrentValue = (property: MoveProperty, start: number) => number
+
+/** A move as a model describes it, complete; null when it can't be one. */
+export function normalizeShapeAnimation(
+  input: unknown,
+  kind: ShapeKind,
+  label: string,
+  messages: string[],
+  current: CurrentValue,
+): ShapeAnimation | null {
+  const refuse = (message: string) => {
+    messages.push(`${label}: ${message}`)
+    return null
+  }
+  if (!isRecord(input)) return refuse('Animation muss ein Objekt sein.')
+  const given = String(input.property)
+  const property = Object.hasOwn(SHAPE_PROPERTY_ALIASES, given) ? SHAPE_PROPERTY_ALIASES[given] : given
+  if (!isMoveProperty(property))
+    return refuse(
+      `unbekannte Eigenschaft "${given}". Erlaubt: ${Object.keys(SHAPE_ANIMATION_PROPS).join(', ')}.`,
+    )
+  if ((property === 'width' || property === 'height') && kind !== 'rectangle')
+    return refuse(`"${property}" lässt sich nur bei Rechtecken animieren — nutze "scale".`)
+  const start = isNumber(input.start) ? Math.max(0, input.start) : 0
+  const to = [input.to, input.value].find(isNumber)
+  const from = isNumber(input.from)
+    ? input.from
+    : isNumber(input.value) && !isNumber(input.to)
+      ? input.value
+      : current(property, start)
+  if (to === undefined || !isNumber(from))
+    return refuse('"to" (and "from", unless it starts from the current value) must be numbers.')
+  const easing = SHAPE_EASINGS.find((name) => name === input.easing) ?? 'ease-in-out'
+  return { property, from, to, start, duration: lengthOf(input, start), easing }
+}
+
+/** A list of moves; one without a start value goes on from where the last of its property ended. */
+export function normalizeShapeAnimations(
+  inputs: unknown,
+  kind: ShapeKind,
+  label: string,
+  messages: string[],
+  own: CurrentValue,
+): ShapeAnimation[] {
+  const moves: ShapeAnimation[] = []
+  const before: CurrentValue = (property, start) =>
+    moves.findLast((move) => move.property === property)?.to ?? own(property, start)
+  const list: unknown[] = Array.isArray(inputs) ? inputs : []
+  list.forEach((input, index) => {
+    const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before)
+    if (move) moves.push(move)
+  })
+  return moves
+}

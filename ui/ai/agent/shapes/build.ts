@@ -1,0 +1,116 @@
+import { generateId, isRecord } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import { graphicTrackInsertIndex } from '@/common/graphics'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { clipShapeOf } from './geometry'
+import { withMoves } from './keyframes'
+import { type ShapeSpec, validateShapeSpec } from './spec'
+import { SHAPE_KIND_LABELS } from './tables'
+
+export interface WholeCanvas {
+  width: number
+  height: number
+}
+
+export interface ShapeActions {
+  actions: EditorAction[]
+  errors: string[]
+}
+
+export const fillProps = ({ fill, gradient }: Pick<ShapeSpec, 'fill' | 'gradient'>) => {
+  if (gradient) return { type: `${gradient.type}-gradient`, opacity: 100, gradient: gradient.gradient }
+  return fill === 'none' ? { type: 'none' } : { type: 'solid', color: fill, opacity: 100 }
+}
+
+export const NO_TRIM = { start: 0, end: 100, offset: 0 }
+
+export const centreOf = ({ x, y, w, h }: ShapeSpec, canvas: WholeCanvas) => ({
+  posX: x + w / 2 - canvas.width / 2,
+  posY: y + h / 2 - canvas.height / 2,
+})
+
+function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineClip {
+  const { duration, stroke, opacity, rotation, blendMode } = spec
+  const keyframes = withMoves({}, spec.animations, spec, canvas, fps)
+  return {
+    id: generateId('shape_clip'),
+    type: 'shape',
+    title: spec.name || SHAPE_KIND_LABELS[spec.shapeType],
+    start: spec.start,
+    duration,
+    originalDuration: duration,
+    inPoint: 0,
+    outPoint: duration,
+    props: {
+      shape: clipShapeOf(spec),
+      fill: fillProps(spec),
+      anchorX: 0,
+      anchorY: 0,
+      ...centreOf(spec, canvas),
+      scaleX: 100,
+      scaleY: 100,
+      rotation,
+      opacity,
+      skew: 0,
+      skewAxis: 0,
+      blendMode,
+      ...(stroke && { stroke: { lineCap: 'round', ...stroke } }),
+      ...(keyframes['trimPaths.end'] && { trimPaths: NO_TRIM }),
+    },
+    keyframes,
+    ...(blendMode !== 'normal' && { blendMode }),
+  }
+}
+
+const TOP = new Set(['top', 'front', 'above'])
+
+const wantsTop = (input: Record<string, unknown>) =>
+  ['onTop', 'inFront', 'front', 'on_top'].some((key) => input[key] === true) ||
+  ['layer', 'zIndex', 'z'].some((key) => TOP.has(String(input[key]).toLowerCase()))
+
+const coversCanvas = ({ shapeType, x, y, w, h }: ShapeSpec, canvas: WholeCanvas) =>
+  shapeType === 'rectangle' && x <= 1 && y <= 1 && x + w >= canvas.width - 1 && y + h >= canvas.height - 1
+
+interface AddOptions {
+  canvas: WholeCanvas
+  fps?: number
+  docDuration?: number
+  tracks: readonly TimelineTrack[]
+}
+
+/** Puts shapes on the timeline, each on a track of its own: below the texts, a background below everything. */
+export function buildAddShapeActions(
+  shapes: unknown,
+  { canvas, fps = 30, docDuration = 5, tracks }: AddOptions,
+): ShapeActions & { clipIds: string[] } {
+  const actions: EditorAction[] = []
+  const errors: string[] = []
+  const clipIds: string[] = []
+  const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
+  list.forEach((input, index) => {
+    const spec = validateShapeSpec(input, { canvas, docDuration }, `shapes[${index}]`, errors)
+    if (!spec) return
+    const clip = shapeClip(spec, canvas, fps)
+    const onTop = isRecord(input) && wantsTop(input)
+    const track: TimelineTrack = {
+      id: generateId('shape'),
+      name: `Form: ${clip.title}`,
+      type: 'video',
+      clips: [],
+      locked: false,
+      hidden: false,
+      muted: false,
+      gauge: 100,
+      waveformSize: 'medium',
+      ...(onTop && { onTop }),
+    }
+    const lowest = tracks.length + clipIds.length
+    const position = onTop ? 0 : coversCanvas(spec, canvas) ? lowest : graphicTrackInsertIndex(tracks)
+    actions.push(
+      { type: 'ADD_TRACK', payload: { track, position } },
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+    )
+    clipIds.push(clip.id)
+  })
+  return { actions, errors, clipIds }
+}

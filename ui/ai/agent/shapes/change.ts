@@ -1,0 +1,138 @@
+import { isRecord } from '@/common/basics'
+import { shapePropsOf } from '@/common/graphics'
+import type { ClipProps, TimelineClip } from '@/common/project'
+import { isNumber } from '../tools/input'
+import { normalizeShapeAnimations } from './animation'
+import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
+import { clipShapeOf, clipShapeSize } from './geometry'
+import { withMoves } from './keyframes'
+import { ROUNDNESS_NAMES, validateShapeSpec } from './spec'
+import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
+
+const rounded = (value: number) => Math.round(value * 100) / 100
+
+const kindOf = (clip: TimelineClip): ShapeKind =>
+  SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
+
+/** Where a shape clip lies, unrounded. */
+function placeOf(clip: TimelineClip, canvas: WholeCanvas) {
+  const { w, h } = clipShapeSize(clip)
+  const { posX = 0, posY = 0 } = clip.props ?? {}
+  return { x: posX + canvas.width / 2 - w / 2, y: posY + canvas.height / 2 - h / 2, w, h }
+}
+
+/** A shape clip in the words in which the assistant draws one. */
+export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
+  const { fill, stroke, opacity = 100, rotation = 0 } = shapePropsOf(clip)
+  const place = placeOf(clip, canvas)
+  return {
+    id: clip.id,
+    name: clip.title || clip.name || '',
+    shapeType: kindOf(clip),
+    x: rounded(place.x),
+    y: rounded(place.y),
+    w: rounded(place.w),
+    h: rounded(place.h),
+    fill: fill?.type === 'solid' ? (fill.color ?? 'none') : 'none',
+    stroke: stroke ? { color: stroke.color, width: stroke.width } : null,
+    opacity,
+    rotation,
+    start: clip.start ?? 0,
+    duration: clip.duration ?? 0,
+    animatedProperties: Object.keys(clip.keyframes ?? {}).filter((key) => clip.keyframes![key]!.length > 0),
+  }
+}
+
+const NO_SHAPE: ShapeActions = { actions: [], errors: ['Kein Form-Clip.'] }
+
+/** Changes what is given and leaves the rest; a new size alone keeps the centre. */
+export function buildUpdateShapeActions(
+  clip: TimelineClip,
+  patch: Record<string, unknown>,
+  { canvas }: { canvas: WholeCanvas },
+): ShapeActions {
+  if (clip.type !== 'shape') return NO_SHAPE
+  const props = shapePropsOf(clip)
+  const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas) }
+  const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
+  const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
+  const centred = {
+    x: now.x + now.w / 2 - (isNumber(patch.w) ? patch.w : now.w) / 2,
+    y: now.y + now.h / 2 - (isNumber(patch.h) ? patch.h : now.h) / 2,
+  }
+  const { innerRadius, outerRadius } = props.shape ?? {}
+  const innerRatio = innerRadius && outerRadius ? innerRadius / outerRadius : undefined
+  const errors: string[] = []
+  const spec = validateShapeSpec(
+    {
+      ...now,
+      ...props.shape,
+      innerRatio,
+      ...centred,
+      ...patch,
+      type: undefined,
+      shapeType: now.shapeType,
+      animations: [],
+      ...(roundness !== undefined && { roundness }),
+      pathData: props.shape?.pathData,
+      stroke: isRecord(patch.stroke) ? { ...now.stroke, ...patch.stroke } : (patch.stroke ?? now.stroke),
+    },
+    { canvas, docDuration: clip.duration },
+    'patch',
+    errors,
+  )
+  if (!spec) return { actions: [], errors }
+  const changes: ClipProps = {}
+  if (has('x', 'y', 'w', 'h')) Object.assign(changes, centreOf(spec, canvas))
+  if (has('w', 'h', 'points', 'innerRatio', ...ROUNDNESS_NAMES))
+    changes.shape = { ...props.shape, ...clipShapeOf(spec) }
+  if (has('fill', 'gradient')) changes.fill = { opacity: props.fill?.opacity ?? 100, ...fillProps(spec) }
+  if (has('stroke'))
+    changes.stroke = patch.stroke === null ? undefined : { lineCap: 'round', ...props.stroke, ...spec.stroke }
+  if (has('opacity')) changes.opacity = spec.opacity
+  if (has('rotation')) changes.rotation = spec.rotation
+  if (Object.keys(changes).length === 0) return { actions: [], errors: [...errors, 'Nichts zu ändern.'] }
+  return { actions: [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } }], errors }
+}
+
+/** Adds moves to a shape; keyframes of other properties and times stay. */
+export function buildAnimateShapeActions(
+  clip: TimelineClip,
+  animations: unknown,
+  { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
+): ShapeActions {
+  if (clip.type !== 'shape') return NO_SHAPE
+  const props = shapePropsOf(clip)
+  const place = placeOf(clip, canvas)
+  const own: Record<MoveProperty, number> = {
+    x: place.x,
+    y: place.y,
+    width: place.w,
+    height: place.h,
+    opacity: props.opacity ?? 100,
+    rotation: props.rotation ?? 0,
+    scale: props.scaleX ?? 100,
+    trimEnd: props.trimPaths?.end ?? 100,
+    strokeWidth: props.stroke?.width ?? 4,
+  }
+  const errors: string[] = []
+  const moves = normalizeShapeAnimations(animations, kindOf(clip), 'animations', errors, (name) => own[name])
+  if (moves.length === 0)
+    return { actions: [], errors: errors.length > 0 ? errors : ['Keine Animation angegeben.'] }
+  const keyframes = withMoves(clip.keyframes ?? {}, moves, place, canvas, fps)
+  const needsTrim = keyframes['trimPaths.end'] && !props.trimPaths
+  return {
+    actions: [
+      ...(needsTrim
+        ? [
+            {
+              type: 'UPDATE_CLIP_PROPS',
+              payload: { clipId: clip.id, props: { trimPaths: NO_TRIM } },
+            } as const,
+          ]
+        : []),
+      { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } },
+    ],
+    errors,
+  }
+}

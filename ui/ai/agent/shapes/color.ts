@@ -1,0 +1,42 @@
+const COLOR_NAMES: Readonly<Record<string, string | null>> = {
+  black: '#000000',
+  white: '#ffffff',
+  red: '#ff0000',
+  green: '#00a000',
+  lime: '#00ff00',
+  blue: '#0000ff',
+  yellow: '#ffff00',
+  orange: '#ffa500',
+  purple: '#800080',
+  pink: '#ffc0cb',
+  grey: '#808080',
+  gray: '#808080',
+  lightgrey: '#d3d3d3',
+  lightgray: '#d3d3d3',
+  darkgrey: '#404040',
+  darkgray: '#404040',
+  cyan: '#00ffff',
+  magenta: '#ff00ff',
+  navy: '#000080',
+  teal: '#008080',
+  brown: '#8b4513',
+  gold: '#ffd700',
+  silver: '#c0c0c0',
+  beige: '#f5f5dc',
+  cream: '#fffdd0',
+  transparent: null,
+}
+
+/** A colour as models write it, as #rrggbb; null for none and for what is none. */
+export function normalizeShapeColor(value: unknown): string | null {
+  if (typeof value !== 'string') return null
+  const text = value.trim().toLowerCase()
+  if (/^#?[\da-f]{6}$/.test(text)) return `#${text.replace('#', '')}`
+  if (/^#[\da-f]{3}$/.test(text)) return `#${[...text.slice(1)].map((digit) => digit + digit).join('')}`
+  const name = text.replace(/[\s_-]/g, '')
+  if (Object.hasOwn(COLOR_NAMES, name)) return COLOR_NAMES[name]!
+  const parts = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/.exec(text)?.slice(1)
+  return parts
+    ? `#${parts.map((part) => Math.min(255, Number(part)).toString(16).padStart(2, '0')).join('')}`
+    : null
+}

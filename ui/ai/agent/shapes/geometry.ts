@@ -1,0 +1,46 @@
+import { type ClipShape, shapeOf } from '@/common/graphics'
+import type { TimelineClip } from '@/common/project'
+import type { ShapeSpec } from './spec'
+
+type Box = Pick<ShapeSpec, 'w' | 'h'>
+
+/** A shape as its clip keeps it, around its own centre. */
+export function clipShapeOf(spec: ShapeSpec): ClipShape {
+  const { shapeType, w, h, points, innerRatio, roundness, pathData } = spec
+  const outerRadius = Math.min(Math.abs(w), Math.abs(h)) / 2
+  switch (shapeType) {
+    case 'rectangle':
+      return { shapeType, width: w, height: h, roundness }
+    case 'ellipse':
+      return { shapeType, radiusX: w / 2, radiusY: h / 2 }
+    case 'polygon':
+      return { shapeType, points, outerRadius }
+    case 'star':
+      return { shapeType, points, outerRadius, innerRadius: outerRadius * innerRatio }
+    case 'line':
+      return { shapeType, startPoint: { x: -w / 2, y: -h / 2 }, endPoint: { x: w / 2, y: h / 2 } }
+    case 'path':
+      return { shapeType, pathData, width: w, height: h }
+  }
+}
+
+const RADIUS = 60
+
+/** The size of a shape clip; what is missing is as the preview draws it. */
+export function clipShapeSize(clip: Pick<TimelineClip, 'props'>): Box {
+  const shape = shapeOf(clip)
+  const { width = 100, height = 100, outerRadius = RADIUS } = shape
+  switch (shape.shapeType) {
+    case 'ellipse':
+      return { w: 2 * (shape.radiusX ?? width / 2), h: 2 * (shape.radiusY ?? height / 2) }
+    case 'polygon':
+    case 'star':
+      return { w: 2 * outerRadius, h: 2 * outerRadius }
+    case 'line': {
+      const { startPoint: from = { x: -200, y: 0 }, endPoint: to = { x: 200, y: 0 } } = shape
+      return { w: to.x - from.x, h: to.y - from.y }
+    }
+    default:
+      return { w: width, h: height }
+  }
+}

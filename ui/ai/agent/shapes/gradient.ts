@@ -1,0 +1,49 @@
+import { clamp, clamp01, isRecord } from '@/common/basics'
+import { isNumber } from '../tools/input'
+import { normalizeShapeColor } from './color'
+
+export interface ShapeGradient {
+  type: 'linear' | 'radial'
+  gradient: {
+    stops: { offset: number; color: string; opacity: number }[]
+    /** Degrees; 90 runs from top to bottom. */
+    angle: number
+    /** Percent of the box. */
+    cx?: number
+    cy?: number
+    r?: number
+  }
+}
+
+function readStops(input: Record<string, unknown>) {
+  const given = input.stops ?? input.colors
+  const list: unknown[] = Array.isArray(given) ? given : []
+  return list
+    .map((entry, index) => {
+      const stop = isRecord(entry) ? entry : {}
+      const even = list.length > 1 ? index / (list.length - 1) : 0
+      const offset = [stop.offset, stop.at, stop.position].find(isNumber) ?? even
+      return {
+        // Some write percent.
+        offset: clamp01(offset > 1 ? offset / 100 : offset),
+        color: normalizeShapeColor(typeof entry === 'string' ? entry : stop.color) ?? '#ffffff',
+        opacity: isNumber(stop.opacity) ? clamp(stop.opacity, 0, 100) : 100,
+      }
+    })
+    .sort((a, b) => a.offset - b.offset)
+}
+
+/** A gradient out of a description; null when it has none or fewer than two colours. */
+export function readGradient(...candidates: unknown[]): ShapeGradient | null {
+  const input = candidates.find(isRecord)
+  if (!input) return null
+  const stops = readStops(input)
+  if (stops.length < 2) return null
+  const type = /radial/i.test(String(input.type ?? input.kind ?? '')) ? 'radial' : 'linear'
+  const angle = isNumber(input.angle) ? input.angle : type === 'linear' ? 90 : 0
+  const centre = ['cx', 'cy', 'r'].filter((key) => type === 'radial' && isNumber(input[key]))
+  return {
+    type,
+    gradient: { stops, angle, ...Object.fromEntries(centre.map((key) => [key, input[key]])) },
+  }
+}

@@ -1,0 +1,7 @@
+export { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from './animation'
+export { buildAddShapeActions, type ShapeActions, type WholeCanvas } from './build'
+export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
+export { normalizeShapeColor } from './color'
+export type { ShapeGradient } from './gradient'
+export { type ShapeSpec, validateShapeSpec } from './spec'
+export * from './tables'

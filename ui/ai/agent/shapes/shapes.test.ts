@@ -1,0 +1,131 @@
+import { describe, expect, test } from 'vitest'
+import { clipOf, project, run, track } from '@/common/editing/testing'
+import type { EditorState } from '@/common/project'
+import {
+  buildAddShapeActions,
+  buildAnimateShapeActions,
+  buildUpdateShapeActions,
+  describeShapeClip,
+  normalizeShapeColor,
+  validateShapeSpec,
+} from '.'
+
+const canvas = { width: 1920, height: 1080 }
+
+test.each([
+  ['#ABC', '#aabbcc'],
+  ['Light Gray', '#d3d3d3'],
+  ['ff8800', '#ff8800'],
+  ['rgb(300, 0, 12)', '#ff000c'],
+  ['transparent', null],
+  [7, null],
+])('the colour %j is %j', (given, color) => expect(normalizeShapeColor(given)).toBe(color))
+
+test.each<[object, object | string]>([
+  [
+    { shapeType: 'circle', w: 100 },
+    { shapeType: 'ellipse', x: 910, y: 440, w: 100, h: 200, fill: '#00ffd5' },
+  ],
+  [{ type: 'triangle' }, { shapeType: 'polygon', points: 3 }],
+  [{ kind: 'star' }, { points: 5, innerRatio: 0.45 }],
+  [
+    { shape: 'line', stroke: { color: 'none' } },
+    { fill: 'none', stroke: { color: '#ffffff', width: 4 } },
+  ],
+  [
+    { type: 'rect', stroke: { color: 'red' } },
+    { fill: 'none', stroke: { color: '#ff0000', width: 4 } },
+  ],
+  [
+    { type: 'rect', stroke: { color: 'none' } },
+    { fill: '#ffffff', stroke: null },
+  ],
+  [
+    { type: 'rect', fill: { colors: ['red', 'blue'] } },
+    { gradient: { type: 'linear', gradient: { angle: 90, stops: [{ offset: 0 }, { offset: 1 }] } } },
+  ],
+  [
+    { type: 'rect', blend: 'Color Dodge', corner: 9 },
+    { blendMode: 'color-dodge', roundness: 9 },
+  ],
+  [{ type: 'rect', fill: 'transparent' }, 'ist keine Hex-Farbe'],
+  [{ type: 'heart' }, 'shapeType "heart" is not a shape kind'],
+  [{ w: 5 }, 'the field "shapeType" is missing'],
+  [{ type: 'path' }, 'braucht "pathData"'],
+])('%j is read as %j', (input, expected) => {
+  const messages: string[] = []
+  const spec = validateShapeSpec(input, { canvas }, 'shape', messages)
+  if (typeof expected === 'string')
+    expect([spec, messages]).toEqual([null, [expect.stringContaining(expected)]])
+  else expect(spec).toMatchObject(expected)
+})
+
+const base = project([
+  { ...track('t', []), type: 'text' },
+  track('v', []),
+  { ...track('c', []), type: 'caption' },
+])
+const add = (shape: object) => {
+  const { actions, clipIds, errors } = buildAddShapeActions([shape], { canvas, tracks: base.tracks })
+  const state = run(base, ...actions)
+  return { state, clip: clipOf(state, clipIds[0]!), errors }
+}
+const order = (state: EditorState) =>
+  state.tracks.map(({ id, name }) => (name.startsWith('Form') ? '*' : id)).join('')
+
+test.each([
+  [{ type: 'rect' }, 't*vc'],
+  [{ type: 'rect', x: 0, y: 0, w: 1920, h: 1080 }, 'tvc*'],
+  [{ type: 'rect', zIndex: 'TOP' }, '*tvc'],
+])('%j lies in its place among the tracks', (shape, tracks) => expect(order(add(shape).state)).toBe(tracks))
+
+describe('a drawn rectangle', () => {
+  const box = { type: 'rect', x: 860, y: 490, w: 200, h: 100 }
+
+  test('is described as it was drawn, and keeps its centre when it grows', () => {
+    const { state, clip } = add(box)
+    expect(describeShapeClip(clip, canvas)).toMatchObject({ x: 860, y: 490, w: 200, h: 100, fill: '#ffffff' })
+    const { actions } = buildUpdateShapeActions(clip, { w: 400 }, { canvas })
+    expect(describeShapeClip(clipOf(run(state, ...actions), clip.id), canvas)).toMatchObject({
+      x: 760,
+      w: 400,
+    })
+    expect(buildUpdateShapeActions(clip, {}, { canvas }).errors).toEqual(['Nichts zu ändern.'])
+  })
+
+  test('grows from its left edge while only its width moves', () => {
+    const { clip } = add({
+      ...box,
+      animations: [{ property: 'w', from: 0, to: 200, duration: 1, easing: 'linear' }],
+    })
+    expect(clip.keyframes!.posX!.map(({ time, value }) => [time, value])).toEqual([
+      [0, -100],
+      [1, 0],
+    ])
+  })
+
+  test('moves on from where the last move ended, at least for a frame', () => {
+    const { state, clip } = add(box)
+    const moves = [
+      { property: 'x', to: 100, duration: 1 },
+      { property: 'x', to: 200, start: 2, duration: 0.001 },
+      { property: 'trimEnd', from: 0, to: 100 },
+    ]
+    const { actions, errors } = buildAnimateShapeActions(clip, moves, { canvas })
+    expect(errors).toEqual([])
+    const after = clipOf(run(state, ...actions), clip.id)
+    expect(after.keyframes!.posX!.map(({ time, value }) => [Math.round(time * 30), value])).toEqual([
+      [0, 0],
+      [30, -760],
+      [60, -760],
+      [61, -660],
+    ])
+    expect(after.props!.trimPaths).toEqual({ start: 0, end: 100, offset: 0 })
+  })
+})
+
+test('an ellipse has no width to animate, and says what to use', () => {
+  const { clip, errors } = add({ type: 'circle', animations: [{ property: 'w', to: 300 }] })
+  expect(errors).toEqual([expect.stringContaining('nur bei Rechtecken animieren — nutze "scale"')])
+  expect(clip.keyframes).toEqual({})
+})

@@ -1,0 +1,89 @@
+import { SHAPE_KINDS as ITEM_KINDS, shapeClipPropKeys } from '@/common/graphics'
+
+export const SHAPE_KINDS = ['rectangle', 'ellipse', 'star', 'polygon', 'line', 'path'] as const
+export type ShapeKind = (typeof SHAPE_KINDS)[number]
+
+/** Words that models use for them. */
+export const SHAPE_KIND_ALIASES: Readonly<Record<string, ShapeKind>> = {
+  rectangle: 'rectangle',
+  rect: 'rectangle',
+  square: 'rectangle',
+  box: 'rectangle',
+  'rounded rectangle': 'rectangle',
+  roundedrect: 'rectangle',
+  panel: 'rectangle',
+  ellipse: 'ellipse',
+  circle: 'ellipse',
+  oval: 'ellipse',
+  star: 'star',
+  polygon: 'polygon',
+  triangle: 'polygon',
+  line: 'line',
+  path: 'path',
+}
+
+export const SHAPE_KIND_LABELS: Readonly<Record<ShapeKind, string>> = {
+  rectangle: ITEM_KINDS.rect.label,
+  ellipse: ITEM_KINDS.ellipse.label,
+  star: ITEM_KINDS.star.label,
+  polygon: ITEM_KINDS.polygon.label,
+  line: 'Linie',
+  path: ITEM_KINDS.path.label,
+}
+
+export const SHAPE_DEFAULT_FILLS: Readonly<Record<ShapeKind, string>> = {
+  rectangle: '#ffffff',
+  ellipse: '#00ffd5',
+  star: '#ffc107',
+  polygon: '#4caf50',
+  line: 'none',
+  path: '#e91e63',
+}
+
+export const SHAPE_EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'hold'] as const
+
+const keys = shapeClipPropKeys()
+
+/** What can move, and where a shape clip keeps its keyframes. */
+export const SHAPE_ANIMATION_PROPS = {
+  x: [keys.posX],
+  y: [keys.posY],
+  scale: [keys.scaleX, keys.scaleY],
+  rotation: [keys.rotation],
+  opacity: [keys.opacity],
+  width: [keys.width],
+  height: [keys.height],
+  strokeWidth: [keys.strokeWidth],
+  trimEnd: [keys.trimEnd],
+} as const satisfies Record<string, readonly string[]>
+
+export type MoveProperty = keyof typeof SHAPE_ANIMATION_PROPS
+
+export const SHAPE_PROPERTY_ALIASES: Readonly<Record<string, MoveProperty>> = {
+  w: 'width',
+  h: 'height',
+  alpha: 'opacity',
+  posX: 'x',
+  posY: 'y',
+  rotate: 'rotation',
+  stroke_width: 'strokeWidth',
+}
+
+export const SHAPE_BLEND_MODES = [
+  'normal',
+  'multiply',
+  'screen',
+  'overlay',
+  'darken',
+  'lighten',
+  'color-dodge',
+  'color-burn',
+  'hard-light',
+  'soft-light',
+  'difference',
+  'exclusion',
+  'hue',
+  'saturation',
+  'color',
+  'luminosity',
+]

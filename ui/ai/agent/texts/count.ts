@@ -1,0 +1,36 @@
+import { isRecord } from '@/common/basics'
+import { easeAt } from '../graphics/bake'
+import { isNumber, isText } from '../tools/input'
+
+const EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
+
+function writer({ decimals, thousands, prefix, suffix }: Record<string, unknown>) {
+  const digits = isNumber(decimals) ? Math.min(20, Math.max(0, Math.round(decimals))) : 0
+  const separator = thousands ? (isText(thousands) ? thousands : ',') : ''
+  return (value: number) => {
+    const [whole = '', part] = value.toFixed(digits).split('.')
+    const grouped = whole.replace(/\B(?=(\d{3})+$)/g, () => separator)
+    return `${prefix ?? ''}${part ? `${grouped}.${part}` : grouped}${suffix ?? ''}`
+  }
+}
+
+/** The texts of a number that counts, each with its time; a text that stays the same comes once. */
+export function countSteps(count: unknown): { steps: { time: number; value: string }[]; summary: string } {
+  if (!isRecord(count) || !isNumber(count.from) || !isNumber(count.to))
+    throw new Error('count: give {from, to, start, duration} (numbers).')
+  const { from, to } = count
+  const start = isNumber(count.start) ? Math.max(0, count.start) : 0
+  const length = Math.max(1 / 30, isNumber(count.duration) ? count.duration : 1)
+  const rate = isNumber(count.fps) && count.fps > 0 ? Math.min(120, count.fps) : 30
+  const easing = EASINGS.find((name) => name === count.easing) ?? 'linear'
+  const write = writer(count)
+  const frames = Math.max(1, Math.round(length * rate))
+  const all = Array.from({ length: frames + 1 }, (_, frame) => ({
+    time: Number((start + frame / rate).toFixed(4)),
+    value: write(from + (to - from) * easeAt(easing, frame / frames)),
+  }))
+  return {
+    steps: all.filter(({ value }, index) => value !== all[index - 1]?.value),
+    summary: `${write(from)} → ${write(to)} in ${length} s`,
+  }
+}

@@ -1,0 +1,116 @@
+import { isRecord, messageOf } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import type { ClipAnimation, TimelineClip } from '@/common/project'
+import { wordSteps } from '../graphics/addText'
+import { isNumber, isText } from '../tools/input'
+import { countSteps } from './count'
+import { clipRectOf, HIDE_NAMES } from './hide'
+import { countKeyframes, textKeyframes } from './keyframes'
+import { PRESET_IDS, type PresetKind, resolveTextPreset } from './presets'
+
+export { resolveTextPreset }
+
+type Fields = Readonly<Record<string, unknown>>
+
+interface TextAnimation {
+  actions: EditorAction[]
+  /** Refusals, or warnings when something was done. */
+  errors: string[]
+  summary: Record<string, unknown>
+}
+
+const WORD_PROPERTIES = new Set(['text', 'text_over_time', 'words', 'content'])
+const isHideName = (name: unknown) => HIDE_NAMES.some((known) => known === name)
+
+/** Keyframe entries that mean something else: lines that hide, and words. */
+function sorted(entries: readonly unknown[]) {
+  const fields = entries.map((entry): Fields => (isRecord(entry) ? entry : {}))
+  const hiding = fields.map((entry) =>
+    isHideName(entry.property) ? { [String(entry.property)]: entry.value ?? entry.to ?? entry.from } : entry,
+  )
+  const rest = fields.filter(({ property }) => !isHideName(property))
+  const words = rest
+    .filter(({ property }) => WORD_PROPERTIES.has(String(property)))
+    .flatMap((entry) => {
+      const list = [entry.values, entry.steps, entry.text_over_time, entry.keyframes].find(Array.isArray)
+      const text = [entry.value, entry.to].find(isText)
+      return list ?? (text === undefined ? [] : [{ at: entry.time ?? entry.start ?? 0, text }])
+    })
+  return { hiding, words, moves: rest.filter(({ property }) => !WORD_PROPERTIES.has(String(property))) }
+}
+
+function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: TextAnimation) {
+  const animation: ClipAnimation = { ...clip.animation }
+  let isChanged = false
+  for (const kind of ['in', 'out', 'loop'] as const satisfies PresetKind[]) {
+    const given = request[kind]
+    if (given === undefined || given === null) continue
+    const field: Fields = isRecord(given) ? given : { preset: given }
+    const presetId = resolveTextPreset(kind, field.preset)
+    if (!presetId) {
+      errors.push(`${kind}: unknown preset "${field.preset}". Use one of: ${PRESET_IDS[kind].join(', ')}.`)
+      continue
+    }
+    const seconds = isNumber(field.seconds) && field.seconds > 0 ? field.seconds : kind === 'loop' ? 1 : 0.5
+    animation[kind] = {
+      presetId,
+      durationMs: Math.round(seconds * 1000),
+      ...(isNumber(field.delay) && field.delay !== 0 && { delayMs: Math.round(field.delay * 1000) }),
+    }
+    summary[kind] = presetId
+    isChanged = true
+  }
+  return isChanged ? animation : null
+}
+
+/** Turns a wish into the edits of one text clip; each part stands by itself. */
+export function buildTextClipAnimation(
+  clip: TimelineClip | null | undefined,
+  request: Fields,
+  canvas = { width: 1920, height: 1080 },
+): TextAnimation {
+  const made: TextAnimation = { actions: [], errors: [], summary: {} }
+  const { actions, errors, summary } = made
+  if (clip?.type !== 'text') {
+    errors.push(`clip ${request.clipId ?? request.id} is not a text clip — use animate_shape for shapes`)
+    return made
+  }
+  const clipId = clip.id
+  const { hiding, words, moves } = sorted(Array.isArray(request.keyframes) ? request.keyframes : [])
+
+  const clipRect = clipRectOf([request, ...hiding], canvas)
+  if (clipRect) {
+    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: 'clipRect', value: clipRect } })
+    summary.clipRect = clipRect
+  }
+  const animation = presetsOf(clip, request, made)
+  if (animation) actions.push({ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId, animation } })
+
+  const keyframes = textKeyframes(clip, moves, errors)
+  if (keyframes) {
+    actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId, keyframes } })
+    summary.keyframes = countKeyframes(keyframes)
+  }
+  const say = (steps: readonly { time: number; value: string }[]) => {
+    for (const { time, value } of steps)
+      actions.push({ type: 'ADD_SOURCE_TEXT_KEYFRAME', payload: { clipId, time, value } })
+  }
+  const texts = [...(Array.isArray(request.text_over_time) ? request.text_over_time : []), ...words]
+  if (texts.length > 0) {
+    const steps = wordSteps(texts)
+    say(steps.map(({ at, text }) => ({ time: at, value: text })))
+    if (steps.length > 0) summary.text_over_time = steps.length
+    else errors.push('text_over_time: give [{at: seconds, text: "…"}, …].')
+  }
+  if (isRecord(request.count))
+    try {
+      const count = countSteps(request.count)
+      say(count.steps)
+      summary.count = count.summary
+    } catch (error) {
+      errors.push(messageOf(error))
+    }
+  if (actions.length === 0 && errors.length === 0)
+    errors.push('Nothing to animate: give in, out, loop, keyframes, text_over_time or count.')
+  return made
+}

@@ -1,0 +1,51 @@
+import type { OpenProject } from '@/common/editing'
+import { asGraphicDocument, findComp, type GraphicDocument } from '@/common/graphics'
+import { findClip } from '@/common/project'
+import { secondsToTicks } from '@/common/time'
+import { GraphicEditRunner } from '../../graphics/runner'
+import { refuse, withWarnings } from '../input'
+
+interface GraphicContext {
+  doc: GraphicDocument
+  compId: string
+  /** The playhead. */
+  t: number
+}
+
+/** The graphic that is being edited; null in a film. */
+export function graphicContext(project: OpenProject): GraphicContext | null {
+  const state = project.state()
+  const doc = asGraphicDocument(state.graphicDocument)
+  if (!doc) return null
+  const active = doc.settings.activeCompId
+  const compId = findComp(doc, active) ? active : doc.items[0]?.id
+  if (!compId) return refuse('the graphic has no composition')
+  return { doc, compId, t: secondsToTicks(state.playheadPosition || 0) }
+}
+
+/** Builds on a working copy of the graphic and hands over what came of it. */
+export function editGraphic(
+  project: OpenProject,
+  { doc, compId }: GraphicContext,
+  build: (runner: GraphicEditRunner, warnings: string[]) => Record<string, unknown>,
+) {
+  const runner = new GraphicEditRunner(doc, compId)
+  const warnings: string[] = []
+  const fields = build(runner, warnings)
+  if (runner.actions.length === 0) refuse(warnings.join(' ') || 'nothing to change')
+  project.apply(runner.actions)
+  return { ...fields, ...withWarnings(warnings) }
+}
+
+/** Ids from before a timeline became a graphic still stand in some conversations. */
+export function requireLayer(project: OpenProject, { doc, compId }: GraphicContext, layerId: string) {
+  if (findComp(doc, compId)!.layers.some(({ id }) => id === layerId)) return
+  const hint = findClip(project.state().tracks, layerId)
+    ? ` (${layerId} is a clip id from before the graphic became a composition)`
+    : ''
+  refuse(`layer ${layerId} not found${hint} — call list_graphic for the layer ids`)
+}
+
+export const shapeClip = (project: OpenProject, clipId: string) =>
+  findClip(project.state().tracks, clipId) ??
+  refuse(`shape ${clipId} not found — call list_graphic for the ids`)

@@ -1,0 +1,51 @@
+import { findComp } from '@/common/graphics'
+import { addShapeLayers } from '../../graphics/addShape'
+import { GraphicEditRunner } from '../../graphics/runner'
+import { parseDrawScript } from '../../script/parse'
+import type { AgentTool } from '../../types'
+import { isText, refuse } from '../input'
+import { graphicContext } from './context'
+import { LAYER_BUILDERS } from './layers'
+
+const LANGUAGE = `Draw a whole graphic in ONE call: one script line per layer, first line at the bottom, every value copied from the request.
+bg COLOR
+rect|ellipse|path|line NAME X Y W H …   (top-left box in canvas px; path also d="SVG data around 0,0")
+text NAME "WORDS" X Y …   (X Y = centre)
+image NAME FILE X Y W H …
+camera X Y …   (after the layers it carries; layers=A,B except=Background)
+Settings, in any order: fill=#rrggbb|none stroke=#rrggbb/WIDTH r=RADIUS op=0-100 rot=DEGREES at=START len=SECONDS grad=linear/ANGLE/#a@0,#b@1 shadow=#000000/OPACITY/X/Y/BLUR blur=PX blend=multiply mb=on font=Inter/700/48 color=#rrggbb align=left ls=PX italic type="H|He|Hey/0.1"
+Moves: PROPERTY:FROM>TO@START+SECONDS:EASING with x, y, scale, op, rot, w, h, sw, trimEnd, blur and lin, in, out, inout or hold. x:0>200@0.5+1:out moves the left edge.
+scene START LENGTH begins a part of the film: at= then counts from it. repeat FROM TO AT plays scenes again. def NAME settings… and then +NAME reuses settings. # begins a comment.`
+
+export const draw: AgentTool = {
+  name: 'draw',
+  description: LANGUAGE,
+  input: { script: { type: 'string', description: 'All lines of the graphic.' } },
+  required: ['script'],
+  changes: true,
+  onlyInGraphics: true,
+  run(project, { script, text }) {
+    const { doc, compId } = graphicContext(project) ?? refuse('draw works in a graphic project')
+    const { width, height } = findComp(doc, compId)!
+    const source = [script, text].find(isText) ?? ''
+    const { calls, errors: problems } = parseDrawScript(source, { width, height })
+    const runner = new GraphicEditRunner(doc, compId)
+    let layers = 0
+    for (const { name, arguments: input } of calls) {
+      const label = isText(input.name) ? input.name : name
+      const reason = runner.attempt(() => {
+        if (name === 'add_shapes') {
+          const drawn = addShapeLayers(runner, input.shapes, problems).length
+          layers += drawn
+        } else {
+          LAYER_BUILDERS[name](runner, input, problems, project)
+          layers++
+        }
+      })
+      if (reason !== null) problems.push(`${label}: ${reason}`)
+    }
+    if (layers === 0) refuse(problems.join(' ') || 'not drawn: the script has no lines')
+    project.apply(runner.actions)
+    return { layers, ...(problems.length > 0 && { problems }) }
+  },
+}

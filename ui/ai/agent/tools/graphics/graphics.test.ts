@@ -1,0 +1,223 @@
+import { describe, expect, test } from 'vitest'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { asGraphicDocument, layerPropertyAt, layerValueAt } from '@/common/graphics'
+import { Desk, SECOND } from '@/common/graphics/testing'
+import type { EditorState } from '@/common/project'
+import { callTool } from '../../testing'
+import type { ToolInput } from '../../types'
+import { createGraphicTool } from './create'
+import { matchGraphicProject } from './insert'
+
+const graphic = () =>
+  project([], {
+    graphicDocument: new Desk().doc,
+    media: [{ id: 'p', name: 'Logo.png', type: 'image', url: 'local-media://x/logo.png' }],
+  })
+
+const compOf = (state: EditorState) => asGraphicDocument(state.graphicDocument)!.items[0]!.comp
+const layerNamed = (state: EditorState, name: string) =>
+  compOf(state).layers.find((layer) => layer.name === name)!
+
+/** Several calls after each other; the last one's answer. */
+async function calls(list: [string, ToolInput | ((state: EditorState) => ToolInput)][], from = graphic()) {
+  let state = from
+  let answer: Awaited<ReturnType<typeof callTool>> | undefined
+  for (const [name, input] of list) {
+    answer = await callTool(name, typeof input === 'function' ? input(state) : input, state)
+    state = answer.after
+  }
+  return { ...answer!, state }
+}
+
+const list = async (state: EditorState) => {
+  const { result } = await callTool('list_graphic', {}, state)
+  return result.layers as Record<string, unknown>[]
+}
+
+const box = { shapeType: 'rectangle', name: 'Box', x: 860, y: 490, w: 200, h: 100, fill: '#ff0000' }
+
+describe('in a graphic', () => {
+  test('one script draws all layers, and one undo removes them', async () => {
+    const script = [
+      'bg #101020',
+      'rect Box 40 60 80 20 fill=#ff0000 x:0>50@0+1:out',
+      'text Titel "Hallo Welt" 960 540 font=Inter/700/48 op:0>100@1+0.5 type=H|Ha/0.1',
+      'camera 960 540 scale:100>120@0+2',
+    ].join('\n')
+    const { result, after, history } = await callTool('draw', { script }, graphic())
+    expect(result).toEqual({ ok: true, layers: 4, checked: true })
+    expect(compOf(after).layers.map(({ name }) => name)).toEqual(['Camera', 'Titel', 'Box', 'Background'])
+    const title = layerNamed(after, 'Titel')
+    expect(layerPropertyAt(title, 'text/content')!.keys.map(({ v }) => v)).toEqual(['H', 'Ha'])
+    history.undo()
+    expect(compOf(history.getState()).layers).toHaveLength(0)
+  })
+
+  test('places are those of the picture, also when a camera carries the layer', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['add_camera', { animations: [{ property: 'scale', from: 100, to: 200, start: 2, duration: 1 }] }],
+    ])
+    expect((await list(state)).at(-1)).toMatchObject({ x: 860, y: 490, w: 200, h: 100, size: [200, 100] })
+    const { id } = layerNamed(state, 'Box')
+    const moved = await calls([['update_shape', { id, x: 100 }]], state)
+    expect((await list(moved.state)).at(-1)).toMatchObject({ x: 100, y: 490 })
+    const flown = await calls(
+      [['animate_shape', { id, animations: [{ property: 'y', to: 0, duration: 1, easing: 'linear' }] }]],
+      moved.state,
+    )
+    const at = async (time: number) => (await list({ ...flown.state, playheadPosition: time })).at(-1)
+    expect(await at(0)).toMatchObject({ x: 100, y: 490 })
+    expect(await at(1)).toMatchObject({ x: 100, y: 0 })
+  })
+
+  test('moves to the side and up with times of their own share one position', async () => {
+    const animations = [
+      { property: 'x', from: 0, to: 300, start: 0, duration: 1, easing: 'linear' },
+      { property: 'y', from: 0, to: 300, start: 0.5, duration: 1, easing: 'linear' },
+    ]
+    const { state, result } = await calls([['add_shapes', { shapes: [{ ...box, animations }] }]])
+    expect(result).not.toHaveProperty('warnings')
+    const layer = layerNamed(state, 'Box')
+    expect(layerPropertyAt(layer, 'transform/position')!.keys).toHaveLength(46)
+    expect(layerValueAt(layer, 'transform/position', SECOND)).toEqual([400, 200])
+  })
+
+  test('a shape ends later than the graphic, with a gradient, a shadow and a stroke that draws itself', async () => {
+    const shape = {
+      ...box,
+      start: 8,
+      duration: 4,
+      gradient: { type: 'radial', stops: ['red', 'blue'] },
+      stroke: { color: 'white', width: 6 },
+      shadow: { blur: 20 },
+      blend: 'Multiplizieren',
+      animations: [
+        { property: 'trimEnd', from: 0, to: 100 },
+        { property: 'blur', from: 20, to: 0 },
+      ],
+    }
+    const { state, result } = await calls([['add_shapes', { shapes: [shape] }]])
+    expect(result).not.toHaveProperty('warnings')
+    expect(compOf(state).duration).toBe(12 * SECOND)
+    const [told] = await list({ ...state, playheadPosition: 8 })
+    expect(told).toMatchObject({
+      fill: 'none',
+      stroke: { color: '#ffffff', width: 6 },
+      effects: [{ effectId: 'blur', animatedParams: ['radius'] }, { effectId: 'dropShadow' }],
+    })
+    expect(JSON.stringify(told!.contents)).toContain('"kind":"gfill"')
+    expect(layerNamed(state, 'Box').blendMode).toBe('multiply')
+  })
+
+  test('a picture is found by its file name', async () => {
+    const { state } = await calls([['add_image', { image: 'logo.png', w: 100, h: 100 }]])
+    expect(layerNamed(state, 'Bild').source!.image).toBe('local-media://x/logo.png')
+  })
+
+  test('a new size keeps the middle, a colour brings back a hidden fill', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, fill: 'none' }] }],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Box').id, w: 400, fill: '#00ff00', roundness: 4 })],
+    ])
+    expect(await list(state)).toMatchObject([{ x: 760, w: 400, h: 100, fill: '#00ff00' }])
+  })
+
+  test.each<[string, ToolInput, string]>([
+    ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
+    ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'is not a shape kind'],
+    ['add_text', {}, 'the words are missing'],
+    ['add_image', { image: 'katze.jpg' }, 'the project has no picture "katze.jpg" — it has Logo.png'],
+    ['update_shape', { id: 'x', w: 5 }, 'layer x not found — call list_graphic'],
+    ['gfx_run_command', { id: 'fly' }, 'unknown command "fly". Known: comp.new'],
+    ['gfx_run_command', { id: 'layer.delete', params: [] }, 'layer.delete: '],
+  ])('%s %j changes nothing and says why', async (name, input, error) => {
+    const { result, history } = await callTool(name, input, graphic())
+    expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+    expect(history.historyStack).toHaveLength(1)
+  })
+
+  test('any command of the graphic editor can be run', async () => {
+    const { state } = await calls([['gfx_run_command', { id: 'layer.new.null', params: { name: 'Punkt' } }]])
+    expect(layerNamed(state, 'Punkt').kind).toBe('null')
+  })
+})
+
+describe('in a film', () => {
+  const film = () =>
+    project([
+      track('t1', [clip('a', 0, 4)]),
+      { ...track('t', [clip('w', 0, 4, { type: 'text', text: 'Hi' })]), type: 'text' },
+    ])
+
+  test('a shape is a clip that goes with its track', async () => {
+    const { state, result } = await calls([['add_shapes', { shapes: [box] }]], film())
+    const [id] = result.ids as string[]
+    const told = await callTool('list_graphic', {}, state)
+    expect(told.result).toMatchObject({
+      shapes: [{ id, x: 860, fill: '#ff0000' }],
+      otherClips: [{ id: 'a' }, { id: 'w' }],
+    })
+    const { after } = await callTool('delete_shape', { id }, state)
+    expect(after.tracks.map((entry) => entry.id)).toEqual(['t1', 't'])
+  })
+
+  test('deleting a shape never takes other clips or the main track', async () => {
+    const { result, after } = await callTool('delete_shape', { id: 'a' }, film())
+    expect(result).toMatchObject({ ok: false, error: 'clip a is a video clip, no shape — use delete_clip' })
+    expect(after.tracks).toHaveLength(2)
+  })
+
+  test('words move, hide, count and change', async () => {
+    const request = {
+      clipId: 'w',
+      keyframes: [
+        { property: 'y', from: 357, to: 282, start: 0.2, duration: 0.33, hide_below: 1000 },
+        { property: 'opacity', time: 1, value: 50 },
+        { property: 'color', to: 3 },
+      ],
+      count: { from: 0, to: 1000, duration: 1, thousands: true, suffix: '%' },
+    }
+    const { result, after } = await callTool('animate_text', request, film())
+    expect(result).toMatchObject({
+      clipRect: { x: 0, y: 0, w: 100, h: 92.59 },
+      keyframes: { posY: 2, opacity: 1 },
+      count: '0% → 1,000% in 1 s',
+      warnings: [expect.stringContaining('keyframes[2]: property "color"')],
+    })
+    expect(clipOf(after, 'w').sourceTextKeyframes!.at(-1)).toMatchObject({ time: 1, value: '1,000%' })
+  })
+
+  test.each([
+    [{ in: 'slide up' }, { in: 'slide-in-up' }],
+    [{ in: 'fade-out' }, { in: 'fade-in' }],
+    [{ out: { preset: 'Slide_left', seconds: 1 } }, { out: 'slide-out-left' }],
+    [{ loop: 'pulse' }, { loop: 'loop-pulse' }],
+    [
+      { in: 'spin' },
+      { ok: false, error: expect.stringContaining('in: unknown preset "spin". Use one of: fade-in') },
+    ],
+  ])('the preset %j', async (request, expected) => {
+    const { result } = await callTool('text_preset', { clipId: 'w', ...request }, film())
+    expect(result).toMatchObject(expected)
+  })
+})
+
+test('a graphic is found by its name or by a part that no other has', () => {
+  const all = ['Intro', 'Logo in', 'Outro'].map((name) => ({ name, path: name }))
+  expect(matchGraphicProject(all, 'intro').name).toBe('Intro')
+  expect(matchGraphicProject(all, 'out').name).toBe('Outro')
+  expect(() => matchGraphicProject(all, 'in')).toThrow('Available: Intro, Logo in')
+})
+
+test('a new graphic gets a project of its own', async () => {
+  const asked: unknown[] = []
+  const tool = createGraphicTool(async (run) => {
+    asked.push(run)
+    return { ok: true }
+  })
+  expect(
+    await tool.run(undefined as never, { prompt: ' Logo ', name: 'x'.repeat(70), format: '4:3' }),
+  ).toEqual({ projectName: 'x'.repeat(60) })
+  expect(asked).toEqual([{ prompt: 'Logo', name: 'x'.repeat(60), resolution: { width: 1920, height: 1080 } }])
+})

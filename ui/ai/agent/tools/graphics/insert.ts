@@ -1,0 +1,98 @@
+import { isRecord, messageOf } from '@/common/basics'
+import { graphicDocumentOfState } from '@/common/graphics'
+import { insertGraphicClipActions, loadSavedGraphic } from '@/ui/graphics/clip'
+import type { AgentTool } from '../../types'
+import { isNumber, isText, listed, refuse } from '../input'
+
+interface GraphicProject {
+  name: string
+  path: string
+}
+
+async function listGraphicProjects(): Promise<GraphicProject[]> {
+  const answer: unknown = await globalThis.desktopApi?.projectAPI?.listAll()
+  const all = isRecord(answer) ? answer.projects : answer
+  const projects: Record<string, unknown>[] = Array.isArray(all) ? all.filter(isRecord) : []
+  return projects.flatMap(({ projectType, path, name }) =>
+    projectType === 'graphic' && isText(path) && path ? [{ path, name: String(name ?? '') }] : [],
+  )
+}
+
+/** By its name, or by a part of it that no other has. */
+export function matchGraphicProject(projects: readonly GraphicProject[], name: unknown): GraphicProject {
+  const wanted = String(name).trim().toLowerCase()
+  const exact = projects.find((project) => project.name.toLowerCase() === wanted)
+  const alike = projects.filter((project) => project.name.toLowerCase().includes(wanted))
+  if (exact) return exact
+  if (alike.length === 1) return alike[0]!
+  const names = listed((alike.length > 0 ? alike : projects).map((project) => project.name))
+  return refuse(`no unique graphic named "${name}". Available: ${names}`)
+}
+
+export const insertGraphic: AgentTool = {
+  name: 'insert_graphic',
+  description:
+    'Insert one of the user\'s graphic projects (Grafiken) into the open timeline as ONE graphic clip (the whole graphic: cameras, text, effects), on a free "Grafik" video track above the main video and below the text. By default it fills the frame (fitted, not stretched). Afterwards it is an ordinary clip: move, scale, fade or trim it like any clip. Find it by name; call without a name to list the available graphics.',
+  input: {
+    name: {
+      type: 'string',
+      description: 'Name of the graphic project (case-insensitive; a unique partial match is enough).',
+    },
+    start: { type: 'number', description: 'Seconds on this timeline. Default: the playhead.' },
+    duration: {
+      type: 'number',
+      description: "Seconds on this timeline. Default: the graphic's own length.",
+    },
+    box: {
+      type: 'array',
+      items: { type: 'number' },
+      description:
+        '[left, top, right, bottom], fractions 0-1 of the frame: the graphic is fitted into this box. Default: the whole frame.',
+    },
+    posX: {
+      type: 'number',
+      description: 'Centre of the graphic in px from the frame centre (+ right). Overrides the box.',
+    },
+    posY: {
+      type: 'number',
+      description: 'Centre of the graphic in px from the frame centre (+ down). Overrides the box.',
+    },
+    scale: {
+      type: 'number',
+      description: "Percent; 100 = the graphic's own pixel size. Overrides the box.",
+    },
+  },
+  changes: true,
+  async run(project, { name, start: wanted, duration, box, ...place }) {
+    const projects = await listGraphicProjects()
+    if (projects.length === 0) refuse('the user has no graphic projects (Grafiken) yet')
+    if (!name) return { graphics: projects.map((graphic) => graphic.name) }
+    const graphic = matchGraphicProject(projects, name)
+    const saved = await loadSavedGraphic(graphic.path).catch((error: unknown) =>
+      refuse(`the graphic could not be read: ${messageOf(error)}`),
+    )
+    const state = project.state()
+    const start = isNumber(wanted) ? Math.max(0, wanted) : state.playheadPosition
+    const placed = ['posX', 'posY', 'scale'].filter((key) => isNumber(place[key]))
+    const { actions, clip } = insertGraphicClipActions(state, {
+      doc: graphicDocumentOfState(saved),
+      name: graphic.name,
+      start,
+      projectPath: graphic.path,
+      duration: isNumber(duration) && duration > 0 ? duration : undefined,
+      box: Array.isArray(box) && box.length === 4 && box.every(isNumber) ? box : null,
+      props: Object.fromEntries(placed.map((key) => [key, place[key]])),
+    })
+    if (!clip) return refuse(`the graphic "${graphic.name}" has no composition to insert`)
+    project.apply(actions)
+    const { posX, posY, scale } = clip.props ?? {}
+    return {
+      graphic: graphic.name,
+      start: clip.start,
+      duration: clip.duration,
+      clipId: clip.id,
+      clipIds: [clip.id],
+      props: { posX, posY, scale },
+    }
+  },
+}

@@ -1,0 +1,126 @@
+import type { EditorAction, OpenProject } from '@/common/editing'
+import { addShapeLayers } from '../../graphics/addShape'
+import { animateGraphicLayer, updateGraphicLayer } from '../../graphics/changeLayer'
+import { canvasOfState, timelineLength } from '../../graphics/list'
+import {
+  buildAddShapeActions,
+  buildAnimateShapeActions,
+  buildUpdateShapeActions,
+  type ShapeActions,
+} from '../../shapes'
+import type { AgentTool } from '../../types'
+import { refuse, withWarnings } from '../input'
+import { editGraphic, graphicContext, requireLayer, shapeClip } from './context'
+import { CANVAS_COORDS_NOTE, moves, numbers, shape, string } from './schema'
+
+/** In a film shapes are clips; what was refused is told beside what was done. */
+function editClips(project: OpenProject, { actions, errors }: ShapeActions, fields: Record<string, unknown>) {
+  if (actions.length === 0) refuse(errors.join(' ') || 'no shapes given')
+  project.apply(actions)
+  return { ...fields, ...withWarnings(errors) }
+}
+
+const addShapes: AgentTool = {
+  name: 'add_shapes',
+  description: `Draw one or more shapes, each on its own layer, optionally animated. ${CANVAS_COORDS_NOTE} Later shapes are drawn above earlier ones; text clips always stay above the shapes.`,
+  input: { shapes: { type: 'array', items: shape } },
+  required: ['shapes'],
+  changes: true,
+  run(project, { shapes = [] }) {
+    const graphic = graphicContext(project)
+    if (graphic)
+      return editGraphic(project, graphic, (runner, warnings) => {
+        const ids = addShapeLayers(runner, shapes, warnings)
+        if (ids.length === 0) refuse(warnings.join(' ') || 'no shapes given')
+        return { ids }
+      })
+    const state = project.state()
+    const made = buildAddShapeActions(shapes, {
+      canvas: canvasOfState(state),
+      fps: state.fps || 30,
+      docDuration: timelineLength(state),
+      tracks: state.tracks,
+    })
+    return editClips(project, made, { ids: made.clipIds })
+  },
+}
+
+const updateShape: AgentTool = {
+  name: 'update_shape',
+  description: `Change an existing shape: position/size (x, y, w, h), fill, stroke, opacity, rotation. Only the fields given change; a new size keeps the centre unless x/y are given. Colours cannot be animated — set them here. A property that is already animated gets a keyframe at the playhead instead of a new static value. ${CANVAS_COORDS_NOTE}`,
+  input: {
+    id: { type: 'string', description: 'Shape (layer) id from list_graphic.' },
+    ...numbers('x', 'y', 'w', 'h'),
+    fill: string,
+    stroke: { type: 'object', properties: { color: string, ...numbers('width') } },
+    ...numbers('opacity', 'rotation'),
+    roundness: { type: 'number', description: 'Rectangles: corner radius in px.' },
+  },
+  required: ['id'],
+  changes: true,
+  run(project, { id, ...patch }) {
+    const graphic = graphicContext(project)
+    if (graphic) {
+      requireLayer(project, graphic, id)
+      return editGraphic(project, graphic, (runner, warnings) => {
+        updateGraphicLayer(runner, id, patch, graphic.t, warnings)
+        return { id }
+      })
+    }
+    const { clip } = shapeClip(project, id)
+    const canvas = canvasOfState(project.state())
+    return editClips(project, buildUpdateShapeActions(clip, patch, { canvas }), { id })
+  },
+}
+
+const animateShape: AgentTool = {
+  name: 'animate_shape',
+  description:
+    'Add keyframe animations to an existing shape. Existing keyframes of other properties and times are kept.',
+  input: { id: string, animations: moves },
+  required: ['id', 'animations'],
+  changes: true,
+  run(project, { id, animations }) {
+    const graphic = graphicContext(project)
+    if (graphic) {
+      requireLayer(project, graphic, id)
+      return editGraphic(project, graphic, (runner, warnings) => {
+        animateGraphicLayer(runner, id, animations, warnings)
+        return { id }
+      })
+    }
+    const { clip } = shapeClip(project, id)
+    const state = project.state()
+    const options = { canvas: canvasOfState(state), fps: state.fps || 30 }
+    return editClips(project, buildAnimateShapeActions(clip, animations, options), { id })
+  },
+}
+
+const deleteShape: AgentTool = {
+  name: 'delete_shape',
+  description: 'Delete a shape (and its now-empty layer).',
+  input: { id: string },
+  required: ['id'],
+  changes: true,
+  run(project, { id }) {
+    const graphic = graphicContext(project)
+    if (graphic) {
+      requireLayer(project, graphic, id)
+      return editGraphic(project, graphic, (runner) => {
+        runner.run('layer.delete', { layerIds: [id] })
+        return { id }
+      })
+    }
+    const { clip, track } = shapeClip(project, id)
+    if (clip.type !== 'shape') refuse(`clip ${id} is a ${clip.type} clip, no shape — use delete_clip`)
+    if (clip.locked || track.locked) refuse(`shape ${id} is locked`)
+    const actions: EditorAction[] = [{ type: 'DELETE_CLIP', payload: { clipId: id, forceRipple: false } }]
+    // The main track belongs to the film, also when it is empty.
+    if (track.clips.length === 1 && !track.isMainTrack && track.id !== 't1')
+      actions.push({ type: 'DELETE_TRACK', payload: { trackId: track.id } })
+    project.apply(actions)
+    return { id }
+  },
+}
+
+export const shapeTools = [addShapes, updateShape, animateShape, deleteShape]
