@@ -1,0 +1,1 @@
+export { loadUserPresets, saveUserPresets } from './userPresets'
