@@ -1,0 +1,98 @@
+"""What the stages of one analysis share."""
+
+import copy
+
+from . import decode, media
+from .wire import Cancelled
+
+DETAIL_WIDTH = 1280
+
+
+class Context:
+    def __init__(self, params, facts, run, cancel, tell, stages):
+        self.params, self.media, self.run = params, facts, run
+        self.cancel, self.tell_host = cancel, tell
+        self.source, self.duration = params["source"], facts["duration_s"] or 0
+        self.due, self.stages, self.shots = list(stages), {}, []
+        self.sound_start = 0.0
+        video = facts.get("video")
+        if video:
+            self.fps = min(max(video["fps"], 1.0), 120.0)
+            self.detail_size = decode.fitted(media.upright_size(video), DETAIL_WIDTH)
+            self.shots = [{"index": 1, "start_s": 0.0, "end_s": self.duration}]
+
+    def check(self):
+        if self.cancel.is_set():
+            raise Cancelled
+
+    def is_due(self, name):
+        return name in self.due
+
+    def windows(self, name):
+        """The stretches that a stage looks at; the whole file where none are named."""
+        ranges = self.params.get("ranges")
+        if isinstance(ranges, dict):
+            ranges = ranges.get(name, ranges.get("*"))
+        found = [(max(0.0, float(a)), min(self.duration, float(b))) for a, b in ranges or []]
+        return sorted(window for window in found if window[1] > window[0]) or [(0.0, self.duration)]
+
+    def is_whole(self, name):
+        return self.windows(name) == [(0.0, self.duration)]
+
+    def every(self, stage):
+        """Seconds between the pictures that a stage looks at; 0 for all of them."""
+        asked = (self.params.get("sampleEvery_s") or {}).get(stage.id)
+        return float(asked or stage.every_s / (2 if self.params.get("preset") == "exhaustive" else 1))
+
+    def covers(self, name, time):
+        return any(begin <= time < end for begin, end in self.windows(name))
+
+    def tell(self, stage, status, progress, summary=""):
+        done = len(self.run["stagesCompleted"]) - 1
+        share = 0 if status == "done" else progress
+        overall = min(1.0, (done + share) / max(1, done + len(self.due)))
+        self.tell_host(stage=stage, status=status, progress=progress, summary=summary, overall=overall)
+
+    def keep(self, name, result, seconds):
+        """What a stage found counts as done, also when it found nothing."""
+        self.due.remove(name)
+        self.run["timings_s"][name] = seconds
+        self.run["stagesCompleted"].append(name)
+        self.run["stageCoverage"][name] = {"ranges": None if self.is_whole(name) else self.windows(name)}
+        if result is not None:
+            self.stages[name] = result
+        if name == "shots" and result and result["shots"]:
+            self.shots = result["shots"]
+        self.tell(name, "done", 1.0)
+
+    def fail(self, name, error, seconds):
+        self.due.remove(name)
+        self.run["timings_s"][name] = seconds
+        code = getattr(error, "code", None)
+        told = {"stage": name, "code": code if isinstance(code, str) else "EENGINE", "message": str(error)}
+        self.run["warnings"].append(told)
+        self.tell(name, "error", 1.0, str(error))
+
+    def shifted(self):
+        """The results, in the times of the longer video where the file was cut out of one."""
+        offset = float(self.params.get("timeOffset_s") or 0)
+        return move(copy.deepcopy(self.stages), offset) if offset else self.stages
+
+
+LISTS_OF_TIMES = {"beats", "downbeats", "onsets"}
+
+
+def move(value, offset):
+    if isinstance(value, list):
+        return [move(one, offset) for one in value]
+    if not isinstance(value, dict):
+        return value
+    moved = {}
+    for name, one in value.items():
+        if name in LISTS_OF_TIMES:
+            moved[name] = [time + offset for time in one]
+        elif name.endswith("_s") and name != "duration_s" and isinstance(one, (int, float)):
+            moved[name] = one + offset
+        else:
+            moved[name] = move(one, offset)
+    return moved

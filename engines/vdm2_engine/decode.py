@@ -1,0 +1,85 @@
+"""Pictures and sound of a file, read through FFmpeg as they are needed."""
+
+import subprocess
+import tempfile
+from contextlib import contextmanager
+
+import numpy as np
+
+from . import programs
+
+
+@contextmanager
+def piped(arguments):
+    """FFmpeg with its output at hand; it ends with the reader."""
+    with tempfile.TemporaryFile() as errors:
+        command = [programs.FFMPEG, "-v", "error", "-nostdin", *arguments, "pipe:1"]
+        process = subprocess.Popen(command, stdout=subprocess.PIPE, stderr=errors, bufsize=0)
+        try:
+            yield process.stdout
+        finally:
+            process.stdout.close()
+            process.kill()
+            process.wait()
+
+
+def read_whole(stream, size):
+    """Exactly so many bytes, or nothing at the end."""
+    buffer = bytearray(size)
+    view, got = memoryview(buffer), 0
+    while got < size:
+        count = stream.readinto(view[got:])
+        if not count:
+            return None
+        got += count
+    return buffer
+
+
+def even(value):
+    return max(2, int(round(value / 2)) * 2)
+
+
+def fitted(size, width):
+    """At most so wide, in even numbers; a smaller picture keeps its own size."""
+    if size[0] <= width:
+        return size
+    return width, even(size[1] * width / size[0])
+
+
+def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None):
+    """(time, picture) at a steady rate; times count from the start of the file."""
+    # A steady rate puts frames of an unsteady film at their true times.
+    steps = [f"fps={fps:.6f}:start_time=0:round=near", f"scale={size[0]}:{size[1]}:flags=area"]
+    shape = (size[1], size[0])
+    if crop:
+        left, top, right, bottom = crop
+        steps.append(f"crop={right - left}:{bottom - top}:{left}:{top}:exact=1")
+        shape = (bottom - top, right - left)
+    if not gray:
+        shape = (*shape, 3)
+    window = ["-ss", f"{start:.6f}"] if start > 0 else []
+    if length is not None:
+        window += ["-t", f"{length:.6f}"]
+    form = ["-f", "rawvideo", "-pix_fmt", "gray" if gray else "bgr24"]
+    inputs = [*window, "-i", source, "-map", "0:V:0", "-vf", ",".join(steps)]
+    with piped([*inputs, *form]) as stream:
+        index = 0
+        while (data := read_whole(stream, int(np.prod(shape)))) is not None:
+            yield start + index / fps, np.frombuffer(data, np.uint8).reshape(shape)
+            index += 1
+
+
+def samples(source, rate, start=0.0, length=None):
+    """The sound as one channel of numbers from -1 to 1, in pieces of ten seconds."""
+    window = ["-ss", f"{start:.6f}"] if start > 0 else []
+    if length is not None:
+        window += ["-t", f"{length:.6f}"]
+    # Sound that begins late or has gaps keeps its time.
+    steps = ["-map", "0:a:0", "-af", "aresample=async=1:first_pts=0", "-ac", "1", "-ar", str(rate)]
+    with piped([*window, "-i", source, *steps, "-f", "f32le"]) as stream:
+        rest = b""
+        while piece := stream.read(rate * 40):
+            piece = rest + piece
+            whole = len(piece) // 4 * 4
+            rest = piece[whole:]
+            yield np.frombuffer(piece[:whole], np.float32)

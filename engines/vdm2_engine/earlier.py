@@ -1,0 +1,28 @@
+"""What an earlier analysis of the same file has found need not be found again."""
+
+import json
+
+from . import VERSION
+from .wire import log
+
+
+def reusable(context, path, digest):
+    """Takes over the stages of an earlier record that cover what is asked for now."""
+    if not path:
+        return
+    try:
+        with open(path, encoding="utf-8") as file:
+            base = json.load(file)
+    except (OSError, ValueError) as error:
+        return log(f"[vdm2] the earlier record is of no use: {error}")
+    if base.get("source", {}).get("sha256") != digest or base.get("vdm2Version") != VERSION:
+        return
+    if context.params.get("timeOffset_s") or context.params.get("sampleEvery_s"):
+        return
+    run, stages = base.get("run", {}), base.get("stages", {})
+    for name in list(context.due):
+        coverage = run.get("stageCoverage", {}).get(name, {})
+        is_covered = "ranges" in coverage and coverage["ranges"] in (None, [list(one) for one in context.windows(name)])
+        if name in run.get("stagesCompleted", []) and is_covered:
+            context.keep(name, stages.get(name), 0.0)
+            context.run["reusedStages"].append(name)

@@ -1,0 +1,31 @@
+"""The programs that the engine starts, and what can be said about them."""
+
+import os
+import re
+import shutil
+import subprocess
+
+FFMPEG = os.environ.get("VDM2_FFMPEG") or "ffmpeg"
+FFPROBE = os.environ.get("VDM2_FFPROBE") or "ffprobe"
+TESSERACT = os.environ.get("VDM2_TESSERACT") or "tesseract"
+
+_versions = {}
+
+
+def version_of(program):
+    if program not in _versions:
+        try:
+            text = subprocess.run([program, "-version"], capture_output=True, text=True, timeout=20).stdout
+            _versions[program] = re.sub(r"^\S+ version ", "", text.split("\n")[0]).split(" Copyright")[0]
+        except (OSError, subprocess.SubprocessError):
+            _versions[program] = None
+    return _versions[program]
+
+
+def tesseract_languages():
+    """The languages that writing can be read in, German first; empty without the program."""
+    if not shutil.which(TESSERACT):
+        return []
+    listed = subprocess.run([TESSERACT, "--list-langs"], capture_output=True, text=True, timeout=20)
+    found = set((listed.stdout + listed.stderr).split())
+    return [language for language in ("deu", "eng") if language in found]

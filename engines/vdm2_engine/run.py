@@ -1,0 +1,111 @@
+"""One analysis: which stages run, in which order, and what becomes of their results."""
+
+import json
+import os
+import platform
+import threading
+import time
+from datetime import datetime, timezone
+
+import cv2
+
+from . import RECORD_VERSION, VERSION, media, programs
+from .context import Context
+from .earlier import reusable
+from .stages import PRESETS, STAGES, WITHOUT_MODEL, missing_for
+from .sweeps import SWEEPS, run_scene
+from .wire import Cancelled, EngineError, log, plain
+
+LABELS = {"probe": "Media facts", **{stage.id: stage.label for stage in STAGES}}
+
+
+def planned(params):
+    """Ids of the stages to run, and of those that were asked for and can't."""
+    preset = params.get("preset") or "balanced"
+    if preset not in PRESETS:
+        raise EngineError(f'unknown preset "{preset}"', "EPARAM")
+    only, skip = params.get("only"), set(params.get("skip") or [])
+    known = [stage.id for stage in STAGES]
+    wanted = only if only else [*PRESETS[preset], *missing_for(preset, bool(params.get("script")))]
+    run = [name for name in known if name in wanted and name not in skip]
+    cannot = [name for name in wanted if name in WITHOUT_MODEL and name not in skip]
+    return run, cannot
+
+
+def analyze(params, cancel, tell):
+    began = time.monotonic()
+    source, folder = params.get("source"), params.get("outDir")
+    if not source or not folder:
+        raise EngineError("analyze needs source and outDir", "EPARAM")
+    facts = media.probe(source)
+    stages, cannot = planned(params)
+    run = {
+        "cancelled": False,
+        "stagesPlanned": ["probe", *stages, *cannot],
+        "stagesCompleted": ["probe"],
+        "reusedStages": [],
+        "warnings": [
+            {"stage": name, "code": "ENOMODEL", "message": f"it needs {WITHOUT_MODEL[name][1]}, which is not installed"}
+            for name in cannot
+        ],
+        "timings_s": {"probe": time.monotonic() - began},
+        "stageLabels": LABELS,
+        "stageCoverage": {},
+    }
+    context = Context(params, facts, run, cancel, tell, stages)
+    context.stages["probe"] = {"duration_s": facts["duration_s"]}
+    digest = None
+    try:
+        digest = params.get("contentHash") or media.digest(source, cancel)
+        reusable(context, params.get("baseRecord"), digest)
+        for reads, sweep in SWEEPS.items():
+            sweep(context, [stage for stage in STAGES if stage.reads == reads and context.is_due(stage.id)])
+        if context.is_due("scene"):
+            run_scene(context)
+    except Cancelled:
+        run["cancelled"] = True
+    run["elapsed_s"] = time.monotonic() - began
+    record = {
+        "recordVersion": RECORD_VERSION,
+        "vdm2Version": VERSION,
+        "createdAt": datetime.now(timezone.utc).isoformat(timespec="seconds"),
+        "source": {"filename": os.path.basename(source), "path": source, "sha256": digest},
+        "media": facts,
+        "options": {"preset": params.get("preset") or "balanced"},
+        "run": {**run, **environment()},
+        "stages": context.shifted(),
+    }
+    path = write(folder, record)
+    log(f"[vdm2] {source}: {run['elapsed_s']:.1f} s, {', '.join(run['stagesCompleted'])}")
+    summary = {"elapsed_s": run["elapsed_s"], "stages": run["stagesCompleted"]}
+    return {
+        "jsonPath": path,
+        "outDir": folder,
+        "summary": summary,
+        "cancelled": run["cancelled"],
+        "warnings": run["warnings"],
+    }
+
+
+def environment():
+    versions = {name: programs.version_of(getattr(programs, name.upper())) for name in ("ffmpeg", "ffprobe")}
+    return {
+        "engine": {"python": platform.python_version(), "platform": platform.platform(), "onnx": {"device": "CPU"}},
+        "tools": {**versions, "opencv": cv2.__version__},
+        "models": [],
+    }
+
+
+def write(folder, record):
+    """The whole record or none: it is written beside and renamed."""
+    os.makedirs(folder, exist_ok=True)
+    path = os.path.join(folder, "vdm2.json")
+    beside = f"{path}.{os.getpid()}.{threading.get_ident()}.part"
+    try:
+        with open(beside, "w", encoding="utf-8") as file:
+            json.dump(plain(record), file, ensure_ascii=False, separators=(",", ":"))
+        os.replace(beside, path)
+    finally:
+        if os.path.exists(beside):
+            os.remove(beside)
+    return path

@@ -1,0 +1,89 @@
+"""What is written in the picture, and from when to when."""
+
+import difflib
+import os
+from concurrent.futures import ThreadPoolExecutor
+
+import cv2
+import numpy as np
+
+from .. import programs
+from ..events import Timeline, moments
+from ..faces import overlap
+from ..reading import read
+from ..wire import EngineError
+
+READERS = max(1, min(4, (os.cpu_count() or 2) // 2))
+SMALL = (320, 180)
+
+
+def alike(first, second):
+    return difflib.SequenceMatcher(None, first.casefold(), second.casefold()).ratio()
+
+
+def is_same(first, second):
+    likeness = alike(first["text"], second["text"])
+    return likeness > 0.75 and (overlap(first["bbox"], second["bbox"]) > 0.3 or len(first["text"]) > 5)
+
+
+class Ocr:
+    def __init__(self, context):
+        self.languages = programs.tesseract_languages()
+        if not self.languages:
+            raise EngineError("Tesseract with its German data is missing (Debian: tesseract-ocr-deu)", "EMISSING")
+        self.size = context.detail_size
+        self.cancel = context.cancel
+        self.pool = ThreadPoolExecutor(READERS)
+        self.readings = []
+        self.last = None
+
+    def feed(self, time, picture):
+        small = cv2.resize(cv2.cvtColor(picture, cv2.COLOR_BGR2GRAY), SMALL, interpolation=cv2.INTER_AREA)
+        change = None if self.last is None else cv2.absdiff(small, self.last)
+        # The same picture says the same.
+        if change is not None and change.mean() < 1 and np.count_nonzero(change > 24) < 12:
+            self.readings.append((time, self.readings[-1][1]))
+            return
+        self.last = small
+        # A reader behind must not pile up pictures.
+        if len(self.readings) >= READERS * 2:
+            self.readings[-READERS * 2][1].result()
+        self.readings.append((time, self.pool.submit(self.read, picture)))
+
+    def read(self, picture):
+        return [] if self.cancel.is_set() else read(picture, self.languages)
+
+    def finish(self, context):
+        written = Timeline(is_same)
+        frames = []
+        for time, reading in self.readings:
+            context.check()
+            lines = reading.result()
+            written.add(time, lines)
+            frames.append({"time_s": time, "lines": len(lines)})
+        events = [self.describe(context, event) for event in written.finish()]
+        return {
+            "events": events,
+            "unique_text": list(dict.fromkeys(event["text"] for event in events)),
+            "per_frame": frames,
+            "sample_width": self.size[0],
+        }
+
+    def describe(self, context, event):
+        context.check()
+        texts = [one["text"] for one in event["things"]]
+        surest = max(event["things"], key=lambda one: (texts.count(one["text"]), one["confidence"]))
+        start, end = moments(context, self.size, event, event["things"][0]["bbox"])
+        return {
+            "start_s": start,
+            "end_s": end,
+            "text": surest["text"],
+            "alternates": [text for text in dict.fromkeys(texts) if text != surest["text"]],
+            "bbox": surest["bbox"],
+            "confidence": surest["confidence"],
+            "engine": "tesseract",
+            "frames": len(texts),
+        }
+
+    def close(self):
+        self.pool.shutdown(wait=False, cancel_futures=True)

@@ -1,0 +1,67 @@
+"""How sharp and how well lit the pictures are, measured without a model."""
+
+import cv2
+import numpy as np
+
+# A picture with this much detail counts as sharp.
+SHARP = 0.004
+WORST = 10
+
+
+def sharpness(gray):
+    """Strength of the finest details, whatever the light: 0 for a plain or blurred picture."""
+    light = gray.astype(np.float32) / 255
+    return float(cv2.Laplacian(light, cv2.CV_32F).var()) / max(float(light.std()) * 4, 0.2)
+
+
+def judge(sharp, gray):
+    flags = []
+    light = float(gray.mean()) / 255
+    burnt = float(np.mean(gray > 250))
+    if sharp < SHARP / 8:
+        flags.append("blurry")
+    if light < 0.08:
+        flags.append("dark")
+    if burnt > 0.3:
+        flags.append("overexposed")
+    focus = min(1.0, (sharp / SHARP) ** 0.5)
+    exposure = 1 - 0.5 * ("dark" in flags) - 0.5 * ("overexposed" in flags)
+    return focus * exposure, flags, light
+
+
+class Quality:
+    def __init__(self, context):
+        self.frames = []
+
+    def feed(self, time, picture):
+        gray = cv2.cvtColor(picture, cv2.COLOR_BGR2GRAY)
+        sharp = sharpness(gray)
+        score, flags, light = judge(sharp, gray)
+        self.frames.append(
+            {"time_s": time, "score": score, "sharpness": sharp, "brightness": light, "flags": flags}
+        )
+
+    def finish(self, context):
+        if not self.frames:
+            return None
+        mean = lambda name, frames: float(np.mean([one[name] for one in frames]))
+        per_shot = []
+        for shot in context.shots:
+            inside = [one for one in self.frames if shot["start_s"] <= one["time_s"] < shot["end_s"]]
+            if inside:
+                shot["quality"] = mean("score", inside)
+                per_shot.append(
+                    {"shot": shot["index"], "sharpness": mean("sharpness", inside), "frames": len(inside)}
+                )
+        overall = mean("score", self.frames)
+        worst = sorted((one for one in self.frames if one["flags"]), key=lambda one: one["score"])[:WORST]
+        return {
+            "metrics": [],
+            "per_frame": self.frames,
+            "sharpness_mean": mean("sharpness", self.frames),
+            "brightness_mean": mean("brightness", self.frames),
+            "overall": overall,
+            "verdict": "good" if overall > 0.7 else "fair" if overall > 0.4 else "poor",
+            "per_shot": per_shot,
+            "worst_frames": [{name: one[name] for name in ("time_s", "score", "flags")} for one in worst],
+        }

@@ -1,0 +1,160 @@
+"""One reading of the file feeds every stage that looks at the same thing."""
+
+import time
+import traceback
+
+from . import decode
+from .stages import scene
+from .stages.music import RATE
+from .wire import Cancelled, log
+
+SMALL_WIDTH = 320
+TELL_S = 0.5
+
+
+class Feed:
+    """A stage while it is fed, with the time it takes; one that fails leaves the others alone."""
+
+    def __init__(self, context, stage):
+        self.context, self.stage, self.seconds, self.told = context, stage, 0.0, 0.0
+        self.collector = None
+        self.next = 0.0
+        self.every = context.every(stage)
+        self.attempt(lambda: setattr(self, "collector", stage.make(context)))
+
+    @property
+    def is_alive(self):
+        return self.collector is not None
+
+    def attempt(self, work):
+        began = time.monotonic()
+        try:
+            return work()
+        except Cancelled:
+            raise
+        except Exception as error:
+            log(traceback.format_exc())
+            self.close()
+            self.context.fail(self.stage.id, error, self.seconds)
+        finally:
+            self.seconds += time.monotonic() - began
+
+    def give(self, moment, *picture):
+        if moment is not None:
+            if not self.context.covers(self.stage.id, moment) or moment + 1e-3 < self.next:
+                return
+            self.next = moment + self.every if self.every else 0.0
+            picture = (moment, *picture)
+        self.attempt(lambda: self.collector.feed(*picture))
+        if time.monotonic() - self.told > TELL_S:
+            self.told = time.monotonic()
+            done = (moment or 0) / max(self.context.duration, 1e-3)
+            self.context.tell(self.stage.id, "running", min(1.0, done))
+
+    def finish(self):
+        failed = object()
+        result = failed
+
+        def work():
+            nonlocal result
+            result = self.collector.finish(self.context)
+
+        self.attempt(work)
+        if result is not failed:
+            self.close()
+            self.context.keep(self.stage.id, result, self.seconds)
+
+    def close(self):
+        if hasattr(self.collector, "close"):
+            self.collector.close()
+        self.collector = None
+
+
+def fed(context, stages, shown):
+    """Gives every picture to each stage, then lets them come to their results in order."""
+    feeds = [Feed(context, stage) for stage in stages]
+    try:
+        if any(feed.is_alive for feed in feeds):
+            for moment, *picture in shown:
+                context.check()
+                for feed in feeds:
+                    if feed.is_alive:
+                        feed.give(moment, *picture)
+        for feed in feeds:
+            context.check()
+            if feed.is_alive:
+                feed.finish()
+    finally:
+        for feed in feeds:
+            feed.close()
+
+
+def hull(context, stages):
+    """The shortest stretch with everything that any of the stages looks at."""
+    windows = [window for stage in stages for window in context.windows(stage.id)]
+    return min(begin for begin, _ in windows), max(end for _, end in windows)
+
+
+def sound(context, stages):
+    if not stages:
+        return
+    if not context.media["has_audio"]:
+        return drop(context, stages)
+    begin, end = hull(context, stages)
+    context.sound_start = begin
+    length = None if end >= context.duration else end - begin
+    fed(context, stages, ((None, piece) for piece in decode.samples(context.source, RATE, begin, length)))
+
+
+def pictures(context, stages):
+    watch(context, stages, lambda size: decode.fitted(size, SMALL_WIDTH), context_fps)
+
+
+def details(context, stages):
+    watch(context, stages, lambda size: size, detail_fps)
+
+
+def context_fps(context, stages):
+    return context.fps
+
+
+def detail_fps(context, stages):
+    return min(context.fps, max(1 / context.every(stage) for stage in stages))
+
+
+def watch(context, stages, size, fps):
+    if not stages:
+        return
+    if not context.media["has_video"]:
+        return drop(context, stages)
+    begin, end = hull(context, stages)
+    length = None if end >= context.duration else end - begin
+    rate = fps(context, stages)
+    fed(context, stages, decode.frames(context.source, size(context.detail_size), rate, begin, length))
+
+
+def drop(context, stages):
+    """A film without sound has no rhythm: nothing failed, and nothing was found."""
+    for stage in stages:
+        context.keep(stage.id, None, 0.0)
+
+
+def run_scene(context):
+    began = time.monotonic()
+    if not context.media["has_video"]:
+        return context.keep("scene", None, 0.0)
+    shots = [shot for shot in context.shots if context.covers("scene", shot["start_s"])]
+    every = context.params.get("sceneEvery")
+    if isinstance(every, int) and every > 1:
+        shots = shots[::every]
+    try:
+        result = scene.describe(context, shots)
+    except Cancelled:
+        raise
+    except Exception as error:
+        log(traceback.format_exc())
+        return context.fail("scene", error, time.monotonic() - began)
+    context.keep("scene", result, time.monotonic() - began)
+
+
+SWEEPS = {"sound": sound, "pictures": pictures, "details": details}
