@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, rename } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
-import { failed, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
+import { failed, isEqualOrUnder, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
 import { checkLock, isOwnLock } from './lock'
 import { changeManifest, loadManifest } from './manifestFile'
@@ -17,9 +17,29 @@ const NAME_TAKEN = 'Ein Ordner oder Projekt mit diesem Namen existiert bereits'
 
 export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
 
-/** Whether an entry of the root or of a Project Folder can be a project at all. */
-export const isCandidate = (entry: { name: string; isDirectory(): boolean }) =>
-  entry.isDirectory() && !entry.name.startsWith('.') && !entry.name.includes('__pending_delete_')
+/** A project may lie on another disk, behind a link; what leads back into the root is listed there. */
+async function leadsElsewhere(path: string): Promise<boolean> {
+  const [real, root] = await Promise.all([realpath(path), realpath(getBasePath())]).catch(() => ['', ''])
+  if (!real || isEqualOrUnder(real, root) || isEqualOrUnder(root, real)) return false
+  return (await stat(real)).isDirectory()
+}
+
+/** The folders in the root or in a Project Folder that can be projects at all. */
+export async function candidatesIn(folder: string): Promise<string[]> {
+  const entries = (await readdir(folder, { withFileTypes: true })).filter(
+    ({ name }) => !name.startsWith('.') && !name.includes('__pending_delete_'),
+  )
+  const fits = await Promise.all(
+    entries.map((entry) =>
+      entry.isSymbolicLink() ? leadsElsewhere(join(folder, entry.name)) : entry.isDirectory(),
+    ),
+  )
+  return entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
+}
+
+const isNoAssetsFolder = (path: string) => basename(path) !== DETAILS_ASSETS_DIR
+export const projectsIn = async (projectFolder: string) =>
+  (await candidatesIn(projectFolder).catch(() => [])).filter(isNoAssetsFolder)
 
 export async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
   const name = basename(path)
@@ -62,19 +82,15 @@ export async function createFolder(
 export async function listFolders(): Promise<{ success: true; folders: ListedProjectFolder[] }> {
   const root = await openRoot()
   const folders: ListedProjectFolder[] = []
-  for (const entry of await readdir(root, { withFileTypes: true })) {
-    const path = join(root, entry.name)
-    if (!isCandidate(entry) || !(await isProjectFolder(path))) continue
-    const inside = await readdir(path, { withFileTypes: true }).catch(() => [])
+  for (const path of await candidatesIn(root)) {
+    if (!(await isProjectFolder(path))) continue
     const projects = await Promise.all(
-      inside
-        .filter((child) => isCandidate(child) && child.name !== DETAILS_ASSETS_DIR)
-        .map((child) => pathExists(manifestPath(join(path, child.name)))),
+      (await projectsIn(path)).map((project) => pathExists(manifestPath(project))),
     )
     folders.push({
       ...(await readFolderMarker(path)),
       projectCount: projects.filter(Boolean).length,
-      hasDetails: inside.some(({ name }) => name === 'project_details.json'),
+      hasDetails: await pathExists(join(path, 'project_details.json')),
     })
   }
   const newestFirst = (a: ProjectFolderRecord, b: ProjectFolderRecord) => {

@@ -30,8 +30,8 @@ export async function importAsset(
   source: string,
   mode: ImportMode = 'copy',
   facts: AssetFacts = {},
+  uuid: string = randomUUID(),
 ): Promise<ImportAnswer> {
-  const uuid = randomUUID()
   console.log(`[AssetRegistry] Importing asset: ${source} (mode: ${mode})`)
   const type = determineAssetType(source)
   if (type === 'unknown') return unreadable('Unbekannter Dateityp')

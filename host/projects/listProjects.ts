@@ -1,4 +1,3 @@
-import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { formatBytes, isRecord } from '@/common/basics'
 import {
@@ -11,16 +10,8 @@ import {
 import { codeOf, failed, messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
 import { loadIndex } from './assetIndex'
 import { separateCopies } from './copies'
-import { isCandidate, isProjectFolder, readFolderMarker } from './folders'
-import {
-  COVER,
-  DELETED_MARKER,
-  DETAILS_ASSETS_DIR,
-  FIRST_FRAME_COVER,
-  manifestPath,
-  ORIGIN_SIDECAR,
-  ownFile,
-} from './layout'
+import { candidatesIn, isProjectFolder, projectsIn, readFolderMarker } from './folders'
+import { COVER, DELETED_MARKER, FIRST_FRAME_COVER, manifestPath, ORIGIN_SIDECAR, ownFile } from './layout'
 import { changeManifest, loadManifest } from './manifestFile'
 import { mendManifest } from './mendManifest'
 import { readProjectDuration } from './openProject'
@@ -32,16 +23,13 @@ export async function listAllProjects(): Promise<
   console.log('[ProjectManager] Listing all projects...')
   try {
     const root = await openRoot()
-    const paths = (await readdir(root, { withFileTypes: true }))
-      .filter(isCandidate)
-      .map(({ name }) => join(root, name))
+    const paths = await candidatesIn(root)
     const areFolders = await Promise.all(paths.map(isProjectFolder))
     const found = await Promise.all(paths.filter((_, i) => !areFolders[i]).map((path) => probeEntry(path)))
     for (const path of paths.filter((_, i) => areFolders[i])) {
       const folder = await readFolderMarker(path)
-      const inside = await readdir(path, { withFileTypes: true }).catch(() => [])
-      const projects = inside.filter((entry) => isCandidate(entry) && entry.name !== DETAILS_ASSETS_DIR)
-      found.push(...(await Promise.all(projects.map(({ name }) => probeEntry(join(path, name), folder)))))
+      const projects = await projectsIn(path)
+      found.push(...(await Promise.all(projects.map((project) => probeEntry(project, folder)))))
     }
     const projects = await separateCopies(found.filter((entry) => entry !== null))
     console.log(`[ProjectManager] Found ${projects.length} projects`)

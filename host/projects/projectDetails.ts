@@ -76,6 +76,8 @@ function pictureName(sourcePath: string, name?: string): string {
   return (clean || 'bild') + (extname(sourcePath).toLowerCase() || '.png')
 }
 
+const isSame = async (one: string, other: string) => (await readFile(one)).equals(await readFile(other))
+
 /** Copies a picture into the folder, so that the details stay whole without the project it came from. */
 export async function addAsset(folderPath: string, sourcePath: string, name?: string) {
   const folder = await checkFolder(folderPath)
@@ -84,6 +86,8 @@ export async function addAsset(folderPath: string, sourcePath: string, name?: st
   await mkdir(dirname(absolutePath), { recursive: true })
   const source = await stat(sourcePath)
   const target = await stat(absolutePath).catch(() => null)
-  if (target?.size !== source.size) await copyFile(sourcePath, absolutePath)
+  // Two pictures can have one size.
+  const isThere = target?.size === source.size && (await isSame(sourcePath, absolutePath))
+  if (!isThere) await copyFile(sourcePath, absolutePath)
   return { success: true as const, relativePath, absolutePath }
 }

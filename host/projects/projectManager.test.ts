@@ -88,6 +88,18 @@ test('the list shows projects and those in folders, but nothing deleted', async 
   })
 })
 
+test('a project behind a link is listed once, and deleting it spares what lies there', async () => {
+  const [here, elsewhere] = [await create('Film'), join(place.root, '../Platte')]
+  await rename(here, elsewhere)
+  await symlink(elsewhere, here)
+  const other = await create('Anderer')
+  await symlink(other, join(place.root, 'Verweis'))
+  await symlink(place.root, join(place.root, 'Kreis'))
+  expect((await listAllProjects()).projects.map(({ path }) => path).sort()).toEqual([other, here].sort())
+  expect(await deleteProject(here)).toEqual({ success: true })
+  expect(await readdir(elsewhere)).toContain('project.json')
+})
+
 test('a broken manifest comes back from its backup, or from what else there is', async () => {
   const path = await create('Film')
   await setProjectName(path, 'Mein Film')

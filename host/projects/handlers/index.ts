@@ -1,6 +1,7 @@
 import { connectAssetIndex } from '@/host/media'
 import * as assetRegistry from '../assetRegistry'
 import { registerAssetHandlers } from './assets'
+import { registerCareHandlers } from './care'
 import { registerDetailsHandlers } from './details'
 import { registerFolderHandlers } from './folders'
 import { registerOlderListing } from './olderListing'
@@ -15,5 +16,6 @@ export function registerProjectHandlers() {
   registerDetailsHandlers()
   registerAssetHandlers()
   registerTimelineHandlers()
+  registerCareHandlers()
   registerOlderListing()
 }

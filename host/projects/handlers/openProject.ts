@@ -1,9 +1,10 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isPlainFileName, tellHost } from '@/host/ground'
+import { isPlainFileName, messageOf, tellHost } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
+import { deleteLocalManifest } from '../cloudManifests'
 import { createProject, deleteProject, listAllProjects, openProject } from '../projectManager'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../session'
 import { keepLastState } from '../timelineManager'
@@ -49,7 +50,14 @@ export function registerOpenProjectHandlers() {
     console.log('[IPC] Delete result:', answer)
     if (!answer.success) return answer
     if (isCurrentProject(projectPath)) await setCurrentProject(null)
-    if (isPlainFileName(options?.projectId)) await forgetCloudCopy(options.projectId)
+    if (isPlainFileName(options?.projectId)) {
+      try {
+        deleteLocalManifest(options.projectId)
+      } catch (error) {
+        console.warn('[IPC] deleteLocalManifest failed:', messageOf(error))
+      }
+      await forgetCloudCopy(options.projectId)
+    }
     return answer
   })
 }
