@@ -131,7 +131,8 @@ describe('a mix', () => {
       'is brought to a loudness',
       () => mixOf([track([clip()])], { loudnessTarget: { targetLUFS: -20, truePeakLimit: -1 } }),
       [1],
-      [10 ** ((-20 + 0.691) / 20) / TONE],
+      // Both sides count.
+      [10 ** ((-20 + 0.691) / 20) / Math.SQRT2 / TONE],
     ],
     [
       'plays generated tones',
@@ -149,6 +150,7 @@ describe('a mix', () => {
     ['its sides swapped', { channelFill: { enabled: true, mode: 'swap' } }, 0, 1],
     ['one side on both', { channelFill: { enabled: true, mode: 'mono-left' } }, 1, 1],
     ['both sides mixed', { channelFill: { enabled: true } }, 0.5, 0.5],
+    ['its pitch raised and its sides kept', { pitchShift: { enabled: true, semitones: 7 } }, 1, 0],
     ['its treble cut', { bassTreble: { enabled: true, treble: -24 } }, 0.99, 0],
     [
       'its own frequency raised',

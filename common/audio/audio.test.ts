@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import type { ClipAudio, TimelineClip } from '@/common/project'
 import {
-  applyGain,
+  type AudioBand,
+  analyzeAudioBands,
+  audioKeyframes,
   audioSpanCacheKey,
   clipAudioSourceSpan,
   clipCarriesAudio,
@@ -10,7 +12,6 @@ import {
   clipPanAt,
   decodeWavToAudioBuffer,
   isTrackAudible,
-  ProgrammeLoudness,
   speechSpansOf,
   toPcm16,
   trackGain,
@@ -148,28 +149,32 @@ test('a range plays only its part of a clip, at the speed of the clip', () => {
   expect(audioSpanCacheKey('m1', 4, 1.5)).toBe('m1|4.000|0.000')
 })
 
-describe('bringing a programme to a loudness', () => {
-  const sine = (amplitude: number) => {
-    const samples = Float32Array.from(
-      { length: 96_000 },
-      (_, i) => amplitude * Math.sin((2 * Math.PI * 1000 * i) / 48_000),
-    )
-    return [samples, samples.slice()]
-  }
-  const peakAfter = (channels: Float32Array[], target: { targetLUFS: number; truePeakLimit?: number }) => {
-    const loudness = new ProgrammeLoudness(48_000)
-    loudness.push(channels.map((samples) => samples.subarray(0, 30_000)))
-    loudness.push(channels.map((samples) => samples.subarray(30_000)))
-    applyGain(channels, loudness.gainTo(target), target.truePeakLimit)
-    return Math.max(...channels.map((samples) => samples.reduce((most, value) => Math.max(most, value), 0)))
-  }
-  test.each([
-    ['louder', 0.0316, { targetLUFS: -14 }, 0.306],
-    ['never above its limit', 0.5, { targetLUFS: 0, truePeakLimit: -1 }, 0.891],
-    ['silence stays silent', 0, { targetLUFS: -14 }, 0],
-    ['what is below every gate stays as it is', 0.0001, { targetLUFS: -14 }, 0.0001],
-  ])('%s', (_, amplitude, target, peak) => {
-    expect(peakAfter(sine(amplitude), target)).toBeCloseTo(peak, 3)
+describe('the notes of a sound', () => {
+  const tone = (hertz: number, amplitude = 0.5) =>
+    Float32Array.from({ length: 48_000 }, (_, i) => amplitude * Math.sin((2 * Math.PI * hertz * i) / 48_000))
+  test.each<[string, number, AudioBand]>([
+    ['low', 100, 'bass'],
+    ['middle', 1000, 'mid'],
+    ['high', 8000, 'treble'],
+  ])('%s ones are told apart', async (_, hertz, loudest) => {
+    const bands = await analyzeAudioBands(tone(hertz), 48_000, 25)
+    expect(bands.frameCount).toBe(25)
+    expect(bands.amplitude[12]).toBe(1)
+    const levels = (['bass', 'mid', 'treble'] as const).map((band) => [bands[band][12]!, band] as const)
+    expect(levels.sort(([a], [b]) => b - a)[0]![1]).toBe(loudest)
+  })
+
+  test('become keyframes only where they change', async () => {
+    const { bass } = await analyzeAudioBands(new Float32Array(48_000), 48_000, 25)
+    expect(audioKeyframes(bass, 25, 10, 90)).toEqual([
+      { id: 'kf_audio_0', time: 0, value: 10, easing: 'linear' },
+    ])
+    const levels = Float32Array.of(0, 0.01, 0.5, 0.51, 1)
+    expect(audioKeyframes(levels, 25, 100, 0).map(({ time, value }) => [time, value])).toEqual([
+      [0, 100],
+      [0.08, 50],
+      [0.16, 0],
+    ])
   })
 })
 

@@ -1,3 +1,4 @@
+import type { LoudnessTarget } from './audio'
 import type { CanvasSettings } from './canvas'
 import type { FilmField } from './fields'
 import type { MediaItem } from './media'
@@ -11,6 +12,8 @@ export interface ExportEditorState extends Partial<Pick<EditorState, FilmField>>
   fps: number
   proxyMode: 'full'
   duration: number
+  /** Only for films that are brought to it. */
+  loudnessTarget?: LoudnessTarget
 }
 
 export type ExportMedia = Pick<

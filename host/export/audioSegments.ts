@@ -37,7 +37,7 @@ export function localFileOf(clip: TimelineClip, media?: PlannedMedia): string | 
 }
 
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
-const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`, '-rematrix_maxval', '100']
+const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]
 
 export const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
 import { exportedState } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
 import { formatTimecode } from '@/common/time'
@@ -65,12 +66,14 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       },
       captions: captionExportOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
+      loudness: { ...DEFAULT_LOUDNESS_TARGET, ...state.loudnessTarget },
     }
   })
   const { canvas } = project
   const [typedName, setTypedName] = useState(project.name)
   const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas))
   const [withHardware, setWithHardware] = useState(true)
+  const [matchLoudness, setMatchLoudness] = useState(false)
   const [withCaptions, setWithCaptions] = useState(project.captions !== null)
 
   const preset = findExportPreset(settings.presetId)
@@ -101,6 +104,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       canvas,
       size,
       preferHardware: Boolean(hardware) && withHardware,
+      matchLoudness,
       captions: withCaptions ? captionFormat : null,
     })
   }
@@ -221,6 +225,17 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
           onChange={setWithHardware}
         />
       )}
+      <Toggle
+        label={
+          <>
+            Ton auf das Lautheitsziel bringen{' '}
+            <span className="text-muted">({project.loudness.targetLUFS} LUFS, im Mixer einstellbar)</span>
+          </>
+        }
+        checked={matchLoudness}
+        disabled={isBusy}
+        onChange={setMatchLoudness}
+      />
       {project.hasTexts && (
         <Toggle
           label={`Untertitel als ${captionFormat.toUpperCase()}-Datei neben dem Video speichern`}

@@ -18,6 +18,8 @@ export interface FilmOrder {
   canvas: Size
   size: Size
   preferHardware: boolean
+  /** Brings the sound to the project's loudness; else the film sounds like the preview. */
+  matchLoudness?: boolean
   /** The captions' file beside the film, if any. */
   captions: CaptionFormat | null
   signal: AbortSignal
@@ -92,6 +94,8 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
     fps: settings.fps,
     canvasSettings: { ...state.canvasSettings, ...canvas, fps: settings.fps },
   })
+
+  if (order.matchLoudness) payload.editorState.loudnessTarget = state.loudnessTarget
 
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
   const path = await askSavePath('Video exportieren nach...', baseName, extension, 'Video')

@@ -1,4 +1,4 @@
-import { applyGain, ProgrammeLoudness } from '@/common/audio'
+import { applyGain, LoudnessMeter, loudnessGainOffset } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import type { Composition, LoudnessTarget, TimelineTrack, TrackControls } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
@@ -109,11 +109,12 @@ export class Mixer {
   async *mix(): AsyncGenerator<Stereo> {
     const { loudnessTarget } = this.options
     if (!loudnessTarget) return yield* this.stretches()
-    const loudness = new ProgrammeLoudness(this.rate)
-    for await (const stretch of this.stretches()) loudness.push(stretch)
-    const gain = loudness.gainTo(loudnessTarget)
+    const meter = new LoudnessMeter(this.rate, 2)
+    for await (const stretch of this.stretches()) meter.push(stretch)
+    const { targetLUFS, truePeakLimit } = loudnessTarget
+    const decibels = loudnessGainOffset(meter.integrated, meter.truePeakDb, targetLUFS, truePeakLimit)
     for await (const stretch of this.stretches()) {
-      if (gain !== 1) applyGain(stretch, gain, loudnessTarget.truePeakLimit)
+      applyGain(stretch, decibels)
       yield stretch
     }
   }

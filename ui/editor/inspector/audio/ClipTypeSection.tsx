@@ -1,24 +1,12 @@
 import { useState } from 'react'
-import { withAudioEffect } from '@/common/audio'
+import { AUDIO_ROLES, DEFAULT_LOUDNESS_TARGET, loudnessGainOffset, withAudioEffect } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, EssentialSoundType, TimelineClip } from '@/common/project'
 import { clipById } from '@/ui/editor/effects'
 import { FixedSection } from '@/ui/editor/kit'
 import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
-import { canMeasureClip, DEFAULT_LOUDNESS_TARGET, loudnessGainOffset, measureClipLoudness } from './loudness'
-
-const AUDIO_ROLES: readonly {
-  value: EssentialSoundType
-  label: string
-  isSpeech: boolean
-  isDuckable: boolean
-}[] = [
-  { value: 'dialogue', label: 'Dialog', isSpeech: true, isDuckable: false },
-  { value: 'music', label: 'Musik', isSpeech: false, isDuckable: true },
-  { value: 'sfx', label: 'SFX', isSpeech: false, isDuckable: false },
-  { value: 'ambience', label: 'Atmo', isSpeech: false, isDuckable: true },
-]
+import { canMeasureClip, measureClipLoudness } from './loudness'
 
 /** The selected clips that can be heard, in the order of the timeline. */
 export function selectedAudioClips({ tracks, selectedClipIds, selectedClipId }: EditorState): TimelineClip[] {
@@ -80,13 +68,15 @@ export function ClipTypeSection() {
         if (!item || !canMeasureClip(clip, item)) throw new Error('keine lokale Datei mit Ton')
         const measured = await measureClipLoudness(clip, item)
         if (!Number.isFinite(measured.integrated)) throw new Error('Clip ist stumm')
+        const { integrated, truePeakDb } = measured
+        const gain = loudnessGainOffset(integrated, truePeakDb, target.targetLUFS, target.truePeakLimit)
         actions.push(
           ...setLevel(clip.id, {
             enabled: true,
             targetLUFS: target.targetLUFS,
             maxPeak: target.truePeakLimit,
             measuredLUFS: measured.integrated,
-            offsetDb: Math.round(loudnessGainOffset(measured, target) * 10) / 10,
+            offsetDb: Math.round(gain * 10) / 10,
           }),
         )
       } catch (reason) {
@@ -114,7 +104,10 @@ export function ClipTypeSection() {
       />
       {types.size > 1 && <p className="text-[11px] text-muted">Auswahl hat verschiedene Typen.</p>}
       <div className="flex items-center gap-2">
-        <span title="Projektziel" className="min-w-0 flex-1 truncate text-[11px] text-muted">
+        <span
+          title="Projektziel — im Mixer einstellbar"
+          className="min-w-0 flex-1 truncate text-[11px] text-muted"
+        >
           Ziel {target.targetLUFS} LUFS · {target.truePeakLimit} dBTP
         </span>
         <Button

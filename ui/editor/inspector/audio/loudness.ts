@@ -1,13 +1,7 @@
 import { clipAudioSourceSpan, LoudnessMeter } from '@/common/audio'
 import { filePathOf } from '@/common/media/address'
-import type { LoudnessTarget, MediaItem, TimelineClip } from '@/common/project'
+import type { MediaItem, TimelineClip } from '@/common/project'
 import { ExtractedSounds } from '@/ui/render/audio'
-
-export const DEFAULT_LOUDNESS_TARGET: LoudnessTarget = {
-  presetId: 'youtube',
-  targetLUFS: -14,
-  truePeakLimit: -1,
-}
 
 interface MeasuredClip {
   /** LUFS. */
@@ -37,15 +31,4 @@ export async function measureClipLoudness(clip: TimelineClip, media: MediaItem):
   for (let at = 0; at < frames; at += PART * samples.rate)
     meter.push(await samples.read(first + at, Math.min(PART * samples.rate, frames - at)))
   return { integrated: meter.integrated, truePeakDb: meter.truePeakDb }
-}
-
-/** Decibels that bring a clip to a loudness without lifting its peaks above their limit. */
-export function loudnessGainOffset(
-  { integrated, truePeakDb }: MeasuredClip,
-  { targetLUFS, truePeakLimit }: Pick<LoudnessTarget, 'targetLUFS' | 'truePeakLimit'>,
-): number {
-  if (!Number.isFinite(integrated)) return 0
-  const gain = targetLUFS - integrated
-  const headroom = truePeakLimit - truePeakDb
-  return Number.isFinite(headroom) ? Math.min(gain, headroom) : gain
 }

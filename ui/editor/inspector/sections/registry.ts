@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import type { ClipType } from '@/common/project'
 import { contributed, type InspectorSection } from '@/ui/editor/features'
 import { ANIMATION_CATEGORIES, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import { AudioToKeyframesSection } from '../animation/AudioToKeyframesSection'
 import {
   AnimationTimingSection,
   PictureAnimationSection,
@@ -53,6 +54,7 @@ const PICTURES: readonly ClipType[] = ['video', 'image']
 /** What the inspector shows, and where; features add theirs behind. Tabs without a section do not appear. */
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
+  { id: 'audioToKeyframes', category: 'video', tab: 'simple', Section: AudioToKeyframesSection },
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
@@ -117,6 +119,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     animationTiming: AnimationTimingSection,
     wordReveal: WordRevealSection,
     textAnimation: TextAnimationSection,
+    textToSound: AudioToKeyframesSection,
   }),
   ...ofTexts('animator', { animators: AnimatorsSection }),
 ]

@@ -23,6 +23,13 @@ export function trackMenuEntries({
   const carriesSound = type === 'audio' || type === 'video'
   const last = editor.getState().tracks.length - 1
   return [
+    type === 'audio' && {
+      label: 'Arm for Recording',
+      icon: 'mic',
+      checked: track.armed === true,
+      onSelect: () =>
+        editor.dispatch({ type: 'SET_TRACK_ARMED', payload: { trackId: id, armed: !track.armed } }),
+    },
     carriesSound && {
       label: 'Automation',
       icon: 'bezierCurve',

@@ -8,22 +8,24 @@ declare function registerProcessor(
 ): void
 
 class PitchShiftProcessor extends AudioWorkletProcessor {
-  private readonly shifter: PitchShifter
+  private readonly shifters: PitchShifter[]
 
   constructor(options: { processorOptions?: { semitones?: number } }) {
     super()
-    this.shifter = new PitchShifter(options.processorOptions?.semitones ?? 0)
+    const semitones = options.processorOptions?.semitones ?? 0
+    this.shifters = [new PitchShifter(semitones), new PitchShifter(semitones)]
   }
 
   process([input]: Float32Array[][], [output]: Float32Array[][]): boolean {
-    const heard = input?.[0]
-    if (!heard || !output?.[0]) return true
-    if (this.shifter.isNeutral) {
-      for (const [channel, samples] of input.entries()) output[channel]?.set(samples)
-      return true
+    if (!input?.[0] || !output) return true
+    for (const [side, shifter] of this.shifters.entries()) {
+      // A source of one channel is heard on both sides.
+      const heard = input[side] ?? input[0]
+      const shifted = output[side]
+      if (!shifted) continue
+      if (shifter.isNeutral) shifted.set(heard)
+      else shifter.process(heard, shifted)
     }
-    this.shifter.process(heard, output[0])
-    for (const other of output.slice(1)) other.set(output[0])
     return true
   }
 }

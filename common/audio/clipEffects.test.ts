@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
-import { withAudioEffect } from '@/common/audio'
-import { loudnessGainOffset } from './loudness'
+import { loudnessGainOffset, withAudioEffect } from '.'
 
 test.each([
   ['quiet clips as far as their peaks allow', -20, -3, 2],
   ['loud clips fully', -8, -0.5, -6],
   ['nothing that is silent', Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY, 0],
 ])('brings %s to the target', (_, integrated, truePeakDb, gain) => {
-  expect(loudnessGainOffset({ integrated, truePeakDb }, { targetLUFS: -14, truePeakLimit: -1 })).toBe(gain)
+  expect(loudnessGainOffset(integrated, truePeakDb, -14, -1)).toBe(gain)
 })
 
 test('sound effects turn themselves on and off', () => {

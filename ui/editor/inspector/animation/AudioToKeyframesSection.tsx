@@ -1,0 +1,143 @@
+import { useState } from 'react'
+import { type AudioBand, analyzeAudioBands, audioKeyframes } from '@/common/audio'
+import { filePathOf } from '@/common/media/address'
+import type { MediaItem } from '@/common/project'
+import { FixedSection, MediaPickerDialog } from '@/ui/editor/kit'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { ExtractedSounds } from '@/ui/render/audio'
+import { IconButton, InlineNumberField, LabeledRow, SelectField, Spinner } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { useClip } from '../panel/ClipContext'
+
+const BANDS = [
+  { value: 'amplitude', label: 'Amplitude (alle)' },
+  { value: 'bass', label: 'Bass (20-250 Hz)' },
+  { value: 'mid', label: 'Mid (250-4000 Hz)' },
+  { value: 'treble', label: 'Treble (4000-20000 Hz)' },
+]
+const PROPERTIES = [
+  { value: 'scale', label: 'Scale' },
+  { value: 'opacity', label: 'Opacity' },
+  { value: 'posX', label: 'Position X' },
+  { value: 'posY', label: 'Position Y' },
+  { value: 'rotation', label: 'Rotation' },
+]
+const RATE = 44_100
+
+/** The beginning of a medium's sound, as one channel. */
+async function readSound(item: MediaItem, seconds: number): Promise<Float32Array> {
+  const files = new ExtractedSounds(RATE)
+  const path = filePathOf(item.path ?? item.url)
+  const address = item.url ?? item.path
+  if (!path && !address) throw new Error('Die Tondatei fehlt')
+  const length = Math.min(seconds, item.duration || seconds)
+  const samples = path ? (await files.openFile(path, 0, length)).samples : await files.openAddress(address!)
+  const [left] = await samples.read(0, Math.ceil(length * samples.rate))
+  return left
+}
+
+/** Lets a property of the clip move with a sound. */
+export function AudioToKeyframesSection() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const media = useEditorSelector((state) => state.media)
+  const fps = useEditorSelector((state) => state.fps || 30)
+  const used = useEditorSelector(
+    ({ tracks }) => tracks.flatMap(({ clips }) => clips).find(({ type }) => type === 'audio')?.mediaId,
+  )
+  const [chosen, setChosen] = useState<string | null>(null)
+  const [band, setBand] = useState<AudioBand>('amplitude')
+  const [property, setProperty] = useState('scale')
+  const [range, setRange] = useState({ minimum: 0, maximum: 100 })
+  const [isBusy, setIsBusy] = useState(false)
+  const [isPicking, setIsPicking] = useState(false)
+  const item = media.find(({ id }) => id === (chosen ?? used))
+
+  const run = async () => {
+    if (!item) return
+    setIsBusy(true)
+    try {
+      const bands = await analyzeAudioBands(await readSound(item, clip.duration), RATE, fps)
+      const keyframes = audioKeyframes(bands[band], fps, range.minimum, range.maximum)
+      dispatch({ type: 'AUDIO_TO_KEYFRAMES', payload: { clipId: clip.id, property, keyframes } })
+    } catch (error) {
+      console.error('Audio to Keyframes conversion failed:', error)
+      globalToast.error(`„${item.name}“ konnte nicht gelesen werden: ${(error as Error).message}`)
+    } finally {
+      setIsBusy(false)
+    }
+  }
+  const number = (key: keyof typeof range, label: string) => (
+    <LabeledRow label={label}>
+      <InlineNumberField
+        ariaLabel={label}
+        value={range[key]}
+        onChange={(value) => setRange({ ...range, [key]: value })}
+      />
+    </LabeledRow>
+  )
+  const choice = <Value extends string>(
+    label: string,
+    value: Value,
+    options: { value: string; label: string }[],
+    onChange: (value: Value) => void,
+  ) => (
+    <LabeledRow label={label}>
+      <SelectField
+        fullWidth={false}
+        aria-label={label}
+        value={value}
+        options={options}
+        onChange={({ target }) => onChange(target.value as Value)}
+      />
+    </LabeledRow>
+  )
+  return (
+    <FixedSection
+      title="Audio to Keyframes"
+      icon="audio"
+      actions={
+        <>
+          <IconButton
+            icon="music_note"
+            size="xs"
+            active={Boolean(item)}
+            title={item ? `Audio: ${item.name}` : 'Audio wählen'}
+            onClick={() => setIsPicking(true)}
+          />
+          {isBusy ? (
+            <span title="Audio wird analysiert…" className="flex size-7 items-center justify-center">
+              <Spinner size={14} />
+            </span>
+          ) : (
+            <IconButton
+              icon="play"
+              size="xs"
+              aria-label="Keyframes erzeugen"
+              title={item ? 'Keyframes erzeugen' : 'Zuerst Audio wählen (Note-Symbol)'}
+              disabled={!item}
+              onClick={() => void run()}
+            />
+          )}
+        </>
+      }
+    >
+      {choice('Frequenz', band, BANDS, setBand)}
+      {choice('Eigenschaft', property, PROPERTIES, setProperty)}
+      {number('minimum', 'Minimalwert')}
+      {number('maximum', 'Maximalwert')}
+      {isPicking && (
+        <MediaPickerDialog
+          title="Audio wählen"
+          filterTypes={['audio']}
+          media={media}
+          onClose={() => setIsPicking(false)}
+          onSelect={({ id }) => {
+            setChosen(id)
+            setIsPicking(false)
+          }}
+        />
+      )}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,88 @@
+import { cx } from '@/ui/shell/kit'
+import { LevelMeter } from './LevelMeter'
+import { FLOOR_DB, useTrackLevel } from './useTrackLevel'
+import { VolumeFader } from './VolumeFader'
+
+const CHANNELS: Readonly<Record<number, readonly string[]>> = {
+  6: ['L', 'R', 'C', 'LFE', 'Ls', 'Rs'],
+  8: ['L', 'R', 'C', 'LFE', 'Lss', 'Rss', 'Lrs', 'Rrs'],
+}
+const NAME_LENGTH = 5
+
+interface ChannelStripProps {
+  /** Null for the sum of all tracks. */
+  trackId: string | null
+  name: string
+  channelCount?: number
+  volume: number
+  isMuted?: boolean
+  isSolo?: boolean
+  onVolume: (percent: number) => void
+  onMute?: () => void
+  onSolo?: () => void
+}
+
+export function ChannelStrip(props: ChannelStripProps) {
+  const { trackId, name, channelCount = 2, volume, isMuted = false, isSolo = false } = props
+  const heard = useTrackLevel(trackId, trackId === null ? Math.max(0, volume) / 100 : 1)
+  const level = isMuted ? FLOOR_DB : heard
+  const labels = channelCount > 2 ? (CHANNELS[channelCount] ?? ['L', 'R']) : null
+  const fader = (
+    <VolumeFader
+      value={Math.round(volume)}
+      onChange={props.onVolume}
+      label={labels ? 'Master' : undefined}
+      name={`Lautstärke von ${name}`}
+    />
+  )
+  const button = (label: string, title: string, isOn: boolean, tone: string, onClick?: () => void) => (
+    <button
+      type="button"
+      title={title}
+      aria-label={`${name}: ${title}`}
+      aria-pressed={isOn}
+      onClick={onClick}
+      className={cx('size-6 rounded font-semibold text-[11px]', isOn ? tone : 'bg-text/8 text-muted')}
+    >
+      {label}
+    </button>
+  )
+  return (
+    <section
+      aria-label={name}
+      className={cx(
+        'flex shrink-0 flex-col items-center gap-2 rounded-lg px-2 py-2',
+        trackId === null ? 'bg-accent/8' : 'bg-text/4',
+      )}
+    >
+      <span title={name} className="text-[11px]">
+        {trackId === null ? 'MST' : name.slice(0, NAME_LENGTH)}
+      </span>
+      {labels ? (
+        <>
+          <div className="flex h-[90px] gap-1">
+            {labels.map((label) => (
+              <div key={label} className="flex flex-col items-center gap-0.5">
+                <LevelMeter level={level} />
+                <span className="text-[9px] text-muted">{label}</span>
+              </div>
+            ))}
+          </div>
+          {fader}
+        </>
+      ) : (
+        <div className="flex items-end gap-1.5">
+          <LevelMeter level={level} />
+          {fader}
+          <LevelMeter level={level} />
+        </div>
+      )}
+      {trackId !== null && (
+        <div className="flex gap-1">
+          {button('M', 'Stumm', isMuted, 'bg-error text-surface', props.onMute)}
+          {button('S', 'Solo', isSolo, 'bg-accent text-on-accent', props.onSolo)}
+        </div>
+      )}
+    </section>
+  )
+}

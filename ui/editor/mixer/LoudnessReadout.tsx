@@ -1,0 +1,92 @@
+import { useEffect, useRef, useState } from 'react'
+import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
+import { clamp } from '@/common/basics'
+import { createStore, useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { Button, cx } from '@/ui/shell/kit'
+import { measureMaster } from './masterLoudness'
+
+type Measurement = ReturnType<typeof measureMaster>
+
+const NOTHING = createStore({
+  momentary: Number.NEGATIVE_INFINITY,
+  shortTerm: Number.NEGATIVE_INFINITY,
+  integrated: Number.NEGATIVE_INFINITY,
+  truePeakDb: Number.NEGATIVE_INFINITY,
+})
+
+const LOWEST = -40
+/** What rings out after the last sound is no loudness. */
+const SILENCE = -100
+const placeOf = (lufs: number) =>
+  Number.isFinite(lufs) ? clamp(((lufs - LOWEST) / -LOWEST) * 100, 0, 100) : 0
+
+interface LoudnessValueRowProps {
+  label: string
+  value: number
+  unit: string
+  tone?: string
+}
+
+function LoudnessValueRow({ label, value, unit, tone }: LoudnessValueRowProps) {
+  return (
+    <div className="flex items-baseline justify-between gap-1 text-[11px]">
+      <b>{label}</b>
+      <span className={cx('font-mono tabular-nums', tone)}>
+        {value > SILENCE ? value.toFixed(1) : '–∞'} <span className="text-[9px] text-muted">{unit}</span>
+      </span>
+    </div>
+  )
+}
+
+/** Loudness of what the preview plays against the project's target. */
+export function LoudnessReadout() {
+  const { getState } = useEditor()
+  const { targetLUFS, truePeakLimit } = {
+    ...DEFAULT_LOUDNESS_TARGET,
+    ...useEditorSelector((state) => state.loudnessTarget),
+  }
+  const [measurement, setMeasurement] = useState<Measurement | null>(null)
+  const running = useRef<Measurement>(null)
+  useEffect(() => {
+    const started = measureMaster(() => Math.max(0, (getState().masterVolume ?? 100) / 100))
+    running.current = started
+    setMeasurement(started)
+    return () => started.stop()
+  }, [getState])
+  const { momentary, shortTerm, integrated, truePeakDb } = useStoreSelector(
+    measurement?.reading ?? NOTHING,
+    (reading) => reading,
+  )
+  const shown = Number.isFinite(integrated) ? integrated : shortTerm
+  const away = shown - targetLUFS
+  const fill = !Number.isFinite(shown) || away < -1 ? 'bg-text/40' : away > 1 ? 'bg-error' : 'bg-accent'
+  return (
+    <section aria-label="Lautheit" className="flex w-36 shrink-0 flex-col gap-1.5 rounded-lg bg-text/4 p-2">
+      <h3 className="font-semibold text-[11px]">Lautheit</h3>
+      <LoudnessValueRow label="M" value={momentary} unit="LUFS" />
+      <LoudnessValueRow label="S" value={shortTerm} unit="LUFS" />
+      <LoudnessValueRow label="I" value={integrated} unit="LUFS" tone="text-accent" />
+      <LoudnessValueRow
+        label="TP"
+        value={truePeakDb}
+        unit="dBTP"
+        tone={truePeakDb > truePeakLimit ? 'text-error' : undefined}
+      />
+      <div title={`Ziel ${targetLUFS} LUFS`} className="relative my-1 h-2 overflow-hidden rounded bg-text/10">
+        <div className={cx('h-full', fill)} style={{ width: `${placeOf(shown)}%` }} />
+        <div className="absolute inset-y-0 w-px bg-text" style={{ left: `${placeOf(targetLUFS)}%` }} />
+      </div>
+      <p className="text-[10px] text-muted">
+        Ziel {targetLUFS} · {truePeakLimit} dBTP
+      </p>
+      <Button
+        variant="secondary"
+        size="xs"
+        className="mt-auto w-full"
+        onClick={() => running.current?.reset()}
+      >
+        Zurücksetzen
+      </Button>
+    </section>
+  )
+}

@@ -1,0 +1,66 @@
+import { clipCarriesAudio, isTrackMuted, isTrackSolo } from '@/common/audio'
+import type { AudioTrackType, EditorState, TimelineTrack } from '@/common/project'
+import { shallowEqual, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { ChannelStrip } from './ChannelStrip'
+import { LoudnessReadout } from './LoudnessReadout'
+import { LoudnessTargetPicker } from './LoudnessTargetPicker'
+
+const CHANNEL_COUNTS: Partial<Record<AudioTrackType, number>> = { '5.1': 6, '7.1': 8 }
+
+/** The tracks that can be heard, in the order of the timeline. */
+export function soundingTracks({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): TimelineTrack[] {
+  const byId = new Map(media.map((item) => [item.id, item]))
+  return tracks.filter(
+    ({ type, clips }) =>
+      type === 'audio' ||
+      (type === 'video' && clips.some((clip) => clipCarriesAudio(clip, byId.get(clip.mediaId ?? '')))),
+  )
+}
+
+function TrackStrip({ track }: { track: TimelineTrack }) {
+  const { dispatch } = useEditor()
+  const controls = useEditorSelector((state) => state.trackControls)
+  const payload = { trackId: track.id }
+  return (
+    <ChannelStrip
+      trackId={track.id}
+      name={track.name || track.id}
+      channelCount={CHANNEL_COUNTS[track.audioTrackType ?? 'stereo']}
+      volume={controls[track.id]?.volume ?? 100}
+      isMuted={isTrackMuted(track, controls)}
+      isSolo={isTrackSolo(track, controls)}
+      onVolume={(volume) => dispatch({ type: 'SET_TRACK_VOLUME', payload: { ...payload, volume } })}
+      onMute={() => dispatch({ type: 'TOGGLE_MUTE', payload })}
+      onSolo={() => dispatch({ type: 'TOGGLE_SOLO', payload })}
+    />
+  )
+}
+
+export function TrackMixer() {
+  const { dispatch } = useEditor()
+  const tracks = useEditorSelector(soundingTracks, shallowEqual)
+  const masterVolume = useEditorSelector((state) => state.masterVolume ?? 100)
+  return (
+    <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3">
+      <header className="flex items-baseline justify-between">
+        <h2 className="font-semibold text-xs">Audiospur-Mixer</h2>
+        <span className="text-[11px] text-muted">{tracks.length} Spuren</span>
+      </header>
+      <div className="flex gap-2 overflow-x-auto pb-2">
+        {tracks.map((track) => (
+          <TrackStrip key={track.id} track={track} />
+        ))}
+        <ChannelStrip
+          trackId={null}
+          name="Master"
+          volume={masterVolume}
+          onVolume={(payload) => dispatch({ type: 'SET_MASTER_VOLUME', payload })}
+        />
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <LoudnessReadout />
+        <LoudnessTargetPicker />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { LoudnessMeter } from '@/common/audio'
+import { getMasterAnalyser, getPreviewAudioContext } from '@/ui/editor/preview'
+import { createStore } from '@/ui/editor/state'
+
+export interface LoudnessReading {
+  /** LUFS over 0.4 s, 3 s and since the last reset. */
+  momentary: number
+  shortTerm: number
+  integrated: number
+  truePeakDb: number
+}
+
+const TICK_MS = 50
+const FFT_SIZE = 4096
+const SILENT = Number.NEGATIVE_INFINITY
+const NOTHING: LoudnessReading = {
+  ...{ momentary: SILENT, shortTerm: SILENT, integrated: SILENT, truePeakDb: SILENT },
+}
+
+/** Measures what the preview plays, behind the master's fader. */
+export function measureMaster(gainNow: () => number) {
+  const reading = createStore(NOTHING)
+  const context = getPreviewAudioContext()
+  const master = getMasterAnalyser()
+  if (!context || !master) return { reading, reset() {}, stop() {} }
+
+  const meter = new LoudnessMeter(context.sampleRate, 2)
+  const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 })
+  const taps = [0, 1].map((channel) => {
+    const tap = new AnalyserNode(context, { fftSize: FFT_SIZE })
+    splitter.connect(tap, channel)
+    return { tap, samples: new Float32Array(FFT_SIZE) }
+  })
+  master.connect(splitter)
+
+  let heardUntil = context.currentTime
+  const tick = () => {
+    const now = context.currentTime
+    const fresh = Math.min(FFT_SIZE, Math.round((now - heardUntil) * context.sampleRate))
+    heardUntil = now
+    if (fresh <= 0 || context.state !== 'running') return
+    const gain = gainNow()
+    meter.push(
+      taps.map(({ tap, samples }) => {
+        tap.getFloatTimeDomainData(samples)
+        const heard = samples.subarray(FFT_SIZE - fresh)
+        return gain === 1 ? heard : heard.map((sample) => sample * gain)
+      }),
+    )
+    const { momentary, shortTerm, integrated, truePeakDb } = meter
+    const next = { momentary, shortTerm, integrated, truePeakDb }
+    const old = reading.get()
+    if (Object.entries(next).some(([key, value]) => old[key as keyof LoudnessReading] !== value))
+      reading.set(next)
+  }
+  const timer = setInterval(tick, TICK_MS)
+  return {
+    reading,
+    reset() {
+      meter.reset()
+      reading.set(NOTHING)
+    },
+    stop() {
+      clearInterval(timer)
+      master.disconnect(splitter)
+      splitter.disconnect()
+    },
+  }
+}
