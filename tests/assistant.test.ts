@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
-import type { RunningApp } from './app'
-import { click, pressKeys, startWithFilm, testFolder } from './helpers'
+import { type RunningApp, startApp } from './app'
+import { button, click, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('assistant')
 let llm: ScriptedLlm
@@ -72,4 +72,51 @@ test('a model that breaks down is told as it is, and the next request works', as
   llm.add('Welchen Clip meinst du?', 'Welchen Clip meinst du genau?')
   await ask('Kürzer!')
   await app.page.waitForSelector('text/Welchen Clip meinst du genau?')
+})
+
+test('a clip gets warmer in the picture and in its settings, under the circle that was drawn', async () => {
+  const [clipId] = await clips()
+  await click(app.page, `[data-clip-id="${clipId}"]`)
+  const circle = { shapeType: 'circle', w: 300, h: 300, fill: 'red' }
+  llm.add(
+    { calls: [{ name: 'set_color', arguments: { clip_id: clipId!, temperature: 40 } }] },
+    { calls: [{ name: 'add_shapes', arguments: { shapes: [circle] } }] },
+    'Der Clip ist wärmer und trägt einen roten Kreis.',
+  )
+  await ask('Mach den Clip wärmer und zeichne einen roten Kreis')
+  await app.page.waitForSelector('text/Der Clip ist wärmer')
+  await app.page.waitForSelector('[data-preview-container] ellipse')
+  await click(app.page, 'aside ::-p-text(Eigenschaften)')
+  await app.page.locator('aside ::-p-text(Styles)').click()
+  const slider = await app.page.waitForSelector('input[type=range][aria-label^="Temp"]')
+  expect(await slider!.evaluate((input) => (input as unknown as { value: string }).value)).toBe('40')
+})
+
+test('who is signed in has edits checked first; without the service they are made all the same', async () => {
+  const other = await startApp({ env: { QWEN_BASE_URL: llm.url } })
+  const { page } = other
+  try {
+    await other.signIn()
+    await click(page, '[title="Leeres Projekt anlegen"]')
+    await click(page, button('Erstellen'))
+    await click(page, 'aside ::-p-text(KI-Chat)')
+    await page.locator('[role=switch] ::-p-text(Änderungen vorher prüfen)').click()
+    const write = async (text: string) => {
+      llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text } } }] }, `${text} steht da.`)
+      await click(page, field)
+      await page.keyboard.type(`Schreib ${text}`)
+      await page.keyboard.press('Enter')
+      await page.waitForSelector(`text/${text} steht da.`)
+      return lastResult()
+    }
+    expect(await write('Hallo')).toMatchObject({ ok: true, checked: true })
+    await page.evaluate(() => {
+      const { fetch } = globalThis
+      globalThis.fetch = (address, ...rest) =>
+        String(address).includes('/v1/edl/') ? Promise.reject(new Error('gone')) : fetch(address, ...rest)
+    })
+    expect(await write('Welt')).toMatchObject({ ok: true, checked: false })
+  } finally {
+    await other.stop()
+  }
 })

@@ -42,7 +42,7 @@ function outcomeOf(result: AgentLoopResult, state: EditorState): Entry[] {
   if (result.kind === 'error')
     return result.aborted
       ? [{ kind: 'notice', text: 'Abgebrochen' }]
-      : [{ kind: 'error', text: result.error }]
+      : [{ kind: 'error', text: `Das Sprachmodell hat nicht geantwortet: ${result.error}` }]
   const text = result.stuck
     ? 'Die Antwort des Sprachmodells war zu lang und brach ab. Bitte den Auftrag kürzer fassen.'
     : result.text
