@@ -4,6 +4,7 @@ import { registerComfyHandlers } from '@/host/engines/comfy'
 import { registerStillFrameHandler, registerWysiwygExportHandlers, warmIntraFromNowOn } from '@/host/export'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
+import { registerSavedLibraryHandlers } from '@/host/library'
 import { setupReverseClipHandlers } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { registerMenuHandlers } from '@/host/menu'
@@ -33,6 +34,7 @@ function registerRemoteReads() {
 export const handlerFamilies: HandlerFamily[] = [
   { label: 'system', register: () => registerSystemHandlers(app) },
   { label: 'project', register: registerProjectHandlers },
+  { label: 'saved library', register: registerSavedLibraryHandlers },
   { label: 'cover', register: registerCoverHandlers },
   { label: 'menu', register: () => registerMenuHandlers(app) },
   { label: 'download', register: registerDownloadHandlers },

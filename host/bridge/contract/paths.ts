@@ -38,6 +38,10 @@ export const PATH_ARGUMENTS = {
   'sfx:import': ['0'],
   'timeline:load': ['0'],
   'timeline:save': ['0'],
+  'timeline:writeJournal': ['0'],
+  'timeline:readJournal': ['0'],
+  'project:gatherMedium': ['0', '2'],
+  'project:archive': ['0', '1'],
   'library:save': ['0.files[].path', '0.thumbnail'],
   'library:attachFile': ['1.path'],
 

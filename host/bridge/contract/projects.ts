@@ -131,6 +131,18 @@ const trash = {
 }
 
 export const projectAPI = {
+  /** Copies a medium from elsewhere into the project, under its own identifier. */
+  gatherMedium: request(
+    'project:gatherMedium',
+    of<
+      (projectPath: string, mediaId: string, filePath: string) => HandlerResult<{ metadata: AssetRecord }>
+    >(),
+  ),
+  archive: request(
+    'project:archive',
+    of<(projectPath: string, targetPath: string) => HandlerResult<{ path: string; bytes: number }>>(),
+  ),
+  onArchiveProgress: notice('project:archiveProgress', of<{ percent: number }>()),
   create: request(
     'project:create',
     of<
@@ -278,7 +290,21 @@ export const sfx = {
   ),
 }
 
+/** What was done since the last save, and the timeline that came of it. */
+export interface UnsavedWork {
+  entries: { timestamp: number; label: string }[]
+  timeline: TimelineState
+}
+
 export const timelineAPI = {
+  writeJournal: request(
+    'timeline:writeJournal',
+    of<(projectPath: string, journal: UnsavedWork | null) => HandlerResult>(),
+  ),
+  readJournal: request(
+    'timeline:readJournal',
+    of<(projectPath: string) => HandlerResult<{ journal: UnsavedWork | null }>>(),
+  ),
   load: request(
     'timeline:load',
     of<(projectPath: string, version?: string) => HandlerResult<{ timeline: TimelineFile }>>(),
@@ -346,6 +372,6 @@ export const library = {
   pendingRead: request('library:pendingRead', of<(id: string) => HandlerResult<{ text: string | null }>>()),
   pendingDelete: request(
     'library:pendingDelete',
-    of<(ids: string | string[]) => HandlerResult<{ deleted: number }>>(),
+    of<(ids: string | string[]) => HandlerResult<{ deleted: boolean }>>(),
   ),
 }

@@ -1,0 +1,82 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { archiveProject } from './archive'
+import { loadIndex } from './assetIndex'
+import { gatherMedium } from './gatherMedium'
+import { importAsset } from './importAsset'
+import { readJournal, writeJournal } from './journal'
+import { createProject, openProject } from './projectManager'
+import { getBasePath } from './root'
+import { createProjectStructure, getBasePath as draftRoot } from './structure'
+import { givenProjectsRoot } from './testProjects'
+
+givenProjectsRoot()
+
+async function projectWithOutsideFile() {
+  const project = await createProject('Reise')
+  if (!project.success) throw new Error(project.error)
+  const outside = join(dirname(getBasePath()), 'Karte', 'Ton – 1.wav')
+  await mkdir(dirname(outside), { recursive: true })
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=d=1', outside])
+  const linked = await importAsset(project.projectPath, outside, 'link')
+  if (!linked.success) throw new Error(linked.error)
+  return { path: project.projectPath, outside, uuid: linked.uuid }
+}
+
+test('a gathered medium stays itself and outlives its source', async () => {
+  const { path, outside, uuid } = await projectWithOutsideFile()
+  expect((await loadIndex(path)).assets[uuid]).toMatchObject({ storage: 'external' })
+  expect(await gatherMedium(path, uuid, outside)).toMatchObject({ success: true })
+  await rm(outside)
+  const record = (await loadIndex(path)).assets[uuid]!
+  expect(record).toMatchObject({ storage: 'internal', filename: 'Ton – 1.wav' })
+  expect(existsSync(join(path, record.local_path!))).toBe(true)
+})
+
+test('an archive is whole, and opens as a project where it is unpacked', async () => {
+  const { path } = await projectWithOutsideFile()
+  writeFileSync(join(path, 'assets/media/video/groß & weit.bin'), Buffer.alloc(3_000_000, 7))
+  writeFileSync(join(path, 'cache/thing'), 'made again')
+  const target = join(getBasePath(), 'Reise.zip')
+  const percents: number[] = []
+  await archiveProject(path, target, (percent) => percents.push(percent))
+  expect(percents.at(-1)).toBe(100)
+  const python = (...args: string[]) =>
+    execFileSync('python3', ['-m', 'zipfile', ...args], { encoding: 'utf8' })
+  expect(python('-t', target)).toContain('Done testing')
+  const elsewhere = join(getBasePath(), 'Anderswo')
+  python('-e', target, elsewhere)
+  const unpacked = join(elsewhere, 'Reise')
+  expect(readFileSync(join(unpacked, 'assets/media/video/groß & weit.bin'))).toHaveLength(3_000_000)
+  expect(existsSync(join(unpacked, 'cache/thing'))).toBe(false)
+  expect(await openProject(unpacked)).toMatchObject({ success: true, integrityIssues: [] })
+})
+
+test('what was not saved is there again until it is', async () => {
+  const { path } = await projectWithOutsideFile()
+  expect(await readJournal(path)).toBeNull()
+  const journal = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } } as never
+  await writeJournal(path, journal)
+  expect(await readJournal(path)).toEqual(journal)
+  await writeJournal(path, null)
+  expect(await readJournal(path)).toBeNull()
+})
+
+test('a draft is laid out beside the projects, and completed by a second call', async () => {
+  const first = await createProjectStructure('Entwurf')
+  expect(first).toMatchObject({ success: true, skipped: [], projectPath: join(draftRoot(), 'Entwurf') })
+  expect(first.created).toHaveLength(42)
+  expect(first.created[25]).toMatch(/733057c2a38206104150f436cfb8ab09.2$/)
+  await rm(join(draftRoot(), 'Entwurf/matting'), { recursive: true })
+  writeFileSync(join(draftRoot(), 'Entwurf/matting'), '')
+  const second = await createProjectStructure('Entwurf')
+  expect([second.success, second.created.length, second.skipped.length, second.errors.length]).toEqual([
+    ...[false, 0, 34, 8],
+  ])
+  expect(await createProjectStructure('..')).toMatchObject({
+    ...{ success: false, error: 'Projektname darf nicht nur aus Punkten bestehen', created: [] },
+  })
+})

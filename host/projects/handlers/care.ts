@@ -1,0 +1,40 @@
+import { failed } from '@/host/ground'
+import { handleAnswering } from '@/host/handlers'
+import { archiveProject } from '../archive'
+import { gatherMedium } from '../gatherMedium'
+import { readJournal, writeJournal } from '../journal'
+import { refusalToWrite } from '../session'
+import { createProjectStructure } from '../structure'
+
+/** Keeps a project's files together, and what was not saved yet. */
+export function registerCareHandlers() {
+  handleAnswering('project:gatherMedium', async (_, projectPath, mediaId, filePath) => {
+    const refusal = await refusalToWrite(projectPath)
+    return refusal ? failed(refusal) : gatherMedium(projectPath, mediaId, filePath)
+  })
+  handleAnswering('project:archive', async (sender, projectPath, targetPath) => ({
+    success: true as const,
+    ...(await archiveProject(projectPath, targetPath, (percent) =>
+      sender.notify('project:archiveProgress', { percent }),
+    )),
+  }))
+  handleAnswering('timeline:writeJournal', async (_, projectPath, journal) => {
+    const refusal = await refusalToWrite(projectPath)
+    if (refusal) return failed(refusal)
+    await writeJournal(projectPath, journal)
+    return { success: true as const }
+  })
+  handleAnswering('timeline:readJournal', async (_, projectPath) => ({
+    success: true as const,
+    journal: await readJournal(projectPath),
+  }))
+  handleAnswering(
+    'project:createStructure',
+    async (_, projectName) => createProjectStructure(projectName) as never,
+    {
+      created: [],
+      skipped: [],
+      errors: [],
+    },
+  )
+}

@@ -1,0 +1,159 @@
+import { createReadStream } from 'node:fs'
+import { type FileHandle, open, stat } from 'node:fs/promises'
+import { crc32 } from 'node:zlib'
+
+const MOST = 0xffff_ffff
+/** Names are UTF-8. */
+const FLAGS = 0x0800
+
+interface Entry {
+  name: Buffer
+  crc: number
+  size: number
+  at: number
+  time: number
+  isFolder: boolean
+}
+
+/** Date and time as the format keeps them, in steps of two seconds since 1980. */
+function dosTime(date: Date): number {
+  const day =
+    ((Math.max(1980, date.getFullYear()) - 1980) << 9) | ((date.getMonth() + 1) << 5) | date.getDate()
+  const time = (date.getHours() << 11) | (date.getMinutes() << 5) | (date.getSeconds() >> 1)
+  return ((day << 16) | time) >>> 0
+}
+
+const numbers = (...values: [value: number, bytes: 2 | 4 | 8][]) => {
+  const buffer = Buffer.alloc(values.reduce((sum, [, bytes]) => sum + bytes, 0))
+  let at = 0
+  for (const [value, bytes] of values) {
+    if (bytes === 8) buffer.writeBigUInt64LE(BigInt(value), at)
+    else buffer.writeUIntLE(value, at, bytes)
+    at += bytes
+  }
+  return buffer
+}
+
+/** The longer numbers of large files stand in a field of their own. */
+const longField = (...values: number[]) =>
+  values.length
+    ? Buffer.concat([
+        numbers([1, 2], [values.length * 8, 2]),
+        numbers(...values.map((v): [number, 8] => [v, 8])),
+      ])
+    : Buffer.alloc(0)
+
+/** Writes an archive without packing anything smaller: media can't be. Files may be of any size. */
+export class ZipWriter {
+  private readonly entries: Entry[] = []
+  private at = 0
+
+  private constructor(private readonly file: FileHandle) {}
+
+  static create = async (path: string) => new ZipWriter(await open(path, 'w'))
+
+  private async append(data: Buffer) {
+    await this.file.write(data, 0, data.length, this.at)
+    this.at += data.length
+  }
+
+  private header({ name, crc, size, time }: Entry, isLong: boolean): Buffer {
+    const short = isLong ? MOST : size
+    const extra = isLong ? longField(size, size) : Buffer.alloc(0)
+    return Buffer.concat([
+      numbers([0x04034b50, 4], [isLong ? 45 : 20, 2], [FLAGS, 2], [0, 2], [time, 4], [crc, 4]),
+      numbers([short, 4], [short, 4], [name.length, 2], [extra.length, 2]),
+      ...[name, extra],
+    ])
+  }
+
+  async addFolder(name: string) {
+    const entry: Entry = {
+      ...{
+        name: Buffer.from(`${name}/`),
+        crc: 0,
+        size: 0,
+        at: this.at,
+        time: dosTime(new Date()),
+        isFolder: true,
+      },
+    }
+    await this.append(this.header(entry, false))
+    this.entries.push(entry)
+  }
+
+  async addFile(name: string, source: string, onBytes: (bytes: number) => void = () => {}) {
+    const { size, mtime } = await stat(source)
+    const entry: Entry = {
+      ...{ name: Buffer.from(name), crc: 0, size: 0, at: this.at, time: dosTime(mtime), isFolder: false },
+    }
+    const isLong = size >= MOST
+    await this.append(this.header(entry, isLong))
+    for await (const chunk of createReadStream(source, { highWaterMark: 1024 * 1024 })) {
+      entry.crc = crc32(chunk, entry.crc)
+      entry.size += chunk.length
+      await this.append(chunk)
+      onBytes(chunk.length)
+    }
+    if (!isLong && entry.size >= MOST) throw new Error(`${name} ist beim Archivieren gewachsen`)
+    // Only now are they known.
+    const header = this.header(entry, isLong)
+    await this.file.write(header, 0, header.length, entry.at)
+    this.entries.push(entry)
+  }
+
+  /** Writes the list of contents, without which there is no archive. */
+  async finish() {
+    const start = this.at
+    for (const { name, crc, size, at, time, isFolder } of this.entries) {
+      const extra = longField(...(size >= MOST ? [size, size] : []), ...(at >= MOST ? [at] : []))
+      const short = size >= MOST ? MOST : size
+      await this.append(
+        Buffer.concat([
+          numbers(
+            [0x02014b50, 4],
+            [45, 2],
+            [extra.length ? 45 : 20, 2],
+            [FLAGS, 2],
+            [0, 2],
+            [time, 4],
+            [crc, 4],
+          ),
+          numbers([short, 4], [short, 4], [name.length, 2], [extra.length, 2], [0, 2], [0, 2], [0, 2]),
+          numbers([isFolder ? 0x10 : 0, 4], [Math.min(at, MOST), 4]),
+          ...[name, extra],
+        ]),
+      )
+    }
+    const [count, length, end] = [this.entries.length, this.at - start, this.at]
+    if (count >= 0xffff || end >= MOST) {
+      await this.append(
+        Buffer.concat([
+          numbers([0x06064b50, 4], [44, 8], [45, 2], [45, 2], [0, 4], [0, 4]),
+          numbers([count, 8], [count, 8], [length, 8], [start, 8]),
+          numbers([0x07064b50, 4], [0, 4], [end, 8], [1, 4]),
+        ]),
+      )
+    }
+    const most = Math.min(count, 0xffff)
+    await this.append(
+      numbers(
+        ...([
+          [0x06054b50, 4],
+          [0, 2],
+          [0, 2],
+          [most, 2],
+          [most, 2],
+        ] as [number, 2 | 4][]),
+        ...([
+          [Math.min(length, MOST), 4],
+          [Math.min(start, MOST), 4],
+          [0, 2],
+        ] as [number, 2 | 4][]),
+      ),
+    )
+    await this.file.close()
+  }
+
+  close = () => this.file.close().catch(() => {})
+}
