@@ -96,30 +96,51 @@ const SMALL_PICTURE = 100_000
 export const hasSlowShaders = (width: number, height: number) =>
   width * height > SMALL_PICTURE && sharedRenderer()?.isSoftware === true
 
-const TABLES = 16
-const tables = new Map<string, ColourTable>()
-let entries: Pixels | undefined
+/** The last used values by their keys. */
+function kept<Value>(most: number) {
+  const values = new Map<string, Value>()
+  return {
+    take(key: string): Value | undefined {
+      const value = values.get(key)
+      if (value !== undefined) this.keep(key, value)
+      return value
+    },
+    keep(key: string, value: Value) {
+      values.delete(key)
+      values.set(key, value)
+      if (values.size > most) values.delete(values.keys().next().value!)
+    },
+  }
+}
+
+const tables = kept<ColourTable>(16)
+/** All entries after the first rules of a stack: while a rule is dragged, those before it needn't run again. */
+const stages = kept<Pixels>(8)
 
 /** What colour rules make of every colour, each worked out where it is drawn. */
 export function tableOf(instances: readonly EffectInstance[], frame: EffectFrame): ColourTable | null {
   const rules = resolved(instances, frame)
-  const key = JSON.stringify([frame.linearLight, rules.map(({ effectId, params }) => [effectId, params])])
-  let table = tables.get(key)
-  if (!table) {
-    entries ??= entriesPicture()
-    let picture = copyPixels(entries)
-    for (const [i, rule] of rules.entries()) {
-      const drawn = getGlEffectDefinition(rule.effectId)
-        ? shaded(picture, rule, frame.time)
-        : runOnCpu(picture, [instances[i]!], frame).image
-      if (!drawn) return null
-      picture = drawn
-    }
-    table = colourTable(picture)
+  const values = rules.map(({ effectId, params }) => [effectId, params])
+  const keyOf = (count: number) => JSON.stringify([frame.linearLight, values.slice(0, count)])
+  const key = keyOf(rules.length)
+  const known = tables.take(key)
+  if (known) return known
+
+  let picture: Pixels | undefined
+  let done = rules.length
+  while (done > 0 && !picture) picture = stages.take(keyOf(--done))
+  if (!picture) stages.keep(keyOf(0), (picture = entriesPicture()))
+  for (; done < rules.length; done++) {
+    const rule = rules[done]!
+    const drawn: Pixels | null = getGlEffectDefinition(rule.effectId)
+      ? shaded(picture, rule, frame.time)
+      : runOnCpu(copyPixels(picture), [instances[done]!], frame).image
+    if (!drawn) return null
+    picture = drawn
+    if (done < rules.length - 1) stages.keep(keyOf(done + 1), picture)
   }
-  tables.delete(key)
-  tables.set(key, table)
-  if (tables.size > TABLES) tables.delete(tables.keys().next().value!)
+  const table = colourTable(picture)
+  tables.keep(key, table)
   return table
 }
 
