@@ -30,6 +30,7 @@ const TOGGLES = {
   TOGGLE_TRANSPARENCY_GRID: ['transparencyGrid', 'none'],
   TOGGLE_CAPTION_PREVIEW: ['captionPreviewVisible', 'none'],
   TOGGLE_CAPTION_SAFE_ZONE: ['captionSafeZoneVisible', 'none'],
+  TOGGLE_GPU_COMPOSITOR: ['gpuCompositor', 'none'],
   TOGGLE_LOOP_PLAYBACK: ['loopPlayback', 'none'],
 } as const satisfies Record<string, Row>
 

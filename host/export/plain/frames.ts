@@ -11,6 +11,8 @@ import {
 import {
   type ActiveClip,
   frameIndexAt,
+  isEmpty,
+  isUntouched,
   mediaFrameRate,
   type Timeline,
   visibleClipsAt,
@@ -23,40 +25,6 @@ export interface PlainStretch extends FrameRange {
   /** The source's frame that the first one shows. */
   sourceFrame: number
 }
-
-/** What changes nothing of a clip's picture; whatever else a clip holds may do so. */
-const HARMLESS = new Set([
-  ...['id', 'type', 'start', 'duration', 'title', 'name', 'mediaId', 'url', 'path', 'src', 'thumbnail'],
-  ...['inPoint', 'outPoint', 'sourceIn', 'sourceOut', 'originalDuration', 'useProxy'],
-  ...[
-    'audio',
-    'crossfadeIn',
-    'crossfadeOut',
-    'essentialSoundType',
-    'transitionIn',
-    'transitionOut',
-    'transition',
-  ],
-  ...['locked', 'shy', 'labelColor', 'markers', 'notes', 'rating', 'groupId'],
-  ...['linkedClipId', 'linkedVideoClipId'],
-])
-const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = {
-  ...{ scale: 100, scaleX: 100, scaleY: 100, posX: 0, posY: 0, rotation: 0, opacity: 100 },
-  ...{ blendMode: 'normal' },
-}
-const SOUND_PROPS = new Set(['volume', 'pan', 'isSpeech', 'isDuckable', 'title', 'locked'])
-
-const isEmpty = (value: unknown): boolean =>
-  value === undefined ||
-  value === null ||
-  value === false ||
-  (typeof value === 'object' && Object.values(value).every(isEmpty))
-
-const isUntouched = ({ props, ...clip }: TimelineClip) =>
-  Object.entries(clip).every(([key, value]) => HARMLESS.has(key) || isEmpty(value)) &&
-  Object.entries(props ?? {}).every(
-    ([key, value]) => SOUND_PROPS.has(key) || isEmpty(value) || NEUTRAL_PROPS[key] === value,
-  )
 
 /** Tracks that draw nothing themselves and may change what lies under them. */
 const covers = ({ type, hidden }: TimelineTrack) => !hidden && (type === 'effect' || type === 'overlay')

@@ -1,4 +1,11 @@
 export { applyColorSpaceConversion, buildColorSpaceShader } from './colorSpace'
+export {
+  COMPOSITOR_BLEND_INDEX,
+  CompositorEngine,
+  type CompositorLayer,
+  DEFAULT_LAYER_FX,
+  type LayerFx,
+} from './compositor'
 export { applyGradingPipeline, uploadLUT } from './gradingPipeline'
 export { getGlEffectDefinition, glEffectDefinitions, registerCustomShader } from './registry'
 export { GLRenderer } from './renderer'

@@ -24,6 +24,7 @@ export const formatZoomLabel = (zoom: unknown) =>
 export function PreviewZoomMenu() {
   const dispatch = useDispatch()
   const zoom = useEditorSelector((state) => state.previewZoom)
+  const isComposited = useEditorSelector((state) => state.gpuCompositor)
   const [open, setOpen] = useState(false)
   const popover = usePopoverPosition(open, () => setOpen(false), { estimatedHeight: 360 })
   const choose = (payload: ActionPayload<'SET_PREVIEW_ZOOM'>) => () =>
@@ -64,6 +65,12 @@ export function PreviewZoomMenu() {
             active: zoom === step,
             onSelect: choose({ zoom: step, pan: CENTRED }),
           })),
+          'divider',
+          {
+            label: 'Ebenen auf der Grafikkarte mischen',
+            checked: isComposited,
+            onSelect: () => dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
+          },
         ]}
       />
     </>

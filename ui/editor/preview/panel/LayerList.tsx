@@ -39,6 +39,7 @@ function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperti
   return {
     zIndex: clip.zIndex,
     visibility: isHidden ? 'hidden' : undefined,
+    opacity: scene.composited?.has(clip.layerKey) ? 0 : undefined,
     clipPath: clipRectToCssInset(clip.props, scene.width, scene.height) ?? undefined,
     filter: motionBlurAt(clip, scene) ? `url(#${motionBlurFilterId(clip)})` : undefined,
     ...(!clip.movement && { mixBlendMode: plainBlend(clip) }),

@@ -1,0 +1,2 @@
+export { CompositorPreview } from './CompositorPreview'
+export { placedLayers } from './placedLayers'

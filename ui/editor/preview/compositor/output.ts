@@ -1,0 +1,86 @@
+import { CompositorEngine, type CompositorLayer, GLRenderer } from '@/ui/render/gpu'
+import type { PictureElement } from '../panel/previewScope'
+import type { PlacedLayer } from './placedLayers'
+
+const GROUND = 'ground'
+
+export interface CompositorOutput {
+  draw(
+    layers: readonly PlacedLayer[],
+    pictureOf: (layer: PlacedLayer) => PictureElement | undefined,
+    ground: string,
+  ): void
+  dispose(): void
+}
+
+/** One graphics context for the whole frame; null where there is none. */
+export function createOutput(
+  canvas: HTMLCanvasElement,
+  width: number,
+  height: number,
+): CompositorOutput | null {
+  if (width <= 0 || height <= 0) return null
+  try {
+    const renderer = new GLRenderer(canvas)
+    renderer.setSize(width, height)
+    const { gl } = renderer
+    const engine = new CompositorEngine(gl, width, height)
+    const colour = new OffscreenCanvas(1, 1)
+    const used = new Set<string>()
+    console.log(`[CompositorPreview] Initialized ${width}x${height}`)
+
+    const upload = (id: string, source: TexImageSource): WebGLTexture => {
+      const { texture } = engine.getOrCreateLayerFB(id)
+      gl.bindTexture(gl.TEXTURE_2D, texture)
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, source)
+      gl.bindTexture(gl.TEXTURE_2D, null)
+      used.add(id)
+      return texture
+    }
+
+    return {
+      draw(layers, pictureOf, ground) {
+        const context = colour.getContext('2d')!
+        context.fillStyle = ground
+        context.fillRect(0, 0, 1, 1)
+        const drawn: CompositorLayer[] = [
+          {
+            ...{ trackId: GROUND, texture: upload(GROUND, colour) },
+            ...{ opacity: 1, blendMode: 'normal', visible: true, order: 0 },
+          },
+        ]
+        for (const [order, layer] of layers.entries()) {
+          const source = pictureOf(layer)
+          if (!source) continue
+          const { layerKey, trackId } = layer.clip
+          const { fx, blendMode } = layer
+          const texture = upload(layerKey, source)
+          drawn.push({
+            trackId,
+            texture,
+            opacity: fx.opacity,
+            blendMode,
+            visible: true,
+            order: order + 1,
+            fx,
+          })
+        }
+        engine.composite(drawn, renderer.getQuadVAO())
+        // Clips that have ended need no memory any more.
+        const shown = new Set([GROUND, ...layers.map(({ clip }) => clip.layerKey)])
+        for (const id of used) {
+          if (shown.has(id)) continue
+          engine.removeLayer(id)
+          used.delete(id)
+        }
+      },
+      dispose() {
+        engine.dispose()
+        renderer.dispose()
+      },
+    }
+  } catch (error) {
+    console.warn('[CompositorPreview] Failed to initialize WebGL:', error)
+    return null
+  }
+}

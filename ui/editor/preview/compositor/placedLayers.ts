@@ -1,0 +1,67 @@
+import { fitInto } from '@/common/geometry'
+import { type ActiveClip, isOnlyPlaced } from '@/common/timeline'
+import { COMPOSITOR_BLEND_INDEX, DEFAULT_LAYER_FX, type LayerFx } from '@/ui/render/gpu'
+import { drawnEffects } from '../layers/clipEffects'
+import { fitOf } from '../layers/effectFrame'
+import type { Scene } from '../layers/scene'
+import { clipLayerStyle } from '../layers/style'
+
+/** One is taken by the ground that they lie on. */
+const MOST_CLIPS = 7
+
+const blendModeOf = (clip: ActiveClip) => {
+  const mode = String(clip.blendMode ?? clip.props?.blendMode ?? 'normal')
+  return mode === 'soft-light' ? 'softLight' : mode
+}
+
+/** A layer's own placement; whatever else moves it has put more into the text. */
+const PLACED = /^translate\((\S+)px, (\S+)px\) scale\((\S+), (\S+)\) rotate\((\S+)deg\)$/
+
+export interface PlacedLayer {
+  clip: ActiveClip
+  blendMode: string
+  fx: LayerFx
+}
+
+/** How a clip lies in the frame, read from the style that its element has; null when there is more to it. */
+function placedLayer(clip: ActiveClip, scene: Scene): PlacedLayer | null {
+  const medium = clip.mediaItem
+  const isPicture = clip.type === 'video' || (clip.type === 'image' && !clip.isFreezeFrame)
+  const isInTransition = clip.transitionIn || clip.transitionOut || clip.movement || clip.crossfadeUnderlay
+  if (!isPicture || isInTransition || !medium?.width || !medium.height) return null
+  const own = scene.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clip.id)
+  if (!own || !isOnlyPlaced(own) || drawnEffects(clip, scene.effectsPreview).length > 0) return null
+  const blendMode = blendModeOf(clip)
+  if (!(blendMode in COMPOSITOR_BLEND_INDEX)) return null
+
+  const { opacity, transform, ...more } = clipLayerStyle(clip, scene)
+  const [x, y, scale, scaleY, turn] = PLACED.exec(transform)?.slice(1).map(Number) ?? []
+  if (Object.keys(more).length > 0 || x === undefined || !(scale! > 0) || scale !== scaleY) return null
+  const { width, height } = fitInto({ width: medium.width, height: medium.height }, scene, fitOf(clip))
+  // What fills the frame beyond its edges is cut off there, and moves with the clip.
+  if (width > scene.width + 1 || height > scene.height + 1) return null
+  return {
+    clip,
+    blendMode,
+    fx: {
+      ...DEFAULT_LAYER_FX,
+      opacity,
+      box: [
+        ...([0.5 + x / scene.width, 0.5 + y! / scene.height] as const),
+        ...([(width * scale!) / scene.width, (height * scale!) / scene.height] as const),
+      ],
+      rot: (turn! * Math.PI) / 180,
+    },
+  }
+}
+
+/** The lowest clips, up to the first one that needs the page to draw it; from the back to the front. */
+export function placedLayers(clips: readonly ActiveClip[], scene: Scene): PlacedLayer[] {
+  const layers: PlacedLayer[] = []
+  for (const clip of clips.toSorted((one, other) => one.zIndex - other.zIndex)) {
+    const layer = layers.length < MOST_CLIPS ? placedLayer(clip, scene) : null
+    if (!layer) break
+    layers.push(layer)
+  }
+  return layers
+}
