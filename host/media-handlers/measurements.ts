@@ -12,6 +12,9 @@ export function registerMeasurementHandlers() {
   )
   handleAnswering('ffmpeg:shotStarts', (_, path, options) => ffmpegHandler.shotStarts(path, options ?? {}))
 
+  handleAnswering('ffmpeg:measureLoudness', (_, path, stretch) =>
+    ffmpegHandler.measureLoudness(path, stretch ?? {}),
+  )
   handleAnswering('ffmpeg:probeAudio', (_, path) => ffmpegHandler.probeAudio(validatePath(path)))
   handleAnswering('ffmpeg:measureMotion', (_, path, options) =>
     ffmpegHandler.measureMotion(validatePath(path), options ?? {}),

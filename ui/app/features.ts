@@ -1,5 +1,6 @@
 import { assistantFeature } from '@/ui/ai/agent/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
+import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { curvesFeature } from '@/ui/editor/curves/feature'
@@ -15,6 +16,7 @@ registerBuiltInCommands()
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
 registerFeatures([
   editorPanels,
+  careFeature,
   exportFeature,
   cloudFeature,
   assistantFeature,

@@ -367,6 +367,15 @@ export const reverseClip = {
 
 export const ffmpeg = {
   getMetadata: request('ffmpeg:getMetadata', of<(filePath: string) => HandlerResult<MediaFacts>>()),
+  measureLoudness: request(
+    'ffmpeg:measureLoudness',
+    of<
+      (
+        filePath: string,
+        stretch?: { startS?: number; endS?: number },
+      ) => HandlerResult<{ lufs: number; peakDb: number }>
+    >(),
+  ),
   probeAudio: request('ffmpeg:probeAudio', of<(filePath: string) => HandlerResult<AudioVerdict>>()),
   normalizeAudio: request(
     'ffmpeg:normalizeAudio',

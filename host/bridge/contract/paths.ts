@@ -78,6 +78,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:stillVideoFromImage': ['0.inputPath'],
   'ffmpeg:getMetadata': ['0'],
   'ffmpeg:probeAudio': ['0'],
+  'ffmpeg:measureLoudness': ['0'],
   'ffmpeg:normalizeAudio': ['0'],
   'ffmpeg:measureMotion': ['0'],
   'ffmpeg:measurePictureBox': ['0'],

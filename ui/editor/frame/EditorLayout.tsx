@@ -9,7 +9,6 @@ import { useOfferToMenu } from '@/ui/menu'
 import { Spinner } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import './keys/frameExporter'
-import { seekingEdits } from './keys/seekingEdits'
 import { installShortcuts, menuCommandsOf } from './keys/shortcuts'
 import { OpenDialog } from './panels/OpenDialog'
 import { PanelFrame } from './panels/PanelFrame'
@@ -33,7 +32,8 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
   return {
     getState: editor.getState,
     playhead: editor.playhead,
-    ...seekingEdits(editor),
+    dispatch: editor.dispatch,
+    apply: editor.apply,
     ui: {
       undo: editor.undo,
       historyMark() {
@@ -59,7 +59,7 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       ...(dialogs.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
       ...(dialogs.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
       openSpeed: inspect('speed'),
-      openAudioGain: inspect('audio'),
+      openAudioGain: dialogs.AudioGain ? () => editor.setShowAudioGain(true) : inspect('audio'),
       toastError: (text: string) => globalToast.error(text),
     },
   }

@@ -180,6 +180,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
       ]),
       ...section('Projekt', PROJECT_ITEMS.map(item)),
       ...section('Werkzeuge', [
+        item({ label: 'Suchen & Ersetzen', icon: 'search', dialog: 'FindReplace' }),
         item({ label: 'Tone-Generator', icon: 'audio', dialog: 'ToneGenerator' }),
         {
           label: 'Transparenz-Raster',

@@ -55,6 +55,11 @@ export const EDITOR_DIALOGS = [
   'ToneGenerator',
   'CompositionManager',
   'SmartBinDialog',
+  'AudioGain',
+  'FindReplace',
+  'PasteAttributes',
+  'AutomateToSequence',
+  'CrashRecovery',
 ] as const
 
 export type EditorDialog = (typeof EDITOR_DIALOGS)[number]

@@ -1,0 +1,53 @@
+import { type EditorFeature, panel } from '@/ui/editor/features'
+import { followProxies } from './media/autoProxies'
+import { checkFiles } from './media/places'
+import { chosenMedia } from './options/chosenMedia'
+import { keepUnsavedWork, workWasSaved } from './unsaved/journal'
+
+/** Keeps a project in order: its files, light copies, markers, notes, keys and unsaved work. */
+export const careFeature: EditorFeature = {
+  id: 'care',
+  panels: [
+    panel({
+      key: 'projekt',
+      slot: 'side',
+      load: async () => (await import('./project/ProjectPanel')).ProjectPanel,
+    }),
+  ],
+  dialogs: {
+    ProjectManager: async () => (await import('./media/ProjectManagerDialog')).ProjectManagerDialog,
+    RelinkMedia: async () => (await import('./media/RelinkMediaDialog')).RelinkMediaDialog,
+    IngestSettings: async () => (await import('./media/IngestSettingsDialog')).IngestSettingsDialog,
+    KeyboardShortcuts: async () => (await import('./shortcuts/ShortcutEditorDialog')).ShortcutEditorDialog,
+    AudioGain: async () => (await import('./options/AudioGainDialog')).AudioGainDialog,
+    FindReplace: async () => (await import('./options/FindReplaceDialog')).FindReplaceDialog,
+    PasteAttributes: async () => (await import('./options/PasteAttributesDialog')).PasteAttributesDialog,
+    AutomateToSequence: async () =>
+      (await import('./options/AutomateToSequenceDialog')).AutomateToSequenceDialog,
+    CrashRecovery: async () => (await import('./unsaved/CrashRecoveryDialog')).CrashRecoveryDialog,
+  },
+  clipMenu: ({ getState, setShowPasteAttributes, setShowAudioGain }, clip) => [
+    getState().clipboard?.[0] && {
+      label: 'Attribute einfügen…',
+      icon: 'content_paste',
+      onSelect: () => setShowPasteAttributes(true),
+    },
+    (clip.type === 'audio' || clip.type === 'video') && {
+      label: 'Audio Gain…',
+      icon: 'audio',
+      onSelect: () => setShowAudioGain(true),
+    },
+  ],
+  follow(editor) {
+    editor.openAutomateToSequence = (items) => {
+      chosenMedia.set(items)
+      editor.setShowAutomateToSequence(true)
+    }
+    void checkFiles(editor)
+    const ends = [followProxies(editor), keepUnsavedWork(editor)]
+    return () => {
+      for (const end of ends) end()
+    }
+  },
+  saved: ({ projectPath }) => workWasSaved(projectPath),
+}

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { DialogActions, LabeledRow, Modal, SegmentedControl, Toggle } from '@/ui/shell/kit'
+
+export const INGEST_PROXY_RESOLUTIONS = [
+  { value: '1/2', label: '1/2 Auflösung' },
+  { value: '1/4', label: '1/4 Auflösung' },
+  { value: '1/8', label: '1/8 Auflösung' },
+]
+export const INGEST_PROXY_CODECS = [
+  { value: 'h264', label: 'H.264', title: 'Kleinere Dateien, GPU-beschleunigt' },
+  { value: 'prores-proxy', label: 'ProRes Proxy', title: 'Niedrige Bitrate, schnelles Dekodieren' },
+]
+
+const DEFAULTS = { proxyEnabled: false, proxyResolution: '1/4', proxyCodec: 'h264', copyToProject: false }
+
+/** How media are treated that come into the project. */
+export function IngestSettingsDialog({ onClose }: DialogProps) {
+  const dispatch = useDispatch()
+  const current = useEditorSelector((state) => state.ingestSettings)
+  const [settings, setSettings] = useState({ ...DEFAULTS, ...current })
+  const change = (changes: Partial<typeof settings>) => setSettings((all) => ({ ...all, ...changes }))
+  const { proxyEnabled, proxyResolution, proxyCodec, copyToProject } = settings
+  return (
+    <Modal
+      title="Import-Einstellungen"
+      icon="settings"
+      size="lg"
+      onClose={onClose}
+      footer={
+        <DialogActions
+          cancelLabel="Cancel"
+          confirmLabel="Speichern"
+          onCancel={onClose}
+          onConfirm={() => {
+            dispatch({ type: 'SET_INGEST_SETTINGS', payload: settings })
+            onClose()
+          }}
+        />
+      }
+    >
+      <Toggle
+        label="Proxys erzeugen"
+        title="Proxys in niedriger Auflösung für flüssiges Arbeiten erzeugen"
+        checked={proxyEnabled}
+        onChange={(proxyEnabled) => change({ proxyEnabled })}
+      />
+      <div inert={!proxyEnabled} className={proxyEnabled ? 'my-3' : 'my-3 opacity-40'}>
+        <LabeledRow
+          label="Auflösung"
+          control={
+            <SegmentedControl
+              options={INGEST_PROXY_RESOLUTIONS}
+              value={proxyResolution}
+              onChange={(proxyResolution) => change({ proxyResolution })}
+            />
+          }
+        />
+        <LabeledRow
+          label="Codec"
+          control={
+            <SegmentedControl
+              options={INGEST_PROXY_CODECS}
+              value={proxyCodec}
+              onChange={(proxyCodec) => change({ proxyCodec })}
+            />
+          }
+        />
+      </div>
+      <Toggle
+        label="In den Projektordner kopieren"
+        title="Importierte Medien in das Projektverzeichnis kopieren"
+        checked={copyToProject}
+        onChange={(copyToProject) => change({ copyToProject })}
+      />
+    </Modal>
+  )
+}

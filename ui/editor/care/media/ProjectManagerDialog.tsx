@@ -1,0 +1,169 @@
+import { type ReactNode, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
+import { externalMedia, gather, makeProxy } from './places'
+
+export const PROJECT_MANAGER_ACTIONS = [
+  { key: 'consolidate', label: 'Zusammenführen' },
+  { key: 'transcode', label: 'Transcodieren' },
+  { key: 'archive', label: 'Archivieren' },
+]
+
+const Fact = ({ label, title, children }: { label: string; title?: string; children: ReactNode }) => (
+  <div className="flex h-8 items-center justify-between gap-4 border-line border-b text-[13px]">
+    <span className="text-muted">{label}</span>
+    <span className="truncate" title={title}>
+      {children}
+    </span>
+  </div>
+)
+
+type Report = (percent: number, message: string) => void
+
+/** Looks after the project's media as files. */
+export function ProjectManagerDialog({ onClose }: DialogProps) {
+  const editor = useEditor()
+  const media = useEditorSelector((state) => state.media)
+  const folder = useEditorView((view) => view.currentProjectPath)
+  const [tab, setTab] = useState('consolidate')
+  const [percent, setPercent] = useState<number | null>(null)
+  const [message, setMessage] = useState('')
+  const external = externalMedia(media, folder)
+  const videos = media.filter(({ type }) => type === 'video')
+  const api = globalThis.desktopApi
+  const isRunning = percent !== null
+
+  const run = async (work: (report: Report) => Promise<void>) => {
+    const report: Report = (percent, message) => {
+      setPercent(percent)
+      setMessage(message)
+    }
+    try {
+      await work(report)
+    } catch (error) {
+      setMessage(`Fehler: ${messageOf(error)}`)
+    } finally {
+      setPercent(null)
+    }
+  }
+
+  const consolidate = () =>
+    run(async (report) => {
+      if (!api || !folder) return setMessage('Zusammenführen ist nur in der Desktop-App möglich.')
+      report(0, 'Mediendateien werden zusammengeführt…')
+      for (const [i, item] of external.entries()) {
+        report(
+          Math.round((i / external.length) * 100),
+          `${item.title || item.name || item.path} wird kopiert…`,
+        )
+        await gather(api, editor, folder, item)
+      }
+      await editor.saveProject()
+      report(100, `${external.length} Dateien zusammengeführt.`)
+    })
+
+  const transcode = () =>
+    run(async (report) => {
+      if (!api || !folder) return setMessage('Transcodieren benötigt die Desktop-App mit FFmpeg.')
+      report(0, 'Medien werden zu Proxys transcodiert…')
+      for (const [i, item] of media.entries()) {
+        if (item.type !== 'video') continue
+        report(Math.round((i / media.length) * 100), `${item.title || item.name} wird transcodiert…`)
+        await makeProxy(api, folder, item)
+      }
+      report(100, 'Transcodierung abgeschlossen.')
+    })
+
+  const archive = () =>
+    run(async (report) => {
+      if (!api || !folder) return setMessage('Archivieren ist nur in der Desktop-App möglich.')
+      const { projectName } = editor.getState()
+      const target = await api.dialog.saveFile({
+        title: 'Als ZIP exportieren',
+        defaultPath: `${projectName || 'Projekt'}.zip`,
+        filters: [{ name: 'ZIP-Archiv', extensions: ['zip'] }],
+      })
+      if (!target) return
+      report(0, 'Projektarchiv wird erstellt…')
+      // What lies elsewhere would be missing where the archive is unpacked.
+      for (const item of external) await gather(api, editor, folder, item)
+      await editor.saveProject()
+      const stop = api.projectAPI.onArchiveProgress(({ percent }) => setPercent(percent))
+      const answer = await api.projectAPI.archive(folder, target).finally(stop)
+      if (!answer.success) throw new Error(answer.error)
+      report(100, 'Archiv erfolgreich erstellt.')
+    })
+
+  const action = (label: string, running: string, title: string, start: () => void, isOff: boolean) => (
+    <Button title={title} disabled={isOff || isRunning} onClick={start} className="mt-4">
+      {isRunning ? `${running}… ${percent}%` : label}
+    </Button>
+  )
+  return (
+    <Modal
+      title="Projekt-Manager"
+      icon="folder"
+      size="lg"
+      onClose={onClose}
+      dismissible={!isRunning}
+      busy={isRunning}
+    >
+      <UnderlineTabs
+        ariaLabel="Projekt-Manager"
+        tabs={PROJECT_MANAGER_ACTIONS}
+        activeKey={tab}
+        onChange={(key) => !isRunning && setTab(key)}
+      />
+      <div className="pt-3">
+        {tab === 'consolidate' && (
+          <>
+            <Fact label="Medien insgesamt">{media.length}</Fact>
+            <Fact label="Externe Dateien">{external.length}</Fact>
+            {action(
+              'Medien zusammenführen',
+              'Wird zusammengeführt',
+              'Kopiert alle externen Mediendateien in den Projektordner, damit das Projekt vollständig weitergegeben werden kann',
+              consolidate,
+              external.length === 0,
+            )}
+          </>
+        )}
+        {tab === 'transcode' && (
+          <>
+            <Fact label="Videodateien">{videos.length}</Fact>
+            {action(
+              'Proxys erzeugen',
+              'Wird transcodiert',
+              'Erzeugt Proxys in niedrigerer Auflösung, damit das Schneiden flüssiger läuft',
+              transcode,
+              false,
+            )}
+          </>
+        )}
+        {tab === 'archive' && (
+          <>
+            <Fact label="Projektpfad" title={folder ?? undefined}>
+              {folder ?? 'Nicht gespeichert'}
+            </Fact>
+            <Fact label="Mediendateien">{media.length}</Fact>
+            {action(
+              'Als ZIP exportieren',
+              'Wird archiviert',
+              'Packt das gesamte Projekt (Timeline + Medien) in ein tragbares ZIP-Archiv',
+              archive,
+              !folder,
+            )}
+          </>
+        )}
+      </div>
+      {isRunning && <ProgressBar value={percent} className="mt-4" />}
+      {message && (
+        <p role="status" className="mt-3 text-muted text-xs">
+          {message}
+        </p>
+      )}
+    </Modal>
+  )
+}

@@ -1,0 +1,97 @@
+import type { EditorState, MediaItem } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+
+export const AUTO_PROXY_DEFAULTS = {
+  ...{ enabled: true, thresholdWidth: 1920, thresholdHeight: 1080, profile: '720p' },
+}
+
+const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }
+
+/** The host's profile that is nearest at or above the wished share of a video's height. */
+export const ingestProfile = ({ height = 0 }: MediaItem, resolution = '1/4') =>
+  height * (SCALES[resolution] ?? 0.25) > 720 ? '1080p' : '720p'
+
+type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>
+
+/** Which light copy a video should get now; null when it needs none or has one. */
+export function wantedProxy(
+  item: MediaItem,
+  { proxyPreferences: preferences = AUTO_PROXY_DEFAULTS, ingestSettings }: Partial<Wishes>,
+): { profile: string; isIngest: boolean } | null {
+  if (item.type !== 'video' || item.proxyStatus === 'ready' || item.proxyStatus === 'generating') return null
+  const isLarge =
+    (item.width ?? 0) > preferences.thresholdWidth || (item.height ?? 0) > preferences.thresholdHeight
+  if (preferences.enabled && !item.proxyPath && isLarge)
+    return { profile: preferences.profile, isIngest: false }
+  if (!ingestSettings?.proxyEnabled) return null
+  return { profile: ingestProfile(item, ingestSettings.proxyResolution), isIngest: true }
+}
+
+/** Asks the host for light copies while a project is open, and follows what it makes. */
+export function followProxies({ dispatch, getState, subscribe, view }: EditorContextValue): () => void {
+  const api = globalThis.desktopApi
+  if (!api) return () => {}
+  const requested = new Set<string>()
+  /** The medium behind each of the host's jobs. */
+  const jobs = new Map<string, string>()
+
+  const tell = (mediaId: string, status: 'generating' | 'ready' | 'failed', progress: number) =>
+    dispatch({ type: 'SET_MEDIA_INGEST_STATUS', payload: { mediaId, status, progress } })
+  const request = async (item: MediaItem, folder: string, profile: string, isIngest: boolean) => {
+    const assetId = item.id
+    dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'generating' } })
+    if (isIngest) tell(assetId, 'generating', 0)
+    const source = item.path || (item as { localPath?: string }).localPath || item.url || ''
+    const answer = await api.proxyAPI
+      .generate(folder, assetId, source, profile as '720p')
+      .catch((error: Error) => ({ success: false as const, error: error.message }))
+    if (answer.success) {
+      jobs.set(answer.jobId, assetId)
+      return
+    }
+    console.warn(`[useAutoProxy] Failed for ${assetId}:`, answer.error)
+    dispatch({ type: 'SET_ASSET_PROXY', payload: { assetId, proxyPath: null, proxyStatus: 'failed' } })
+    if (isIngest) tell(assetId, 'failed', 0)
+  }
+
+  let seen: unknown[] = []
+  const look = () => {
+    const state = getState()
+    const folder = view.get().currentProjectPath
+    const now = [state.media, state.proxyPreferences, state.ingestSettings, folder]
+    if (!folder || now.every((value, i) => value === seen[i])) return
+    seen = now
+    for (const item of state.media) {
+      const wanted = requested.has(item.id) ? null : wantedProxy(item, state)
+      if (!wanted) continue
+      requested.add(item.id)
+      void request(item, folder, wanted.profile, wanted.isIngest)
+    }
+  }
+
+  void api.proxyAPI
+    .getQueue()
+    .then(({ queue }) => {
+      for (const { id, assetUuid } of queue as { id?: string; assetUuid?: string }[])
+        if (id && assetUuid) jobs.set(id, assetUuid)
+    })
+    .catch(() => {})
+  const ends = [
+    subscribe(look),
+    api.proxyAPI.onProgress(({ jobId, progress }) => {
+      const mediaId = jobs.get(jobId)
+      if (mediaId) tell(mediaId, 'generating', progress)
+    }),
+    // The media panel enters the copy itself.
+    api.proxyAPI.onCompleted(({ assetUuid, absProxyPath }) => {
+      if (assetUuid && absProxyPath) tell(assetUuid, 'ready', 100)
+    }),
+    api.proxyAPI.onFailed(({ assetUuid }) => {
+      if (assetUuid) tell(assetUuid, 'failed', 0)
+    }),
+  ]
+  look()
+  return () => {
+    for (const end of ends) end()
+  }
+}

@@ -1,0 +1,81 @@
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import type { MediaItem } from '@/common/project'
+import type { DesktopApi } from '@/host/bridge'
+import type { EditorContextValue } from '@/ui/editor/state'
+
+const withSlashes = (path: string) => path.replaceAll('\\', '/')
+
+export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
+
+/** With the separator: /p/Reise2 does not lie in /p/Reise. */
+export const isInside = (path: string, folder: string) =>
+  withSlashes(path).startsWith(`${withSlashes(folder).replace(/\/+$/, '')}/`)
+
+/** Media whose files the project folder does not hold. */
+export const externalMedia = (media: readonly MediaItem[], folder: string | null) =>
+  folder ? media.filter((item) => pathOf(item) && !isInside(pathOf(item), folder)) : [...media]
+
+export const offlineMedia = (media: readonly MediaItem[]) =>
+  media.filter(
+    (item) => item.status === 'offline' || !(item.path || item.url || (item as { src?: string }).src),
+  )
+
+/** Marks media whose files are gone, and those that are back. */
+export async function checkFiles({ dispatch, getState }: Pick<EditorContextValue, 'dispatch' | 'getState'>) {
+  const api = globalThis.desktopApi
+  if (!api) return
+  await Promise.all(
+    getState().media.map(async (item) => {
+      const path = pathOf(item)
+      if (!path.startsWith('/') && !/^[a-z]:\//i.test(path)) return
+      const { exists } = await api.fs.exists(path).catch(() => ({ exists: true }))
+      if (exists === (item.status !== 'offline')) return
+      const updates = { status: exists ? undefined : ('offline' as const) }
+      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
+    }),
+  )
+}
+
+type Editor = Pick<EditorContextValue, 'dispatch' | 'view'>
+
+/** Points a medium to another file, also for the next time that the project is opened. */
+export async function relink({ dispatch, view }: Editor, mediaId: string, newPath: string) {
+  dispatch({ type: 'RELINK_MEDIA', payload: { mediaId, newPath, newUrl: toLocalMediaUrl(newPath)! } })
+  const folder = view.get().currentProjectPath
+  if (!folder || !globalThis.desktopApi) return
+  const place = isInside(newPath, folder)
+    ? { storage: 'internal' as const, local_path: withSlashes(newPath).slice(withSlashes(folder).length + 1) }
+    : { storage: 'external' as const, local_path: null, original_path: newPath }
+  const answer = await globalThis.desktopApi.assetAPI.update(folder, mediaId, place)
+  if (!answer.success) console.warn('[RelinkMedia] The new place was not entered:', answer.error)
+}
+
+/** Copies one medium into the project. */
+export async function gather(api: DesktopApi, { dispatch }: Editor, folder: string, item: MediaItem) {
+  const answer = await api.projectAPI.gatherMedium(folder, item.id, pathOf(item))
+  if (!answer.success) throw new Error(answer.error)
+  const newPath = `${withSlashes(folder)}/${answer.metadata.local_path}`
+  dispatch({
+    type: 'RELINK_MEDIA',
+    payload: { mediaId: item.id, newPath, newUrl: toLocalMediaUrl(newPath)! },
+  })
+}
+
+/** Has a light copy made; ends when it is there. */
+export function makeProxy(api: DesktopApi, folder: string, item: MediaItem): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const settle = (error?: string) => {
+      for (const end of ends) end()
+      if (error) reject(new Error(error))
+      else resolve()
+    }
+    const ends = [
+      api.proxyAPI.onCompleted(({ assetUuid }) => assetUuid === item.id && settle()),
+      api.proxyAPI.onFailed(({ assetUuid, error }) => assetUuid === item.id && settle(error)),
+    ]
+    api.proxyAPI.generate(folder, item.id, pathOf(item)).then(
+      (answer) => !answer.success && settle(answer.error),
+      (error: Error) => settle(error.message),
+    )
+  })
+}

@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import { clamp } from '@/common/basics'
+import { filePathOf } from '@/common/media'
+import { findClip, type TimelineClip } from '@/common/project'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { dbToVolumePercent, volumePercentToDb } from './rules'
+
+export const GAIN_MODES = [
+  { key: 'set', label: 'Set Gain to', unit: 'dB', value: 0 },
+  { key: 'adjust', label: 'Adjust Gain by', unit: 'dB', value: 0 },
+  { key: 'normalizePeak', label: 'Normalize Max Peak to', unit: 'dBFS', value: -1 },
+  { key: 'normalizeAvg', label: 'Normalize Average to', unit: 'LUFS', value: -14 },
+] as const
+type GainMode = (typeof GAIN_MODES)[number]['key']
+
+/** How loud the clip's own stretch is, before its volume. */
+async function measure(clip: TimelineClip, path: string): Promise<{ peak: number; average: number }> {
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const answer = await globalThis.desktopApi!.ffmpeg.measureLoudness(path, {
+    startS: start,
+    endS: start + clip.duration * (clip.speed?.rate ?? 1),
+  })
+  if (!answer.success) throw new Error(answer.error)
+  return { peak: answer.peakDb, average: answer.lufs }
+}
+
+export function AudioGainDialog({ onClose }: DialogProps) {
+  const { apply } = useEditor()
+  const clip = useEditorSelector((state) => findClip(state.tracks, state.selectedClipId)?.clip)
+  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip?.mediaId))
+  const level = volumePercentToDb(clip?.audio?.volume ?? 100)
+  const rounded = Math.round(level * 10) / 10
+  const [mode, setMode] = useState<GainMode>('set')
+  const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
+  const [busy, setBusy] = useState(false)
+  if (!clip) return null
+
+  const gainFor = async (wanted: number) => {
+    if (mode === 'set') return wanted
+    if (mode === 'adjust') return level + wanted
+    const found = await measure(clip, filePathOf(media?.path || media?.url || clip.path || clip.url))
+    return wanted - (mode === 'normalizePeak' ? found.peak : found.average)
+  }
+  const confirm = async () => {
+    setBusy(true)
+    try {
+      const volume = clamp(dbToVolumePercent(await gainFor(Number(value.replace(',', '.')) || 0)), 0, 400)
+      apply([{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: clip.id, audio: { ...clip.audio, volume } } }])
+      onClose()
+    } catch (error) {
+      globalToast.error(`Die Lautstärke konnte nicht gemessen werden: ${(error as Error).message}`)
+      setBusy(false)
+    }
+  }
+  const { unit } = GAIN_MODES.find(({ key }) => key === mode)!
+  return (
+    <Modal
+      title="Audio Gain"
+      subtitle={`Current level: ${Number.isFinite(level) ? level.toFixed(1) : '-∞'} dB`}
+      busy={busy}
+      onClose={onClose}
+      footer={<DialogActions confirmDisabled={busy} onCancel={onClose} onConfirm={() => void confirm()} />}
+    >
+      {GAIN_MODES.map(({ key, label, value: initial }) => (
+        <div key={key} className="flex h-9 items-center gap-2 text-[13px]">
+          <label className="flex flex-1 items-center gap-2">
+            <input
+              type="radio"
+              name="gain"
+              checked={mode === key}
+              onChange={() => {
+                setMode(key)
+                setValue(String(key === 'set' && Number.isFinite(rounded) ? rounded : initial))
+              }}
+            />
+            {label}
+          </label>
+          {mode === key && (
+            <>
+              <input
+                autoFocus
+                type="number"
+                step={0.1}
+                aria-label={label}
+                value={value}
+                onChange={(event) => setValue(event.target.value)}
+                className={`${inputClass({ size: 'sm' })} w-20`}
+              />
+              <span className="w-9 text-muted text-xs">{unit}</span>
+            </>
+          )}
+        </div>
+      ))}
+    </Modal>
+  )
+}

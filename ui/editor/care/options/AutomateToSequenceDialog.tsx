@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { DialogActions, inputClass, LabeledRow, Modal, SelectField, Toggle } from '@/ui/shell/kit'
+import { chosenMedia } from './chosenMedia'
+import { estimatedLength, inSequenceOrder, SEQUENCE_ORDERS } from './rules'
+
+const PLACEMENTS = [
+  { value: 'sequential', label: 'Sequentially' },
+  { value: 'atPlayhead', label: 'At Playhead' },
+  { value: 'atMarkers', label: 'At Unnumbered Markers' },
+] as const
+const TRANSITIONS = [
+  { value: 'none', label: 'Keine' },
+  { value: 'crossDissolve', label: 'Cross Dissolve' },
+  { value: 'dip', label: 'Dip to Black' },
+] as const
+
+const numberOf = (text: string, otherwise: number) => {
+  const number = Number.parseFloat(text.replace(',', '.'))
+  return Number.isFinite(number) ? number : otherwise
+}
+
+export function AutomateToSequenceDialog({ onClose }: DialogProps) {
+  const { apply } = useEditor()
+  const items = useStoreSelector(chosenMedia, (media) => media)
+  const [order, setOrder] = useState('selection')
+  const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
+  const [transition, setTransition] = useState<(typeof TRANSITIONS)[number]['value']>('none')
+  const [length, setLength] = useState('0.5')
+  const [overlap, setOverlap] = useState('0')
+  const [ignoreAudio, setIgnoreAudio] = useState(false)
+  const clipOverlap = numberOf(overlap, 0)
+  const confirm = () => {
+    apply([
+      {
+        type: 'ADD_CLIPS_BATCH',
+        payload: {
+          ...{ mediaItems: inSequenceOrder(items, order), placement, transition, clipOverlap, ignoreAudio },
+          transitionDuration: numberOf(length, 0.5),
+        },
+      },
+    ])
+    onClose()
+  }
+  const number = (
+    label: string,
+    value: string,
+    [min, max]: [number, number],
+    change: (text: string) => void,
+  ) => (
+    <input
+      type="number"
+      aria-label={label}
+      {...{ min, max, step: 0.1, value }}
+      onChange={(event) => change(event.target.value)}
+      className={`${inputClass({ size: 'sm' })} w-20`}
+    />
+  )
+  return (
+    <Modal
+      title="Automate to Sequence"
+      subtitle={`${items.length} ${items.length === 1 ? 'clip' : 'clips'} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
+      size="lg"
+      onClose={onClose}
+      footer={<DialogActions onCancel={onClose} onConfirm={confirm} />}
+    >
+      <LabeledRow label="Ordering">
+        <SelectField
+          aria-label="Ordering"
+          value={order}
+          options={SEQUENCE_ORDERS}
+          onChange={({ target }) => setOrder(target.value)}
+        />
+      </LabeledRow>
+      <LabeledRow label="Placement">
+        <SelectField
+          aria-label="Placement"
+          value={placement}
+          options={PLACEMENTS}
+          onChange={({ target }) => setPlacement(target.value as typeof placement)}
+        />
+      </LabeledRow>
+      <LabeledRow label="Transition">
+        <SelectField
+          aria-label="Transition"
+          value={transition}
+          options={TRANSITIONS}
+          onChange={({ target }) => setTransition(target.value as typeof transition)}
+        />
+        {transition !== 'none' && number('Transition (seconds)', length, [0.1, 5], setLength)}
+      </LabeledRow>
+      <LabeledRow label="Clip Overlap (seconds)">
+        {number('Clip Overlap (seconds)', overlap, [0, 10], setOverlap)}
+      </LabeledRow>
+      <Toggle label="Ignore Audio" checked={ignoreAudio} onChange={setIgnoreAudio} />
+    </Modal>
+  )
+}

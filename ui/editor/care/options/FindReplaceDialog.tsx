@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { findTexts } from './rules'
+
+export function FindReplaceDialog({ onClose }: DialogProps) {
+  const { apply } = useEditor()
+  const tracks = useEditorSelector((state) => state.tracks)
+  const [search, setSearch] = useState('')
+  const [replace, setReplace] = useState('')
+  const [caseSensitive, setCaseSensitive] = useState(false)
+  const [useRegex, setUseRegex] = useState(false)
+  const matches = findTexts(tracks, { search, caseSensitive, useRegex })
+  const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
+    <label className="flex items-center gap-2 text-xs">
+      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} />
+      {label}
+    </label>
+  )
+  const field = (label: string, value: string, placeholder: string, onChange: (text: string) => void) => (
+    <label className="mb-2 block text-muted text-xs">
+      {label}
+      <input
+        autoFocus={label === 'Suchen'}
+        value={value}
+        placeholder={placeholder}
+        onChange={(event) => onChange(event.target.value)}
+        className={`${inputClass()} mt-1`}
+      />
+    </label>
+  )
+  return (
+    <Modal
+      title="Suchen & Ersetzen"
+      size="lg"
+      onClose={onClose}
+      footer={
+        <DialogActions
+          cancelLabel="Schließen"
+          confirmLabel={`Alle ersetzen (${matches.length})`}
+          confirmDisabled={matches.length === 0}
+          onCancel={onClose}
+          onConfirm={() =>
+            apply([{ type: 'BATCH_REPLACE_TEXT', payload: { search, replace, caseSensitive, useRegex } }])
+          }
+        />
+      }
+    >
+      {field('Suchen', search, 'Suchbegriff…', setSearch)}
+      {field('Ersetzen durch', replace, 'Ersetzen durch…', setReplace)}
+      <div className="flex gap-4">
+        {box('Groß-/Kleinschreibung', caseSensitive, setCaseSensitive)}
+        {box('Regex', useRegex, setUseRegex)}
+      </div>
+      <p role="status" className="mt-3 text-muted text-xs">
+        {matches.length} {matches.length === 1 ? 'Clip' : 'Clips'}
+      </p>
+      <ul className="max-h-56 overflow-y-auto text-xs">
+        {matches.map(({ clipId, title, fields }) => (
+          <li key={clipId} className="border-line border-b py-1.5">
+            <div className="truncate">{title}</div>
+            {fields.map(({ name, value }) => (
+              <div key={name} className="truncate text-muted">
+                [{name}] {value}
+              </div>
+            ))}
+          </li>
+        ))}
+      </ul>
+    </Modal>
+  )
+}

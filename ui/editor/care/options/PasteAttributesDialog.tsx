@@ -1,0 +1,66 @@
+import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
+import { PASTE_ATTRIBUTES } from './rules'
+
+export function PasteAttributesDialog({ onClose }: DialogProps) {
+  const { apply } = useEditor()
+  const source = useEditorSelector((state) => state.clipboard?.[0])
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set(PASTE_ATTRIBUTES.map(({ key }) => key)))
+  const toggle = (key: string) =>
+    setChosen((keys) =>
+      keys.has(key) ? new Set([...keys].filter((other) => other !== key)) : new Set([...keys, key]),
+    )
+  const isAll = chosen.size === PASTE_ATTRIBUTES.length
+  const ticked = PASTE_ATTRIBUTES.filter(({ key, isIn }) => source && chosen.has(key) && isIn(source))
+  const paste = () => {
+    const attributes = Object.fromEntries(ticked.map(({ key }) => [key, true]))
+    apply([{ type: 'PASTE_ATTRIBUTES', payload: { attributes } }], { label: 'Attribute einfügen' })
+    onClose()
+  }
+  return (
+    <Modal
+      title="Attribute einfügen"
+      subtitle="Wähle, welche Attribute aus dem kopierten Clip eingefügt werden."
+      onClose={onClose}
+      footer={
+        <DialogFooter justify="between">
+          <Button
+            variant="ghost"
+            onClick={() => setChosen(new Set(isAll ? [] : PASTE_ATTRIBUTES.map(({ key }) => key)))}
+          >
+            Toggle All
+          </Button>
+          <DialogActions
+            confirmLabel="Paste"
+            confirmDisabled={!ticked.length}
+            onCancel={onClose}
+            onConfirm={paste}
+          />
+        </DialogFooter>
+      }
+    >
+      {PASTE_ATTRIBUTES.map(({ key, label, description, isIn }) => {
+        const isThere = Boolean(source && isIn(source))
+        return (
+          <label
+            key={key}
+            className={`flex items-center gap-3 py-1.5 text-[13px] ${isThere ? '' : 'opacity-40'}`}
+          >
+            <input
+              type="checkbox"
+              disabled={!isThere}
+              checked={isThere && chosen.has(key)}
+              onChange={() => toggle(key)}
+            />
+            <span>
+              {label}
+              <span className="block text-muted text-xs">{description}</span>
+            </span>
+          </label>
+        )
+      })}
+    </Modal>
+  )
+}

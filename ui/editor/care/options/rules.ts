@@ -1,0 +1,126 @@
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+
+export const volumePercentToDb = (percent: number) =>
+  percent > 0 ? 20 * Math.log10(percent / 100) : Number.NEGATIVE_INFINITY
+export const dbToVolumePercent = (db: number) => 100 * 10 ** (db / 20)
+
+const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
+const settingsOf = (clip: TimelineClip) => (clip.props?.simpleColor as { adjust?: unknown })?.adjust
+
+interface PasteAttribute {
+  key: string
+  label: string
+  description: string
+  isIn(clip: TimelineClip): boolean
+}
+
+/** What can be taken over from a copied clip, and how to see that it has it. */
+export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
+  {
+    ...{ key: 'effects', label: 'Effects', description: 'Effect stack and parameters' },
+    isIn: ({ effectInstances, effects }) => Boolean(effectInstances?.length || effects?.length),
+  },
+  {
+    ...{ key: 'opacity', label: 'Opacity', description: 'Clip opacity value' },
+    isIn: ({ props }) => Number(props?.opacity ?? 100) !== 100,
+  },
+  {
+    ...{ key: 'transform', label: 'Position / Scale / Rotation', description: 'Transform properties' },
+    isIn: ({ props = {} }) =>
+      [props.posX, props.posY, props.rotation].some((value) => Number(value ?? 0) !== 0) ||
+      Number(props.scale ?? 100) !== 100,
+  },
+  {
+    ...{ key: 'speed', label: 'Geschwindigkeit', description: 'Playback speed and speed curves' },
+    isIn: ({ speed }) => Boolean(speed && speed.rate !== 1),
+  },
+  {
+    ...{ key: 'audio', label: 'Audio Levels', description: 'Volume and pan settings' },
+    isIn: ({ audio }) => audio?.volume !== undefined,
+  },
+  {
+    ...{ key: 'colorGrade', label: 'Color Grading', description: 'Color / simpleColor adjustments' },
+    isIn: (clip) => Boolean(settingsOf(clip)),
+  },
+  {
+    ...{ key: 'keyframes', label: 'Keyframes', description: 'All property keyframes' },
+    isIn: ({ keyframes }) => keysIn(keyframes),
+  },
+  {
+    ...{ key: 'blendMode', label: 'Blend Mode', description: 'Layer blend mode' },
+    isIn: ({ blendMode }) => Boolean(blendMode && blendMode !== 'normal'),
+  },
+]
+
+interface TextSearch {
+  search: string
+  caseSensitive: boolean
+  useRegex: boolean
+}
+
+function patternOf({ search, caseSensitive, useRegex }: TextSearch): RegExp | null {
+  if (!search) return null
+  try {
+    const source = useRegex ? search : search.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+    return new RegExp(source, caseSensitive ? '' : 'i')
+  } catch {
+    return null
+  }
+}
+
+export interface TextMatch {
+  clipId: string
+  title: string
+  fields: { name: string; value: string }[]
+}
+
+/** Clips whose texts match, in the order of the timeline. */
+export function findTexts(tracks: EditorState['tracks'], search: TextSearch): TextMatch[] {
+  const pattern = patternOf(search)
+  if (!pattern) return []
+  return tracks.flatMap((track) =>
+    track.clips.flatMap((clip) => {
+      const text = String(clip.props?.text ?? clip.text ?? '')
+      const caption = (clip as { captionData?: { text?: string } }).captionData?.text
+      const fields = [
+        { name: 'text', value: text },
+        { name: 'caption', value: caption ?? '' },
+        { name: 'title', value: clip.title ?? '' },
+      ].filter(({ value }) => value && pattern.test(value))
+      if (!fields.length) return []
+      return [
+        { clipId: clip.id, title: `${track.name} / ${clip.title || text.slice(0, 30) || clip.id}`, fields },
+      ]
+    }),
+  )
+}
+
+const lengthOf = ({ duration }: MediaItem) => duration || 0
+
+export const SEQUENCE_ORDERS = [
+  { value: 'selection', label: 'Selection Order', compare: null },
+  {
+    ...{ value: 'name', label: 'Alphabetisch (Name)' },
+    compare: (a: MediaItem, b: MediaItem) => (a.name ?? '').localeCompare(b.name ?? ''),
+  },
+  {
+    ...{ value: 'duration', label: 'Dauer (kürzeste zuerst)' },
+    compare: (a: MediaItem, b: MediaItem) => lengthOf(a) - lengthOf(b),
+  },
+  {
+    ...{ value: 'durationDesc', label: 'Dauer (längste zuerst)' },
+    compare: (a: MediaItem, b: MediaItem) => lengthOf(b) - lengthOf(a),
+  },
+]
+
+export function inSequenceOrder(items: readonly MediaItem[], order: string): MediaItem[] {
+  const compare = SEQUENCE_ORDERS.find(({ value }) => value === order)?.compare
+  return compare ? items.toSorted(compare) : [...items]
+}
+
+/** Minutes and seconds that the items take one after the other. */
+export function estimatedLength(items: readonly MediaItem[], overlap: number): string {
+  const sum = items.reduce((sum, item) => sum + (item.duration || 5), 0)
+  const seconds = Math.max(0, sum - (overlap > 0 ? overlap * Math.max(0, items.length - 1) : 0))
+  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+}

@@ -1,0 +1,47 @@
+import { useState } from 'react'
+
+interface InlineTextProps {
+  value: string
+  placeholder: string
+  label: string
+  onCommit: (text: string) => void
+}
+
+/** A text that a click turns into a field. */
+export function InlineText({ value, placeholder, label, onCommit }: InlineTextProps) {
+  const [text, setText] = useState<string | null>(null)
+  if (text === null)
+    return (
+      <button
+        type="button"
+        title="Klicken zum Bearbeiten"
+        aria-label={`${label}: ${value || placeholder}`}
+        onClick={(event) => {
+          event.stopPropagation()
+          setText(value)
+        }}
+        className={`block max-w-full truncate text-left ${value ? '' : 'text-muted italic'}`}
+      >
+        {value || placeholder}
+      </button>
+    )
+  return (
+    <input
+      autoFocus
+      aria-label={label}
+      value={text}
+      onClick={(event) => event.stopPropagation()}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={() => {
+        if (text !== value) onCommit(text)
+        setText(null)
+      }}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.key === 'Enter') event.currentTarget.blur()
+        if (event.key === 'Escape') setText(null)
+      }}
+      className="w-full rounded border border-accent bg-surface-2 px-1 outline-none"
+    />
+  )
+}

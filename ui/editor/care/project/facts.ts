@@ -1,0 +1,56 @@
+import { formatMarkerTime } from '@/common/markers'
+import type { EditorState, MediaItem } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
+
+export type Fact = [label: string, value: string, isMono?: boolean]
+
+const NONE = '—'
+const sizeText = (width: unknown, height: unknown) => (width && height ? `${width} × ${height}` : NONE)
+
+/** With a comma, and without what says nothing: 29,97 fps, 25 fps. */
+const rateText = (fps: unknown) =>
+  Number(fps) > 0 ? `${String(Number(Number(fps).toFixed(2))).replace('.', ',')} fps` : NONE
+
+const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
+
+export function bytesText(bytes: unknown): string {
+  const size = Number(bytes)
+  if (bytes === null || bytes === undefined || !Number.isFinite(size)) return NONE
+  const unit = size < 1 ? 0 : Math.min(UNITS.length - 1, Math.floor(Math.log2(size) / 10))
+  return `${Number((size / 1024 ** unit).toFixed(1))} ${UNITS[unit]}`
+}
+
+export function projectFacts(state: EditorState): Fact[] {
+  const { canvasSettings: canvas, canvasWidth, canvasHeight, tracks, media, markers, projectName } = state
+  const fps = state.fps || 30
+  return [
+    ['Projekt', projectName || NONE],
+    ['Auflösung', sizeText(canvas?.width || canvasWidth, canvas?.height || canvasHeight)],
+    ['Bildrate', `${fps} fps`],
+    ['Dauer', formatMarkerTime(timelineEnd(tracks), fps), true],
+    ['Spuren', String(tracks.length)],
+    ['Clips', String(tracks.reduce((sum, { clips }) => sum + clips.length, 0))],
+    ['Medien', String(media.length)],
+    ['Marken', String(markers.length)],
+  ]
+}
+
+export function fileFacts(item: MediaItem): Fact[] {
+  const known = { ...item.metadata } as Record<string, unknown>
+  const own = item as MediaItem & { videoCodec?: string }
+  const path = item.originalPath || item.path || ''
+  const isAddress = /^(blob|data):/.test(path)
+  const fps = item.fps || item.frameRate || known.fps || known.frameRate
+  return [
+    ['Datei', item.name || (!isAddress && path.split(/[/\\]/).pop()) || NONE],
+    ['Typ', item.type || NONE],
+    ['Dauer', (item.duration ?? 0) > 0 ? formatMarkerTime(item.duration!, Number(fps) || 30) : NONE, true],
+    ['Auflösung', sizeText(item.width || known.width, item.height || known.height)],
+    ['Bildrate', rateText(fps)],
+    ['Codec', String(item.codec || own.videoCodec || known.codec || known.videoCodec || NONE)],
+    ['Größe', bytesText(item.size ?? known.size)],
+    ['Pfad', isAddress || !path ? NONE : path, true],
+  ]
+}
+
+export const countWords = (text: string) => text.trim().split(/\s+/).filter(Boolean).length

@@ -1,0 +1,202 @@
+import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import {
+  defaultShortcut,
+  editorSettings,
+  keyedCommands,
+  type ShortcutCategories,
+  type ShortcutValue,
+  sameShortcut,
+  shortcutLabel,
+} from '@/ui/settings'
+import { Button, cx, EmptyState, Icon, Modal, SearchField, SegmentedControl } from '@/ui/shell/kit'
+import { exportShortcuts, importShortcutFile } from './file'
+import { KeyboardView } from './KeyboardView'
+import { CATEGORY_LOOKS } from './keyboard'
+import { ShortcutRow } from './ShortcutRow'
+
+interface Conflict {
+  /** Who wants the keys, and who has them. */
+  id: string
+  shortcut: ShortcutValue
+  other: string
+}
+
+const labelOf = (id: string) => keyedCommands().find((command) => command.id === id)?.label ?? id
+
+const VIEWS = [
+  { value: 'list', label: 'Liste' },
+  { value: 'keyboard', label: 'Tastatur' },
+]
+
+export function ShortcutEditorDialog({ onClose }: DialogProps) {
+  const read = () => ({
+    categories: editorSettings.getShortcutsByCategory(),
+    all: editorSettings.getAllShortcuts(),
+  })
+  const [{ categories, all }, setShortcuts] = useState(read)
+  const [category, setCategory] = useState<keyof ShortcutCategories>('file')
+  const [view, setView] = useState('list')
+  const [query, setQuery] = useState('')
+  const [recording, setRecording] = useState<string | null>(null)
+  const [conflict, setConflict] = useState<Conflict | null>(null)
+  const refresh = () => {
+    setShortcuts(read())
+    setRecording(null)
+    setConflict(null)
+  }
+  const confirm = (id: string, shortcut: ShortcutValue) => {
+    const taken = editorSettings.findConflict(shortcut, id)
+    if (taken) return setConflict({ id, shortcut, other: taken.action })
+    editorSettings.setShortcut(id, shortcut)
+    refresh()
+  }
+  const resolve = ({ id, shortcut, other }: Conflict, left: ShortcutValue) => {
+    editorSettings.setShortcut(other, left)
+    editorSettings.setShortcut(id, shortcut)
+    refresh()
+  }
+  const words = query.trim().toLowerCase()
+  const shown = categories[category].actions.filter(({ id, shortcut }) =>
+    [labelOf(id), shortcutLabel(shortcut)].some((text) => text.toLowerCase().includes(words)),
+  )
+  const isChanged = Object.entries(all).some(([id, shortcut]) => !sameShortcut(shortcut, defaultShortcut(id)))
+
+  return (
+    <Modal
+      title="Tastenkürzel"
+      subtitle="Tastenkürzel anpassen und verwalten"
+      icon="keyboard"
+      size="xl"
+      dismissible={false}
+      onClose={onClose}
+      headerActions={
+        <>
+          {isChanged && (
+            <Button
+              size="xs"
+              variant="ghost"
+              onClick={() => {
+                editorSettings.resetShortcuts()
+                refresh()
+              }}
+            >
+              Alle zurücksetzen
+            </Button>
+          )}
+          <SegmentedControl ariaLabel="Ansicht" options={VIEWS} value={view} onChange={setView} />
+          <Button size="xs" variant="ghost" onClick={onClose}>
+            Schließen
+          </Button>
+        </>
+      }
+      footer={
+        <div className="flex w-full items-center gap-2 text-[11px] text-muted">
+          Klicke auf ein Kürzel zum Bearbeiten
+          <Button
+            size="xs"
+            variant="ghost"
+            title="Tastenkürzel als JSON exportieren"
+            onClick={exportShortcuts}
+          >
+            Exportieren
+          </Button>
+          <Button
+            size="xs"
+            variant="ghost"
+            title="Tastenkürzel aus JSON importieren"
+            onClick={() => importShortcutFile(refresh)}
+          >
+            Importieren
+          </Button>
+          <span className="ml-auto">Esc zum Abbrechen der Aufnahme</span>
+        </div>
+      }
+    >
+      <div data-blocks-shortcuts="">
+        {view === 'keyboard' ? (
+          <KeyboardView
+            shortcuts={all}
+            onPick={(id) => {
+              const group = id.split('.')[0] as keyof ShortcutCategories
+              if (group in categories) setCategory(group)
+              setView('list')
+            }}
+          />
+        ) : (
+          <div className="flex h-96 gap-4">
+            <ul className="w-44 shrink-0">
+              {Object.entries(categories).map(([id, { name, actions }]) => (
+                <li key={id}>
+                  <button
+                    type="button"
+                    aria-pressed={id === category}
+                    onClick={() => setCategory(id as keyof ShortcutCategories)}
+                    className={cx(
+                      'flex h-8 w-full items-center gap-2 rounded px-2 text-[13px]',
+                      id === category ? 'bg-accent/15' : 'hover:bg-text/5',
+                    )}
+                  >
+                    <Icon name={CATEGORY_LOOKS[id]?.icon ?? 'folder'} size={16} />
+                    {name}
+                    <span className="ml-auto text-[11px] text-muted">{actions.length}</span>
+                  </button>
+                </li>
+              ))}
+            </ul>
+            <div className="flex min-w-0 flex-1 flex-col gap-2">
+              <SearchField
+                value={query}
+                onChange={setQuery}
+                placeholder="Tastenkürzel suchen..."
+                wrapper={false}
+              />
+              {shown.length === 0 ? (
+                <EmptyState icon="keyboard" message="Keine Tastenkürzel gefunden" />
+              ) : (
+                <ul aria-label={categories[category].name} className="min-h-0 flex-1 overflow-y-auto pr-1">
+                  {shown.map((action) => (
+                    <ShortcutRow
+                      key={action.id}
+                      {...action}
+                      label={labelOf(action.id)}
+                      isRecording={recording === action.id}
+                      onRecord={(isOn) => setRecording(isOn ? action.id : null)}
+                      onConfirm={(shortcut) => confirm(action.id, shortcut)}
+                      onReset={() => {
+                        editorSettings.resetShortcut(action.id)
+                        refresh()
+                      }}
+                    />
+                  ))}
+                </ul>
+              )}
+            </div>
+          </div>
+        )}
+      </div>
+      {conflict && (
+        <Modal
+          title="Konflikt erkannt"
+          subtitle="Diese Tastenkombination ist bereits vergeben"
+          icon="alertTriangle"
+          iconClassName="text-warning"
+          dismissible={false}
+          footer={
+            <div className="flex justify-end gap-2">
+              <Button variant="ghost" onClick={refresh}>
+                Abbrechen
+              </Button>
+              <Button variant="secondary" onClick={() => resolve(conflict, all[conflict.id] ?? null)}>
+                Tauschen
+              </Button>
+              <Button onClick={() => resolve(conflict, null)}>Ersetzen</Button>
+            </div>
+          }
+        >
+          <p className="text-[13px]">Zugewiesen an: {labelOf(conflict.other)}</p>
+        </Modal>
+      )}
+    </Modal>
+  )
+}

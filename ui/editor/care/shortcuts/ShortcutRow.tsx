@@ -1,0 +1,92 @@
+import { type KeyboardEvent, useState } from 'react'
+import { type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
+import { Button, cx, IconButton } from '@/ui/shell/kit'
+
+const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
+
+const recorded = (event: KeyboardEvent) => ({
+  key: event.key,
+  modifiers: [
+    event.ctrlKey && 'ctrl',
+    event.shiftKey && 'shift',
+    event.altKey && 'alt',
+    event.metaKey && 'meta',
+  ].filter((held) => held !== false),
+})
+
+function ShortcutCaptureField({
+  onConfirm,
+  onCancel,
+}: {
+  onConfirm: (shortcut: ShortcutValue) => void
+  onCancel: () => void
+}) {
+  const [shortcut, setShortcut] = useState<ShortcutValue>(null)
+  return (
+    <>
+      <input
+        autoFocus
+        readOnly
+        aria-label="Neue Taste"
+        value={shortcutLabel(shortcut) || 'Taste drücken...'}
+        onKeyDown={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          if (event.key === 'Escape') onCancel()
+          else if (!MODIFIER_KEYS.has(event.key)) setShortcut(recorded(event))
+        }}
+        className="h-7 w-40 rounded border border-accent bg-surface-2 px-2 font-mono text-xs outline-none"
+      />
+      {shortcut && (
+        <Button size="xs" onClick={() => onConfirm(shortcut)}>
+          Bestätigen
+        </Button>
+      )}
+      <Button size="xs" variant="ghost" onClick={onCancel}>
+        Abbrechen
+      </Button>
+    </>
+  )
+}
+
+interface ShortcutRowProps {
+  id: string
+  label: string
+  shortcut: ShortcutValue
+  defaultShortcut: ShortcutValue
+  isRecording: boolean
+  onRecord: (isRecording: boolean) => void
+  onConfirm: (shortcut: ShortcutValue) => void
+  onReset: () => void
+}
+
+export function ShortcutRow(props: ShortcutRowProps) {
+  const { id, label, shortcut, defaultShortcut, isRecording, onRecord, onConfirm, onReset } = props
+  const isChanged = !sameShortcut(shortcut, defaultShortcut)
+  return (
+    <li className="flex min-h-9 items-center gap-2 border-line border-b text-[13px]">
+      <span className="min-w-0 flex-1">
+        <span className="block truncate">{label}</span>
+        <span className="block truncate text-[11px] text-muted">{id}</span>
+      </span>
+      {isRecording ? (
+        <ShortcutCaptureField onConfirm={onConfirm} onCancel={() => onRecord(false)} />
+      ) : (
+        <>
+          <button
+            type="button"
+            aria-label={`${label}: ${shortcutLabel(shortcut) || 'keine Taste'}`}
+            onClick={() => onRecord(true)}
+            className={cx(
+              'h-7 min-w-16 rounded border bg-surface-2 px-2 font-mono text-xs hover:border-muted',
+              isChanged ? 'border-accent text-accent' : 'border-line',
+            )}
+          >
+            {shortcutLabel(shortcut) || '-'}
+          </button>
+          {isChanged && <IconButton icon="undo" size="xs" title="Zurücksetzen" onClick={onReset} />}
+        </>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,93 @@
+import { useState } from 'react'
+import { editorReducer } from '@/common/editing'
+import { loadProjectPayload } from '@/common/project'
+import type { UnsavedWork } from '@/host/bridge'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
+import { foundWork } from './journal'
+
+interface Props {
+  recoveryData: UnsavedWork
+  onRecover: (data: UnsavedWork) => void | Promise<void>
+  onDiscard: () => void
+}
+
+const Fact = ({ label, value }: { label: string; value: string }) => (
+  <div className="flex justify-between gap-4 py-1">
+    <dt className="text-muted">{label}</dt>
+    <dd>{value}</dd>
+  </div>
+)
+
+function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
+  const [busy, setBusy] = useState(false)
+  const { entries } = recoveryData
+  const last = entries.at(-1)?.timestamp
+  const recover = async () => {
+    setBusy(true)
+    try {
+      await onRecover(recoveryData)
+    } catch (error) {
+      console.error('[CrashRecovery] Restoring failed:', error)
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <Modal
+      title="Projekt wiederherstellen"
+      icon="alertTriangle"
+      iconClassName="text-warning"
+      width={480}
+      dismissible={false}
+      busy={busy}
+      footer={
+        <DialogFooter>
+          <Button variant="ghost" disabled={busy} onClick={onDiscard}>
+            Änderungen verwerfen
+          </Button>
+          <Button disabled={busy} onClick={() => void recover()}>
+            {busy ? 'Wird wiederhergestellt…' : 'Wiederherstellen'}
+          </Button>
+        </DialogFooter>
+      }
+    >
+      <p className="text-[13px]">
+        Die App wurde unerwartet beendet. Es wurden ungespeicherte Änderungen gefunden.
+      </p>
+      <dl className="mt-3 rounded-lg bg-surface-2 px-3 py-1 text-xs">
+        <Fact label="Nicht gespeicherte Schritte" value={String(entries.length)} />
+        <Fact
+          label="Letzte Bearbeitung"
+          value={last ? new Date(last).toLocaleString('de-DE') : 'Unbekannt'}
+        />
+      </dl>
+    </Modal>
+  )
+}
+
+/** Asks what shall become of work that the last run could not save. */
+export function CrashRecoveryDialog({ onClose }: DialogProps) {
+  const { apply, getState, view, saveProject } = useEditor()
+  const work = useStoreSelector(foundWork, (found) => found)
+  if (!work) return null
+  const forget = async () => {
+    const folder = view.get().currentProjectPath
+    foundWork.set(null)
+    onClose()
+    if (folder) await globalThis.desktopApi?.timelineAPI.writeJournal(folder, null)
+  }
+  const recover = async ({ timeline }: UnsavedWork) => {
+    const state = getState()
+    const payload = loadProjectPayload(timeline as never, view.get().projectManifest)
+    const restored = editorReducer(state, { type: 'LOAD_PROJECT', payload })
+    apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media: state.media } }], {
+      label: 'Ungespeicherte Änderungen',
+    })
+    // Only what is saved may be forgotten.
+    if (!(await saveProject())) throw new Error('not saved')
+    await forget()
+  }
+  return <RecoveryPrompt recoveryData={work} onRecover={recover} onDiscard={() => void forget()} />
+}
