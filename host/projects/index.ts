@@ -1,7 +1,7 @@
 export { resolveAssetDest } from './assetDest'
 export * as assetRegistry from './assetRegistry'
+export { getCurrentProjectPath, refusalToWrite, setCurrentProject } from './currentProject'
 export { registerProjectHandlers } from './handlers'
 export * as projectManager from './projectManager'
 export { getBasePath } from './root'
-export { getCurrentProjectPath, refusalToWrite, setCurrentProject } from './session'
 export * as timelineManager from './timelineManager'

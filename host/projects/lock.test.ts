@@ -5,10 +5,10 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { ProjectLock } from '@/common/project'
 import { createProject } from './createProject'
+import { refusalToWrite, setCurrentProject } from './currentProject'
 import { keepLockFresh, releaseLock, stopRenewing } from './lock'
 import { openProject } from './openProject'
 import { processStart } from './processStart'
-import { refusalToWrite, setCurrentProject } from './session'
 import { givenProjectsRoot } from './testProjects'
 
 givenProjectsRoot()

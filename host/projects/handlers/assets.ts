@@ -2,7 +2,7 @@ import { createSerialQueue, failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
 import { importBuiltInSound } from '../builtInSounds'
-import { refusalToWrite } from '../session'
+import { refusalToWrite } from '../currentProject'
 import { queueProxyFor } from './prepareMedia'
 
 export function registerAssetHandlers() {

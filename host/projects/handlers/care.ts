@@ -1,9 +1,9 @@
 import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { archiveProject } from '../archive'
+import { refusalToWrite } from '../currentProject'
 import { gatherMedium } from '../gatherMedium'
 import { readJournal, writeJournal } from '../journal'
-import { refusalToWrite } from '../session'
 import { createProjectStructure } from '../structure'
 
 /** Keeps a project's files together, and what was not saved yet. */

@@ -1,5 +1,6 @@
 import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
+import { followCurrentProject, refusalToWrite } from '../currentProject'
 import {
   copyProject,
   createFolder,
@@ -12,7 +13,6 @@ import {
   restoreTrashedProject,
   setProjectName,
 } from '../projectManager'
-import { followCurrentProject, refusalToWrite } from '../session'
 
 export function registerFolderHandlers() {
   handleAnswering('folders:create', (_, name, options) => createFolder(name, options ?? {}))

@@ -1,6 +1,6 @@
 import { failed } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
-import { getCurrentProjectPath, refusalToWrite } from '../session'
+import { getCurrentProjectPath, refusalToWrite } from '../currentProject'
 import { loadTimeline, saveTimeline } from '../timelineManager'
 
 export function registerTimelineHandlers() {

@@ -1,0 +1,51 @@
+import { randomBytes } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { startApp } from './app'
+import { foldersIn, testFolder } from './helpers'
+
+const folder = testFolder('interrupted')
+const KILLS = Number(process.env.ZRQ_KILLS ?? 3)
+
+test('a host that is killed while it imports leaves no file without a record', async () => {
+  const start = () => startApp({ ...foldersIn(folder), env: { ZRQ_START_PAGE: '/dev.html' } })
+  const sound = join(folder, 'Ton.wav')
+  writeFileSync(sound, randomBytes(40_000_000))
+  let app = await start()
+  const project = await app.page.evaluate(async () => {
+    const made = await desktopApi!.projectAPI.create('Film')
+    return made.success ? made.projectPath : ''
+  })
+  const media = join(project, 'assets/media/audio')
+  const placed = () => readdirSync(join(project, 'assets')).filter((name) => name.endsWith('.importing'))
+  let seen = 0
+  for (let kill = 0; kill < KILLS; kill++) {
+    await app.page.evaluate(
+      (path, file) => {
+        for (let n = 0; n < 12; n++) void desktopApi!.assetAPI.import(path, file).catch(() => {})
+      },
+      project,
+      sound,
+    )
+    await expect.poll(placed, { interval: 5 }).not.toEqual([])
+    await sleep((kill % 10) * 40)
+    const ended = new Promise((resolve) => app.host.once('exit', resolve))
+    app.host.kill('SIGKILL')
+    await ended
+    await app.stop().catch(() => {})
+    seen += readdirSync(media).length
+    app = await start()
+    const records = () =>
+      Object.keys(JSON.parse(readFileSync(join(project, 'assets/index.json'), 'utf8')).assets).sort()
+    const files = () =>
+      readdirSync(media)
+        .map((name) => name.replace('.wav', ''))
+        .sort()
+    await expect.poll(files).toEqual(records())
+    expect(placed()).toEqual([])
+  }
+  expect(seen).toBeGreaterThan(0)
+  await app.stop()
+}, 1_800_000)
