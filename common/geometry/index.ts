@@ -1,3 +1,5 @@
 export * from './boxes'
 export * from './edgeCover'
+export * from './guides'
 export * from './transformText'
+export * from './views3d'

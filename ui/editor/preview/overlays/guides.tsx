@@ -1,3 +1,4 @@
+import { ACTION_SAFE_INSET, TITLE_SAFE_INSET } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
 import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
 
@@ -88,9 +89,9 @@ export function Guides({ width, height, unit }: GuidesProps) {
         </>
       )}
       {(showSafeMargins || safeAreas?.actionSafe) &&
-        safeFrame(0.05, 'Action-Safe', 'stroke-warning', 'fill-warning')}
+        safeFrame(ACTION_SAFE_INSET, 'Action-Safe', 'stroke-warning', 'fill-warning')}
       {(showSafeMargins || safeAreas?.titleSafe) &&
-        safeFrame(0.1, 'Title-Safe', 'stroke-success', 'fill-success')}
+        safeFrame(TITLE_SAFE_INSET, 'Title-Safe', 'stroke-success', 'fill-success')}
       {guides?.map(({ id, orientation, position }) => (
         <g key={id}>{(orientation === 'vertical' ? column : row)(position, 'stroke-accent/70')}</g>
       ))}

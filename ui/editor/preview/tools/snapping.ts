@@ -1,4 +1,9 @@
-import type { EditorState } from '@/common/project'
+import {
+  CLIP_SNAP_THRESHOLD_PX,
+  type GuideAreas,
+  SNAP_DISTANCE_PX,
+  safeAreaGuideLines,
+} from '@/common/geometry'
 
 export interface Rect {
   x: number
@@ -16,30 +21,11 @@ export interface SnapLine {
   isOfClip?: boolean
 }
 
-/** Canvas pixels within which an edge or a middle jumps onto a line. */
-export const SNAP_DISTANCE_PX = 8
-/** The same for the edges and middles of other clips. */
-export const CLIP_SNAP_THRESHOLD_PX = 6
-
-type Areas = Partial<EditorState['safeAreas']> | null | undefined
-
-/** Where the guide areas lie along an axis. */
-export function safeAreaGuideLines(areas: Areas, length: number): number[] {
-  if (!areas || !length) return []
-  const shares = [
-    ...(areas.actionSafe ? [0.05, 0.95] : []),
-    ...(areas.titleSafe ? [0.1, 0.9] : []),
-    ...(areas.ruleOfThirds ? [1 / 3, 2 / 3] : []),
-    ...(areas.centerCross ? [1 / 2] : []),
-  ]
-  return shares.map((share) => share * length)
-}
-
 export interface SnapSettings {
   guides?: readonly { orientation: string; position: number; locked?: boolean }[]
   gridSnap?: boolean
   gridSpacing?: number
-  safeAreas?: Areas
+  safeAreas?: GuideAreas
 }
 
 function linesAlong(orientation: string, length: number, settings: SnapSettings): number[] {
