@@ -41,6 +41,7 @@ import {
   takeCloudProject,
 } from '../project/openProject'
 import { ProjectSaver } from '../project/saver'
+import { followSeeks } from './followSeeks'
 import { createViewStore } from './view'
 
 type SessionPhase =
@@ -79,6 +80,7 @@ export function createEditorSession(): EditorSession {
   )
   const { dispatch, getState } = history
   const playhead = new PlayheadClock({ frameCache: decodedFrameCache })
+  followSeeks(history, playhead)
   const layout = new LayoutStore()
   const { view, change } = createViewStore(history, layout)
   const phase = createStore<SessionPhase>({ kind: 'loading' })

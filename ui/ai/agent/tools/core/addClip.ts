@@ -5,6 +5,8 @@ import { freshId, isNumber, isText, refuse } from '../input'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
+const TITLE_LETTERS = 40
+
 type Draft = Partial<TimelineClip> & ToolInput
 
 interface Place {
@@ -89,7 +91,7 @@ function wholeClip(clip: Draft): TimelineClip {
   const standard = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0, volume: 100 }
   return {
     ...(clip as TimelineClip),
-    title: clip.title ?? clip.id,
+    title: clip.title ?? (text?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id),
     originalDuration: isNumber(clip.originalDuration) ? clip.originalDuration : duration,
     inPoint: isNumber(clip.inPoint) ? clip.inPoint : 0,
     outPoint: isNumber(clip.outPoint) ? clip.outPoint : duration,

@@ -3,7 +3,6 @@ import { formatTimecode } from '@/common/time'
 import { registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { Button, Icon, IconButton } from '@/ui/shell/kit'
-import { seekingEdits } from '../../keys/seekingEdits'
 import type { SourceTransport } from './transport'
 
 /** Where there is little room they show their icons only. */
@@ -58,11 +57,11 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
   const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => () =>
     editor.dispatch({ type, payload: { mediaId, time: transport.getTime() } })
   const place = (command: string) => {
-    const { getState, playhead } = editor
+    const { getState, playhead, dispatch, apply } = editor
     registerBuiltInCommands()
     runCommand(
       command,
-      { getState, playhead, ui: {}, ...seekingEdits(editor) },
+      { getState, playhead, dispatch, apply, ui: {} },
       { time: playhead.getTime(), sourceTime: transport.getTime() },
     )
   }
