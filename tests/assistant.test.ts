@@ -80,12 +80,18 @@ test('a clip gets warmer in the picture and in its settings, under the circle th
   const circle = { shapeType: 'circle', w: 300, h: 300, fill: 'red' }
   llm.add(
     { calls: [{ name: 'set_color', arguments: { clip_id: clipId!, temperature: 40 } }] },
-    { calls: [{ name: 'add_shapes', arguments: { shapes: [circle] } }] },
+    {
+      calls: [
+        { name: 'add_shapes', arguments: { shapes: [circle] } },
+        { name: 'set_playhead', arguments: { time: 2 } },
+      ],
+    },
     'Der Clip ist wärmer und trägt einen roten Kreis.',
   )
   await ask('Mach den Clip wärmer und zeichne einen roten Kreis')
   await app.page.waitForSelector('text/Der Clip ist wärmer')
   await app.page.waitForSelector('[data-preview-container] ellipse')
+  await app.page.waitForSelector('text/00:00:02:00')
   await click(app.page, 'aside ::-p-text(Eigenschaften)')
   await app.page.locator('aside ::-p-text(Styles)').click()
   const slider = await app.page.waitForSelector('input[type=range][aria-label^="Temp"]')

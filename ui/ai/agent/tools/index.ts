@@ -1,9 +1,37 @@
 import type { Toolsets } from '../loop/types'
 import type { AgentTool } from '../types'
+import { manageBin } from './bins'
+import { colourTools } from './colour'
+import { runCommand } from './commands'
 import { coreTools } from './core'
+import { effectTools } from './effects'
+import { exportWithPreset } from './exportQueue'
+import { graphicTools } from './graphics'
+import { markerTools } from './markers'
+import { setProjectNotes } from './notes'
+import { openPanel } from './panels'
+import { rangeTools } from './ranges'
+import { soundTools } from './sound'
+import { insertFromSource } from './source'
+import { setSpeed } from './speed'
 
 /** Everything that the assistant can do with an open project: one entry each. */
-export const AGENT_TOOLS: readonly AgentTool[] = [...coreTools]
+export const AGENT_TOOLS: readonly AgentTool[] = [
+  ...coreTools,
+  ...graphicTools,
+  insertFromSource,
+  ...colourTools,
+  ...soundTools,
+  ...markerTools,
+  ...effectTools,
+  setSpeed,
+  manageBin,
+  ...rangeTools,
+  runCommand,
+  setProjectNotes,
+  openPanel,
+  exportWithPreset,
+]
 
 const byName = new Map(AGENT_TOOLS.map((tool) => [tool.name, tool]))
 

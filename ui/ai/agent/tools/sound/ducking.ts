@@ -1,0 +1,71 @@
+import type { AgentTool } from '../../types'
+import { clampToRange, isNumber, refuse, withWarnings } from '../input'
+
+/** Loudness and seconds of a common duck; the amount takes 70 percent away. */
+const SETTINGS = {
+  amount_db: { min: -60, max: 0, usual: -10.5 },
+  attack: { min: 0.01, max: 1, usual: 0.1 },
+  release: { min: 0.01, max: 2, usual: 0.3 },
+} as const
+
+const HOLD = 0.3
+
+const timeField = (what: string, { min, max, usual }: (typeof SETTINGS)['attack' | 'release']) =>
+  ({ type: 'number', description: `${what} time in seconds, ${min}..${max}. Default ${usual}.` }) as const
+
+export const applyDucking: AgentTool = {
+  name: 'apply_ducking',
+  description:
+    'Auto-ducking: lower the music track wherever the dialogue track has clips, by writing volume keyframes onto every clip of the music track (replacing their existing volume keyframes).',
+  input: {
+    dialog_track_id: { type: 'string', description: 'Track holding the speech.' },
+    music_track_id: { type: 'string', description: 'Track to lower.' },
+    amount_db: {
+      type: 'number',
+      description: `Attenuation in dB, -60..0. Default ${SETTINGS.amount_db.usual}.`,
+    },
+    attack: timeField('Fade-down', SETTINGS.attack),
+    release: timeField('Fade-up', SETTINGS.release),
+  },
+  required: ['dialog_track_id', 'music_track_id'],
+  changes: true,
+  run(project, input) {
+    const { dialog_track_id: dialogTrackId, music_track_id: musicTrackId } = input
+    if (!dialogTrackId || !musicTrackId) refuse('dialog_track_id and music_track_id are required')
+    if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
+    const { tracks } = project.state()
+    const trackOf = (id: string) => tracks.find((track) => track.id === id) ?? refuse(`track ${id} not found`)
+    const [dialogue, music] = [trackOf(dialogTrackId), trackOf(musicTrackId)]
+    if (!dialogue.clips.some((clip) => !clip.audio?.muted && !clip.disabled && clip.duration > 0))
+      refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
+    if (music.clips.length === 0) refuse(`music track ${musicTrackId} has no clips`)
+
+    const notes: string[] = []
+    const read = (name: keyof typeof SETTINGS) => {
+      const { usual, ...range } = SETTINGS[name]
+      let value = input[name]
+      if (value === undefined || value === null) return usual
+      if (name === 'amount_db' && isNumber(value) && value > 0) {
+        notes.push(`amount_db is an attenuation — using -${value}`)
+        value = -value
+      }
+      try {
+        return clampToRange(value, name, range, notes)
+      } catch (error) {
+        notes.push(`${(error as Error).message} — using ${usual}`)
+        return usual
+      }
+    }
+    const [duckAmount, attack, release] = [read('amount_db'), read('attack'), read('release')]
+    const params = { duckAmount, attack, release, holdTime: HOLD }
+    project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
+    return {
+      dialog_track_id: dialogTrackId,
+      music_track_id: musicTrackId,
+      amount_db: duckAmount,
+      attack,
+      release,
+      ...withWarnings(notes),
+    }
+  },
+}

@@ -1,0 +1,47 @@
+import { LOUDNESS_TARGETS } from '@/common/audio'
+import type { LoudnessTarget } from '@/common/project'
+import type { AgentTool } from '../../types'
+import { clampToRange, listed, refuse, withWarnings } from '../input'
+
+const IDS = LOUDNESS_TARGETS.map(({ id }) => id)
+const isGiven = (value: unknown) => value !== undefined && value !== null
+
+export const setLoudnessTarget: AgentTool = {
+  name: 'set_loudness_target',
+  description: `Project loudness target for export normalisation. Either a preset (${listed(IDS.filter((id) => id !== 'custom'))}) or custom lufs (-40..0) / true_peak (dBTP, -10..0); custom values override the preset's.`,
+  input: {
+    preset: { type: 'string', enum: IDS },
+    lufs: { type: 'number' },
+    true_peak: { type: 'number' },
+  },
+  changes: true,
+  run(project, { preset, lufs, true_peak: peak }) {
+    if (![preset, lufs, peak].some(isGiven)) refuse('give preset, or lufs and/or true_peak')
+    const notes: string[] = []
+    const target: Partial<LoudnessTarget> = {}
+    if (isGiven(preset)) {
+      const found =
+        LOUDNESS_TARGETS.find(({ id }) => id === preset) ??
+        refuse(`unknown preset "${preset}" — one of ${listed(IDS)}`)
+      target.presetId = found.id
+      if (found.id !== 'custom')
+        Object.assign(target, { targetLUFS: found.targetLUFS, truePeakLimit: found.truePeakLimit })
+    }
+    if (isGiven(lufs)) {
+      target.targetLUFS = clampToRange(lufs, 'lufs', { min: -40, max: 0 }, notes)
+      target.presetId = 'custom'
+    }
+    if (isGiven(peak)) {
+      target.truePeakLimit = clampToRange(peak, 'true_peak', { min: -10, max: 0 }, notes)
+      target.presetId = 'custom'
+    }
+    project.apply([{ type: 'SET_LOUDNESS_TARGET', payload: target }])
+    const now = { ...project.state().loudnessTarget, ...target }
+    return {
+      preset: now.presetId ?? null,
+      lufs: now.targetLUFS ?? null,
+      true_peak: now.truePeakLimit ?? null,
+      ...withWarnings(notes),
+    }
+  },
+}

@@ -1,0 +1,33 @@
+import { AUDIO_ROLES } from '@/common/audio'
+import type { EditorAction } from '@/common/editing'
+import type { AgentTool } from '../../types'
+import { clipNamed, listed, refuse } from '../input'
+
+const ROLES = AUDIO_ROLES.map(({ value }) => value)
+
+export const setAudioRole: AgentTool = {
+  name: 'set_audio_role',
+  description:
+    "Audio type (Clip-Typ) of an audio or video clip: dialogue (marks it as speech, the source for ducking), music or ambience (marks it duckable), sfx. Same as Eigenschaften › Audio › Einfach › Clip-Typ — it resets the clip's audio effects.",
+  input: { clip_id: { type: 'string' }, role: { type: 'string', enum: ROLES } },
+  required: ['clip_id', 'role'],
+  changes: true,
+  run(project, { clip_id: clipId, role }) {
+    if (!clipId) refuse('clip_id is required')
+    const { value, isSpeech, isDuckable } =
+      AUDIO_ROLES.find((entry) => entry.value === role) ?? refuse(`role must be one of ${listed(ROLES)}`)
+    const { clip, track } = clipNamed(project.state(), clipId)
+    if (track.type !== 'audio' && clip.type !== 'audio' && clip.type !== 'video')
+      refuse(`clip ${clipId} (${clip.type}) carries no audio`)
+    const set = (property: string, on: boolean): EditorAction => ({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId, property, value: on },
+    })
+    project.apply([
+      { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType: value, effects: {} } },
+      set('isSpeech', isSpeech),
+      set('isDuckable', isDuckable),
+    ])
+    return { clipId, role, isSpeech, isDuckable }
+  },
+}

@@ -1,0 +1,256 @@
+import { describe, expect, test } from 'vitest'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { EditorState, EffectInstance } from '@/common/project'
+import { registerBuiltInCommands } from '@/ui/editor/commands'
+import { callTool } from '../testing'
+import type { ToolInput } from '../types'
+import { AGENT_TOOLS } from '.'
+
+registerBuiltInCommands()
+
+const blur: EffectInstance = {
+  instanceId: 'fx1',
+  effectId: 'gaussianBlur',
+  name: 'Blur',
+  enabled: true,
+  params: {},
+  keyframes: {},
+}
+
+/** A film with speech, music and a bit of everything else. */
+const film = (more: Partial<EditorState> = {}) =>
+  project(
+    [
+      track('t1', [
+        clip('a', 0, 8, { effectInstances: [blur], markers: [{ id: 'cm', time: 1, label: 'Kuss' }] }),
+        clip('title', 20, 2, { type: 'text', text: 'Ende' }),
+      ]),
+      track('a1', [clip('voice', 2, 2, { type: 'audio' })]),
+      track('a2', [clip('music', 0, 10, { type: 'audio' })]),
+    ],
+    {
+      media: [{ id: 'm', name: 'Strand', type: 'video', duration: 10, hasAudio: false }],
+      markers: [{ id: 'm1', time: 5, label: 'Hier' }],
+      ...more,
+    },
+  )
+
+test.each<[string, ToolInput, string]>([
+  ['insert_from_source', { media_id: 'x', mode: 'insert' }, 'media x not found'],
+  [
+    'insert_from_source',
+    { media_id: 'm', mode: 'insert', source_in: 10 },
+    'source_in 10s is at or past the end of the media (10s)',
+  ],
+  [
+    'set_color',
+    { clip_id: 'title', contrast: 5 },
+    'clip title is a text clip — colour applies to video, image',
+  ],
+  ['set_color', { clip_id: 'a', contrast: 'viel' }, 'contrast must be a number — ignored'],
+  ['apply_look', { clip_id: 'a', look: 'noir' }, 'unknown look "noir" — one of teal-orange, warm'],
+  ['apply_lut', { clip_id: 'a' }, 'lut is required'],
+  ['set_audio_role', { clip_id: 'title', role: 'music' }, 'carries no audio'],
+  ['apply_ducking', { dialog_track_id: 'a1', music_track_id: 'a1' }, 'must be different tracks'],
+  ['set_loudness_target', {}, 'give preset, or lufs and/or true_peak'],
+  ['set_track_audio', { track_id: 'a1', volume: 50, muted: 'ja' }, 'muted must be true or false'],
+  ['set_speed', { clip_id: 'title', rate: 2 }, 'speed applies to video and audio clips'],
+  ['add_marker', { time: 1, color: 'violet' }, 'color must be a hex value'],
+  ['update_marker', { marker_id: 'cm', comment: 'x' }, 'a clip marker only takes name and color'],
+  ['remove_marker', { marker_id: 'x' }, 'call list_markers for the ids'],
+  ['apply_effect', { clip_id: 'a', effect_id: 'GaussianBlur' }, 'did you mean gaussianBlur'],
+  ['update_effect', { clip_id: 'a', instance_id: 'fx1', params: { wow: 1 } }, 'has no parameter "wow"'],
+  ['remove_effect', { clip_id: 'a', instance_id: 'fx9' }, 'it has fx1 (gaussianBlur)'],
+  [
+    'keyframe_effect',
+    { clip_id: 'a', instance_id: 'fx1', param: 'radius', time: 9, value: 1 },
+    'outside the clip (0..8s',
+  ],
+  ['manage_bin', { action: 'move', media_ids: ['m'], name: 'Nix' }, 'bin "Nix" not found. Bins: '],
+  ['lift_range', { in_time: 12, out_time: 13 }, 'no clip on an unlocked track lies between 12s and 13s'],
+  [
+    'run_command',
+    { command_id: 'edit.undo' },
+    'command edit.undo cannot be run by the agent. Available: timeline.split',
+  ],
+  ['run_command', { command_id: 'clip.duplicate' }, 'not available in the current state'],
+  ['open_panel', { tab: 'mixer', inspector_category: 'audio' }, 'only applies to tab "inspector"'],
+  ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],
+  ['set_project_notes', {}, 'text must be a string'],
+  ['export_with_preset', { preset_id: 'custom' }, 'unknown preset "custom" — one of youtube-1080p'],
+])('%s %j changes nothing and says what to do instead', async (name, input, error) => {
+  const { result, history } = await callTool(name, input, film())
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+  expect(history.historyStack).toHaveLength(1)
+})
+
+test.each(AGENT_TOOLS.map(({ name }) => name))('%s takes whatever a model sends', async (name) => {
+  for (const input of [
+    {},
+    [],
+    { clip_id: 5, clip: 7, track: 'x', time: {}, params: [], shapes: {}, id: 3 },
+  ]) {
+    const { result } = await callTool(name, input as ToolInput, film())
+    expect(typeof result.ok).toBe('boolean')
+    if (!result.ok)
+      expect(result.error).not.toMatch(/undefined \(|is not a function|Cannot read|not iterable/)
+  }
+})
+
+describe('colours', () => {
+  test('a slider is clamped, and everything else of the grade stays', async () => {
+    const graded = film()
+    clipOf(graded, 'a').props!.simpleColor = { lut: { name: 'warm' }, adjust: { light: { exposure: 7 } } }
+    const { result, after } = await callTool(
+      'set_color',
+      { clip_id: 'a', temperature: 150, contrast: 'x' },
+      graded,
+    )
+    expect(result).toMatchObject({ temperature: 100, checked: true })
+    expect(result.warnings).toEqual([
+      'temperature clamped to 100 (range -100..100)',
+      'contrast must be a number — ignored',
+    ])
+    expect(clipOf(after, 'a').props!.simpleColor).toEqual({
+      lut: { name: 'warm' },
+      adjust: { color: { temperature: 100 }, light: { exposure: 7 } },
+    })
+  })
+
+  test('a look brings its colour wheels, and the next one takes them away', async () => {
+    const first = await callTool('apply_look', { clip_id: 'a', look: 'Teal & Orange' }, film())
+    expect(first.result).toMatchObject({ look: 'teal-orange', farbraeder: 'set' })
+    const next = await callTool('apply_look', { clip_id: 'a', look: 'warm' }, first.after)
+    expect(next.result).toMatchObject({
+      look: 'warm',
+      adjust: { color: { temperature: 30 } },
+      farbraeder: 'reset',
+    })
+  })
+
+  test('a LUT is known by its file name too', async () => {
+    const { result } = await callTool('apply_lut', { clip_id: 'a', lut: 'Film.CUBE', intensity: 40 }, film())
+    expect(result).toMatchObject({ preset: 'cinematic', intensity: 40 })
+  })
+})
+
+describe('sound', () => {
+  test('a role marks speech, whatever it was before', async () => {
+    const first = await callTool('set_audio_role', { clipId: 'voice', role: 'dialogue' }, film())
+    expect(clipOf(first.after, 'voice').props).toMatchObject({ isSpeech: true, isDuckable: false })
+    const { result } = await callTool('set_audio_role', { clip_id: 'voice', role: 'sfx' }, first.after)
+    expect(result).toMatchObject({ ok: true, isSpeech: false })
+  })
+
+  test('music goes down under speech', async () => {
+    const input = { dialog_track_id: 'a1', music_track_id: 'a2', amount_db: 12, attack: 'kurz' }
+    const { result, after } = await callTool('apply_ducking', input, film())
+    expect(result).toMatchObject({ amount_db: -12, attack: 0.1, release: 0.3 })
+    expect(result.warnings).toHaveLength(2)
+    expect(
+      Math.min(...clipOf(after, 'music').keyframes!.volume!.map(({ value }) => Number(value))),
+    ).toBeCloseTo(25.1, 1)
+  })
+
+  test('a track that the mixer muted is heard again', async () => {
+    const muted = film({ trackControls: { a1: { muted: true } } })
+    const { after } = await callTool('set_track_audio', { track_id: 'a1', muted: false, volume: 250 }, muted)
+    expect(after.trackControls.a1).toMatchObject({ muted: false, volume: 200 })
+  })
+
+  test('own values make a loudness target of their own', async () => {
+    const { result } = await callTool('set_loudness_target', { preset: 'ebu-r128', lufs: -20 }, film())
+    expect(result).toMatchObject({ preset: 'custom', lufs: -20, true_peak: -1 })
+  })
+})
+
+test('a stretch of a medium lands on the timeline', async () => {
+  const input = { media_id: 'm', mode: 'insert', source_in: 7, source_out: 12, timeline_time: 8 }
+  const { result, after } = await callTool('insert_from_source', input, film())
+  expect(result).toMatchObject({
+    start: 8,
+    duration: 3,
+    tracks: ['t1'],
+    warnings: ['source_out clamped to the media length 10s'],
+  })
+  expect(after.tracks[0]!.clips).toHaveLength(3)
+})
+
+test('speed changes a clip’s length and keeps what was set for its sound', async () => {
+  const { result, after } = await callTool('set_speed', { clip_id: 'a', rate: 4, keep_pitch: true }, film())
+  expect(result).toMatchObject({ duration: 2, previous_duration: 8, keep_pitch: true })
+  expect(clipOf(after, 'a').duration).toBe(2)
+})
+
+describe('effects', () => {
+  test('are found by any of several words, or by category', async () => {
+    const all = await callTool('list_effects', {})
+    expect(all.result).toMatchObject({ truncated: true, categories: expect.arrayContaining(['keying']) })
+    const keying = await callTool('list_effects', { category: 'keying' })
+    expect(keying.result.effects).not.toHaveLength(0)
+    expect(keying.result).not.toHaveProperty('categories')
+  })
+
+  test('take numbers written as text, and keyframes on the grid', async () => {
+    const made = await callTool(
+      'apply_effect',
+      { clip_id: 'a', effect_id: 'gaussianBlur', params: { radius: '12' } },
+      film(),
+    )
+    const id = made.result.instance_id as string
+    expect(made.result.params).toMatchObject({ radius: 12 })
+    const key = (time: number, value: number, state: EditorState) =>
+      callTool('keyframe_effect', { clip_id: 'a', instance_id: id, param: 'radius', time, value }, state)
+    const first = await key(1.01, 20, made.after)
+    expect(first.result.time).toBe(1)
+    const second = await key(1.005, 30, first.after)
+    const { keyframes } = clipOf(second.after, 'a').effectInstances!.find(
+      ({ instanceId }) => instanceId === id,
+    )!
+    expect(keyframes.radius).toMatchObject([{ time: 1, value: 30 }])
+  })
+})
+
+test('markers of the film and of its clips are listed together and changed each in its way', async () => {
+  const { result } = await callTool('list_markers', {}, film())
+  expect(result).toMatchObject({ count: 2, markers: [{ id: 'cm', clip_id: 'a' }, { id: 'm1' }] })
+  const renamed = await callTool('update_marker', { marker_id: 'cm', name: 'Ja', time: 3 }, film())
+  expect(renamed.result.warnings).toEqual(['time is not stored on a clip marker — ignored'])
+  const chapter = await callTool('update_marker', { marker_id: 'm1', category: 'chapter' }, film())
+  expect(chapter.after.markers[0]).toMatchObject({ category: 'chapter', isChapter: true })
+})
+
+test('media go into a new bin, and later into one by its name', async () => {
+  const { after, result } = await callTool(
+    'manage_bin',
+    { action: 'create', name: 'Urlaub', media_ids: ['m'] },
+    film(),
+  )
+  expect(after.mediaBins.find(({ id }) => id === result.bin_id)).toMatchObject({
+    name: 'Urlaub',
+    mediaIds: ['m'],
+  })
+  const moved = await callTool('manage_bin', { action: 'move', name: 'URLAUB', media_ids: ['m'] }, after)
+  expect(moved.result).toMatchObject({ ok: true, moved: ['m'] })
+})
+
+test('ranges, notes, commands and exports', async () => {
+  const cut = await callTool('extract_range', { in_time: 2, out_time: 4.5 }, film())
+  expect(cut.result).toMatchObject({ ok: true, closed_gap: 2.5 })
+  const notes = await callTool(
+    'set_project_notes',
+    { text: 'Neu', append: true },
+    film({ projectNotes: 'Alt\n\n' }),
+  )
+  expect(notes.after.projectNotes).toBe('Alt\nNeu')
+  const commands = await callTool('run_command', {}, film())
+  expect(commands.result.commands).toEqual(
+    expect.arrayContaining([expect.objectContaining({ id: 'clip.duplicate' })]),
+  )
+  const split = await callTool('run_command', { command_id: 'timeline.splitAll', args: { time: 3 } }, film())
+  expect(split.after.tracks.map(({ clips }) => clips.length)).toEqual([3, 2, 2])
+  const queued = await callTool('export_with_preset', { preset_id: 'social-vertical' }, film({ fps: 25 }))
+  expect(queued.after.backgroundExportQueue).toMatchObject([
+    { preset_id: 'social-vertical', fps: 30, source: 'agent' },
+  ])
+})
