@@ -159,26 +159,27 @@ beforeAll(async () => {
   heicOf(join(folder, 'photo.png'), join(folder, 'tiles.heic'), { columns: 2, rows: 2 })
 
   const names = [...kinds.map(({ name }) => name), ...photos]
-  const { projectPath, assets } = await app.page.evaluate(
-    async (paths) => {
-      const project = await desktopApi!.projectAPI.create('Film')
-      if (!project.success) throw new Error(project.error)
-      const assets: AssetRecord[] = []
-      for (const path of paths) {
-        const answer = await desktopApi!.assetAPI.import(project.projectPath, path, 'copy')
-        if (!answer.success) throw new Error(`${path}: ${answer.error}`)
-        assets.push(answer.metadata)
-      }
-      for (;;) {
-        const list = await desktopApi!.assetAPI.list(project.projectPath)
-        const known = assets.map(({ uuid }) => (list.assets as Record<string, AssetRecord>)[uuid]!)
-        if (known.every(({ needs_proxy, proxy_available }) => !needs_proxy || proxy_available))
-          return { projectPath: project.projectPath, assets: known }
-        await new Promise((resolve) => setTimeout(resolve, 300))
-      }
-    },
-    names.map((name) => join(folder, name)),
-  )
+  const projectPath = await app.page.evaluate(async () => {
+    const project = await desktopApi!.projectAPI.create('Film')
+    if (!project.success) throw new Error(project.error)
+    return project.projectPath
+  })
+  const ids: string[] = []
+  for (const name of names) {
+    const path = join(folder, name)
+    const answer = await app.page.evaluate(
+      (project, path) => desktopApi!.assetAPI.import(project, path, 'copy'),
+      ...([projectPath, path] as const),
+    )
+    if (!answer.success) throw new Error(`${name}: ${answer.error}`)
+    ids.push(answer.uuid)
+  }
+  let assets: AssetRecord[] = []
+  do {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    const list = await app.page.evaluate((project) => desktopApi!.assetAPI.list(project), projectPath)
+    assets = ids.map((id) => (list.assets as Record<string, AssetRecord>)[id]!)
+  } while (assets.some(({ needs_proxy, proxy_available }) => needs_proxy && !proxy_available))
   media = assets.map((asset) => mediaItemOfAsset(asset.uuid, asset, projectPath, undefined))
   const duration = SHOWN / FPS
   const clips = media.map(({ id, type }, i) => ({
@@ -200,9 +201,13 @@ beforeAll(async () => {
   })
   film = join(folder, 'film.mp4')
   const request = { jobId: 'footage', payload, outputPath: film, width: WIDTH, height: HEIGHT, fps: FPS }
-  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  // One question that is open for minutes would be given up.
+  await app.page.evaluate((request) => {
+    void desktopApi!.exportAPI.wysiwyg(request).then((result) => Object.assign(globalThis, { result }))
+  }, request)
+  const result = await (await app.page.waitForFunction('globalThis.result', { timeout: 300_000 })).jsonValue()
   expect(result).toMatchObject({ success: true })
-}, 400_000)
+}, 900_000)
 afterAll(async () => {
   await app?.stop()
 })

@@ -1,0 +1,127 @@
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import {
+  button,
+  click,
+  foldersIn,
+  importFilm,
+  makeFilm,
+  pressKeys,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
+
+const folder = testFolder('care')
+const folders = foldersIn(folder)
+const project = join(folders.projectsRoot, 'Testfilm')
+let app: RunningApp
+let page: Page
+
+const start = async () => {
+  app = await startApp({ ...folders, devPage: 'editor-window' })
+  page = app.page
+}
+const photograph = async (name: string) => {
+  if (process.env.PICTURES)
+    await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) as `${string}.png` })
+}
+const kill = async () => {
+  const ended = new Promise((end) => app.host.once('exit', end))
+  app.host.kill('SIGKILL')
+  await ended
+  await app.browser.close().catch(() => {})
+}
+const openFromMenu = async (label: string) => {
+  await click(page, 'button[title="Einstellungen"]')
+  await click(page, `::-p-xpath(//*[@role="menuitem"][contains(., "${label}")])`)
+  await page.waitForSelector('[role=dialog]')
+}
+const plays = () =>
+  page.waitForFunction(() => {
+    const video = document.querySelector<HTMLVideoElement>('[data-preview-container] video')
+    return video && video.readyState >= 2 && !video.error
+  })
+
+beforeAll(async () => {
+  mkdirSync(folders.projectsRoot, { recursive: true })
+  makeFilm(join(folder, 'Strand.mp4'), 6)
+  await start()
+  await (await importFilm(app, join(folder, 'Strand.mp4'))).click()
+  await page.waitForSelector('[data-preview-container] video')
+  await pressKeys(page, 'Control+KeyS')
+  await vi.waitFor(() => expect(readFileSync(timelineFileIn(folder), 'utf8')).toContain('Strand'), 20_000)
+}, 120_000)
+afterAll(() => app?.stop().catch(() => {}))
+
+test('ten edits that a kill left unsaved are offered, and are there again', async () => {
+  await page.evaluate(() =>
+    localStorage.setItem('editor_settings', JSON.stringify({ general: { autoSave: false } })),
+  )
+  await page.reload()
+  await plays()
+  for (let i = 0; i < 10; i++) {
+    await page.keyboard.press('ArrowRight')
+    await page.keyboard.press('KeyM')
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  const unsaved = () =>
+    JSON.parse(readFileSync(join(project, 'timeline/unsaved.json'), 'utf8')).entries.length
+  await expect.poll(unsaved).toBe(10)
+  await kill()
+
+  await start()
+  const prompt = (await page.waitForSelector('::-p-text(Nicht gespeicherte Schritte)'))!
+  expect(await prompt.evaluate((element) => element.closest('dl')!.textContent)).toContain('Schritte10')
+  await photograph('recovery')
+  await click(page, button('Wiederherstellen'))
+  const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8')).markers?.length
+  await expect.poll(saved).toBe(10)
+  await page.waitForFunction(() => !document.querySelector('[role=dialog]'))
+}, 120_000)
+
+test('a film that was moved away is found, linked again, and plays after the next start', async () => {
+  const index = () => JSON.parse(readFileSync(join(project, 'assets/index.json'), 'utf8')).assets
+  const [record] = Object.values<{ local_path: string }>(index())
+  const elsewhere = join(folder, 'Neuer Ort.mp4')
+  renameSync(join(project, record!.local_path), elsewhere)
+  await openFromMenu('Medien neu verknüpfen')
+  await page.waitForSelector('[role=dialog] li::-p-text(Strand.mp4)')
+  await photograph('relink')
+  app.chooseFiles([elsewhere])
+  await click(page, '[role=dialog] button[title="Ersatzdatei suchen"]')
+  await click(page, '::-p-text(Alle verknüpfen (1))')
+  await expect.poll(() => Object.values<{ storage: string }>(index())[0]!.storage).toBe('external')
+  await pressKeys(page, 'Control+KeyS')
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await app.stop()
+  await start()
+  await plays()
+
+  await openFromMenu('Projekt-Manager')
+  await page.waitForSelector('::-p-text(Externe Dateien)')
+  await photograph('manager')
+  await click(page, button('Medien zusammenführen'))
+  await page.waitForSelector('::-p-text(1 Dateien zusammengeführt.)')
+  rmSync(elsewhere)
+  await app.stop()
+  await start()
+  await plays()
+}, 180_000)
+
+test('markers, notes and keys are where people look for them', async () => {
+  await click(page, '[role=tab]::-p-text(Projekt)')
+  await page.waitForSelector('::-p-text(Marken durchsuchen…), input[placeholder="Marken durchsuchen…"]')
+  await page.type('textarea[placeholder^="Notizen zum Projekt"]', 'Zwei Wörter')
+  await page.waitForSelector('::-p-text(2 Wörter)')
+  await photograph('project')
+  await openFromMenu('Tastatur-Shortcuts')
+  await photograph('shortcuts')
+  await click(page, `[role=dialog] ${button('Schließen')}`)
+  await openFromMenu('Suchen & Ersetzen')
+  await photograph('find')
+  await page.keyboard.press('Escape')
+  writeFileSync(join(folder, 'done'), '')
+}, 60_000)
