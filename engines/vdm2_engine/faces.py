@@ -8,7 +8,7 @@ import numpy as np
 FOLDERS = ("/usr/share/opencv4/haarcascades", "/usr/share/opencv/haarcascades")
 # The detector works on pictures of about this width.
 WIDTH = 640
-LEAST_SCORE = 4.0
+LEAST_SCORE = 1.5
 
 
 def cascade_folder():

@@ -8,7 +8,7 @@ import cv2
 
 from . import programs
 
-LEAST_CONFIDENCE = 55
+LEAST_CONFIDENCE = 60
 ENVIRONMENT = {**os.environ, "OMP_THREAD_LIMIT": "1"}
 
 
@@ -26,10 +26,10 @@ def lines_of(table):
         lines.setdefault(tuple(cells[2:5]), []).append((word, float(cells[10]), left, top, left + width, top + height))
     for words in lines.values():
         text = " ".join(word[0] for word in words)
-        if sum(letter.isalnum() for letter in text) < 2:
+        if max(len(re.sub(r"\W", "", word[0])) for word in words) < 2:
             continue
         box = [pick(word[side] for word in words) for side, pick in ((2, min), (3, min), (4, max), (5, max))]
-        # Letters are never wider than the whole line is high by far, nor a line only a few pixels high.
+        # Nobody can read less.
         if box[3] - box[1] < 8:
             continue
         yield {"text": text, "bbox": box, "confidence": sum(word[1] for word in words) / len(words) / 100}
@@ -38,6 +38,8 @@ def lines_of(table):
 def read(picture, languages):
     gray = cv2.cvtColor(picture, cv2.COLOR_BGR2GRAY)
     _, data = cv2.imencode(".pgm", gray)
-    command = [programs.TESSERACT, "stdin", "stdout", "-l", "+".join(languages), "--psm", "11", "tsv"]
+    command = [programs.TESSERACT, "stdin", "stdout", "-l", "+".join(languages), "--psm", "11"]
+    # One limit for the whole picture would lose light letters beside dark bars.
+    command += ["-c", "thresholding_method=2", "tsv"]
     run = subprocess.run(command, input=data.tobytes(), capture_output=True, env=ENVIRONMENT, timeout=120)
     return list(lines_of(run.stdout.decode("utf8", "replace")))

@@ -30,7 +30,7 @@ class Faces:
         for event in self.people.finish():
             surest = max(event["things"], key=lambda one: one[1])
             # What is seen only once and not surely is mostly a pattern of light.
-            if len(event["things"]) == 1 and surest[1] < 0.6:
+            if len(event["things"]) == 1 and surest[1] < 0.3:
                 continue
             first, last = moments(context, self.size, event, event["things"][0][0])
             shots = [one["index"] for one in context.shots if one["start_s"] < last and one["end_s"] > first]

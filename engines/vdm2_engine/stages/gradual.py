@@ -59,8 +59,11 @@ def dissolves(pictures, edges, fps):
         left = 2 * edges[half:-half] / (edges[: -2 * half] + edges[2 * half :] + 1)
         for begin, end in runs(left < MOST_DETAIL):
             place = begin + int(np.argmin(left[begin:end]))
-            change = np.abs(pictures[place + 2 * half].astype(np.int16) - pictures[place].astype(np.int16)).mean()
-            if change > LEAST_CHANGE:
+            part = pictures[place : place + 2 * half + 1].astype(np.int16)
+            change = np.abs(part[-1] - part[0]).mean()
+            # What comes at once is no mix, however many details it brings.
+            step = np.abs(np.diff(part, axis=0)).mean(axis=(1, 2)).max()
+            if change > LEAST_CHANGE and step < 0.6 * change:
                 # The shortest stretch that shows it all says most about where it is.
                 candidates.append((round(float(left[place]) / 0.08), half, place + half))
     found = []
