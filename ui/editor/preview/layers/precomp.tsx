@@ -1,24 +1,18 @@
 import type { ActiveClip, NestedPicture } from '@/common/timeline'
-import { ClipLayer } from './ClipLayer'
+import { LayerList } from '../panel/LayerList'
 import type { LayerKind, LayerProps } from './types'
 
-function Picture({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) {
-  return (
-    <div className="absolute inset-0" style={{ opacity: picture.weight }}>
-      {picture.clips
+/** A composition is drawn like the film around it, with its transitions, masks and ways to mix. */
+const Picture = ({ picture, scene }: { picture: NestedPicture; scene: LayerProps['scene'] }) => (
+  <div className="absolute inset-0" style={{ opacity: picture.weight }}>
+    <LayerList
+      entries={picture.clips
         .filter((clip) => !scene.exportMode || !clip.guideLayer)
-        .map((clip) => (
-          <div
-            key={clip.layerKey}
-            className="absolute inset-0 flex items-center justify-center"
-            style={{ zIndex: clip.zIndex }}
-          >
-            <ClipLayer clip={clip} scene={{ ...scene, clips: picture.clips }} />
-          </div>
-        ))}
-    </div>
-  )
-}
+        .map((clip) => ({ clip }))}
+      scene={{ ...scene, clips: picture.clips }}
+    />
+  </div>
+)
 
 const compositionOf = (clip: ActiveClip, { compositions }: LayerProps['scene']) =>
   compositions.find(({ id }) => id === (clip.compositionId ?? clip.props?.compositionId))
