@@ -41,7 +41,7 @@ async function frameAt(time: number) {
   return createHash('md5').update(shot).digest('hex')
 }
 
-test.each(['film-grain', 'particles-snow', 'camera-shake', 'edge-glow', 'glitch-burst'])(
+test.each(['film-grain', 'particles-snow', 'camera-shake', 'retro-film', 'glitch-burst'])(
   '%s changes the film only while it lasts, and the same moment always alike',
   async (effectId) => {
     await app.page.evaluate((state) => preview.show(state, true), under(effectId))

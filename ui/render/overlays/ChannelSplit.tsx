@@ -34,11 +34,10 @@ export function ChannelSplit({ id, red, cyan, strength }: ChannelSplitProps) {
           <feColorMatrix in="SourceGraphic" type="matrix" values={CYAN} result="c" />
           <Moved from="r" by={red} />
           <Moved from="c" by={cyan} />
-          <feBlend mode="screen" in="r-moved" in2="c-moved" result="split" />
-          <feComposite in="split" in2="SourceGraphic" operator="arithmetic" k2={strength} k3={1 - strength} />
+          <feBlend mode="screen" in="r-moved" in2="c-moved" />
         </filter>
       </svg>
-      <Sheet style={{ backdropFilter: `url(#${id})` }} />
+      <Sheet style={{ backdropFilter: `url(#${id})`, opacity: Math.min(1, strength) }} />
     </>
   )
 }

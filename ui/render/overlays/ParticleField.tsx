@@ -6,6 +6,7 @@ import {
   particleKind,
   particlesAt,
 } from './particles'
+import { DRAWN_BY_PROCESSOR } from './Sheet'
 
 const SPRITE = 64
 const sprites = new Map<string, HTMLCanvasElement>()
@@ -29,6 +30,9 @@ const FALLOFF: Record<Exclude<ParticleKind['shape'], 'box'>, readonly [at: numbe
     [1, 0],
   ],
 }
+
+/** Pixels of the film that one drawn pixel covers: soft light needs few. */
+const COARSENESS: Record<ParticleKind['shape'], number> = { box: 1, dot: 2, beam: 2, cloud: 6 }
 
 const withAlpha = (color: string, alpha: number) =>
   `color-mix(in srgb, ${color} ${alpha * 100}%, transparent)`
@@ -87,12 +91,20 @@ export function ParticleField({ kind: name, time, frame, amount, speed, size, co
   const canvas = useRef<HTMLCanvasElement>(null)
   const kind = particleKind(name)
   useLayoutEffect(() => {
-    const context = canvas.current!.getContext('2d')!
+    const context = canvas.current!.getContext('2d', DRAWN_BY_PROCESSOR)!
     context.setTransform(1, 0, 0, 1, 0, 0)
     context.clearRect(0, 0, context.canvas.width, context.canvas.height)
     context.globalCompositeOperation = kind.blend === 'screen' ? 'lighter' : 'source-over'
     for (const particle of particlesAt(name, time, { amount, speed, size, color }))
       place(context, particle, kind)
   })
-  return <canvas ref={canvas} {...frame} className="absolute inset-0 size-full" />
+  const coarseness = kind.w > 100 ? COARSENESS.cloud : COARSENESS[kind.shape]
+  return (
+    <canvas
+      ref={canvas}
+      width={Math.round(frame.width / coarseness)}
+      height={Math.round(frame.height / coarseness)}
+      className="absolute inset-0 size-full"
+    />
+  )
 }

@@ -17,6 +17,5 @@ export const Sheet = ({ inset = '0', style, children }: SheetProps) => (
   </div>
 )
 
-/** A line every few pixels. */
-export const scanlines = (every: number, alpha: number) =>
-  `repeating-linear-gradient(transparent 0 ${every / 2}px, rgb(0 0 0 / ${alpha}) ${every / 2}px ${every}px)`
+/** Small pictures that change with every frame: without a graphics card, pretending to have one is far slower. */
+export const DRAWN_BY_PROCESSOR: CanvasRenderingContext2DSettings = { willReadFrequently: true }

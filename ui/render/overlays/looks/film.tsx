@@ -1,7 +1,8 @@
-import { Noise, SPECKS } from '../Noise'
+import { paintGrain, SPECKS } from '../grain'
+import { Painted, paintVignette } from '../Painted'
 import { Sheet } from '../Sheet'
 import type { Look } from '../types'
-import { cosineWave, num, stepped } from '../waves'
+import { num, stepped } from '../waves'
 
 const GRAIN_OFFSETS = [
   [0, 0],
@@ -16,7 +17,8 @@ const GRAIN_OFFSETS = [
   [-1, -2],
 ] as const
 const GRAIN_FLICKER = [1, 1.1, 0.9, 1.15]
-const moved = ([x, y]: readonly [number, number]) => `translate(${x}%, ${y}%)`
+/** So far that no grain is found again. */
+const far = ([x, y]: readonly [number, number]) => [9.7 * x, 13.3 * y] as const
 
 export const filmGrain: Look = {
   id: 'film-grain',
@@ -26,37 +28,12 @@ export const filmGrain: Look = {
   draw(params, { t, frame }) {
     const intensity = num(params, 'intensity', 0.5)
     const speed = num(params, 'speed', 0.35)
-    const [coarse, flicker] = [0.15 / speed, 0.08 / speed]
-    const opacity = 0.4 * intensity
+    const at = far(stepped(GRAIN_OFFSETS, t, 0.15 / speed))
+    const flicker = stepped(GRAIN_FLICKER, t, 0.08 / speed)
     return (
-      <>
-        <Sheet
-          inset="-20%"
-          style={{
-            opacity: opacity * stepped(GRAIN_FLICKER, t, flicker),
-            transform: moved(stepped(GRAIN_OFFSETS, t, coarse)),
-            mixBlendMode: 'overlay',
-          }}
-        >
-          <Noise frame={frame} size={2.6} seed={11} />
-        </Sheet>
-        <Sheet
-          inset="-15%"
-          style={{
-            opacity: 0.5 * opacity,
-            transform: moved(stepped(GRAIN_OFFSETS.slice(0, 4).toReversed(), t, 0.7 * coarse)),
-            mixBlendMode: 'soft-light',
-          }}
-        >
-          <Noise frame={frame} size={1.8} seed={12} />
-        </Sheet>
-        <Sheet
-          style={{
-            background: 'radial-gradient(ellipse, transparent, rgb(0 0 0 / 5%))',
-            opacity: (0.3 + 0.1 * cosineWave(t, 2 * flicker)) * intensity,
-          }}
-        />
-      </>
+      <Sheet style={{ opacity: Math.min(1, 0.36 * intensity * flicker), mixBlendMode: 'overlay' }}>
+        <Painted frame={frame} coarseness={2.4} paint={(context) => paintGrain(context, { seed: 11, at })} />
+      </Sheet>
     )
   },
 }
@@ -76,8 +53,20 @@ const DUST = [
 ] as const
 const FLICKER = [0.02, 0.04, 0.01]
 
-const scratch = (alphas: readonly [number, number][]) =>
-  `linear-gradient(transparent, ${alphas.map(([at, alpha]) => `rgb(255 255 255 / ${alpha}) ${at}%`).join(', ')}, transparent)`
+function paintScratch(context: CanvasRenderingContext2D, at: number, width: number, alpha: number) {
+  const { height } = context.canvas
+  const along = context.createLinearGradient(0, 0, 0, height)
+  for (const [stop, share] of [
+    [0, 0],
+    [0.25, 0.7],
+    [0.5, 1],
+    [0.75, 0.7],
+    [1, 0],
+  ] as const)
+    along.addColorStop(stop, `rgb(255 255 255 / ${alpha * share})`)
+  context.fillStyle = along
+  context.fillRect(at * context.canvas.width, 0, width, height)
+}
 
 export const retroFilm: Look = {
   id: 'retro-film',
@@ -93,56 +82,29 @@ export const retroFilm: Look = {
   draw(params, { t, frame }) {
     const warmth = num(params, 'warmth', 0.45)
     const dust = num(params, 'dust', 0.4)
-    const vignette = num(params, 'vignette', 0.5)
-    const c = 0.5 * dust
     const isOn = (delay: number, period: number) => Math.floor((t + delay) / period) % 2 === 0
     return (
       <>
-        <Sheet style={{ background: `rgb(180 140 80 / ${0.08 * warmth})`, mixBlendMode: 'multiply' }} />
-        <Sheet style={{ background: `rgb(112 66 20 / ${0.6 * warmth})`, mixBlendMode: 'color' }} />
-        <Sheet
-          style={{
-            background: `radial-gradient(ellipse, transparent 30%, rgb(0 0 0 / ${0.6 * vignette}))`,
-            boxShadow: `inset 0 0 ${30 + 40 * vignette}px rgb(0 0 0 / ${0.3 * vignette})`,
-          }}
-        />
-        {dust > 0 && (
-          <>
-            <Sheet
-              inset="-10%"
-              style={{ opacity: 2 * c, transform: moved(stepped(DUST, t, 2)), mixBlendMode: 'screen' }}
-            >
-              <Noise frame={frame} size={5} seed={21 + Math.floor(t * 2)} grain={SPECKS} />
-            </Sheet>
-            {isOn(0, 0.075) && (
-              <Sheet
-                inset="0 auto 0 30%"
-                style={{
-                  width: 2,
-                  background: scratch([
-                    [20, 0.4 * c],
-                    [50, 0.6 * c],
-                    [80, 0.4 * c],
-                  ]),
-                }}
-              />
-            )}
-            {isOn(0.05, 0.1) && (
-              <Sheet
-                inset="0 auto 0 65%"
-                style={{
-                  width: 1,
-                  background: scratch([
-                    [30, 0.3 * c],
-                    [50, 0.5 * c],
-                    [70, 0.3 * c],
-                  ]),
-                }}
-              />
-            )}
-          </>
-        )}
-        <Sheet style={{ background: `rgb(255 245 230 / ${stepped(FLICKER, t, 0.08)})` }} />
+        <Sheet style={{ backdropFilter: `sepia(${Math.min(1, warmth).toFixed(3)})` }} />
+        <Sheet>
+          <Painted
+            frame={frame}
+            coarseness={3}
+            paint={(context, width, height) => {
+              paintVignette(context, 0.3, 0.6 * num(params, 'vignette', 0.5))
+              if (dust > 0) {
+                context.globalAlpha = Math.min(1, dust)
+                const seed = 21 + (Math.floor(t * 2) % 8)
+                paintGrain(context, { seed, grain: SPECKS, at: stepped(DUST, t, 2) })
+                if (isOn(0, 0.075)) paintScratch(context, 0.3, 1, 0.6)
+                if (isOn(0.05, 0.1)) paintScratch(context, 0.65, 1, 0.45)
+              }
+              context.globalAlpha = 1
+              context.fillStyle = `rgb(255 245 230 / ${stepped(FLICKER, t, 0.08)})`
+              context.fillRect(0, 0, width, height)
+            }}
+          />
+        </Sheet>
       </>
     )
   },

@@ -1,4 +1,5 @@
 import { Sheet } from '../Sheet'
+import { SoftLight } from '../SoftLight'
 import type { Look } from '../types'
 import { cosineWave, edgeRamp, num, phaseOf, tint } from '../waves'
 
@@ -30,7 +31,6 @@ export const rainbowFlash: Look = {
           backgroundSize: '400% 400%',
           backgroundPosition: `${100 * sweep}% ${100 * (1 - sweep)}%`,
           opacity: intensity + flash,
-          filter: 'saturate(1.8)',
           mixBlendMode: 'screen',
         }}
       />
@@ -54,46 +54,47 @@ export const neonGlow: Look = {
     ]
     const main = (alpha: number) => tint(params.color, alpha, 'ff00ff')
     const second = (alpha: number) => tint(params.secondaryColor, alpha, 'ff00ff')
-    const at = (x: number, y: number) => `${x.toFixed(2)}% ${y.toFixed(2)}%`
-    const glow = at(50 + 5 * Math.sin(0.618 * t), 50 + 5 * Math.cos(0.382 * t))
-    const accent = at(30 + 10 * Math.sin(0.518 * t), 30 + 10 * Math.cos(0.293 * t))
+    const place = (x: number, y: number) => ({ x: x / 100, y: y / 100 })
+    const shimmer = 1.6 * cosineWave(t, 7.3 * period) - 0.3
     return (
       <>
-        <Sheet
-          inset="-4%"
-          style={{
-            background: `radial-gradient(ellipse at ${glow}, ${main(0.5)}, ${main(0.2)} 40%, transparent 70%)`,
-            mixBlendMode: 'screen',
-            opacity: 0.4 * i + 0.3 * i * pulse,
-            transform: `scale(${1 + 0.02 * pulse})`,
-          }}
-        />
-        <Sheet
-          inset="2%"
-          style={{
-            backgroundImage: `linear-gradient(135deg, ${main(0.35)}, ${second(0.3)}, transparent 70%, ${main(0.15)})`,
-            backgroundSize: '200% 200%',
-            backgroundPosition: `${100 * cosineWave(t, 7.3 * period)}% 50%`,
-            mixBlendMode: 'screen',
-            opacity: 0.5 * i,
-          }}
+        <SoftLight
+          glows={[
+            {
+              ...place(50 + 5 * Math.sin(0.618 * t), 50 + 5 * Math.cos(0.382 * t)),
+              ...{ rx: 0.75, ry: 0.75, alpha: 0.4 * i + 0.3 * i * pulse },
+              stops: [
+                [0, main(0.5)],
+                [0.4, main(0.2)],
+                [0.7, main(0)],
+              ],
+            },
+            {
+              ...{ x: shimmer, y: 0.4, rx: 0.6, ry: 1.2, alpha: 0.5 * i },
+              stops: [
+                [0, second(0.35)],
+                [0.5, main(0.2)],
+                [1, main(0)],
+              ],
+            },
+            {
+              ...place(30 + 10 * Math.sin(0.518 * t), 30 + 10 * Math.cos(0.293 * t)),
+              ...{ rx: 0.7, ry: 0.7, alpha: 0.6 * i * (1 + 0.75 * later) },
+              stops: [
+                [0, second(0.3)],
+                [0.5, second(0)],
+              ],
+            },
+          ]}
         />
         <Sheet
           inset="4.4%"
           style={{
-            border: `3px solid ${main(0.6 * i)}`,
+            border: `3px solid ${main(0.9)}`,
             borderRadius: 12,
-            boxShadow: `0 0 ${0.8 * blur}px ${main(0.5 * i)}, inset 0 0 ${0.5 * blur}px ${main(0.3 * i)}`,
-            opacity: Math.min(1, 0.4 * i * (1 + 0.75 * late) * 2),
-            transform: `scale(${1 + 0.02 * late})`,
-          }}
-        />
-        <Sheet
-          inset="8%"
-          style={{
-            background: `radial-gradient(ellipse at ${accent}, ${second(0.3)}, transparent 50%)`,
-            mixBlendMode: 'screen',
-            opacity: 0.6 * i * (1 + 0.75 * later),
+            outline: `${0.5 * blur}px solid ${main(0.12)}`,
+            outlineOffset: -0.25 * blur,
+            opacity: 0.6 * i * (1 + 0.75 * late),
           }}
         />
       </>

@@ -1,5 +1,5 @@
-import { Moved } from '../ChannelSplit'
 import { Sheet } from '../Sheet'
+import { type Glow, SoftLight } from '../SoftLight'
 import type { Look } from '../types'
 import { cosineWave, num, stepped, tint } from '../waves'
 
@@ -47,23 +47,15 @@ export const zoom3d: Look = {
     const wave = cosineWave(t, 4 / num(params, 'speed', 0.35))
     const extra = Math.max(0, num(params, 'zoom', 1.06) - 1)
     return (
-      <>
-        <Sheet
-          style={{
-            background: `radial-gradient(ellipse, transparent 50%, rgb(0 0 0 / ${Math.min(1, 5 * extra)}))`,
-            boxShadow: `inset 0 0 ${400 * extra}px rgb(0 0 0 / ${0.5 * extra})`,
-            opacity: 1 - 0.2 * wave,
-          }}
-        />
-        <Sheet
-          style={{
-            background: `radial-gradient(ellipse at 40% 40%, rgb(255 255 255 / ${Math.min(1, 2 * extra)}), transparent 50%)`,
-            opacity: 0.5 + 0.3 * wave,
-            transform: `translate(${2 * wave}%, ${2 * wave}%)`,
-            mixBlendMode: 'overlay',
-          }}
-        />
-      </>
+      <Sheet
+        style={{
+          background: [
+            `radial-gradient(ellipse at ${40 + 2 * wave}% ${40 + 2 * wave}%, rgb(255 255 255 / ${Math.min(1, extra)}), transparent 50%)`,
+            `radial-gradient(ellipse, transparent 50%, rgb(0 0 0 / ${Math.min(1, 5 * extra)}))`,
+          ].join(', '),
+          opacity: 1 - 0.2 * wave,
+        }}
+      />
     )
   },
 }
@@ -79,7 +71,6 @@ export const motionBlur: Look = {
   }),
 }
 
-const SAME = '1 0 0 0 0 0 1 0 0 0 0 0 1 0 0 0 0 0 1 0'
 const LUMA = '.299 .587 .114 0 0'
 /** Steps of the edges' strength; below the threshold nothing glows. */
 const thresholded = (threshold: number) =>
@@ -93,13 +84,11 @@ export const edgeGlow: Look = {
   draw(params, { id }) {
     const reach = 1 / Math.max(0.1, num(params, 'scale', 0.5))
     /** How much brightness differs between both sides of a dot. */
-    const slope = (name: string, [x, y]: readonly [number, number]) => (
+    const slope = (name: string, axis: 'dx' | 'dy') => (
       <>
-        <feColorMatrix in="luma" type="matrix" values={SAME} result={`${name}1`} />
-        <feColorMatrix in="luma" type="matrix" values={SAME} result={`${name}2`} />
-        <Moved from={`${name}1`} by={[x, y]} />
-        <Moved from={`${name}2`} by={[-x, -y]} />
-        <feBlend mode="difference" in={`${name}1-moved`} in2={`${name}2-moved`} result={name} />
+        <feOffset in="luma" {...{ [axis]: reach / 2 }} result={`${name}1`} />
+        <feOffset in="luma" {...{ [axis]: -reach / 2 }} result={`${name}2`} />
+        <feBlend mode="difference" in={`${name}1`} in2={`${name}2`} result={name} />
       </>
     )
     return (
@@ -107,13 +96,13 @@ export const edgeGlow: Look = {
         <svg aria-hidden="true" width="0" height="0" className="absolute">
           <filter id={id} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
             <feColorMatrix type="matrix" values={`${LUMA} ${LUMA} ${LUMA} 0 0 0 1 0`} result="luma" />
-            {slope('across', [reach / 2, 0])}
-            {slope('down', [0, reach / 2])}
-            <feComposite in="across" in2="down" operator="arithmetic" k2={4} k3={4} result="edges" />
+            {slope('across', 'dx')}
+            {slope('down', 'dy')}
+            <feBlend mode="lighten" in="across" in2="down" result="edges" />
             <feColorMatrix
               in="edges"
               type="matrix"
-              values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1 0 0 0 0"
+              values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 5 0 0 0 0"
               result="strength"
             />
             <feComponentTransfer in="strength" result="lines">
@@ -129,7 +118,8 @@ export const edgeGlow: Look = {
             <feBlend mode="screen" in="glow" in2="lit" />
           </filter>
         </svg>
-        <Sheet style={{ backdropFilter: `url(#${id})` }} />
+        {/* The picture's own edge is none. */}
+        <Sheet style={{ backdropFilter: `url(#${id})`, clipPath: `inset(${2 * reach}px)` }} />
       </>
     )
   },
@@ -154,54 +144,47 @@ export const bokehBlur: Look = {
   name: 'Bokeh-Unschärfe',
   category: 'atmosphere',
   defaults: { blurPx: 6, bokehIntensity: 0.55, driftSpeed: 0.35 },
-  draw(params, { t }) {
+  draw(params, { t, frame }) {
     const blur = num(params, 'blurPx', 6)
     const light = num(params, 'bokehIntensity', 0.55)
     const period = 8 / num(params, 'driftSpeed', 0.35)
     const wave = cosineWave(t, 1.5 * period)
     const white = (alpha: number) => tint('#ffffff', alpha * light)
+    const orbs = BOKEH_ORBS.map(([x, y, size, delay], n): Glow => {
+      const f = cosineWave(t, period, delay)
+      const across = (n % 2 ? -1 : 1) * 15 * (f < 0.5 ? 2 * f : 2 * (1 - f))
+      const down = -20 * f + (n % 3 ? 1 : -1) * 15 * (1 - f)
+      const radius = size * (1 + 0.1 * Math.min(f, 1 - f))
+      return {
+        ...{ x: x / 100 + across / frame.width, y: y / 100 + down / frame.height },
+        ...{ rx: radius / frame.width, ry: radius / frame.height, alpha: 0.5 + 0.3 * Math.sin(Math.PI * f) },
+        stops: [
+          [0, white(0.6)],
+          [0.7, white(0.45)],
+          [0.88, white(0.55)],
+          [1, white(0)],
+        ],
+      }
+    })
+    const glint = (x: number, y: number, reach: number, alpha: number): Glow => ({
+      ...{ x: x + 0.03 * wave, y: y - 0.02 * wave, rx: reach, ry: reach },
+      stops: [
+        [0, white(alpha)],
+        [1, white(0)],
+      ],
+    })
     return (
       <>
         <Sheet
           style={{ backdropFilter: `blur(${blur}px)`, background: `rgb(255 255 255 / ${0.01 * blur})` }}
         />
-        <Sheet
-          style={{
-            background: 'radial-gradient(ellipse, rgb(255 255 255 / 5%), transparent 70%)',
-            mixBlendMode: 'overlay',
-          }}
-        />
-        {BOKEH_ORBS.map(([x, y, size, delay], n) => {
-          const f = cosineWave(t, period, delay)
-          const across = (n % 2 ? -1 : 1) * 15 * (f < 0.5 ? 2 * f : 2 * (1 - f))
-          const down = -20 * f + (n % 3 ? 1 : -1) * 15 * (1 - f)
-          return (
-            <Sheet
-              key={n}
-              inset={`${y}% auto auto ${x}%`}
-              style={{
-                width: 2 * size,
-                height: 2 * size,
-                borderRadius: '50%',
-                background: `radial-gradient(circle closest-side, ${white(0.7)}, ${white(0.4)} 70%, ${white(0.5)} 88%, transparent)`,
-                transform: `translate(-50%, -50%) translate(${across}px, ${down}px) scale(${1 + 0.1 * Math.min(f, 1 - f)})`,
-                opacity: 0.5 + 0.3 * Math.sin(Math.PI * f),
-                mixBlendMode: 'screen',
-              }}
-            />
-          )
-        })}
-        <Sheet
-          inset="-20%"
-          style={{
-            background: [
-              `radial-gradient(circle at 20% 30%, ${white(0.15)}, transparent 20%)`,
-              `radial-gradient(circle at 80% 70%, ${white(0.12)}, transparent 25%)`,
-              `radial-gradient(circle at 60% 20%, ${white(0.1)}, transparent 15%)`,
-            ].join(', '),
-            transform: `translate(${3 * wave}%, ${-2 * wave}%) scale(${1 + 0.02 * wave})`,
-            mixBlendMode: 'screen',
-          }}
+        <SoftLight
+          glows={[
+            ...orbs,
+            glint(0.1, 0.22, 0.28, 0.15),
+            glint(0.92, 0.78, 0.35, 0.12),
+            glint(0.64, 0.08, 0.2, 0.1),
+          ]}
         />
       </>
     )

@@ -1,6 +1,7 @@
 import { ChannelSplit, Moved } from '../ChannelSplit'
-import { Noise } from '../Noise'
-import { Sheet, scanlines } from '../Sheet'
+import { paintGrain } from '../grain'
+import { Painted } from '../Painted'
+import { Sheet } from '../Sheet'
 import type { Look } from '../types'
 import { edgeRamp, num, tint } from '../waves'
 
@@ -87,10 +88,13 @@ export const glitchBurst: Look = {
             shift={shiftOf(slice)}
           />
         ))}
-        <Sheet style={{ opacity: 0.16 * force, mixBlendMode: 'overlay' }}>
-          <Noise frame={frame} size={3} seed={41 + Math.floor(p * 30)} />
+        <Sheet style={{ opacity: 0.1 * force }}>
+          <Painted
+            frame={frame}
+            coarseness={3}
+            paint={(context) => paintGrain(context, { seed: 41, at: [p * 9100, p * 7300] })}
+          />
         </Sheet>
-        <Sheet style={{ background: scanlines(4, 0.1), opacity: 0.5 * force }} />
       </>
     )
   },
@@ -152,7 +156,6 @@ export const glitchTransition: Look = {
             opacity: 0.7 * force,
           }}
         />
-        <Sheet style={{ background: scanlines(6, 0.08), opacity: 0.6 * force }} />
         <Sheet
           inset={edge}
           style={{

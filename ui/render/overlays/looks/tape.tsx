@@ -1,6 +1,7 @@
 import { ChannelSplit } from '../ChannelSplit'
-import { Noise } from '../Noise'
-import { Sheet, scanlines } from '../Sheet'
+import { paintGrain } from '../grain'
+import { Painted, paintVignette } from '../Painted'
+import { Sheet } from '../Sheet'
 import type { Look } from '../types'
 import { num, phaseOf, stepped } from '../waves'
 
@@ -18,11 +19,11 @@ const VHS_NOISE_OFFSETS = [
 ] as const
 const VHS_JITTER_PX = [0, -2, 1, -1, 2, 0, -1, 1, -2, 1]
 
-/** Top, height, delay, colour and way to mix. */
+/** Top and height as shares of the picture, delay and colour. */
 const BANDS = [
-  ['10%', '15%', 0, 'rgb(255 255 255 / 15%)', 'overlay'],
-  ['45%', '10%', 0.1, 'rgb(0 255 255 / 20%)', 'screen'],
-  ['70%', '12%', 0.2, 'rgb(255 0 255 / 15%)', 'screen'],
+  [0.1, 0.15, 0, 'rgb(255 255 255 / 15%)'],
+  [0.45, 0.1, 0.1, 'rgb(0 255 255 / 20%)'],
+  [0.7, 0.12, 0.2, 'rgb(255 0 255 / 15%)'],
 ] as const
 
 /** In the last tenth of a period a band jumps three times, then it is gone. */
@@ -31,6 +32,15 @@ function bandShift(t: number, period: number): number | null {
   if (!period || late < 0 || late >= 0.75) return null
   return late < 0.25 ? 8 : late < 0.5 ? -12 : 5
 }
+
+/** Dark lines, two drawn pixels apart. */
+function paintScanlines(context: CanvasRenderingContext2D, alpha: number, shift: number) {
+  const { width, height } = context.canvas
+  context.fillStyle = `rgb(0 0 0 / ${alpha})`
+  for (let y = shift % 2; y < height; y += 2) context.fillRect(0, y, width, 1)
+}
+
+const COARSENESS = 2.5
 
 export const vhsGlitch: Look = {
   id: 'vhs-glitch',
@@ -42,48 +52,31 @@ export const vhsGlitch: Look = {
     const rate = num(params, 'glitchRate', 0.8)
     const period = rate > 0 ? 2 / rate : 0
     const split = Math.round(6 * num(params, 'rgbSplit', 0.5))
-    const [x, y] = stepped(VHS_NOISE_OFFSETS, t, 0.1)
     const jitter = stepped(VHS_JITTER_PX, t, 0.15)
+    const [x, y] = stepped(VHS_NOISE_OFFSETS, t, 0.1)
     return (
       <>
         <ChannelSplit id={id} red={[jitter - split, 0]} cyan={[split - jitter, 0]} strength={intensity} />
-        <Sheet style={{ opacity: intensity, overflow: 'hidden' }}>
-          <Sheet
-            style={{
-              background: scanlines(4, 0.3),
-              backgroundPosition: `0 ${100 * phaseOf(t, 8)}%`,
-              mixBlendMode: 'multiply',
+        <Sheet style={{ opacity: intensity }}>
+          <Painted
+            frame={frame}
+            coarseness={COARSENESS}
+            paint={(context, width, height) => {
+              context.globalAlpha = num(params, 'noiseAmount', 0.4) / 3
+              paintGrain(context, { seed: 31, at: [7.3 * x, 5.9 * y] })
+              context.globalAlpha = 1
+              paintScanlines(context, 0.25, Math.floor(2 * t))
+              for (const [top, tall, delay, color] of BANDS) {
+                const shift = bandShift(t + delay, period)
+                if (shift === null) continue
+                context.fillStyle = color
+                context.fillRect(shift / COARSENESS, top * height, width, tall * height)
+              }
+              context.fillStyle = 'rgb(255 255 255 / 8%)'
+              context.fillRect(0, (phaseOf(t, 3) * 1.2 - 0.1) * height, width, 0.1 * height)
+              paintVignette(context, 0.4, 0.4)
             }}
           />
-          <Sheet
-            inset="-50%"
-            style={{
-              opacity: num(params, 'noiseAmount', 0.4) / 3,
-              transform: `translate(${x}%, ${y}%)`,
-              mixBlendMode: 'overlay',
-            }}
-          >
-            <Noise frame={frame} size={3} seed={31} />
-          </Sheet>
-          {BANDS.map(([top, height, delay, background, mixBlendMode]) => {
-            const shift = bandShift(t + delay, period)
-            return (
-              shift !== null && (
-                <Sheet
-                  key={top}
-                  inset={`${top} 0 auto`}
-                  style={{ height, background, mixBlendMode, transform: `translateX(${shift}px)` }}
-                />
-              )
-            )
-          })}
-          <Sheet
-            style={{
-              background: 'linear-gradient(transparent 45%, rgb(255 255 255 / 8%) 45% 55%, transparent 55%)',
-              transform: `translateY(${-100 + phaseOf(t, 3) * 200}%)`,
-            }}
-          />
-          <Sheet style={{ background: 'radial-gradient(ellipse, transparent 40%, rgb(0 0 0 / 40%))' }} />
         </Sheet>
       </>
     )
@@ -109,23 +102,12 @@ export const chromaticAberration: Look = {
   category: 'motion',
   defaults: { intensity: 0.5, offset: 5, animate: true },
   draw(params, { t, id }) {
-    const intensity = num(params, 'intensity', 0.5)
     const offset = num(params, 'offset', 5)
-    const animate = params.animate !== false
     const at = (table: readonly (readonly [number, number])[]) => {
-      const [x, y] = animate ? stepped(table, t, 0.2) : table[0]!
+      const [x, y] = params.animate === false ? table[0]! : stepped(table, t, 0.2)
       return [x * offset, y] as const
     }
-    return (
-      <>
-        <ChannelSplit
-          id={id}
-          red={at(RED_STEPS)}
-          cyan={at(CYAN_STEPS)}
-          strength={Math.min(1, 2 * intensity)}
-        />
-        {animate && <Sheet style={{ background: scanlines(4, 0.03 * intensity) }} />}
-      </>
-    )
+    const strength = Math.min(1, 2 * num(params, 'intensity', 0.5))
+    return <ChannelSplit id={id} red={at(RED_STEPS)} cyan={at(CYAN_STEPS)} strength={strength} />
   },
 }
