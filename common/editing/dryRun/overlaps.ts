@@ -8,7 +8,7 @@ type Pair = readonly [TimelineClip, TimelineClip]
 export const overlapsOn = (clips: readonly TimelineClip[]): Pair[] => {
   const found: Pair[] = []
   let last: TimelineClip | undefined
-  for (const clip of inTimeOrder([...clips])) {
+  for (const clip of inTimeOrder(clips as TimelineClip[])) {
     if (last && clip.start < clipEnd(last) - ROUNDING) found.push([last, clip])
     if (!last || clipEnd(clip) > clipEnd(last)) last = clip
   }
@@ -22,8 +22,10 @@ export function newOverlap(before: EditorState, after: EditorState): Pair | unde
   for (const track of after.tracks) {
     const old = before.tracks.find(({ id }) => id === track.id)
     if (old?.clips === track.clips) continue
+    const pairs = overlapsOn(track.clips)
+    if (pairs.length === 0) continue
     const known = new Set(overlapsOn(old?.clips ?? []).map(keyOf))
-    const added = overlapsOn(track.clips).find((pair) => !known.has(keyOf(pair)))
+    const added = pairs.find((pair) => !known.has(keyOf(pair)))
     if (added) return added
   }
   return undefined

@@ -2,6 +2,7 @@ import { generateId, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { topTrackCount } from '../tools/core/trackTypes'
 import { clipShapeOf } from './geometry'
 import { withMoves } from './keyframes'
 import { type ShapeSpec, validateShapeSpec } from './spec'
@@ -86,6 +87,7 @@ export function buildAddShapeActions(
   const actions: EditorAction[] = []
   const errors: string[] = []
   const clipIds: string[] = []
+  const belowTexts = Math.max(graphicTrackInsertIndex(tracks), topTrackCount({ tracks }))
   const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
   list.forEach((input, index) => {
     const spec = validateShapeSpec(input, { canvas, docDuration }, `shapes[${index}]`, errors)
@@ -105,7 +107,7 @@ export function buildAddShapeActions(
       ...(onTop && { onTop }),
     }
     const lowest = tracks.length + clipIds.length
-    const position = onTop ? 0 : coversCanvas(spec, canvas) ? lowest : graphicTrackInsertIndex(tracks)
+    const position = onTop ? 0 : coversCanvas(spec, canvas) ? lowest : belowTexts
     actions.push(
       { type: 'ADD_TRACK', payload: { track, position } },
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },

@@ -85,16 +85,31 @@ function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
   )
 }
 
-function wholeClip(clip: Draft): TimelineClip {
+const PLAYS_MEDIUM = new Set(['video', 'audio', 'image'])
+
+/** What a clip takes over from its medium; one that plays nothing would only leave the picture black. */
+function fromMedium({ media }: EditorState, { type, mediaId, url }: Draft): Partial<TimelineClip> {
+  const item = media.find(({ id }) => id === mediaId)
+  if (mediaId && !item) refuse(`media ${mediaId} not found — media ids are in list_state.media`)
+  if (!item && !url && PLAYS_MEDIUM.has(type!))
+    refuse(`a ${type} clip needs mediaId — media ids are in list_state.media`)
+  if (!item) return {}
+  const { name, path, thumbnail, duration } = item
+  return { title: name, url: item.url, path, thumbnail, ...(duration && { originalDuration: duration }) }
+}
+
+function wholeClip(state: EditorState, given: Draft): TimelineClip {
+  const clip: Draft = { ...fromMedium(state, given), ...given }
   const { duration } = clip as TimelineClip
   const text = clip.type === 'text' ? (clip.text ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
+  const inPoint = isNumber(clip.inPoint) ? clip.inPoint : 0
   const standard = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0, volume: 100 }
   return {
     ...(clip as TimelineClip),
     title: clip.title ?? (text?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id),
     originalDuration: isNumber(clip.originalDuration) ? clip.originalDuration : duration,
-    inPoint: isNumber(clip.inPoint) ? clip.inPoint : 0,
-    outPoint: isNumber(clip.outPoint) ? clip.outPoint : duration,
+    inPoint,
+    outPoint: isNumber(clip.outPoint) ? clip.outPoint : inPoint + duration,
     props: { ...standard, ...clip.props, ...(text !== undefined && { text }) },
     keyframes: clip.keyframes ?? {},
     effects: clip.effects ?? [],
@@ -120,7 +135,7 @@ export const addClip: AgentTool = {
     checkKind(state, clip, chosen.track)
     const { track, isNew } = settlePlace(state, clip, chosen)
     const actions: EditorAction[] = [
-      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(clip) } },
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(state, clip) } },
     ]
     if (isNew) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: topTrackCount(state) } })
     project.apply(actions)

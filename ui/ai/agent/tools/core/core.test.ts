@@ -38,6 +38,8 @@ test.each<[string, ToolInput, string]>([
     { trackId: 'v2', clip: { id: 'n', type: 'video', start: 3, duration: 2 } },
     'start it at 8s or later',
   ],
+  ['add_clip', { clip: { type: 'video', start: 9, duration: 2 } }, 'a video clip needs mediaId'],
+  ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
   ['fly', {}, 'unknown tool: fly'],
 ])('%s %j tells the model what to do instead', async (name, input, error) => {
   const { result, history } = await callTool(name, input)
@@ -73,6 +75,20 @@ describe('a text clip', () => {
       ['Text', 1],
       ['t', 1],
     ])
+  })
+})
+
+test('a clip plays its medium, and can be trimmed out to all of it', async () => {
+  const media = [
+    { id: 'm', name: 'Strand.mp4', type: 'video' as const, url: 'local-media://s', duration: 30 },
+  ]
+  const input = { clip: { type: 'video', mediaId: 'm', start: 9, duration: 2, inPoint: 5 } }
+  const { result, after } = await callTool('add_clip', input, beach({ media }))
+  expect(clipOf(after, result.clipId as string)).toMatchObject({
+    title: 'Strand.mp4',
+    url: 'local-media://s',
+    originalDuration: 30,
+    outPoint: 7,
   })
 })
 

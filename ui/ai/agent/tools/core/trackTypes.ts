@@ -1,4 +1,4 @@
-import type { ClipType, EditorState, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
+import type { ClipType, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
 
 /** Which clips a track takes. */
 export const CLIP_TYPES_BY_TRACK_TYPE: Readonly<Record<string, readonly string[]>> = {
@@ -19,7 +19,7 @@ export const trackTypeForClip = (clipType: ClipType | string): TrackType =>
   clipType === 'text' || clipType === 'caption' ? 'text' : clipType === 'audio' ? 'audio' : 'video'
 
 /** How many tracks at the top want to stay there. */
-export function topTrackCount({ tracks }: EditorState): number {
+export function topTrackCount({ tracks }: { tracks: readonly TimelineTrack[] }): number {
   const first = tracks.findIndex((track) => !track.onTop)
   return first < 0 ? tracks.length : first
 }
