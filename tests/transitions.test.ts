@@ -1,6 +1,8 @@
-import { writeFileSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WysiwygExportRequest } from '@/common/export'
 import type { EditorState, TimelineClip, Transition } from '@/common/project'
 import { TRANSITION_CATALOGUE } from '@/ui/render/transitions'
 import { type RunningApp, startApp } from './app'
@@ -77,3 +79,47 @@ test.each(entries)('$nameDe never bares the background, and films as it plays', 
     expect(different / pixels.length).toBeLessThan(0.01)
   }
 })
+
+test('a film that dips to black is black in the middle of it', async () => {
+  const films = join(app.projectsRoot, 'film')
+  mkdirSync(films, { recursive: true })
+  const state = timelineOf({ type: 'dip-black', duration: 0.5 })
+  const media = ['red', 'blue'].map((id) => {
+    const path = join(films, `${id}.mp4`)
+    ffmpeg('-f', 'lavfi', '-i', `color=${id}:s=320x180:r=30:d=2`, '-pix_fmt', 'yuv420p', path)
+    const url = `local-media://${encodeURIComponent(path)}`
+    return { id, name: id, type: 'video' as const, path, url, fps: 30, duration: 2, ...SIZE }
+  })
+  const tracks = state.tracks!.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip) => ({ ...clip, type: 'video' as const })),
+  }))
+  const outputPath = join(films, 'dip.mp4')
+  const request = {
+    ...{ jobId: 'dip', outputPath, ...SIZE, fps: 30 },
+    encoder: { codecWord: 'h264', preset: 'veryfast', crf: 20 },
+    payload: {
+      ...{ version: 2, tracks, media, unresolvedMedia: [], startSec: 0, endSec: 4, durationSec: 4 },
+      canvasSettings: { ...SIZE, fps: 30, aspectRatio: '16:9', backgroundColor: '#00ff00' },
+      editorState: {
+        canvasWidth: SIZE.width,
+        canvasHeight: SIZE.height,
+        fps: 30,
+        proxyMode: 'full',
+        duration: 4,
+      },
+    },
+  } as unknown as WysiwygExportRequest
+  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  expect(result).toMatchObject({ success: true })
+  const { stderr } = spawnSync(
+    'ffmpeg',
+    ['-i', outputPath, '-vf', 'blackdetect=d=0.03:pix_th=0.1', '-f', 'null', '-'],
+    { encoding: 'utf8' },
+  )
+  const black = [...stderr.matchAll(/black_start:([\d.]+) black_end:([\d.]+)/g)].map((found) =>
+    found.slice(1).map(Number),
+  )
+  expect(black).toHaveLength(1)
+  expect(Math.abs((black[0]![0]! + black[0]![1]!) / 2 - 2)).toBeLessThan(0.15)
+}, 180_000)
