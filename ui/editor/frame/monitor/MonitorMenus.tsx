@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
-import { capturePreviewFrame } from '@/ui/editor/preview'
+import { capturePreviewFrame, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import {
   IconButton,
@@ -24,6 +24,7 @@ export const formatZoomLabel = (zoom: unknown) =>
 export function PreviewZoomMenu() {
   const dispatch = useDispatch()
   const zoom = useEditorSelector((state) => state.previewZoom)
+  const hasRegion = useEditorSelector((state) => Boolean(state.regionOfInterest))
   const isComposited = useEditorSelector((state) => state.gpuCompositor)
   const [open, setOpen] = useState(false)
   const popover = usePopoverPosition(open, () => setOpen(false), { estimatedHeight: 360 })
@@ -67,7 +68,19 @@ export function PreviewZoomMenu() {
           })),
           'divider',
           {
-            label: 'Ebenen auf der Grafikkarte mischen',
+            label: 'Bereich eingrenzen',
+            icon: 'crop_free',
+            onSelect: () => {
+              dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null })
+              drawsRegion.set(true)
+            },
+          },
+          hasRegion && {
+            label: 'Bereich aufheben',
+            onSelect: () => dispatch({ type: 'SET_REGION_OF_INTEREST', payload: null }),
+          },
+          {
+            label: 'Grafikkarte mischt',
             checked: isComposited,
             onSelect: () => dispatch({ type: 'TOGGLE_GPU_COMPOSITOR' }),
           },
@@ -154,6 +167,7 @@ export function CompareMenu() {
             Referenz löschen
           </MenuRow>
         )}
+        <SnapshotMenu closeMenu={() => setOpen(false)} />
       </PopoverSurface>
     </>
   )

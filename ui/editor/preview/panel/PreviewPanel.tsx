@@ -13,6 +13,8 @@ import { ComparisonMarks, comparisonModeOf, GradedSide, OriginalSide } from '../
 import { FilmLooks, withTrails } from '../overlays/FilmLooks'
 import { Guides } from '../overlays/guides'
 import { PlaybackRateBadge } from '../overlays/RateBadge'
+import { drawsRegion, isOutside, isRegion, RegionOverlay } from '../overlays/region'
+import { SnapshotCompareOverlay } from '../overlays/snapshots'
 import { barePreviews, frameAt, KeptFrame, useRamPreview } from '../ram'
 import { CropTool } from '../tools/CropTool'
 import { MaskTools } from '../tools/masks'
@@ -52,6 +54,7 @@ const selectShown = (state: EditorState) => ({
   proxyMode: state.proxyMode,
   linearLight: state.linearLightWorkflow,
   gpuCompositor: state.gpuCompositor,
+  regionOfInterest: state.regionOfInterest,
   cropEditingClipId: state.cropEditingClipId,
   comparisonMode: state.comparisonMode,
   comparisonSplit: state.comparisonSplit ?? 0.5,
@@ -109,10 +112,13 @@ export function PreviewPanel(props: PreviewPanelProps) {
     { visible, time, playing, rate: playbackRate, exportMode: exportMode || isBare, isMoving },
     scope.elements,
   )
+  const region = !isBare && isRegion(state.regionOfInterest) ? state.regionOfInterest : null
   // Guide layers help with editing; they are not part of the film.
   const entries = exportMode
     ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip }))
-    : bridged.entries
+    : bridged.entries.filter(
+        ({ clip }) => !region || clip.standby || !isOutside(clip, region, { width, height }),
+      )
 
   const isDecoded = usePreviewAudio({
     enabled: !exportMode,
@@ -177,6 +183,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
 
   const compared = exportMode || isBare ? null : comparisonModeOf(state.comparisonMode)
   const hasTools = !exportMode && !isBare
+  const drawsNow = useStoreSelector(drawsRegion, (draws) => draws)
 
   const [hasCompositor, setHasCompositor] = useState(true)
   const onMissing = useCallback(() => setHasCompositor(false), [])
@@ -241,6 +248,8 @@ export function PreviewPanel(props: PreviewPanelProps) {
                 )}
               </FilmLooks>
             </KeptFrame>
+            {hasTools && <SnapshotCompareOverlay unit={unit} />}
+            {hasTools && <RegionOverlay unit={unit} />}
             {hasTools && <Guides width={width} height={height} unit={unit} />}
             {hasTools && <HslPickerSurface scale={scale} />}
             {hasTools && (
@@ -256,7 +265,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               <TimecodeOverlay time={time} fps={fps} position={state.timecodeOverlayPosition} unit={unit} />
             )}
           </div>
-          {hasTools && !playing && compared !== 'sideBySide' && (
+          {hasTools && !playing && !drawsNow && compared !== 'sideBySide' && (
             <>
               <TransformTool {...tool} tracks={tracks} />
               <CropTool {...tool} />

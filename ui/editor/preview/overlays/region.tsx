@@ -1,0 +1,95 @@
+import type { PointerEvent } from 'react'
+import type { ActiveClip } from '@/common/timeline'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { createStore, useStoreSelector } from '@/ui/shell/store'
+
+/** Percent of the frame. */
+export interface RegionOfInterest {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** The user is about to draw one. */
+export const drawsRegion = createStore(false)
+
+export const isRegion = (value: unknown): value is RegionOfInterest =>
+  typeof value === 'object' && value !== null && Number((value as RegionOfInterest).w) > 0
+
+const within = (value: number) => Math.min(100, Math.max(0, value))
+
+/** The region between two points, whichever way it was drawn. */
+export const regionBetween = (
+  from: readonly [number, number],
+  to: readonly [number, number],
+): RegionOfInterest => {
+  const [x0, y0, x1, y1] = [...from, ...to].map(within) as [number, number, number, number]
+  return { x: Math.min(x0, x1), y: Math.min(y0, y1), w: Math.abs(x1 - x0), h: Math.abs(y1 - y0) }
+}
+
+/** Whether a clip's box lies wholly outside; such clips need not be drawn. */
+export function isOutside(
+  clip: ActiveClip,
+  region: RegionOfInterest,
+  frame: { width: number; height: number },
+) {
+  const { props, keyframes } = clip
+  // What moves, turns or has a box of its own may still reach into the region.
+  if (!props || Object.keys(keyframes ?? {}).length > 0 || props.rotation || clip.parentClipId) return false
+  const size = Number(props.scale ?? 100)
+  const x = 50 + (Number(props.posX ?? 0) / frame.width) * 100 - size / 2
+  const y = 50 + (Number(props.posY ?? 0) / frame.height) * 100 - size / 2
+  return x > region.x + region.w || x + size < region.x || y > region.y + region.h || y + size < region.y
+}
+
+/** Dims what lies outside of the region, and lets a new one be drawn. */
+export function RegionOverlay({ unit }: { unit: number }) {
+  const dispatch = useDispatch()
+  const region = useEditorSelector((state) => state.regionOfInterest)
+  const isDrawing = useStoreSelector(drawsRegion, (draws) => draws)
+
+  const startRegionDrag = (event: PointerEvent<HTMLElement>) => {
+    event.preventDefault()
+    event.stopPropagation()
+    const layer = event.currentTarget
+    layer.setPointerCapture(event.pointerId)
+    const { left, top, width, height } = layer.getBoundingClientRect()
+    const at = (move: { clientX: number; clientY: number }) =>
+      [((move.clientX - left) / width) * 100, ((move.clientY - top) / height) * 100] as const
+    const from = at(event)
+    const follow = (move: globalThis.PointerEvent) =>
+      dispatch({ type: 'SET_REGION_OF_INTEREST', payload: regionBetween(from, at(move)) })
+    const end = () => {
+      layer.removeEventListener('pointermove', follow)
+      drawsRegion.set(false)
+    }
+    layer.addEventListener('pointermove', follow)
+    layer.addEventListener('pointerup', end, { once: true })
+    layer.addEventListener('pointercancel', end, { once: true })
+  }
+
+  return (
+    <>
+      {isRegion(region) && (
+        <div className="pointer-events-none absolute inset-0 z-[99960] overflow-hidden" data-testid="region">
+          <div
+            className="absolute border-accent border-dashed"
+            style={{
+              ...{ left: `${region.x}%`, top: `${region.y}%`, width: `${region.w}%`, height: `${region.h}%` },
+              borderWidth: unit,
+              boxShadow: '0 0 0 20000px rgb(0 0 0 / 70%)',
+            }}
+          />
+        </div>
+      )}
+      {isDrawing && (
+        <div
+          data-testid="region-drawing"
+          className="absolute inset-0 z-[99996] cursor-crosshair touch-none"
+          onPointerDown={startRegionDrag}
+        />
+      )}
+    </>
+  )
+}
