@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { RunningApp } from './app'
+import { click, onPicture, startWithFilm, testFolder } from './helpers'
+
+let app: RunningApp
+beforeAll(async () => {
+  app = await startWithFilm(testFolder('viewing-aids'))
+})
+afterAll(() => app?.stop())
+
+const choose = async (menu: string, entry: string) => {
+  await click(app.page, `button[aria-label="${menu}"]`)
+  await click(app.page, `[role^=menuitem]::-p-text(${entry})`)
+}
+
+test('a region is drawn on the picture, and everything outside of it is dimmed', async () => {
+  const { page } = app
+  await choose('Zoomstufe des Programmmonitors', 'Bereich eingrenzen')
+  await page.waitForSelector('[data-testid=region-drawing]')
+  await page.mouse.move(...(await onPicture(page, 75, 75)))
+  await page.mouse.down()
+  await page.mouse.move(...(await onPicture(page, 25, 50)), { steps: 3 })
+  await page.mouse.up()
+  const region = await page.waitForSelector('[data-testid=region] > div')
+  const places = await region!.evaluate(({ style }) =>
+    [style.left, style.top, style.width, style.height].map((text) => Math.round(Number.parseFloat(text))),
+  )
+  expect(places).toEqual([25, 50, 50, 25])
+  await choose('Zoomstufe des Programmmonitors', 'Bereich aufheben')
+  await page.waitForSelector('[data-testid=region]', { hidden: true })
+})
+
+test('a snapshot shows what changed since it was taken', async () => {
+  const { page } = app
+  await choose('Vergleichsansicht', 'Snapshot aufnehmen')
+  await page.waitForSelector('text/Snapshot 1 aufgenommen')
+  for (let frame = 0; frame < 20; frame++) await page.keyboard.press('ArrowRight')
+  await choose('Vergleichsansicht', 'Snapshot 1')
+  const picture = await page.waitForSelector('[data-testid=snapshot] img')
+  expect(await picture!.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(100)
+})
