@@ -4,6 +4,7 @@ import json
 import os
 import sys
 import threading
+import time
 import traceback
 
 from . import wire
@@ -29,11 +30,21 @@ def answer(identifier, cancel, work):
         running.pop(identifier, None)
 
 
+def end():
+    """Lets running analyses write what they have, but not for long."""
+    for cancel in list(running.values()):
+        cancel.set()
+    latest = time.monotonic() + 2.5
+    while running and time.monotonic() < latest:
+        time.sleep(0.02)
+    os._exit(0)
+
+
 def take(message):
     identifier, command = message.get("id"), message.get("cmd")
     params = message.get("params") or {}
     if command == "shutdown":
-        os._exit(0)
+        end()
     if command == "cancel":
         if identifier in running:
             running[identifier].set()
@@ -67,7 +78,7 @@ def main():
         except ValueError:
             wire.log(f"not a line of JSON: {line[:200]}")
     # Nobody listens any more: the host has gone.
-    os._exit(0)
+    end()
 
 
 main()

@@ -1,3 +1,4 @@
+import { stopVdm2, warmVdm2 } from '@/host/analysis'
 import { startComfyAtLaunch, stopComfy } from '@/host/engines/comfy'
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
@@ -19,13 +20,17 @@ export interface StopStep {
  * What starts once the window is there, one after the other: two of them would load their models onto
  * the same graphics card. The one that holds the sign-in comes first.
  */
-export const backends: Backend[] = [{ label: 'generation server', start: startComfyAtLaunch }]
+export const backends: Backend[] = [
+  { label: 'generation server', start: startComfyAtLaunch },
+  { label: 'video analysis', start: warmVdm2 },
+]
 
 /** What must have ended before the application does, in this order. */
 export const stopSteps: StopStep[] = [
   { label: 'saveOpenWork', stop: saveOpenWork },
   { label: 'stopExports', stop: stopExports },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
+  { label: 'stopVdm2', stop: stopVdm2 },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
   { label: 'stopComfy', stop: stopComfy },
   { label: 'closeProject', stop: () => setCurrentProject(null) },

@@ -1,3 +1,4 @@
+import { registerVdm2Handlers } from '@/host/analysis'
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
 import { registerComfyHandlers } from '@/host/engines/comfy'
@@ -46,6 +47,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'language model', register: registerQwenHandlers },
   { label: 'vision model', register: registerVisionHandlers },
   { label: 'generation server', register: registerComfyHandlers },
+  { label: 'video analysis', register: () => registerVdm2Handlers(app) },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
   { label: 'export preparation', register: warmIntraFromNowOn },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },

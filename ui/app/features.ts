@@ -1,4 +1,5 @@
 import { assistantFeature } from '@/ui/ai/agent/feature'
+import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
 import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
@@ -20,6 +21,7 @@ registerFeatures([
   exportFeature,
   cloudFeature,
   assistantFeature,
+  analysisFeature,
   graphicClipFeature,
   graphicImportFeature,
   curvesFeature,

@@ -1,5 +1,6 @@
+import type { AnalysisAnswer, AnalysisRuntime } from '@/common/analysis'
 import type { GpuFitWarning, GpuTenant } from '@/common/generation'
-import type { ServiceResult } from '@/common/results'
+import type { HandlerResult, ServiceResult } from '@/common/results'
 import { keyedNotice, notice, of, packedRequest, request } from '../kinds'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from './comfy'
 import type { EngineStatus, OpenRecord } from './records'
@@ -53,37 +54,45 @@ export const gpuFit = {
 
 type JobNotice = { jobId: string } & OpenRecord
 
+/** These fail with their message instead of answering one. */
 export const vdm2 = {
   status: request(
     'vdm2:status',
     of<
-      () => ServiceResult<{
-        runtime: OpenRecord
+      () => {
+        ok: boolean
+        runtime: AnalysisRuntime
         engine: { running: boolean; ready: boolean; info: unknown }
-      }>
+      }
     >(),
   ),
-  warm: request('vdm2:warm', of<() => Engine>()),
+  warm: request('vdm2:warm', of<() => { warmed: boolean; reason?: string }>()),
   ensureRuntime: request(
-    'vdm2:ensureRuntime',
-    of<(payload: { jobId: string; tiers?: string[] }) => OpenRecord>(),
+    'vdm2:ensure-runtime',
+    of<(payload: { jobId: string; tiers?: string[] }) => { tiers: string[]; installed: string[] }>(),
   ),
   analyze: request(
     'vdm2:analyze',
-    of<(payload: { jobId: string; source: string } & OpenRecord) => OpenRecord>(),
+    of<(payload: { jobId: string; source: string } & OpenRecord) => AnalysisAnswer>(),
   ),
   cancel: request(
     'vdm2:cancel',
     of<(payload: { jobId: string }) => { cancelled: boolean; reason?: string }>(),
   ),
-  getLog: request('vdm2:getLog', of<() => { log: string }>()),
-  faceBoxes: request('vdm2:faceBoxes', of<(payload: { items: OpenRecord[] }) => Engine>()),
-  readRecord: request('vdm2:readRecord', of<(payload: { jsonPath: string }) => OpenRecord>()),
+  getLog: request('vdm2:get-log', of<() => { log: string }>()),
+  faceBoxes: request(
+    'vdm2:face-boxes',
+    of<(payload: { items: OpenRecord[] }) => { results: OpenRecord; error?: string }>(),
+  ),
+  /** The record's text as bytes: one of a long film has tens of megabytes. */
+  readRecord: request('vdm2:read-record', of<(payload: { jsonPath: string }) => Uint8Array>()),
   writeArtifact: request(
-    'vdm2:writeArtifact',
+    'vdm2:write-artifact',
     of<(payload: { outDir: string; name: string; content: string }) => { path: string; bytes: number }>(),
   ),
-  purgeRuntime: request('vdm2:purgeRuntime', of<() => Engine>()),
+  purgeRuntime: request('vdm2:purge-runtime', of<() => { purged: boolean }>()),
+  /** Lets the user choose the interpreter that runs the engine. */
+  choosePython: request('vdm2:choose-python', of<() => HandlerResult<{ chosen: boolean }>>()),
   release: request('vdm2:release', of<() => { released: boolean; reason?: string }>()),
   onProgress: keyedNotice('vdm2:progress', of<JobNotice>()),
   onDone: keyedNotice('vdm2:done', of<JobNotice>()),

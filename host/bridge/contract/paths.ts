@@ -83,9 +83,9 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:measureMotion': ['0'],
   'ffmpeg:measurePictureBox': ['0'],
 
-  'vdm2:analyze': ['0.source', '0.outDir', '0.projectPath'],
-  'vdm2:readRecord': ['0.jsonPath'],
-  'vdm2:writeArtifact': ['0.outDir'],
+  'vdm2:analyze': ['0.outDir', '0.projectPath'],
+  'vdm2:read-record': ['0.jsonPath'],
+  'vdm2:write-artifact': ['0.outDir'],
   'voices:cleanRef': ['0.path'],
   'voices:pureRef': ['0.path', '0.anchorPath'],
 } as const satisfies Record<string, readonly string[]>

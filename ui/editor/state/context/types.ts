@@ -60,6 +60,7 @@ export const EDITOR_DIALOGS = [
   'PasteAttributes',
   'AutomateToSequence',
   'CrashRecovery',
+  'MediaAnalysis',
 ] as const
 
 export type EditorDialog = (typeof EDITOR_DIALOGS)[number]

@@ -1,0 +1,33 @@
+import { join } from 'node:path'
+import { runProgram } from '@/host/ground/process'
+import { loadConfig } from '@/host/paths'
+import { venvDir } from './paths'
+
+const CHECK = 'import sys, cv2, numpy; sys.exit(0 if sys.version_info >= (3, 9) else 9)'
+const CHECK_WITHIN_MS = 60_000
+
+export const managedVenvPython = () =>
+  join(venvDir(), ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+
+/** Null when the engine can run on it; else what it lacks. */
+export async function lackOf(interpreter: string): Promise<string | null> {
+  const { code, stderr, spawnError, timedOutMs } = await runProgram(interpreter, ['-c', CHECK], {
+    timeoutMs: CHECK_WITHIN_MS,
+  })
+  if (code === 0) return null
+  if (code === 9) return 'Python 3.9 oder neuer ist nötig'
+  if (timedOutMs) return 'keine Antwort'
+  return spawnError ?? /No module named '(\w+)'/.exec(stderr)?.[1] ?? stderr.trim().slice(-200)
+}
+
+/** What the user set, and then what systems bring along. */
+export function interpreterCandidates(): string[] {
+  const chosen = process.env.ZQ_ANALYSIS_PYTHON || loadConfig().analysisPython
+  if (typeof chosen === 'string' && chosen) return [chosen]
+  return process.platform === 'win32' ? ['python'] : ['/usr/bin/python3', 'python3']
+}
+
+export async function findInterpreter(): Promise<string | null> {
+  for (const candidate of interpreterCandidates()) if ((await lackOf(candidate)) === null) return candidate
+  return null
+}

@@ -1,0 +1,149 @@
+import { copyFile, mkdir, rename } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { type AnalysisAnswer, safeId } from '@/common/analysis'
+import { EngineError } from '@/host/engines/child'
+import { createKeyedQueue, messageOf } from '@/host/ground'
+import type { Sender } from '@/host/handlers'
+import { validatePath } from '@/host/paths'
+import { homeDir, outputDir } from './paths'
+import * as runtime from './runtime'
+import { getSidecar } from './sidecar'
+
+export interface AnalysisRequest {
+  source: string
+  mediaId?: string
+  projectPath?: string
+  outDir?: string
+  [field: string]: unknown
+}
+
+type Kind = 'analyze' | 'install' | 'doctor'
+
+interface Job {
+  controller: AbortController
+  kind: Kind
+  queuedAt: number
+  startedAt?: number
+}
+
+const STOP_WITHIN_MS = 4000
+
+const active = new Map<string, Job>()
+/** Analyses of one file write the same folder; those of different files run at once. */
+const analysisQueue = createKeyedQueue()
+const installQueue = createKeyedQueue()
+
+export const fileKeyOf = ({ outDir, mediaId, source }: Partial<AnalysisRequest>, jobId: string) =>
+  String(outDir || mediaId || source || jobId)
+
+function track<T>(jobId: string, kind: Kind, key: string, work: (signal: AbortSignal) => Promise<T>) {
+  if (active.has(jobId)) throw new Error(`VDM2 job "${jobId}" is already running`)
+  const job: Job = { controller: new AbortController(), kind, queuedAt: Date.now() }
+  active.set(jobId, job)
+  const queue = kind === 'analyze' ? analysisQueue : installQueue
+  return queue
+    .enqueue(key, () => {
+      if (job.controller.signal.aborted) throw new EngineError('Cancelled before starting', 'ECANCELLED')
+      job.startedAt = Date.now()
+      return work(job.controller.signal)
+    })
+    .finally(() => active.delete(jobId))
+}
+
+/** Events of a job go to the window that asked for it; one that has closed misses them. */
+const emitter =
+  (sender: Sender, jobId: string) =>
+  (event: 'progress' | 'log' | 'done' | 'error', payload: object): void =>
+    sender.notifyKey(`vdm2:${event}`, jobId, { ...payload, jobId })
+
+export async function analyze(
+  sender: Sender,
+  jobId: string,
+  params: AnalysisRequest,
+): Promise<AnalysisAnswer> {
+  return track(jobId, 'analyze', fileKeyOf(params, jobId), async (signal) => {
+    const emit = emitter(sender, jobId)
+    const sidecar = getSidecar()
+    const forward = (text: string) => emit('log', { text })
+    sidecar.on('log', forward)
+    try {
+      // An identifier or a project of a page may lead outside as well as a folder may.
+      const outDir = validatePath(params.outDir || outputDir(params.projectPath, params.mediaId || jobId))
+      const availableTiers = await runtime.installedTiers()
+      const request = { ...params, outDir, availableTiers }
+      const result = await sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {
+        signal,
+        onProgress: (message) => emit('progress', message),
+      })
+      const keptPath = await keepRecord(result.jsonPath, params.mediaId)
+      const answer = keptPath ? { ...result, keptPath } : result
+      emit('done', answer)
+      return answer
+    } catch (error) {
+      const { code, traceback } = error as EngineError
+      emit('error', { message: messageOf(error), code: code ?? 'EENGINE', traceback })
+      throw error
+    } finally {
+      sidecar.off('log', forward)
+    }
+  })
+}
+
+export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { tiers?: string[] } = {}) {
+  return track(jobId, 'install', '', async (signal) => {
+    const emit = emitter(sender, jobId)
+    const result = await runtime.ensureRuntime({
+      tiers: tiers ?? ['core'],
+      signal,
+      onProgress: (progress) => emit('progress', progress),
+      onLog: (text) => emit('log', { text }),
+    })
+    emit('done', result)
+    return result
+  })
+}
+
+export async function doctor(sender: Sender, jobId: string) {
+  return track(jobId, 'doctor', '', async (signal) => {
+    const answer = await getSidecar().request<object>(jobId, 'doctor', {}, { signal })
+    emitter(sender, jobId)('done', answer)
+    return answer
+  })
+}
+
+export function cancel(jobId: string) {
+  const job = active.get(jobId)
+  // A cancel that meets the job's own end is normal.
+  if (!job) return { cancelled: false, reason: 'not-found' }
+  job.controller.abort()
+  return { cancelled: true, kind: job.kind, wasRunning: job.startedAt !== undefined }
+}
+
+export async function shutdown() {
+  for (const { controller } of active.values()) controller.abort()
+  await getSidecar()
+    .stop({ timeoutMs: STOP_WITHIN_MS })
+    .catch(() => {})
+}
+
+export const keepDir = () => join(homeDir(), 'keep')
+
+/** Keeps the record where no sweep comes by, for the next analysis of the same file. */
+export async function keepRecord(
+  jsonPath?: string,
+  mediaId?: string,
+  root = keepDir(),
+): Promise<string | null> {
+  if (!jsonPath || !mediaId) return null
+  const kept = join(root, safeId(mediaId), 'vdm2.json')
+  if (resolve(jsonPath) === resolve(kept)) return jsonPath
+  try {
+    await mkdir(dirname(kept), { recursive: true })
+    await copyFile(jsonPath, `${kept}.${process.pid}.tmp`)
+    await rename(`${kept}.${process.pid}.tmp`, kept)
+    return kept
+  } catch (error) {
+    console.warn(`[vdm2] could not keep the record of ${safeId(mediaId)}: ${messageOf(error)}`)
+    return null
+  }
+}

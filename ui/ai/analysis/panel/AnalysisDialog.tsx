@@ -1,0 +1,115 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { AnalysisRuntime, Vdm2Record } from '@/common/analysis'
+import { messageOf } from '@/common/basics'
+import type { MediaItem } from '@/common/project'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor } from '@/ui/editor/state'
+import { Button, ErrorBanner, Modal, ProgressBar, SegmentedControl, Spinner } from '@/ui/shell/kit'
+import { Markdown } from '@/ui/shell/markdown'
+import { analysisBridge } from '../bridge'
+import { chosenMedium } from '../chosen'
+import type { AnalysisPreset } from '../presets'
+import { buildMarkdownReport } from '../report'
+import { loadEarlierAnalysis, startAnalysis, stopAnalysis, useAnalysisRun } from './runs'
+import { Setup } from './Setup'
+
+const PRESETS: readonly { value: AnalysisPreset; label: string; title: string }[] = [
+  { value: 'fast', label: 'Schnell', title: 'Schnitte, Farben, Kamera, Schärfe und Ton' },
+  { value: 'balanced', label: 'Gründlich', title: 'Dazu Schrift und Gesichter' },
+  {
+    value: 'exhaustive',
+    label: 'Sehr gründlich',
+    title: 'Schrift und Gesichter in doppelt so vielen Bildern',
+  },
+]
+
+const Report = ({ record }: { record: Vdm2Record }) => {
+  const text = useMemo(() => buildMarkdownReport(record, { toc: false, includeEmpty: false }), [record])
+  return (
+    <div className="max-h-[60vh] overflow-y-auto pr-2">
+      <Markdown text={text} />
+    </div>
+  )
+}
+
+/** Analyses the medium whose menu opened it, and shows the report. */
+export function AnalysisDialog({ onClose }: DialogProps) {
+  const [item] = useState(() => chosenMedium.item)
+  return item && <MediumAnalysis item={item} onClose={onClose} />
+}
+
+function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
+  const { view } = useEditor()
+  const projectPath = view.get().currentProjectPath
+  const run = useAnalysisRun(item.id)
+  const [preset, setPreset] = useState<AnalysisPreset>('balanced')
+  const [runtime, setRuntime] = useState<AnalysisRuntime | null>(null)
+  const [problem, setProblem] = useState<string | null>(null)
+  const look = useCallback(async () => {
+    try {
+      setRuntime((await analysisBridge().status()).runtime)
+    } catch (error) {
+      setProblem(messageOf(error))
+    }
+  }, [])
+  useEffect(() => {
+    void look()
+    void loadEarlierAnalysis(item, projectPath)
+  }, [look, item, projectPath])
+
+  const start = () => void startAnalysis(item, projectPath, preset)
+  const isBusy = run.status === 'running' || run.status === 'stopping'
+  const { reportPath } = run
+  return (
+    <Modal
+      title="Videoanalyse"
+      subtitle={item.name}
+      icon="query_stats"
+      size={run.record ? 'full' : 'lg'}
+      onClose={onClose}
+      footer={
+        <div className="flex items-center justify-end gap-2">
+          {reportPath && (
+            <Button
+              variant="ghost"
+              size="md"
+              onClick={() => void globalThis.desktopApi?.shell.openPath(reportPath)}
+            >
+              Bericht als Datei öffnen
+            </Button>
+          )}
+          {isBusy ? (
+            <Button size="md" disabled={run.status === 'stopping'} onClick={() => stopAnalysis(item.id)}>
+              Abbrechen
+            </Button>
+          ) : (
+            <Button size="md" disabled={!runtime?.isReady} onClick={start}>
+              {run.record ? 'Neu analysieren' : 'Analysieren'}
+            </Button>
+          )}
+        </div>
+      }
+    >
+      <div className="flex flex-col gap-4 p-4">
+        <ErrorBanner error={run.error ?? problem} />
+        {!runtime && !problem && <Spinner />}
+        {runtime && !runtime.isReady && !isBusy && (
+          <Setup runtime={runtime} onInstall={start} onChanged={() => void look()} />
+        )}
+        {runtime?.isReady && !isBusy && (
+          <SegmentedControl value={preset} options={PRESETS} onChange={setPreset} ariaLabel="Gründlichkeit" />
+        )}
+        {isBusy && (
+          <div className="flex flex-col gap-2 text-[13px]" aria-live="polite">
+            <span>{run.words}</span>
+            <ProgressBar value={run.progress} label="Analyse" />
+            <span className="text-xs text-muted">
+              Du kannst weiterarbeiten: Die Analyse läuft im Hintergrund.
+            </span>
+          </div>
+        )}
+        {run.record && <Report record={run.record} />}
+      </div>
+    </Modal>
+  )
+}

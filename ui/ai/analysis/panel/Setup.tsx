@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import type { AnalysisRuntime } from '@/common/analysis'
+import { messageOf } from '@/common/basics'
+import { Button, copyToClipboard, ErrorBanner } from '@/ui/shell/kit'
+import { analysisBridge } from '../bridge'
+import { gigabytes } from './words'
+
+const PACKAGES = 'sudo apt install python3-opencv opencv-data tesseract-ocr-deu'
+
+interface SetupProps {
+  runtime: AnalysisRuntime
+  onInstall: () => void
+  onChanged: () => void
+}
+
+/** What is missing for the analysis, and the ways to get it. */
+export function Setup({ runtime, onInstall, onChanged }: SetupProps) {
+  const [error, setError] = useState<string | null>(null)
+  const choose = async () => {
+    try {
+      const answer = await analysisBridge().choosePython()
+      if (answer.success) onChanged()
+      setError(answer.success ? null : answer.error)
+    } catch (problem) {
+      setError(messageOf(problem))
+    }
+  }
+  return (
+    <div className="flex flex-col gap-3 text-[13px]">
+      <p>Für die Analyse fehlt Python mit OpenCV auf diesem Computer.</p>
+      {globalThis.desktopApi?.platform === 'linux' && (
+        <div className="flex flex-col gap-1">
+          <span className="text-muted">Unter Debian und Ubuntu im Terminal:</span>
+          <div className="flex items-center gap-2">
+            <code className="min-w-0 flex-1 rounded bg-text/6 px-2 py-1 select-text">{PACKAGES}</code>
+            <Button variant="ghost" onClick={() => void copyToClipboard(PACKAGES)}>
+              Kopieren
+            </Button>
+          </div>
+        </div>
+      )}
+      <ErrorBanner error={error} onDismiss={() => setError(null)} />
+      <div className="flex flex-wrap gap-2">
+        <Button variant="ghost" onClick={onChanged}>
+          Erneut suchen
+        </Button>
+        <Button variant="ghost" onClick={() => void choose()}>
+          Anderes Python wählen …
+        </Button>
+        {runtime.installable && (
+          <Button onClick={onInstall}>Jetzt laden ({gigabytes(runtime.downloadBytes)})</Button>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,89 @@
+import { useSyncExternalStore } from 'react'
+import { safeId, type Vdm2Record } from '@/common/analysis'
+import { messageOf } from '@/common/basics'
+import { filePathOf } from '@/common/media'
+import type { MediaItem } from '@/common/project'
+import { readAnalysisRecord } from '../bridge'
+import { type AnalysisEvent, analyzeClipLocal } from '../client'
+import type { AnalysisPreset } from '../presets'
+import { stageWords } from './words'
+
+/** What is known about the analysis of one medium. */
+export interface AnalysisRunState {
+  status: 'idle' | 'running' | 'stopping' | 'done'
+  progress?: number
+  words?: string
+  error?: string
+  record?: Vdm2Record
+  reportPath?: string | null
+  keptPath?: string | null
+}
+
+const IDLE: AnalysisRunState = { status: 'idle' }
+const runs = new Map<string, AnalysisRunState>()
+const controllers = new Map<string, AbortController>()
+const listeners = new Set<() => void>()
+
+function change(id: string, state: AnalysisRunState) {
+  runs.set(id, state)
+  for (const listener of listeners) listener()
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export const useAnalysisRun = (id: string) => useSyncExternalStore(subscribe, () => runs.get(id) ?? IDLE)
+
+const follow = (id: string) => (event: AnalysisEvent) => {
+  const { status } = runs.get(id) ?? IDLE
+  if (event.stage !== 'runtime' && event.stage !== 'analyze') return
+  const words = event.stage === 'runtime' ? 'Die Analyse wird vorbereitet …' : stageWords(event.engineStage)
+  change(id, { status: status === 'stopping' ? status : 'running', progress: event.progress, words })
+}
+
+/** Goes on when the dialog closes; what an earlier analysis found is not measured again. */
+export async function startAnalysis(item: MediaItem, projectPath: string | null, preset: AnalysisPreset) {
+  const sourcePath = filePathOf(item.path || item.url)
+  const { id } = item
+  const { keptPath } = runs.get(id) ?? IDLE
+  if (!sourcePath || controllers.has(id)) return
+  const controller = new AbortController()
+  controllers.set(id, controller)
+  change(id, { status: 'running', words: 'Die Analyse wird vorbereitet …' })
+  try {
+    const result = await analyzeClipLocal({
+      sourcePath,
+      mediaId: id,
+      projectPath: projectPath ?? undefined,
+      preset,
+      baseRecord: keptPath ?? undefined,
+      signal: controller.signal,
+      onEvent: follow(id),
+    })
+    const { record, reportPath, keptPath: kept } = result
+    change(id, { status: 'done', record, reportPath, keptPath: kept })
+  } catch (error) {
+    change(id, { status: 'idle', error: controller.signal.aborted ? undefined : messageOf(error) })
+  } finally {
+    controllers.delete(id)
+  }
+}
+
+export function stopAnalysis(id: string) {
+  controllers.get(id)?.abort()
+  change(id, { ...runs.get(id), status: 'stopping', words: 'Wird beendet …' })
+}
+
+/** Shows what an earlier session found. */
+export async function loadEarlierAnalysis({ id }: MediaItem, projectPath: string | null) {
+  if (runs.has(id) || !projectPath) return
+  const folder = `${projectPath.replaceAll('\\', '/')}/analysis/${safeId(id)}`
+  const jsonPath = `${folder}/vdm2.json`
+  const { exists } = await globalThis.desktopApi!.fs.exists(jsonPath)
+  if (!exists) return
+  const record = await readAnalysisRecord(jsonPath).catch(() => undefined)
+  if (record && !runs.has(id))
+    change(id, { status: 'done', record, reportPath: `${folder}/vdm2-report.md`, keptPath: jsonPath })
+}

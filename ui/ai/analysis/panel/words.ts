@@ -1,0 +1,15 @@
+const STAGES: Record<string, string> = {
+  music: 'Ton und Rhythmus werden gemessen …',
+  shots: 'Schnitte werden gesucht …',
+  flow: 'Die Bewegung der Kamera wird verfolgt …',
+  color: 'Farben werden gemessen …',
+  quality: 'Die Schärfe wird gemessen …',
+  faces: 'Gesichter werden gesucht …',
+  ocr: 'Schrift im Bild wird gelesen …',
+  scene: 'Die Einstellungen werden beschrieben …',
+}
+
+export const stageWords = (stage?: string) => STAGES[stage ?? ''] ?? 'Das Video wird analysiert …'
+
+export const gigabytes = (bytes: number) =>
+  `${(bytes / 1e9).toLocaleString('de-DE', { maximumFractionDigits: 1 })} GB`

@@ -1,0 +1,11 @@
+/** What must be installed before an analysis of each kind. */
+export const PRESET_TIERS = {
+  fast: ['core', 'shots', 'audio'],
+  balanced: ['core', 'shots', 'audio', 'torch', 'detect', 'vision-extra'],
+  exhaustive: ['core', 'shots', 'audio', 'torch', 'detect', 'vision-extra', 'segment', 'quality'],
+} as const
+
+export type AnalysisPreset = keyof typeof PRESET_TIERS
+
+/** Packages under another licence: only with the user's word. */
+export const RESTRICTED_TIERS = ['restricted']

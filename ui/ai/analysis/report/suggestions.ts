@@ -1,0 +1,97 @@
+import type { AnalysedShot, Vdm2Record } from '@/common/analysis'
+
+interface Stretch {
+  start_s: number
+  end_s: number
+  reason: string
+}
+
+export interface EditorialSuggestions {
+  cut_points: { time_s: number; shot: number; beat_offset_ms: number; confidence: number }[]
+  silence_trims: Stretch[]
+  b_roll_candidates: Stretch[]
+  caption_safe_regions: Stretch[]
+  thumbnail_candidates: { time_s: number; score: number | null; reason: string }[]
+  derived: true
+  inputs: { shots: number; beats: number; speechSegments: number; ocrEvents: number }
+}
+
+const THUMBNAILS = 5
+
+/** Stretches of more than a second between writings; a film without any is one. */
+function freeOfWriting(events: readonly { start_s?: number; end_s?: number }[], end: number): Stretch[] {
+  const free: Stretch[] = []
+  let cursor = 0
+  const add = (until: number) => {
+    if (until - cursor > 1) free.push({ start_s: cursor, end_s: until, reason: 'kein Bildschirmtext' })
+  }
+  for (const event of events.toSorted((a, b) => (a.start_s ?? 0) - (b.start_s ?? 0))) {
+    add(event.start_s ?? 0)
+    cursor = Math.max(cursor, event.end_s ?? 0)
+  }
+  add(end)
+  return free
+}
+
+function thumbnails(record: Vdm2Record, shots: readonly AnalysedShot[]) {
+  const frames = record.stages?.quality?.per_frame
+  if (frames?.length)
+    return frames
+      .toSorted((a, b) => (b.score ?? 0) - (a.score ?? 0))
+      .slice(0, THUMBNAILS)
+      .map(({ time_s = 0, score }) => ({ time_s, score: score ?? null, reason: 'höchste Bildqualität' }))
+  return shots
+    .filter(({ camera_motion }) => camera_motion === 'static')
+    .slice(0, THUMBNAILS)
+    .map(({ start_s = 0, end_s = 0 }) => ({
+      time_s: (start_s + end_s) / 2,
+      score: null,
+      reason: 'ruhige Einstellung',
+    }))
+}
+
+/** What an editor would do with the film, from what was measured. */
+export function deriveEditorialSuggestions(
+  record: Vdm2Record,
+  { beatToleranceS = 0.12, minSilenceS = 1 } = {},
+): EditorialSuggestions {
+  const { stages = {}, media } = record
+  const shots = stages.shots?.shots ?? []
+  const beats = (stages.music?.beats ?? [])
+    .map((beat) => (typeof beat === 'number' ? beat : beat.time))
+    .filter((beat) => beat !== undefined)
+  const segments = stages.asr?.segments ?? []
+  const isSpoken = ({ start_s = 0, end_s = 0 }: AnalysedShot) =>
+    segments.some(({ start = 0, end = 0 }) => start < end_s && end > start_s)
+
+  return {
+    cut_points: shots.slice(1).flatMap(({ start_s, index }, position) => {
+      if (typeof start_s !== 'number') return []
+      const distance = Math.min(...beats.map((beat) => Math.abs(beat - start_s)))
+      if (distance > beatToleranceS) return []
+      const confidence = Math.max(0, 1 - distance / beatToleranceS)
+      return [{ time_s: start_s, shot: index ?? position + 2, beat_offset_ms: distance * 1000, confidence }]
+    }),
+    silence_trims: (stages.asr?.silence_gaps ?? []).flatMap(({ start_s = 0, end_s = 0 }) =>
+      end_s - start_s < minSilenceS
+        ? []
+        : [{ start_s, end_s, reason: `${(end_s - start_s).toFixed(1)}s ohne Sprache` }],
+    ),
+    b_roll_candidates: shots
+      .filter((shot) => !isSpoken(shot))
+      .map(({ start_s = 0, end_s = 0, camera_motion: motion }) => ({
+        start_s,
+        end_s,
+        reason: motion && motion !== 'unknown' ? `keine Sprache · ${motion}` : 'keine Sprache',
+      })),
+    caption_safe_regions: stages.ocr?.events ? freeOfWriting(stages.ocr.events, media?.duration_s ?? 0) : [],
+    thumbnail_candidates: thumbnails(record, shots),
+    derived: true,
+    inputs: {
+      shots: shots.length,
+      beats: beats.length,
+      speechSegments: segments.length,
+      ocrEvents: stages.ocr?.events?.length ?? 0,
+    },
+  }
+}
