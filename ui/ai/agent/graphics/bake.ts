@@ -31,6 +31,8 @@ export function moveValueAt(moves: readonly LayerMove[], time: number, base: num
   return value
 }
 
+const MOST_FRAMES = 10_000
+
 /** Moves to the side and up that don't go in step share one position: it gets a keyframe on every frame. */
 export function bakePositionMoves(
   runner: GraphicEditRunner,
@@ -43,6 +45,10 @@ export function bakePositionMoves(
   const at = (seconds: number) => runner.snap(inPoint + secondsToTicks(seconds))
   const first = at(Math.min(...moves.map(({ start }) => start)))
   const last = at(Math.max(...moves.map(({ start, duration }) => start + duration)))
+  if ((last - first) / runner.frame > MOST_FRAMES)
+    throw new Error(
+      'x and y moves with times of their own are too long — give them the same start and duration',
+    )
   const keys = () => layerPropertyAt(runner.layer(layerId), POSITION)?.keys ?? []
   if (keys().length === 0) runner.run('prop.toggleAnimated', { layerId, path: POSITION, t: first })
   for (let t = first; t <= last + 1; t = runner.snap(t + runner.frame)) {

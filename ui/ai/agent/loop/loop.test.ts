@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { layout } from '@/common/editing/testing'
+import { Desk } from '@/common/graphics/testing'
 import { OMITTED_TOOL_RESULT } from '../conversation'
+import { type AgentPlan, applyPlan } from '../plan'
 import { beach, openProject, runScript, type Said } from '../testing'
 import type { RunTool } from '../types'
 import { EMPTY_AFTER_TOOLS_TEXT, EMPTY_FALLBACK_TEXT, PROMISES_MORE_FOR_TEST, runQwenAgentLoop } from '.'
@@ -62,6 +64,22 @@ test('in review the project stays as it is and the answer brings a plan', async 
   expect(events.at(-1)!.kind).toBe('review')
   const { result: question } = await runScript(['Es ist ein Strand.'], { reviewMode: true })
   expect(question).not.toHaveProperty('plan')
+})
+
+test('a tool that works on the project itself waits for the plan, and the plan builds on what it did', async () => {
+  const { tool } = recut({
+    run(open) {
+      open.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'b' } }])
+      return {}
+    },
+  })
+  const script: Said[] = [[['recut', {}]], split, [['recut', { again: true }]], 'Vorbereitet.']
+  const { results, result, project } = await runScript(script, { reviewMode: true, extraTools: [tool] })
+  expect(results.map(({ ok }) => ok)).toEqual([true, true, false])
+  expect(results[2]!.error).toContain('recut cannot run while edits are staged for review')
+  const { plan } = result as { plan: AgentPlan }
+  expect(applyPlan(plan, project)).toEqual({ ok: true, applied: 1 })
+  expect(layout(project.state(), 'v2')).toBe('a_a 0–2, a_b 2–4')
 })
 
 test('a call that comes again and again is told so, in the words that fit', async () => {
@@ -148,6 +166,33 @@ test('a stop ends the question that waits and leaves what was done', async () =>
 test('a model that broke down is a failure, not the user’s stop', async () => {
   const { result } = await runScript([{ ok: false, error: 'Verbindung verloren' }])
   expect(result).toMatchObject({ kind: 'error', error: 'Verbindung verloren', aborted: false })
+})
+
+test('a drawing is compared with its request once, word by word', async () => {
+  const circle: Said = [['add_shapes', { shapes: [{ shapeType: 'circle', strokeWidth: 4, name: '' }] }]]
+  const script = [circle, 'Gezeichnet.', 'Alles passt.']
+  const options = {
+    toolsets: { drawing: true },
+    instruction: 'Ein Kreis mit strokeWidth 4 und lineCap round',
+  }
+  const film = await runScript(script, options)
+  const [check] = notesOf(film)
+  expect(film.result).toMatchObject({ text: 'Alles passt.' })
+  expect(check).toContain('"shapes":[{"id":"shape_clip')
+  expect(check).toContain('set on NO layer: strokeWidth, lineCap — set each')
+  const graphic = await runScript(script, options, beach({ graphicDocument: new Desk().doc }))
+  expect(notesOf(graphic)[0]).toContain('1. add_shapes {"shapes":[{"shapeType":"circle","strokeWidth":4}]}')
+  expect(notesOf(graphic)[0]).toContain('sent in NO call: lineCap — add them')
+})
+
+test('a graphic written as one script ends with it', async () => {
+  const state = beach({ graphicDocument: new Desk().doc })
+  const draw = (script: string): Said => [['draw', { script }]]
+  const options = { toolsets: { script: true }, instruction: 'Ein rotes Feld' }
+  const { requests, result } = await runScript([draw('star A'), draw('bg red')], options, state)
+  expect(requests[0]!.tools).toHaveLength(1)
+  expect(requests).toHaveLength(2)
+  expect(result).toMatchObject({ text: 'Drawn.', turns: 2 })
 })
 
 test('too many turns end a run and say what was lost', async () => {

@@ -11,7 +11,7 @@ interface PlanCardProps {
 
 /** The changes that wait for the user's word. */
 export function PlanCard({ entry: { plan, lines, decision }, onApply, onReject }: PlanCardProps) {
-  const faults = plan.steps.flatMap(({ findings }) => findings.map(({ message }) => message))
+  const refused = plan.steps.filter(({ status }) => status === 'rejected' || status === 'no_effect').length
   return (
     <section
       aria-label="Vorgeschlagene Änderungen"
@@ -27,7 +27,11 @@ export function PlanCard({ entry: { plan, lines, decision }, onApply, onReject }
           <li key={line}>{line}</li>
         ))}
       </ol>
-      {faults.length > 0 && <p className="mt-2 text-warning text-xs">{faults.join(' ')}</p>}
+      {refused > 0 && (
+        <p className="mt-2 text-warning text-xs">
+          {refused === 1 ? 'Ein Schritt wird' : `${refused} Schritte werden`} voraussichtlich nichts ändern.
+        </p>
+      )}
       {decision ? (
         <p className="mt-2 flex items-center gap-1 text-muted text-xs">
           <Icon name={decision === 'applied' ? 'check' : 'close'} size={14} />

@@ -2,6 +2,8 @@ import { isRecord } from '@/common/basics'
 import { easeAt } from '../graphics/bake'
 import { isNumber, isText } from '../tools/input'
 
+const MOST_STEPS = 20_000
+
 const EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 
 function writer({ decimals, thousands, prefix, suffix }: Record<string, unknown>) {
@@ -25,6 +27,8 @@ export function countSteps(count: unknown): { steps: { time: number; value: stri
   const easing = EASINGS.find((name) => name === count.easing) ?? 'linear'
   const write = writer(count)
   const frames = Math.max(1, Math.round(length * rate))
+  if (frames > MOST_STEPS)
+    throw new Error(`count: at most ${MOST_STEPS} steps — give a shorter duration or fewer fps.`)
   const all = Array.from({ length: frames + 1 }, (_, frame) => ({
     time: Number((start + frame / rate).toFixed(4)),
     value: write(from + (to - from) * easeAt(easing, frame / frames)),
