@@ -127,6 +127,15 @@ export const effectActions = {
       ),
     'Effekt entfernen',
   ),
+  /** Of a clip that lays a look over the film. */
+  UPDATE_LOOK_PARAMS: merging(
+    (state, { clipId, params }: { clipId: string; params: Record<string, unknown> }) =>
+      updateClipById(state, clipId, (clip) => ({
+        ...clip,
+        effectParams: { ...clip.effectParams, ...params },
+      })),
+    'Overlay',
+  ),
   TOGGLE_EFFECT: step(
     (state, payload: InstanceTarget) =>
       changeInstance(state, payload, (effect) => ({ ...effect, enabled: !effect.enabled })),

@@ -18,6 +18,8 @@ export const INSPECTOR_CATEGORIES: readonly InspectorTab[] = [
 /** Text clips have tabs of their own, shape clips an inspector of their own. */
 export const TEXT_SUBCATEGORIES = '__text_subcategories__'
 const SHAPE_INSPECTOR = '__shape_inspector__'
+/** Clips that lay a look over the film have nothing else to set. */
+export const LOOK_INSPECTOR = '__look_inspector__'
 
 export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Partial<Record<ClipType, readonly string[]>>> = {
   video: ['video', 'audio', 'speed', 'animation'],
@@ -27,6 +29,7 @@ export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Partial<Record<ClipType, read
   shape: [SHAPE_INSPECTOR],
   sticker: ['video', 'animation'],
   solid: ['video'],
+  effect: [LOOK_INSPECTOR],
   precomp: ['video', 'animation'],
   graphic: ['video', 'animation'],
 }

@@ -18,6 +18,7 @@ const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
   audio: 'Audio',
   text: 'Text',
   shape: 'Shape',
+  effect: 'Overlay',
   sticker: 'Sticker',
 }
 

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import type { ClipType } from '@/common/project'
 import { contributed, type InspectorSection } from '@/ui/editor/features'
-import { ANIMATION_CATEGORIES, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
 import { AudioToKeyframesSection } from '../animation/AudioToKeyframesSection'
 import {
   AnimationTimingSection,
@@ -13,6 +13,7 @@ import { DuckingSection } from '../audio/DuckingSection'
 import { AudioEffectsSections } from '../audio/EffectsSections'
 import { FadesSection, VolumeSection } from '../audio/VolumeSections'
 import { EffectsStackSection } from '../effects/EffectsStackSection'
+import { LookSection } from '../looks/LookSection'
 import { BezierMasksSection } from '../masks/BezierMasksSection'
 import { MaskChoiceSection } from '../masks/MaskChoiceSection'
 import { BackgroundBlurSection } from '../picture/BackgroundBlurSection'
@@ -66,6 +67,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     clipTypes: ['video', 'image', 'shape'],
     Section: CropSection,
   },
+  { id: 'look', category: LOOK_INSPECTOR, Section: LookSection },
   { id: 'fit', category: 'video', tab: 'frame', Section: FitSection },
   { id: 'maskShape', category: 'video', tab: 'frame', Section: MaskChoiceSection },
   { id: 'masks', category: 'video', tab: 'frame', Section: BezierMasksSection },

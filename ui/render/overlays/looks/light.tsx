@@ -62,7 +62,7 @@ export const neonGlow: Look = {
           glows={[
             {
               ...place(50 + 5 * Math.sin(0.618 * t), 50 + 5 * Math.cos(0.382 * t)),
-              ...{ rx: 0.75, ry: 0.75, alpha: 0.4 * i + 0.3 * i * pulse },
+              ...{ rx: 0.75, ry: 0.75, alpha: 2 * i * (0.4 + 0.3 * pulse) },
               stops: [
                 [0, main(0.5)],
                 [0.4, main(0.2)],
@@ -70,7 +70,7 @@ export const neonGlow: Look = {
               ],
             },
             {
-              ...{ x: shimmer, y: 0.4, rx: 0.6, ry: 1.2, alpha: 0.5 * i },
+              ...{ x: shimmer, y: 0.4, rx: 0.6, ry: 1.2, alpha: i },
               stops: [
                 [0, second(0.35)],
                 [0.5, main(0.2)],
@@ -79,7 +79,7 @@ export const neonGlow: Look = {
             },
             {
               ...place(30 + 10 * Math.sin(0.518 * t), 30 + 10 * Math.cos(0.293 * t)),
-              ...{ rx: 0.7, ry: 0.7, alpha: 0.6 * i * (1 + 0.75 * later) },
+              ...{ rx: 0.7, ry: 0.7, alpha: i * (1 + 0.75 * later) },
               stops: [
                 [0, second(0.3)],
                 [0.5, second(0)],
@@ -94,7 +94,7 @@ export const neonGlow: Look = {
             borderRadius: 12,
             outline: `${0.5 * blur}px solid ${main(0.12)}`,
             outlineOffset: -0.25 * blur,
-            opacity: 0.6 * i * (1 + 0.75 * late),
+            opacity: Math.min(1, i * (1 + 0.5 * late)),
           }}
         />
       </>

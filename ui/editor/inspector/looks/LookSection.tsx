@@ -1,0 +1,46 @@
+import { ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { findLook } from '@/ui/render/overlays'
+import { useClip } from '../panel/ClipContext'
+import { LOOK_COLORS, LOOK_NUMBERS } from './parameters'
+
+/** What can be set of a look that is laid over the film. */
+export function LookSection() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const look = findLook(clip.effectId)
+  if (!look) return null
+  const params = { ...look.defaults, ...clip.effectParams }
+  const change = (values: Record<string, unknown>) =>
+    dispatch({ type: 'UPDATE_LOOK_PARAMS', payload: { clipId: clip.id, params: values } })
+  return (
+    <FixedSection title={look.name} icon="auto_fix_high" onReset={() => change({ ...look.defaults })}>
+      {Object.entries(look.defaults).map(([key, initial]) => {
+        const range = LOOK_NUMBERS[key]
+        if (typeof initial === 'number' && range) {
+          const [label, min, max, step, unit] = range
+          return (
+            <ResettableSlider
+              key={key}
+              {...{ label, min, max, step, unit }}
+              value={Number(params[key])}
+              defaultValue={initial}
+              onChange={(value) => change({ [key]: value })}
+            />
+          )
+        }
+        const label = LOOK_COLORS[key]
+        return (
+          label && (
+            <ColorRow
+              key={key}
+              label={label}
+              color={String(params[key])}
+              onChange={(color) => change({ [key]: color })}
+            />
+          )
+        )
+      })}
+    </FixedSection>
+  )
+}
