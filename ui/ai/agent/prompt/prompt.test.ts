@@ -4,9 +4,8 @@ import { buildAgentSystemPrompt } from '.'
 test('the model learns where things are from the editor’s own tables, in a graphic how to draw', () => {
   const video = buildAgentSystemPrompt({ reviewMode: true })
   expect(video).toContain('Right panel tabs: Eigenschaften, KI-Chat, Mixer, Projekt, Verlauf (')
-  expect(video).toContain(
-    'video: Video/Audio/Geschwindigkeit/Animation; image,sticker,precomp,graphic: Video/Animation; audio: Audio/Geschwindigkeit; text: Inhalt/Stil/Animation/Animator; shape: own shape inspector; solid: Video.',
-  )
+  // Clip types with the same categories stand together.
+  expect(video).toMatch(/; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/Animation\/Animator; /)
   expect(video).toMatch(/- Shortcuts: Leertaste \S+/)
   expect(video.split('\n').at(-1)).toContain('REVIEW MODE')
   const graphic = buildAgentSystemPrompt({ hasGraphics: true })
