@@ -1,4 +1,4 @@
-import { cpSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -50,6 +50,32 @@ beforeAll(async () => {
 })
 afterAll(() => app?.stop())
 
+test('a wheel pulls the picture’s colours, and the whole drag is one step back', async () => {
+  await openStyles()
+  const wheel = (await page.waitForSelector('[role=slider][aria-label=Tiefen]'))!
+  await wheel.scrollIntoView()
+  const { x, y, width } = (await wheel.boundingBox())!
+  await page.mouse.move(x + width / 2, y + width / 2)
+  await page.mouse.down()
+  // Beyond its edge a wheel has no more to give.
+  await page.mouse.move(x - 20, y + width / 2, { steps: 8 })
+  await page.mouse.up()
+  await untilShown([191, 32, 32])
+  await pressKeys(page, 'Control+KeyZ')
+  await untilShown(RED)
+})
+
+test('a darkened clip gets the light of its reference back', async () => {
+  await page.locator('aside button::-p-text(Referenzbild setzen)').click()
+  await page.waitForSelector('text/Referenz gesetzt')
+  const exposure = 'aside input[aria-label=Belichtung]'
+  await page.focus(exposure)
+  for (let i = 0; i < 25; i++) await page.keyboard.press('ArrowLeft')
+  await untilShown([204, 0, 0])
+  await page.locator('aside button::-p-text(Abgleich anwenden)').click()
+  await untilShown(RED)
+})
+
 test('an imported table turns the preview and the film, also after a restart', async () => {
   await openStyles()
   const input = (await page.waitForSelector(
@@ -69,4 +95,29 @@ test('an imported table turns the preview and the film, also after a restart', a
   await app.stop()
   await open()
   await untilShown(CYAN)
+})
+
+test('a surface in one colour is one point in its box of the vectorscope', async () => {
+  await click(page, '[data-track-type=video] [data-clip-id]')
+  await pressKeys(page, 'Delete')
+  await click(page, '[title^="Farbfläche"]')
+  const color = (await page.waitForSelector('[role=dialog] input[aria-label=Farbwert]'))!
+  await color.click({ count: 3 })
+  await page.keyboard.type('#bf0000')
+  await page.keyboard.press('Enter')
+  await page.locator('[role=dialog] ::-p-text(Erstellen)').click()
+  await untilShown([191, 0, 0])
+  await click(page, '[title^="Scopes einblenden"]')
+  await page.locator('section[aria-label=Scopes] ::-p-text(Vektorskop)').click()
+  const brightest = () =>
+    page.$eval('canvas[aria-label=Vektorskop]', (canvas) => {
+      const { width, height } = canvas as HTMLCanvasElement
+      const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+      const greens = Array.from({ length: width * height }, (_, i) => data[i * 4 + 1]! - data[i * 4]!)
+      const at = greens.indexOf(Math.max(...greens))
+      return [at % width, Math.floor(at / width)]
+    })
+  // u −0.25 and v 0.75 from the middle of 280 pixels.
+  const inBox = [106, 38].map((place) => expect.toSatisfy((own) => Math.abs(own - place) <= 4))
+  await vi.waitFor(async () => expect(await brightest()).toEqual(inBox))
 })

@@ -1,3 +1,4 @@
+export * from './autoExposure'
 export * from './keptLut'
 export * from './lutFiles'
 export * from './lutTable'

@@ -1,9 +1,11 @@
+import { AutoExposureSection } from './exposure/AutoExposureSection'
 import { ColorMatchSection } from './match/ColorMatchSection'
 import { AdjustSections } from './sections/AdjustSections'
 import { CurvesSection } from './sections/CurvesSection'
 import { HslSecondarySection } from './sections/HslSecondarySection'
 import { HslSection } from './sections/HslSection'
 import { HueCurvesSection } from './sections/HueCurvesSection'
+import { LinearLightSection } from './sections/LinearLightSection'
 import { LooksSection } from './sections/LooksSection'
 import { LutSection } from './sections/LutSection'
 import { WheelsSection } from './sections/WheelsSection'
@@ -22,6 +24,7 @@ export function GradingSections() {
         grading={grading}
         groups={isPicture ? ['color', 'light', 'effects'] : ['color', 'light']}
       />
+      {grading.clip.type === 'video' && <AutoExposureSection grading={grading} />}
       {isPicture && <HslSection grading={grading} />}
       <CurvesSection grading={grading} />
       <LutSection grading={grading} takesFiles={isPicture} />
@@ -34,6 +37,7 @@ export function GradingSections() {
         </>
       )}
       <ColorMatchSection grading={grading} />
+      <LinearLightSection />
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
+import { inLinearLight } from './inLinearLight'
 import { hasSlowShaders, type RunInput, type RunResult, resolved, runOnGpu, tableOf } from './onGpu'
 import { type ClipPicture, paint, readPixels, sizeOf } from './picture'
 import { type EffectSide, effectSide } from './registry'
@@ -72,6 +73,17 @@ export function renderClipEffects(
   const drawable = runs.filter(({ side }) => side !== 'nobody')
   if (!drawable.length || !width || !height) return report({ picture: source, undrawn, moves: false })
 
+  if (frame.linearLight) {
+    // Tables from files are made for codes.
+    const [first, others] = [true, false].map((isTable) =>
+      instances.filter(({ effectId }) => (effectId === 'importedLut') === isTable),
+    ) as [EffectInstance[], EffectInstance[]]
+    const { picture } = renderClipEffects(source, first, { ...frame, linearLight: false })
+    if (!others.length) return { picture, undrawn, moves: false }
+    return inLinearLight(picture, { width, height }, frame, (light, moment) =>
+      renderClipEffects(light, others, moment),
+    )
+  }
   let current: ClipPicture | Pixels = source
   let moves = false
   for (const run of drawable) {

@@ -91,7 +91,7 @@ function sharedRenderer(): GLRenderer | null {
 }
 
 /** Below this, shaders in software take less than what stands in for them. */
-const SMALL_PICTURE = 100_000
+const SMALL_PICTURE = 80_000
 
 export const hasSlowShaders = (width: number, height: number) =>
   width * height > SMALL_PICTURE && sharedRenderer()?.isSoftware === true

@@ -131,6 +131,7 @@ const LOOK_PROPS = [
   'noiseReduction',
   'flickerReduction',
   'vignette',
+  'autoExposure',
 ]
 
 export function withoutLook<Clip extends Pick<TimelineClip, 'props' | 'effects'>>(clip: Clip): Clip {

@@ -1,4 +1,5 @@
 import { evaluateClipAnimation } from '@/common/animations'
+import { type AutoExposure, autoExposureFilter } from '@/common/colour'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import type { ActiveClip } from '@/common/timeline'
 import { clipCropInsets, clipLookFilter, insetShape, qualityStyle, type Size } from '@/ui/render/looks'
@@ -96,7 +97,8 @@ export function clipLayerStyle(
     transition.transform,
   ]
   const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
-  const filter = [look, accent.filter, transition.filter].filter(Boolean).join(' ')
+  const exposure = autoExposureFilter(props.autoExposure as AutoExposure | undefined, clip.clipTime)
+  const filter = [exposure, look, accent.filter, transition.filter].filter(Boolean).join(' ')
   const clipPath = transition.clipPath ?? cropShape(clip, scene, picture)
   return {
     opacity: Math.max(0, opacity) * (transition.opacity ?? 1),

@@ -1,0 +1,43 @@
+import { decodeSrgbInPlace, encodeSrgbInPlace } from './linearLight'
+import { type ClipPicture, paint, readPixels, surface } from './picture'
+import { copyPixels } from './pixels'
+import type { EffectFrame, Pixels } from './types'
+
+const decoded = (image: Pixels | null): Pixels | null => {
+  if (!image) return null
+  const linear = copyPixels(image)
+  decodeSrgbInPlace(linear)
+  return linear
+}
+
+/** What dark tones lose between 8 bits of light and 8 bits of codes. */
+const lost = (() => {
+  const codes = new Uint8ClampedArray(256 * 4).map((_, i) => i >> 2)
+  const image = { width: 256, height: 1, data: codes.slice() }
+  decodeSrgbInPlace(image)
+  encodeSrgbInPlace(image)
+  return Int8Array.from({ length: 256 }, (_, code) => code - image.data[code * 4]!)
+})()
+
+/** Lets effects mix light instead of codes, all of a clip's together, on whichever side each is drawn. */
+export function inLinearLight<Drawn extends { picture: ClipPicture }>(
+  source: ClipPicture,
+  { width, height }: { width: number; height: number },
+  frame: EffectFrame,
+  draw: (source: ClipPicture, frame: EffectFrame) => Drawn,
+): Drawn {
+  const before = copyPixels(readPixels(source, width, height))
+  const light = surface('light of the picture', width, height)
+  light.putImageData(new ImageData(decoded(before)!.data, width, height), 0, 0)
+  const drawn = draw(light.canvas, {
+    ...frame,
+    linearLight: false,
+    earlierFrame: frame.earlierFrame && ((framesAgo) => decoded(frame.earlierFrame!(framesAgo))),
+    getLayerFrame: frame.getLayerFrame && ((clipId) => decoded(frame.getLayerFrame!(clipId))),
+  })
+  const after = readPixels(drawn.picture, width, height)
+  encodeSrgbInPlace(after)
+  for (let i = 0; i < after.data.length; i++)
+    if ((i & 3) !== 3) after.data[i] = after.data[i]! + lost[before.data[i]!]!
+  return { ...drawn, picture: paint(after) }
+}
