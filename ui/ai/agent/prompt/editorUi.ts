@@ -52,7 +52,8 @@ const names = (tabs: readonly InspectorTab[]) => tabs.map(({ name }) => name).jo
 function categoriesLabel(tabs: readonly string[]): string {
   const nameOf = (id: string) => {
     if (id === TEXT_SUBCATEGORIES) return names(TEXT_SUBTABS)
-    if (id.startsWith('__')) return 'own shape inspector'
+    // "__shape_inspector__": these clips have one of their own.
+    if (id.startsWith('__')) return `own ${id.split('_').filter(Boolean).join(' ')}`
     return INSPECTOR_CATEGORIES.find((category) => category.id === id)?.name ?? id
   }
   return tabs.map(nameOf).join('/')

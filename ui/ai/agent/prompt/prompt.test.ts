@@ -5,7 +5,9 @@ test('the model learns where things are from the editor’s own tables, in a gra
   const video = buildAgentSystemPrompt({ reviewMode: true })
   expect(video).toContain('Right panel tabs: Eigenschaften, KI-Chat, Mixer, Projekt, Verlauf (')
   // Clip types with the same categories stand together.
-  expect(video).toMatch(/; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/Animation\/Animator; /)
+  expect(video).toMatch(
+    /; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/Animation\/Animator; shape: own shape inspector; /,
+  )
   expect(video).toMatch(/- Shortcuts: Leertaste \S+/)
   expect(video.split('\n').at(-1)).toContain('REVIEW MODE')
   const graphic = buildAgentSystemPrompt({ hasGraphics: true })
