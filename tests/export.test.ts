@@ -106,6 +106,14 @@ const inset: Partial<TimelineClip> = {
   props: { scale: 30, posX: 180, posY: 90, rotation: 10 },
 }
 
+test("windows that stood ready for a longer film don't cover the one that draws", async () => {
+  const { width, height } = requestOf(payloadOf([]))
+  await app.page.evaluate((size) => desktopApi!.exportAPI.prepareWysiwyg(size), { width, height })
+  await new Promise((opened) => setTimeout(opened, 5000))
+  const request = requestOf(payloadOf([[{ ...title, duration: 1 }]]), { shards: 1 })
+  expect(await render(request)).toMatchObject({ success: true, shards: 1 })
+})
+
 test('untouched pictures of a source come into the film as they are, beside drawn ones', async () => {
   const tagged = join(folder, 'tagged.mp4')
   const tags = [
