@@ -2,7 +2,7 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
-import { effectClipsAt } from '@/ui/render/overlays'
+import { effectClipsAt, trailOf } from '@/ui/render/overlays'
 import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { CompositorPreview, placedLayers } from '../compositor'
@@ -191,7 +191,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     state.transparencyGrid || canvas.backgroundImage || state.backgroundLayers?.length,
   )
   const composited =
-    state.gpuCompositor && hasCompositor && hasTools && !compared && !hasBackdrop
+    state.gpuCompositor && hasCompositor && hasTools && !compared && !hasBackdrop && !trailOf(looks)
       ? placedLayers(visible, scene)
       : []
   if (composited.length > 0) scene.composited = new Set(composited.map(({ clip }) => clip.layerKey))
@@ -218,7 +218,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               showsGrid={Boolean(state.transparencyGrid)}
               unit={unit}
             />
-            <KeptFrame frame={kept}>
+            <KeptFrame frame={kept} playing={playing} late={scope.late}>
               <FilmLooks looks={looks} time={time} frame={scene}>
                 {entries.length > 0 && (
                   <PreviewErrorBoundary>
