@@ -43,8 +43,8 @@ test('a host that is killed while it imports leaves no file without a record', a
       readdirSync(media)
         .map((name) => name.replace('.wav', ''))
         .sort()
-    await expect.poll(files).toEqual(records())
-    expect(placed()).toEqual([])
+    await expect.poll(placed).toEqual([])
+    expect(files()).toEqual(records())
   }
   expect(seen).toBeGreaterThan(0)
   await app.stop()

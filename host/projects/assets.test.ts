@@ -121,7 +121,7 @@ test('what an import has copied goes when its program was killed before there wa
     [running, process.ppid],
   ]) {
     await writeFile(join(project, `assets/media/audio/${uuid}.wav`), 'x')
-    await writeFile(join(project, `assets/${uuid}.importing`), `${pid} ${hostname()}`)
+    await writeFile(join(project, `assets/${uuid}.${pid}.${hostname()}.importing`), '')
   }
   await writeFile(join(project, 'assets/media/audio/von Hand.wav'), 'x')
   await sweepPendingDeletes()

@@ -25,7 +25,7 @@ function isSound(file: string, text: string): boolean {
   try {
     const value = JSON.parse(text.replace(/^\uFEFF/, ''))
     if (file === 'project.json') return isDeepStrictEqual(mendManifest(value, 'x'), value)
-    return file.startsWith('timeline/') && mendTimeline(value)?.timeline === value
+    return file.startsWith('timeline/') && mendTimeline(value)?.isWhole === true
   } catch {
     return false
   }

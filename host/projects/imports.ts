@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { basename, join } from 'node:path'
 import { messageOf } from '@/host/ground'
@@ -13,9 +13,12 @@ const FORGOTTEN_MS = 24 * 60 * 60 * 1000
 const HOST = hostname()
 
 const running = new Set<string>()
-const markOf = (projectPath: string, uuid: string) => join(projectPath, 'assets', uuid + MARK)
 
 const FOLDERS = [...Object.values(MEDIA_FOLDERS), DISPLAY_FOLDER]
+
+/** Its name says who imports: a program can be killed before it has written anything into a file. */
+const markOf = (projectPath: string, uuid: string) =>
+  join(projectPath, 'assets', `${uuid}.${process.pid}.${HOST}${MARK}`)
 
 /**
  * Notes that files named after this medium are being placed. Whatever ends the program before they have a record,
@@ -24,32 +27,46 @@ const FOLDERS = [...Object.values(MEDIA_FOLDERS), DISPLAY_FOLDER]
 export async function noteImport(projectPath: string, uuid: string): Promise<() => Promise<void>> {
   const mark = markOf(projectPath, uuid)
   running.add(uuid)
-  await writeFile(mark, `${process.pid} ${HOST}`)
+  await writeFile(mark, '')
   return async () => {
     await rm(mark, { force: true })
     running.delete(uuid)
   }
 }
 
-/** Whether the process that placed the files has ended. */
-async function isInterrupted(mark: string, uuid: string): Promise<boolean> {
-  const [pid, ...host] = (await readFile(mark, 'utf8')).split(' ')
-  if (host.join(' ') !== HOST) return Date.now() - (await stat(mark)).mtimeMs > FORGOTTEN_MS
-  return Number(pid) === process.pid ? !running.has(uuid) : !isRunning(Number(pid))
+interface Mark {
+  path: string
+  uuid: string
+}
+
+/** The notes of programs that have ended. */
+async function interruptedMarks(projectPath: string): Promise<Mark[]> {
+  const folder = join(projectPath, 'assets')
+  const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(MARK))
+  const marks = await Promise.all(
+    names.map(async (name) => {
+      const [uuid = '', pid, ...host] = basename(name, MARK).split('.')
+      const path = join(folder, name)
+      const isOver =
+        host.join('.') !== HOST
+          ? Date.now() - (await stat(path)).mtimeMs > FORGOTTEN_MS
+          : Number(pid) === process.pid
+            ? !running.has(uuid)
+            : !isRunning(Number(pid))
+      return isOver && uuid ? [{ path, uuid }] : []
+    }),
+  )
+  return marks.flat()
 }
 
 /** Removes what interrupted imports have copied. Imports that are still running keep theirs. */
 export async function clearInterruptedImports(projectPath: string): Promise<number> {
-  const names = await readdir(join(projectPath, 'assets')).catch(() => [])
-  const marked = names.filter((name) => name.endsWith(MARK)).map((name) => basename(name, MARK))
-  if (marked.length === 0) return 0
   let removed = 0
   try {
-    const ended = await Promise.all(marked.map((uuid) => isInterrupted(markOf(projectPath, uuid), uuid)))
-    const interrupted = marked.filter((_, i) => ended[i])
+    const interrupted = await interruptedMarks(projectPath)
     if (interrupted.length === 0) return 0
     const { assets } = await loadIndex(projectPath)
-    const lost = new Set(interrupted.filter((uuid) => !Object.hasOwn(assets, uuid)))
+    const lost = new Set(interrupted.map(({ uuid }) => uuid).filter((uuid) => !Object.hasOwn(assets, uuid)))
     for (const folder of FOLDERS) {
       const files = await readdir(join(projectPath, folder)).catch(() => [])
       for (const file of files) {
@@ -58,7 +75,7 @@ export async function clearInterruptedImports(projectPath: string): Promise<numb
         removed++
       }
     }
-    for (const uuid of interrupted) await rm(markOf(projectPath, uuid), { force: true })
+    for (const { path } of interrupted) await rm(path, { force: true })
   } catch (error) {
     console.warn('[AssetRegistry] Interrupted imports stay:', messageOf(error))
   }

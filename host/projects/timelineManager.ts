@@ -150,7 +150,7 @@ async function readTimeline(
   const mended = mendTimeline(saved)
   if (!mended) throw new Error('In dieser Datei steht keine Timeline.')
   const losses = Object.entries(mended.losses).map(([name, count]) => `${name} (${count}×)`)
-  return { timeline: mended.timeline, losses: losses.join(', '), isWhole: mended.timeline === saved }
+  return { timeline: mended.timeline, losses: losses.join(', '), isWhole: mended.isWhole }
 }
 
 function checked(path: string): string {

@@ -62,6 +62,17 @@ function pathsOf(value: unknown, path: Path = []): Path[] {
   return [path, ...Object.entries(value).flatMap(([key, inner]) => pathsOf(inner, [...path, key]))]
 }
 
+function without(value: unknown, path: Path): unknown {
+  const copy = structuredClone(value)
+  const holder = path.slice(0, -1).reduce((inner, key) => (inner as never)[key], copy) as Record<
+    string,
+    unknown
+  >
+  if (Array.isArray(holder)) holder.splice(Number(path.at(-1)), 1)
+  else delete holder[path.at(-1)!]
+  return copy
+}
+
 function withValue(value: unknown, [key, ...rest]: Path, other: unknown): unknown {
   if (key === undefined) return other
   const copy = structuredClone(value) as Record<string, unknown>
@@ -88,7 +99,9 @@ function use(saved: unknown) {
 test('a sound timeline stays as it is', () => {
   const mended = use(file)
   expect(mended?.timeline).toBe(file)
-  expect(mended?.losses).toEqual({})
+  expect(mended).toMatchObject({ losses: {}, isWhole: true })
+  const withNothing = { ...file, tracks: [track('t1', [{ ...rich, groupId: null, effects: null } as never])] }
+  expect(use(withNothing)).toMatchObject({ losses: {}, isWhole: true })
 })
 
 test.each([[null], [7], ['x'], [true], [[]], [{}], [[null]], [[7]], [{ x: null }]])(
@@ -100,6 +113,15 @@ test.each([[null], [7], ['x'], [true], [[]], [{}], [[null]], [[7]], [{ x: null }
     }
   },
 )
+
+test('a timeline that lacks something opens; only what has no place in time or no name is lost', () => {
+  const needed = new Set<unknown>(['id', 'start', 'duration', 'time'])
+  for (const path of pathsOf(file).slice(1)) {
+    const mended = use(without(file, path))
+    if (needed.has(path.at(-1)) || path.join() === 'tracks') continue
+    expect(mended?.losses, path.join('.')).toEqual({})
+  }
+})
 
 test('what is lost is counted, and the rest is kept', () => {
   const damaged = withValue(file, ['tracks', 0, 'clips', 0, 'start'], 'bald')

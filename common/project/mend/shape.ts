@@ -1,10 +1,18 @@
 import { isRecord } from '@/common/basics'
 
-/** What was left out because nothing could be made of it, by kind: { Clip: 2 }. */
-export type Losses = Record<string, number>
+export interface Report {
+  /** What nothing could be made of, by kind: { Clip: 2 }. */
+  losses: Record<string, number>
+  /** Until something was left out or replaced. What is missing or null takes nothing from anybody. */
+  isWhole: boolean
+}
 
 /** Answers the value as it can be used, itself when it is sound, or undefined. */
-export type Shape = (value: unknown, losses: Losses) => unknown
+export type Shape = (value: unknown, report: Report) => unknown
+
+const leaveOut = (value: unknown, report: Report) => {
+  if (value !== undefined && value !== null) report.isWhole = false
+}
 
 export const text: Shape = (value) =>
   typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : undefined
@@ -19,9 +27,9 @@ export const anyRecord: Shape = (value) => (isRecord(value) ? value : undefined)
 
 export const oneOf =
   (...shapes: Shape[]): Shape =>
-  (value, losses) => {
+  (value, report) => {
     for (const shape of shapes) {
-      const sound = shape(value, losses)
+      const sound = shape(value, report)
       if (sound !== undefined) return sound
     }
   }
@@ -32,42 +40,54 @@ export const orNothing = (shape: Shape) => oneOf(nothing, shape)
 /** Takes the stand-in for everything that does not fit. */
 export const orElse =
   (shape: Shape, standIn: unknown): Shape =>
-  (value, losses) =>
-    shape(value, losses) ?? standIn
+  (value, report) => {
+    const sound = shape(value, report)
+    if (sound === undefined) leaveOut(value, report)
+    return sound ?? standIn
+  }
+
+/** Nothing stands for an empty list; anything else that is none is a loss. */
+export const listOrNothing =
+  (list: Shape): Shape =>
+  (value, report) =>
+    value === undefined ? [] : list(value, report)
 
 /** Entries that don't fit are left out, and counted when they have a name. */
 export const listOf =
   (entry: Shape, name?: string): Shape =>
-  (value, losses) => {
+  (value, report) => {
     if (!Array.isArray(value)) return
-    const sound = value.map((item) => entry(item, losses))
+    const sound = value.map((item) => entry(item, report))
     const lost = sound.filter((item) => item === undefined).length
-    if (name && lost) losses[name] = (losses[name] ?? 0) + lost
+    if (lost) report.isWhole = false
+    if (name && lost) report.losses[name] = (report.losses[name] ?? 0) + lost
     if (lost) return sound.filter((item) => item !== undefined)
     return sound.every((item, i) => item === value[i]) ? value : sound
   }
 
 export const mapOf =
   (entry: Shape): Shape =>
-  (value, losses) =>
+  (value, report) =>
     isRecord(value)
-      ? record(Object.fromEntries(Object.keys(value).map((key) => [key, entry])))(value, losses)
+      ? record(Object.fromEntries(Object.keys(value).map((key) => [key, entry])))(value, report)
       : undefined
 
 /** A record of known fields; a field that does not fit is left out, and unknown ones stay as they are. */
 export const record =
   (fields: Record<string, Shape>, needed: readonly string[] = []): Shape =>
-  (value, losses) => {
+  (value, report) => {
     if (!isRecord(value)) return
     let sound = value
     for (const key of Object.keys(fields)) {
       if (!Object.hasOwn(value, key) && !needed.includes(key)) continue
-      const field = value[key] === undefined ? undefined : fields[key]!(value[key], losses)
+      const field = fields[key]!(value[key], report)
       if (field === undefined && needed.includes(key)) return
       if (field === value[key]) continue
       if (sound === value) sound = { ...value }
-      if (field === undefined) delete sound[key]
-      else sound[key] = field
+      if (field === undefined) {
+        delete sound[key]
+        leaveOut(value[key], report)
+      } else sound[key] = field
     }
     return sound
   }

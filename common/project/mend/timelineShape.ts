@@ -1,4 +1,15 @@
-import { anyRecord, listOf, mapOf, number, orElse, orNothing, record, type Shape, text } from './shape'
+import {
+  anyRecord,
+  listOf,
+  listOrNothing,
+  mapOf,
+  number,
+  orElse,
+  orNothing,
+  record,
+  type Shape,
+  text,
+} from './shape'
 
 const numbers = (...names: string[]) => Object.fromEntries(names.map((name) => [name, number]))
 const texts = (...names: string[]) => Object.fromEntries(names.map((name) => [name, text]))
@@ -118,7 +129,7 @@ const track = record(
     id: text,
     name: orElse(text, 'Spur'),
     type: orElse(text, 'video'),
-    clips: listOf(clip, 'Clip'),
+    clips: listOrNothing(listOf(clip, 'Clip')),
     gauge: number,
     labelColor: orNothing(text),
     automationKeyframes: mapOf(listOf(record(numbers('time', 'value'), ['time', 'value']))),
@@ -141,7 +152,7 @@ const composition = record(
   {
     id: text,
     name: orElse(text, 'Komposition'),
-    tracks: listOf(track, 'Spur'),
+    tracks: listOrNothing(listOf(track, 'Spur')),
     duration: orElse(number, 0),
     resolution: orElse(size, { width: 1920, height: 1080 }),
     frameRate: orElse(number, 30),
