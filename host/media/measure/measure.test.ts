@@ -79,6 +79,9 @@ test('a voice that got stuck, silence and a file without sound are told apart', 
     trailingSilenceS: expect.closeTo(2, 1),
     stuck: false,
   })
+  // A singer's glide: each moment is like the one before, the end is another sound.
+  const glide = Int16Array.from({ length: 16_000 }, (_, i) => 9000 * Math.sin(0.05 * i + 1.2e-6 * i * i))
+  expect(audioVerdict(glide, 16_000).stuck).toBe(false)
   const mute = await media.make('mute.mp4', '-f', 'lavfi', '-i', 'color=size=64x36:duration=1')
   expect(await probeAudio(mute)).toMatchObject({
     success: false,

@@ -7,6 +7,8 @@ const HOP = 256
 export const SILENT_RMS = 0.01
 /** Neighbouring spectra more alike than this are one sound held. */
 export const STUCK_SIMILARITY = 0.97
+/** A vowel glides on; what is still this much like its beginning is not spoken. */
+const GLIDING_SIMILARITY = 0.9
 /** Held this long, it is a fault of the voice. */
 export const STUCK_MIN_S = 0.5
 /** Grey levels; a smaller change is a repeated frame. */
@@ -58,6 +60,8 @@ export function audioVerdict(pcm: Int16Array, sampleRate: number): AudioVerdict 
   }
 }
 
+const likeness = (a: Float64Array, b: Float64Array) => a.reduce((sum, value, bin) => sum + value * b[bin]!, 0)
+
 /** Which frames hold sound, and which sound like the one before. */
 function listenTo(pcm: Int16Array) {
   const frames = Math.floor((pcm.length - FRAME) / HOP) + 1
@@ -67,6 +71,7 @@ function listenTo(pcm: Int16Array) {
   const im = new Float64Array(FRAME)
   let spectrum = new Float64Array(HOP + 1)
   let before = new Float64Array(HOP + 1)
+  const beginning = new Float64Array(HOP + 1)
   for (let frame = 0; frame < frames; frame++) {
     let power = 0
     for (let i = 0; i < FRAME; i++) {
@@ -88,7 +93,9 @@ function listenTo(pcm: Int16Array) {
       alike += spectrum[bin]! * before[bin]!
     }
     voiced.push(Math.sqrt(power / FRAME) > SILENT_RMS)
-    isHeld.push(frame > 0 && voiced[frame]! && alike > STUCK_SIMILARITY)
+    const isAlike = frame > 0 && voiced[frame]! && alike > STUCK_SIMILARITY
+    if (isAlike && !isHeld[frame - 1]) beginning.set(before)
+    isHeld.push(isAlike && likeness(spectrum, beginning) > GLIDING_SIMILARITY)
     ;[spectrum, before] = [before, spectrum]
   }
   return { voiced, isHeld }

@@ -9,7 +9,16 @@ import {
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
-import { Button, cx, EmptyState, Icon, Modal, SearchField, SegmentedControl } from '@/ui/shell/kit'
+import {
+  Button,
+  cx,
+  DialogFooter,
+  EmptyState,
+  Icon,
+  Modal,
+  SearchField,
+  SegmentedControl,
+} from '@/ui/shell/kit'
 import { exportShortcuts, importShortcutFile } from './file'
 import { KeyboardView } from './KeyboardView'
 import { CATEGORY_LOOKS } from './keyboard'
@@ -91,7 +100,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
         </>
       }
       footer={
-        <div className="flex w-full items-center gap-2 text-[11px] text-muted">
+        <DialogFooter justify="between" className="items-center text-[11px] text-muted">
           Klicke auf ein Kürzel zum Bearbeiten
           <Button
             size="xs"
@@ -110,7 +119,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
             Importieren
           </Button>
           <span className="ml-auto">Esc zum Abbrechen der Aufnahme</span>
-        </div>
+        </DialogFooter>
       }
     >
       <div data-blocks-shortcuts="">
@@ -183,7 +192,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
           iconClassName="text-warning"
           dismissible={false}
           footer={
-            <div className="flex justify-end gap-2">
+            <DialogFooter>
               <Button variant="ghost" onClick={refresh}>
                 Abbrechen
               </Button>
@@ -191,7 +200,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
                 Tauschen
               </Button>
               <Button onClick={() => resolve(conflict, null)}>Ersetzen</Button>
-            </div>
+            </DialogFooter>
           }
         >
           <p className="text-[13px]">Zugewiesen an: {labelOf(conflict.other)}</p>

@@ -35,5 +35,5 @@ export const CATEGORY_LOOKS: Readonly<Record<string, { icon: string; color: stri
   playback: { icon: 'play', color: '#e05c5c' },
   view: { icon: 'preview', color: '#9b59b6' },
   tool: { icon: 'tool', color: '#3498db' },
-  clip: { icon: 'clip', color: '#e67e22' },
+  clip: { icon: 'video', color: '#e67e22' },
 }
