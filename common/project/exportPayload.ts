@@ -29,6 +29,8 @@ export type ExportMedia = Pick<
   | 'assetUUID'
   | 'hdrInfo'
   | 'fps'
+  | 'frameRate'
+  | 'masterClipEffects'
   | 'hasAudio'
 > & {
   url: string | null

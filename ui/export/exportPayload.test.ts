@@ -51,7 +51,10 @@ test('media get an address that works in another process, or are named', () => {
     { id: 'a', name: 'a', type: 'video', url: 'blob:a', path: '/home/u/clip one.mp4' },
     { id: 'b', name: 'b', type: 'video', url: 'blob:b', file: {} },
     { id: 'c', name: 'c', type: 'image', url: 'blob:c', path: 'blob:c', localPath: '/real.png' },
-    { id: 'd', name: 'd', type: 'image', path: '/photo.tiff', displayUrl: 'local-media://%2Fphoto.png' },
+    {
+      ...{ id: 'd', name: 'd', type: 'image', path: '/photo.tiff' },
+      ...{ displayUrl: 'local-media://%2Fphoto.png', masterClipEffects: [{ effectId: 'sepia' }] },
+    },
   ] as ExportSource['media']
   const payload = buildExportTimelinePayload({ tracks, media, fps: 25 }, { pathForFile: () => '/picked.mp4' })
   expect(payload.media.map(({ url }) => url)).toEqual([
@@ -60,7 +63,9 @@ test('media get an address that works in another process, or are named', () => {
     null,
     'local-media://%2Fphoto.tiff',
   ])
-  expect(payload.media[3]!.displayUrl).toBe('local-media://%2Fphoto.png')
+  expect(payload.media[3]).toMatchObject({
+    ...{ displayUrl: 'local-media://%2Fphoto.png', masterClipEffects: [{ effectId: 'sepia' }] },
+  })
   expect(payload.unresolvedMedia).toEqual(['c'])
   expect(payload.tracks[0]!.clips[0]!.url).toBeNull()
   expect(payload.canvasSettings).toMatchObject({

@@ -33,6 +33,8 @@ const MEDIA_MEMBERS = [
   'original_path',
   'hdrInfo',
   'fps',
+  'frameRate',
+  'masterClipEffects',
   'hasAudio',
   'sampleRate',
   'channels',
