@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { cx } from '@/ui/shell/kit'
-import { drawnEffects } from './clipEffects'
+import { drawnEffects, withoutViews } from './clipEffects'
 import { fitClass } from './fitClass'
 import type { LayerProps } from './types'
 import { VideoPreviewCanvas } from './VideoPreviewCanvas'
@@ -23,7 +23,8 @@ const Companion = () => (
 
 /** A clip's picture in its place, with its effects. */
 export function EffectedPicture({ clip, style, scene, badge, children }: Props) {
-  const effects = drawnEffects(clip, scene.effectsPreview)
+  const drawn = drawnEffects(clip, scene.effectsPreview)
+  const effects = scene.exportMode ? withoutViews(drawn) : drawn
   const fit = cx('absolute inset-0', fitClass(clip))
   return (
     <div className="relative h-full w-full" style={style}>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { clipEffectInstances, drawnEffects } from './clipEffects'
+import { clipEffectInstances, drawnEffects, effectsBefore, withoutViews } from './clipEffects'
 
 const effect = (effectId: string, order = 0) => ({ effectId, order, enabled: true }) as EffectInstance
 const clip = (extra: Partial<ActiveClip>) => ({ id: 'c', ...extra }) as ActiveClip
@@ -27,4 +27,17 @@ test('simple colour settings and a tried effect are drawn with the rest', () => 
   expect(drawn[1]!.params).toMatchObject({ hslRot: [10, 0, 0], hslCustom: [0, 0, 0] })
   expect(drawnEffects(clip({}), { ...trial, clipId: 'other' })).toEqual([])
   expect(drawnEffects(clip({ effectInstances: [{ ...effect('a'), enabled: false }] }), null)).toEqual([])
+})
+
+test('a table from a file comes before all, and a key’s mask is no part of the film', () => {
+  const key = { ...effect('hslSecondary'), params: { showMask: true, hueShift: 9 } }
+  const graded = clip({
+    effectInstances: [effect('liftGammaGain'), key],
+    props: { simpleColor: { lut: { table: 'lut-2' } } },
+  })
+  expect(effectsBefore('hslSecondary', graded).map(({ effectId }) => effectId)).toEqual([
+    'importedLut',
+    'liftGammaGain',
+  ])
+  expect(withoutViews([key])[0]!.params).toEqual({ showMask: false, hueShift: 9 })
 })

@@ -80,3 +80,21 @@ export function drawnEffects(
 }
 
 const NONE: readonly EffectInstance[] = []
+
+/** Switches that show what an effect takes for its own; nobody wants that in a film. */
+const VIEWS = ['showMask', 'showKey']
+
+export const withoutViews = (effects: readonly EffectInstance[]): readonly EffectInstance[] =>
+  effects.map((effect) => {
+    const shown = VIEWS.filter((name) => effect.params?.[name])
+    if (!shown.length) return effect
+    const off = Object.fromEntries(shown.map((name) => [name, false]))
+    return { ...effect, params: { ...effect.params, ...off } }
+  })
+
+/** What is drawn before the first use of an effect. */
+export function effectsBefore(effectId: string, clip: ActiveClip): readonly EffectInstance[] {
+  const ordered = drawnEffects(clip, null).toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
+  const at = ordered.findIndex((effect) => effect.effectId === effectId)
+  return at < 0 ? ordered : ordered.slice(0, at)
+}

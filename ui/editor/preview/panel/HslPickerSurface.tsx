@@ -1,5 +1,8 @@
 import type { MouseEvent } from 'react'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { renderClipEffects } from '@/ui/render/effects'
+import { effectsBefore } from '../layers/clipEffects'
 import { colourAt } from './hslPicker'
 import { usePreviewScope } from './previewScope'
 
@@ -8,7 +11,14 @@ export function HslPickerSurface({ scale }: { scale: number }) {
   const isPicking = useEditorSelector((state) => state.hslQualifierPicking)
   const clipId = useEditorSelector((state) => state.selectedClipId)
   const { elements } = usePreviewScope()
-  const dispatch = useDispatch()
+  const { dispatch, getState } = useEditor()
+  /** The key looks for colours as they are when its effect is drawn. */
+  const grade = (pixel: OffscreenCanvas) => {
+    const { tracks, lutTables } = getState()
+    const clip = tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clipId) as ActiveClip
+    const moment = { time: 0, currentTime: 0, clipSourceTime: 0, clipDuration: 0, fps: 30, scale: 1 }
+    return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...moment, lutTables }).picture
+  }
   if (!isPicking || !clipId) return null
   const pick = (event: MouseEvent) => {
     event.stopPropagation()
@@ -18,6 +28,7 @@ export function HslPickerSurface({ scale }: { scale: number }) {
         elements.pictures.get(clipId),
         (event.clientX - box.left) / scale,
         (event.clientY - box.top) / scale,
+        grade,
       )
       if (colour) dispatch({ type: 'SAMPLE_HSL_QUALIFIER_COLOR', payload: { clipId, ...colour } })
     } catch (error) {

@@ -1,3 +1,4 @@
+import { type ClipPicture, readPixels } from '@/ui/render/effects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import type { PictureElement } from './previewScope'
 
@@ -40,13 +41,18 @@ function pixelUnder(picture: PictureElement, x: number, y: number): [number, num
   return at[0] >= 0 && at[1] >= 0 && at[0] < pixelsWide && at[1] < pixelsHigh ? at : null
 }
 
-/** The colour of a clip where the user points, in canvas pixels; null beside the clip. */
-export function colourAt(picture: PictureElement | undefined, x: number, y: number): Hsl | null {
+/** The colour of a clip where the user points, in canvas pixels and after `grade`; null beside the clip. */
+export function colourAt(
+  picture: PictureElement | undefined,
+  x: number,
+  y: number,
+  grade: (pixel: OffscreenCanvas) => ClipPicture,
+): Hsl | null {
   if (!isDrawable(picture)) return null
   const pixel = pixelUnder(picture as PictureElement, x, y)
   if (!pixel) return null
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   context.drawImage(picture, ...pixel, 1, 1, 0, 0, 1, 1)
-  const { data } = context.getImageData(0, 0, 1, 1)
+  const { data } = readPixels(grade(context.canvas), 1, 1)
   return rgbToHsl(data[0]!, data[1]!, data[2]!)
 }
