@@ -1,4 +1,5 @@
 // Installs what a fresh machine lacks: the Node packages, Chromium, FFmpeg and, for quick exports, Xvfb.
+// Tests also need what single features use: OpenCV, Tesseract and a speaking voice.
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, readFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
@@ -12,6 +13,17 @@ const PROGRAMS = [
   { title: 'FFmpeg', names: ['ffmpeg'] },
   { title: 'FFprobe', names: ['ffprobe'] },
   ...(process.platform === 'linux' ? [{ title: 'Xvfb', names: ['Xvfb'] }] : []),
+]
+
+const hasOpenCv = () =>
+  ['/usr/bin/python3', 'python3'].some(
+    (python) => spawnSync(python, ['-c', 'import cv2, numpy'], { stdio: 'ignore' }).status === 0,
+  )
+
+const TEST_PROGRAMS = [
+  { title: 'OpenCV for Python', isThere: hasOpenCv },
+  { title: 'Tesseract', names: ['tesseract'] },
+  { title: 'eSpeak NG', names: ['espeak-ng'] },
 ]
 
 // Fonts and language files make the browser's own few texts German and readable.
@@ -30,18 +42,27 @@ const MANAGERS = [
       'xdg-utils',
       'xvfb',
     ],
+    forTests: ['python3-opencv', 'opencv-data', 'tesseract-ocr', 'tesseract-ocr-deu', 'espeak-ng'],
   },
   {
     program: 'dnf',
     install: ['dnf', 'install', '-y'],
     packages: ['chromium', 'ffmpeg-free', 'xdg-utils', 'xorg-x11-server-Xvfb'],
+    forTests: ['python3-opencv', 'tesseract', 'tesseract-langpack-deu', 'espeak-ng'],
   },
   {
     program: 'pacman',
     install: ['pacman', '-S', '--noconfirm', '--needed'],
     packages: ['chromium', 'ffmpeg', 'xdg-utils', 'xorg-server-xvfb'],
+    forTests: ['python-opencv', 'tesseract', 'tesseract-data-deu', 'espeak-ng'],
   },
-  { program: 'brew', install: ['brew', 'install'], packages: ['chromium', 'ffmpeg'], withoutRights: true },
+  {
+    program: 'brew',
+    install: ['brew', 'install'],
+    packages: ['chromium', 'ffmpeg'],
+    forTests: ['opencv', 'tesseract', 'tesseract-lang', 'espeak-ng'],
+    withoutRights: true,
+  },
 ]
 
 function isInstalled(name) {
@@ -76,13 +97,14 @@ function arePackagesFresh() {
   }
 }
 
-async function installPrograms(missing) {
+async function installPrograms(missing, forTests) {
   const manager = MANAGERS.find(({ program }) => isInstalled(program))
   if (!manager) {
     console.error(`Please install ${missing.join(' and ')} and start again.`)
     process.exit(1)
   }
-  const commands = [manager.prepare, [...manager.install, ...manager.packages]].filter(Boolean)
+  const packages = [...manager.packages, ...(forTests ? manager.forTests : [])]
+  const commands = [manager.prepare, [...manager.install, ...packages]].filter(Boolean)
   const needsRights = !manager.withoutRights && process.getuid?.() !== 0
   const asTyped = commands.map((command) => (needsRights ? ['sudo', ...command] : command))
   if (needsRights) {
@@ -98,11 +120,11 @@ async function installPrograms(missing) {
     terminal.close()
     if (!/^(y.*|j.*|)$/i.test(answer.trim())) process.exit(1)
   }
-  console.log(`Installing ${manager.packages.join(', ')} …`)
+  console.log(`Installing ${packages.join(', ')} …`)
   for (const command of asTyped) run(command)
 }
 
-export async function setUp() {
+export async function setUp({ forTests = false } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
     console.error(`Node ${OLDEST_NODE.join('.')} or newer is needed; this is ${process.versions.node}.`)
@@ -112,8 +134,10 @@ export async function setUp() {
     console.log('Installing the Node packages …')
     run([process.platform === 'win32' ? 'npm.cmd' : 'npm', 'ci', '--no-audit', '--no-fund'])
   }
-  const missing = PROGRAMS.filter(({ names }) => !names.some(isInstalled)).map(({ title }) => title)
+  const missing = [...PROGRAMS, ...(forTests ? TEST_PROGRAMS : [])]
+    .filter(({ names, isThere }) => !(isThere ? isThere() : names.some(isInstalled)))
+    .map(({ title }) => title)
   const hasOwnChromium = process.env.ZRQ_CHROMIUM && missing[0] === 'Chromium'
   if (hasOwnChromium) missing.shift()
-  if (missing.length > 0) await installPrograms(missing)
+  if (missing.length > 0) await installPrograms(missing, forTests)
 }
