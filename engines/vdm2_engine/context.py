@@ -47,9 +47,10 @@ class Context:
     def covers(self, name, time):
         return any(begin <= time < end for begin, end in self.windows(name))
 
-    def tell(self, stage, status, progress, summary=""):
+    def tell(self, stage, status, progress, summary="", together=0):
+        """Stages that are fed together come on together."""
         done = len(self.run["stagesCompleted"]) - 1
-        share = 0 if status == "done" else progress
+        share = progress * together
         overall = min(1.0, (done + share) / max(1, done + len(self.due)))
         self.tell_host(stage=stage, status=status, progress=progress, summary=summary, overall=overall)
 

@@ -46,10 +46,10 @@ def fitted(size, width):
     return width, even(size[1] * width / size[0])
 
 
-def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None):
+def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None, sampled=False):
     """(time, picture) at a steady rate; times count from the start of the file."""
-    # A steady rate puts frames of an unsteady film at their true times.
-    steps = [f"fps={fps:.6f}:start_time=0:round=near", f"scale={size[0]}:{size[1]}:flags=area"]
+    # A steady rate puts frames of an unsteady film at their true times; a sample is what is seen at its time.
+    steps = [f"fps={fps:.6f}:start_time=0:round={'up' if sampled else 'near'}", f"scale={size[0]}:{size[1]}:flags=area"]
     shape = (size[1], size[0])
     if crop:
         left, top, right, bottom = crop

@@ -16,7 +16,7 @@ class Feed:
     """A stage while it is fed, with the time it takes; one that fails leaves the others alone."""
 
     def __init__(self, context, stage):
-        self.context, self.stage, self.seconds, self.told = context, stage, 0.0, 0.0
+        self.context, self.stage, self.seconds = context, stage, 0.0
         self.collector = None
         self.next = 0.0
         self.every = context.every(stage)
@@ -46,10 +46,6 @@ class Feed:
             self.next = moment + self.every if self.every else 0.0
             picture = (moment, *picture)
         self.attempt(lambda: self.collector.feed(*picture))
-        if time.monotonic() - self.told > TELL_S:
-            self.told = time.monotonic()
-            done = (moment or 0) / max(self.context.duration, 1e-3)
-            self.context.tell(self.stage.id, "running", min(1.0, done))
 
     def finish(self):
         failed = object()
@@ -74,9 +70,16 @@ def fed(context, stages, shown):
     """Gives every picture to each stage, then lets them come to their results in order."""
     feeds = [Feed(context, stage) for stage in stages]
     try:
+        told = 0.0
         if any(feed.is_alive for feed in feeds):
             for moment, *picture in shown:
                 context.check()
+                if time.monotonic() - told > TELL_S:
+                    told = time.monotonic()
+                    working = [feed.stage.id for feed in feeds if feed.is_alive]
+                    share = min(1.0, (moment or 0) / max(context.duration, 1e-3))
+                    if working:
+                        context.tell(working[0], "running", share, together=len(working))
                 for feed in feeds:
                     if feed.is_alive:
                         feed.give(moment, *picture)
@@ -130,7 +133,9 @@ def watch(context, stages, size, fps):
     begin, end = hull(context, stages)
     length = None if end >= context.duration else end - begin
     rate = fps(context, stages)
-    fed(context, stages, decode.frames(context.source, size(context.detail_size), rate, begin, length))
+    wanted = size(context.detail_size)
+    shown = decode.frames(context.source, wanted, rate, begin, length, sampled=rate < context.fps)
+    fed(context, stages, shown)
 
 
 def drop(context, stages):

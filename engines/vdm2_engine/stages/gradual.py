@@ -28,7 +28,7 @@ def ramp(light, place, step, fps):
     reach = light[place :: step][: max(3, round(1.5 * fps))]
     if len(reach) == 0:
         return 0
-    return int(np.argmax(reach > 0.8 * reach.max())) + 1
+    return int(np.argmax(reach > 0.97 * reach.max())) + 1
 
 
 def fades(light, spread, fps):

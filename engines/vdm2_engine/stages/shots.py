@@ -82,9 +82,12 @@ class Shots:
         if alike is not None and alike > 0.85:
             return False
         step = float(cv2.absdiff(before, after).mean())
-        later = self.small[place + 1 : place + 1 + round(self.fps * FLASH_S)]
-        returns = any(float(cv2.absdiff(before, one).mean()) < 0.3 * step for one in later)
-        return not returns or step < 3
+        if step < 3:
+            return True
+        reach = round(self.fps * FLASH_S)
+        later, earlier = self.small[place + 1 : place + 1 + reach], self.small[max(0, place - 1 - reach) : place - 1]
+        comes_back = lambda one, others: any(cv2.absdiff(one, other).mean() < 0.3 * step for other in others)
+        return not comes_back(before, later) and not comes_back(after, earlier)
 
     def finish(self, context):
         if not self.small:

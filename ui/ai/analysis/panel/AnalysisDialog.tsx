@@ -4,7 +4,15 @@ import { messageOf } from '@/common/basics'
 import type { MediaItem } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
-import { Button, ErrorBanner, Modal, ProgressBar, SegmentedControl, Spinner } from '@/ui/shell/kit'
+import {
+  Button,
+  DialogFooter,
+  ErrorBanner,
+  Modal,
+  ProgressBar,
+  SegmentedControl,
+  Spinner,
+} from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { analysisBridge } from '../bridge'
 import { chosenMedium } from '../chosen'
@@ -65,10 +73,10 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
       title="Videoanalyse"
       subtitle={item.name}
       icon="query_stats"
-      size={run.record ? 'full' : 'lg'}
+      width={run.record ? 960 : 520}
       onClose={onClose}
       footer={
-        <div className="flex items-center justify-end gap-2">
+        <DialogFooter>
           {reportPath && (
             <Button
               variant="ghost"
@@ -87,17 +95,24 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
               {run.record ? 'Neu analysieren' : 'Analysieren'}
             </Button>
           )}
-        </div>
+        </DialogFooter>
       }
     >
-      <div className="flex flex-col gap-4 p-4">
+      <div className="flex flex-col items-stretch gap-4">
         <ErrorBanner error={run.error ?? problem} />
         {!runtime && !problem && <Spinner />}
         {runtime && !runtime.isReady && !isBusy && (
           <Setup runtime={runtime} onInstall={start} onChanged={() => void look()} />
         )}
         {runtime?.isReady && !isBusy && (
-          <SegmentedControl value={preset} options={PRESETS} onChange={setPreset} ariaLabel="Gründlichkeit" />
+          <div>
+            <SegmentedControl
+              value={preset}
+              options={PRESETS}
+              onChange={setPreset}
+              ariaLabel="Gründlichkeit"
+            />
+          </div>
         )}
         {isBusy && (
           <div className="flex flex-col gap-2 text-[13px]" aria-live="polite">

@@ -1,0 +1,127 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { AnalysisAnswer, Vdm2Record } from '@/common/analysis'
+import { enginesFolder } from './paths'
+import { ensureRuntime } from './runtime'
+import { getSidecar } from './sidecar'
+
+const folder = mkdtempSync(join(tmpdir(), 'zq-films-'))
+const face = join(enginesFolder(), 'samples/face.jpg')
+
+beforeAll(async () => {
+  vi.stubEnv('ZRQ_USER_DATA', folder)
+  vi.stubEnv('ZQ_ANALYSIS_PYTHON', '/usr/bin/python3')
+  await ensureRuntime()
+})
+afterAll(async () => {
+  await getSidecar().stop()
+  rmSync(folder, { recursive: true })
+})
+
+/** A still picture with many details, for as long as wanted. */
+const picture = (name: string, seed: number, seconds: number, size = '1280x720') =>
+  `cellauto=s=${size}:rule=${seed}:r=25:full=1,trim=end_frame=1,boxblur=6,loop=-1:1,setpts=N/25/TB,trim=duration=${seconds}[${name}]`
+
+const small = 'scale=640:360'
+const near = (value: number, reach = 0.1) =>
+  expect.toSatisfy((found: number) => Math.abs(found - value) <= reach)
+const frame = (value: number) => near(value, 0.041)
+
+const scenes = [picture('a', 30, 4), picture('b', 110, 4)].join(';')
+const pan = (x: string, y: string) => `${picture('p', 30, 4, '1600x900')};[p]crop=640:360:${x}:${y}`
+
+type Films = [
+  what: string,
+  filter: string,
+  stages: string[],
+  found: (stages: NonNullable<Vdm2Record['stages']>) => unknown,
+  expected: unknown,
+][]
+
+const shotsOf = ({ shots }: NonNullable<Vdm2Record['stages']>) =>
+  shots?.shots?.slice(1).map(({ start_s, transition }) => [start_s, transition])
+const cameraOf = ({ flow }: NonNullable<Vdm2Record['stages']>) =>
+  flow?.per_shot?.map(({ camera_motion }) => camera_motion)
+
+const FILMS: Films = [
+  ['a cut', `${scenes};[a][b]concat,${small}`, ['shots'], shotsOf, [[frame(4), 'cut']]],
+  [
+    'a dissolve',
+    `${scenes};[a][b]xfade=duration=1:offset=3,${small}`,
+    ['shots'],
+    shotsOf,
+    [[near(3.5), 'dissolve']],
+  ],
+  [
+    'a dip to black',
+    `${scenes};[a]fade=out:st=3.4:d=0.6[c];[b]fade=in:st=0:d=0.6[d];[c][d]concat,${small}`,
+    ['shots'],
+    shotsOf,
+    [[near(4), 'fade']],
+  ],
+  [
+    'a flash, which is no cut',
+    `${picture('a', 30, 4)};[a]drawbox=t=fill:c=white:enable='between(t,2,2.05)',${small}`,
+    ['shots'],
+    shotsOf,
+    [],
+  ],
+  ['a still camera', pan('300', '200'), ['shots', 'flow'], cameraOf, ['static']],
+  ['a pan to the right', pan('100+80*t', '200'), ['shots', 'flow'], cameraOf, ['pan-right']],
+  ['a tilt up', pan('300', '400-60*t'), ['shots', 'flow'], cameraOf, ['tilt-up']],
+  [
+    'colours between black bars',
+    'color=#c06020:s=640x360:r=25:d=2,drawbox=0:0:640:45:black:fill,drawbox=0:315:640:45:black:fill',
+    ['color'],
+    ({ color }) => [
+      color?.clip?.grade,
+      color?.bars?.top_px,
+      color?.bars?.bottom_px,
+      color?.bars?.letterboxed,
+    ],
+    ['warm', near(45, 1), near(45, 1), true],
+  ],
+  [
+    'a sign that comes and goes',
+    "color=#506070:s=1280x720:r=25:d=5,drawtext=font=Liberation Sans:text='Bäckerei Müller':fontsize=70:fontcolor=white:x=300:y=300:enable='between(t,1.4,3.39)'",
+    ['ocr'],
+    ({ ocr }) => ocr?.events?.map(({ text, start_s, end_s }) => [text, start_s, end_s]),
+    [['Bäckerei Müller', frame(1.4), frame(3.4)]],
+  ],
+  [
+    'a face that comes and goes',
+    `color=#506070:s=1280x720:r=25:d=5[c];movie=${face},scale=500:500,loop=-1:1,setpts=N/25/TB[f];[c][f]overlay=300:100:enable='between(t,1.4,3.39)':shortest=1`,
+    ['faces'],
+    ({ faces }) =>
+      (faces as { faces: { first_s: number; last_s: number }[] }).faces.map(({ first_s, last_s }) => [
+        first_s,
+        last_s,
+      ]),
+    [[frame(1.4), frame(3.4)]],
+  ],
+]
+
+async function analyse(name: string, options: string[], stages: string[]) {
+  const source = join(folder, `${name}.mkv`)
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, source])
+  const request = { source, outDir: join(folder, name), only: stages }
+  const { jsonPath, warnings } = await getSidecar().request<AnalysisAnswer>(name, 'analyze', request)
+  expect(warnings).toEqual([])
+  return (JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record).stages!
+}
+
+test.each(FILMS)('%s is found where it is', async (name, filter, stages, found, expected) => {
+  const output = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '16']
+  expect(found(await analyse(name, ['-filter_complex', filter, ...output], stages))).toEqual(expected)
+})
+
+test('a metronome has its tempo and every beat, and silence is heard', async () => {
+  const clicks = "aevalsrc='sin(6283*t)*lt(mod(t,0.6),0.02)*between(t,1.7,10.7)':s=44100:d=13"
+  const { music } = await analyse('metronome', ['-f', 'lavfi', '-i', clicks], ['music'])
+  expect(music?.tempo_bpm).toBeCloseTo(100, 0)
+  expect(music?.beats).toEqual(Array.from({ length: 15 }, (_, beat) => near(1.8 + beat * 0.6)))
+  expect(music?.sections?.at(-1)).toEqual({ start_s: near(10.22), end_s: near(13), label: 'silence' })
+})

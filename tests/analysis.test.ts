@@ -1,0 +1,46 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { Vdm2Record } from '@/common/analysis'
+import { type RunningApp, startApp } from './app'
+import { button, click, ffmpeg, foldersIn, importFilm, testFolder } from './helpers'
+import { PATIENCE } from './patience'
+
+const folder = testFolder('analysis')
+const film = join(folder, 'Zwei Orte.mp4')
+
+let app: RunningApp
+afterAll(() => app?.stop())
+
+const analyses = () => join(foldersIn(folder).projectsRoot, 'Testfilm/analysis')
+const recordOf = (medium: string) =>
+  JSON.parse(readFileSync(join(analyses(), medium, 'vdm2.json'), 'utf8')) as Vdm2Record
+
+const openAnalysis = async () => {
+  await (await app.page.waitForSelector('[data-media-id]'))!.click({ button: 'right' })
+  await click(app.page, 'text/Video analysieren')
+}
+
+test('a film is analysed from its menu, stopped half way, and analysed to its end', async () => {
+  const scenes = 'testsrc2=s=640x360:r=25:d=20[a];mandelbrot=s=640x360:r=25,trim=duration=20[b]'
+  ffmpeg('-filter_complex', `${scenes};[a][b]concat`, '-preset', 'ultrafast', film)
+  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
+  await importFilm(app, film)
+
+  await openAnalysis()
+  await app.page.waitForSelector('text/Gründlich')
+  await click(app.page, button('Analysieren'))
+  await app.page.waitForSelector('text/Schnitte werden gesucht')
+  await click(app.page, button('Abbrechen'))
+  await app.page.waitForSelector('text/This analysis was cancelled', { timeout: PATIENCE })
+  const [medium = ''] = readdirSync(analyses())
+  expect(recordOf(medium).run).toMatchObject({ cancelled: true })
+
+  await click(app.page, 'text/Schnell')
+  await click(app.page, button('Neu analysieren'))
+  await app.page.waitForSelector('text/It is cut into', { timeout: PATIENCE })
+  const shots = recordOf(medium).stages?.shots?.shots
+  expect(shots?.map(({ start_s }) => start_s)).toEqual([0, expect.closeTo(20, 1)])
+  expect(readFileSync(join(analyses(), medium, 'vdm2-report.md'), 'utf8')).toContain('**2 shots**')
+  await app.page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` | undefined })
+})
