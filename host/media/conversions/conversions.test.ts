@@ -1,7 +1,14 @@
 import { stat } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '../testMedia'
-import { cancelTranscode, conformVFR, smoothMotion, stillVideoFromImage, transcodeForAnalysis } from '.'
+import {
+  cancelTranscode,
+  conformVFR,
+  interpretFootage,
+  smoothMotion,
+  stillVideoFromImage,
+  transcodeForAnalysis,
+} from '.'
 import { analysisBudget } from './analysis'
 
 const media = prepareTestMedia()
@@ -108,4 +115,44 @@ test('a picture becomes four seconds of video with a silent sound', async () => 
   expect(await media.ask(media.path('p.mp4'), '-show_entries', 'stream=codec_name:format=duration')).toMatch(
     /^h264\naac\n4\.0/,
   )
+})
+
+const stripe = ['-f', 'lavfi', '-i', 'color=0x808080:s=64x48:r=50:d=2', '-f', 'lavfi', '-i', 'sine=d=2']
+const greyIn = async (path: string) =>
+  (await media.decode(path, '-frames:v', '1', '-pix_fmt', 'gray', '-f', 'rawvideo'))[0]!
+
+test.each([
+  ['at half its speed', { conformFrameRate: 25 }, { duration: 4, fps: 25 }, 126],
+  ['from linear light', { inputColorSpace: 'linear' }, { duration: 2, fps: 50 }, 191],
+  ['of half pictures', { fieldOrder: 'lower-first' }, { duration: 2, fps: 50 }, 126],
+  ['from ACEScg', { inputColorSpace: 'acescg' }, { duration: 2, fps: 50 }, 191],
+])('footage is written anew %s', async (_, how, facts, grey) => {
+  const source = await media.make('meant.mov', ...stripe, '-c:v', 'prores_ks')
+  const answer = await interpretFootage(source, media.path('as.mp4'), how)
+  expect(answer).toMatchObject({ success: true, fps: facts.fps })
+  if (answer.success) expect(answer.duration).toBeCloseTo(facts.duration, 0)
+  expect(Math.abs((await greyIn(media.path('as.mp4'))) - grey)).toBeLessThan(8)
+})
+
+test('transparent footage stays so, unless its transparency is to be ignored', async () => {
+  const half = 'format=yuva444p10le,geq=lum=700:cb=512:cr=512:a=512'
+  const source = await media.make(
+    'glass.mov',
+    ...stripe,
+    '-vf',
+    half,
+    '-c:v',
+    'prores_ks',
+    '-profile:v',
+    '4444',
+  )
+  const alphaOf = async (path: string) =>
+    (await media.ask(path, '-select_streams', 'v', '-show_entries', 'stream_tags=alpha_mode')) || '0'
+  for (const [alphaMode, name, alpha] of [
+    ['premultiplied', 'glass.webm', '1'],
+    ['ignore', 'glass.mp4', '0'],
+  ] as const) {
+    expect(await interpretFootage(source, media.path(name), { alphaMode })).toMatchObject({ success: true })
+    expect(await alphaOf(media.path(name))).toBe(alpha)
+  }
 })

@@ -8,15 +8,15 @@ import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 
 const toRec709 = (transfer: string, primaries: string) => [
-  'scale=out_color_matrix=bt709:out_range=tv,format=yuv444p10le',
-  `zscale=tin=${transfer}:pin=${primaries}:min=bt709:rin=tv:t=linear,format=gbrpf32le,zscale=p=bt709`,
-  'zscale=t=bt709:m=bt709:r=tv',
+  'scale=out_color_matrix=bt709:out_range=tv',
+  'format=yuv444p10le',
+  `zscale=tin=${transfer}:pin=${primaries}:min=bt709:rin=tv:p=bt709:t=bt709:m=bt709:r=tv`,
 ]
 
 /** What makes the colours of a screen from footage that was stored in these. */
 const FROM: Record<string, readonly string[]> = {
   srgb: toRec709('iec61966-2-1', 'bt709'),
-  rec2020: toRec709('bt2020-10', 'bt2020'),
+  rec2020: toRec709('2020_10', '2020'),
   'dci-p3': toRec709('iec61966-2-1', 'smpte432'),
   linear: toRec709('linear', 'bt709'),
   acescg: [

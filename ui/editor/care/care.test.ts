@@ -1,0 +1,92 @@
+import { describe, expect, test } from 'vitest'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { wantedProxy } from './media/autoProxies'
+import { externalMedia, offlineMedia } from './media/places'
+import {
+  dbToVolumePercent,
+  estimatedLength,
+  findTexts,
+  inSequenceOrder,
+  PASTE_ATTRIBUTES,
+} from './options/rules'
+import { bytesText, countWords, fileFacts } from './project/facts'
+import { commandsOnKeys } from './shortcuts/KeyboardView'
+
+const item = (changes: Partial<MediaItem>) => ({ id: 'm', name: 'm', type: 'video', ...changes }) as MediaItem
+
+test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
+  ['full HD', { width: 1920, height: 1080 }, {}, null],
+  ['an upright one', { width: 1080, height: 1920 }, {}, '720p'],
+  ['4K that has its copy', { width: 3840, height: 2160, proxyPath: '/p' }, {}, null],
+  ['any, when all are to have one', {}, { ingestSettings: { proxyEnabled: true } }, '720p'],
+  [
+    '4K at half its size',
+    { width: 3840, height: 2160, proxyPath: '/p' },
+    { ingestSettings: { proxyEnabled: true, proxyResolution: '1/2' } },
+    '1080p',
+  ],
+])('a light copy of %s', (_, facts, wishes, profile) => {
+  expect(wantedProxy(item(facts), wishes)?.profile ?? null).toBe(profile)
+})
+
+test('what lies beside the project is outside of it, and what has no file is offline', () => {
+  const media = ['/p/Reise/a.mp4', '/p/Reise2/b.mp4'].map((path, i) => item({ id: `${i}`, path }))
+  expect(externalMedia(media, '/p/Reise').map(({ id }) => id)).toEqual(['1'])
+  const lost = [item({ path: '/a', status: 'offline' }), item({}), item({ url: 'local-media://a' })]
+  expect(offlineMedia(lost)).toHaveLength(2)
+})
+
+describe('options of edits', () => {
+  test('only what the copied clip has can be pasted', () => {
+    const clip = {
+      props: { posX: 5, opacity: 100 },
+      speed: { rate: 1 },
+      blendMode: 'screen',
+    } as never as TimelineClip
+    expect(PASTE_ATTRIBUTES.filter(({ isIn }) => isIn(clip)).map(({ key }) => key)).toEqual([
+      'transform',
+      'blendMode',
+    ])
+  })
+
+  test('texts are found as written, or by a pattern', () => {
+    const clips = ['a.b', 'axb'].map((text) => ({ id: text, title: text, props: { text } }))
+    const tracks = [{ name: 'Titel', clips }] as never as EditorState['tracks']
+    const count = (search: string, useRegex: boolean) =>
+      findTexts(tracks, { search, useRegex, caseSensitive: false }).length
+    expect([count('A.B', false), count('A.B', true), count('(', true), count('', true)]).toEqual([1, 2, 0, 0])
+    expect(
+      findTexts(tracks, { search: 'axb', useRegex: false, caseSensitive: true })[0]!.fields,
+    ).toHaveLength(2)
+  })
+
+  test('a sequence is ordered and measured', () => {
+    const items = [10, 5, undefined].map((duration, i) => item({ id: `${i}`, duration }))
+    expect(estimatedLength(items, 1)).toBe('0:18')
+    expect(inSequenceOrder(items, 'duration').map(({ id }) => id)).toEqual(['2', '1', '0'])
+    expect(dbToVolumePercent(-6)).toBeCloseTo(50.1, 1)
+  })
+})
+
+test('facts of a file read as people write them', () => {
+  const facts = new Map(
+    fileFacts(item({ fps: 29.97, size: 1536, path: 'C:\\a\\b.mov', name: '' })).map(([k, v]) => [k, v]),
+  )
+  expect([facts.get('Datei'), facts.get('Bildrate'), facts.get('Größe')]).toEqual([
+    'b.mov',
+    '29,97 fps',
+    '1.5 KB',
+  ])
+  expect([bytesText(0), bytesText(undefined), countWords('  '), countWords('zwei  Wörter')]).toEqual([
+    '0 B',
+    '—',
+    0,
+    2,
+  ])
+})
+
+test('a key shows its command only while its modifiers are held', () => {
+  const shortcuts = { 'file.save': 'Ctrl+S', 'file.saveAs': 'Ctrl+Shift+S', 'edit.cut': 'C' }
+  expect(commandsOnKeys(shortcuts, null).get('s')).toBeUndefined()
+  expect(commandsOnKeys(shortcuts, 'ctrl').get('s')).toBe('file.saveAs')
+})
