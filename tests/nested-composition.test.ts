@@ -17,7 +17,7 @@ const clipIds = () =>
   app.page.$$eval('.track-drop-target [data-clip-id]', (clips) =>
     clips.map((clip) => clip.getAttribute('data-clip-id')),
   )
-const seeClips = (...ids: string[]) => vi.waitFor(async () => expect(await clipIds()).toEqual(ids), 10_000)
+const seeClips = (...ids: string[]) => vi.waitFor(async () => expect(await clipIds()).toEqual(ids))
 
 const solid = (id: string, start: number) => ({
   id,
@@ -74,7 +74,7 @@ test('a change inside a nested composition survives a killed host, and so does t
   await seeClips('inner 1')
   const before = saved().saved_at
   await pressKeys(app.page, 'Control+KeyS')
-  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before), 10_000)
+  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
 
   app.host.kill('SIGKILL')
   await new Promise((ended) => app.host.once('exit', ended))
