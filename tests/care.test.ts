@@ -124,4 +124,4 @@ test('markers, notes and keys are where people look for them', async () => {
   await photograph('find')
   await page.keyboard.press('Escape')
   writeFileSync(join(folder, 'done'), '')
-}, 60_000)
+})

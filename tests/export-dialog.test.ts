@@ -63,7 +63,7 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
   expect(probe(film, 'stream=codec_name,sample_rate')).toContain('aac,48000')
   expect(readFileSync(join(folder, 'Film.srt'), 'utf8')).toBe('1\n00:00:00,000 --> 00:00:03,000\nAm Meer\n\n')
   await inDialog('Schließen').click()
-}, 60_000)
+})
 
 test('a picture of the timeline has its titles', async () => {
   const picture = join(folder, 'Bild.png')

@@ -176,7 +176,7 @@ test('her film has what she made', async () => {
     true,
     true,
   ])
-}, 90_000)
+})
 
 test('nothing complained on the way, and nothing stays behind', async () => {
   expect(complaints).toEqual([])

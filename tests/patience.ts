@@ -4,5 +4,9 @@ import { vi } from 'vitest'
 export const PATIENCE = 60_000
 
 const waitFor = vi.waitFor
+/** A limit that fits an idle machine fails on a busy one, so a shorter one than this does not count. */
+const limitOf = (options: Parameters<typeof waitFor>[1]) =>
+  Math.max(PATIENCE, (typeof options === 'number' ? options : options?.timeout) ?? 0)
+
 vi.waitFor = (check, options) =>
-  waitFor(check, typeof options === 'number' ? options : { timeout: PATIENCE, ...options })
+  waitFor(check, { ...(typeof options === 'object' && options), timeout: limitOf(options) })

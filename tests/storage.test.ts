@@ -72,7 +72,7 @@ test('when the host dies while saving, the last or last but one state is there',
         }
       })()
     }, project)
-    await expect.poll(() => saved.length, { interval: 7, timeout: 10_000 }).toBeGreaterThan(round * 5)
+    await expect.poll(() => saved.length, { interval: 7 }).toBeGreaterThan(round * 5)
     const ended = new Promise((end) => app.host.once('exit', end))
     app.host.kill('SIGKILL')
     await ended
