@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
 import type { ActiveClip } from '@/common/timeline'
 import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
@@ -19,6 +19,17 @@ function densityOf({ props, keyframes }: ActiveClip, comp: Size, film: Size): nu
   return Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
 }
 
+/** How much larger than the canvas a film is; the page enlarges everything else without loss. */
+function useFilmScale(box: RefObject<HTMLElement | null>, { exportMode, width }: LayerProps['scene']) {
+  const [scale, setScale] = useState(1)
+  // The frame finds its size only after the first layers are there.
+  useLayoutEffect(() => {
+    const frame = exportMode && box.current?.closest('[data-preview-container]')
+    if (frame) setScale(Math.max(1, frame.getBoundingClientRect().width / width))
+  })
+  return scale
+}
+
 function GraphicLayer({ clip, style, scene }: LayerProps) {
   const { graphicHandles } = usePreviewScope().elements
   const { layerKey } = clip
@@ -34,6 +45,8 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
   )
   useEffect(() => () => void graphicHandles.delete(layerKey), [graphicHandles, layerKey])
 
+  const box = useRef<HTMLDivElement>(null)
+  const filmScale = useFilmScale(box, scene)
   const found = resolveGraphicComp(clip)
   if (!found)
     return (
@@ -44,6 +57,7 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
   const blendMode = clip.props?.blendMode
   return (
     <div
+      ref={box}
       data-clip-id={id}
       data-graphic-clip="true"
       className="relative flex-none"
@@ -58,7 +72,7 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
         doc={clip.graphicDocument as never}
         compId={found.id}
         time={graphicClipTickAt(clip, clip.timelineClipTime ?? 0)}
-        density={densityOf(clip, found.comp, scene)}
+        density={densityOf(clip, found.comp, scene) * filmScale}
         immediate={scene.exportMode}
         previewContainer={false}
         onReady={register}
