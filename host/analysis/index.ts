@@ -83,4 +83,7 @@ export function registerVdm2Handlers(app: AppWindows) {
   console.log('[Main] VDM2 handlers registered')
 }
 
+export { type InstallProgress, type InstallSteps, installTier, makeEnvironment } from './environment'
 export { shutdown as stopVdm2 } from './jobs'
+export type { PipTier } from './manifest'
+export { enginesFolder } from './paths'

@@ -1,5 +1,7 @@
 import { stopVdm2, warmVdm2 } from '@/host/analysis'
 import { startComfyAtLaunch, stopComfy } from '@/host/engines/comfy'
+import { stopVoiceStudio } from '@/host/engines/voiceStudio'
+import { stopVoices } from '@/host/engines/voices'
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
 import { setCurrentProject } from '@/host/projects'
@@ -31,6 +33,8 @@ export const stopSteps: StopStep[] = [
   { label: 'stopExports', stop: stopExports },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
   { label: 'stopVdm2', stop: stopVdm2 },
+  { label: 'stopVoices', stop: stopVoices },
+  { label: 'stopVoiceStudio', stop: stopVoiceStudio },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
   { label: 'stopComfy', stop: stopComfy },
   { label: 'closeProject', stop: () => setCurrentProject(null) },

@@ -2,6 +2,8 @@ import { registerVdm2Handlers } from '@/host/analysis'
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
 import { registerComfyHandlers } from '@/host/engines/comfy'
+import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
+import { registerVoiceHandlers } from '@/host/engines/voices'
 import { registerStillFrameHandler, registerWysiwygExportHandlers, warmIntraFromNowOn } from '@/host/export'
 import { handle, notifyPages } from '@/host/handlers'
 import { registerApiProxyHandlers } from '@/host/keys'
@@ -10,6 +12,7 @@ import { setupReverseClipHandlers } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { registerMenuHandlers } from '@/host/menu'
 import { registerQwenHandlers, registerVisionHandlers, registerZqEditorHandlers } from '@/host/models'
+import { registerNarrationJoinHandlers } from '@/host/narration'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
@@ -47,6 +50,9 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'language model', register: registerQwenHandlers },
   { label: 'vision model', register: registerVisionHandlers },
   { label: 'generation server', register: registerComfyHandlers },
+  { label: 'local voices', register: registerVoiceHandlers },
+  { label: 'speech server', register: registerVoiceStudioHandlers },
+  { label: 'narration join', register: registerNarrationJoinHandlers },
   { label: 'video analysis', register: () => registerVdm2Handlers(app) },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
   { label: 'export preparation', register: warmIntraFromNowOn },

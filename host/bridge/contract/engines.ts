@@ -119,20 +119,34 @@ export const voiceStudio = {
   unload: request('voiceStudio:unload', of<() => Engine>()),
 }
 
+export interface NarrationLine {
+  id: string
+  data?: Uint8Array
+  path?: string
+  pauseAfterS?: number
+}
+
 export const narration = {
   join: request(
     'narration:join',
     of<
-      (payload: OpenRecord) => ServiceResult<{
+      (payload: {
+        lines: NarrationLine[]
+        leadInS?: number
+        defaultPauseS?: number
+        outDir?: string
+        wavName?: string
+        mp4Name?: string
+      }) => ServiceResult<{
         wavPath: string
+        wavSize: number
         mp4Path: string | null
-        mp4Error: string | null
+        mp4Error?: string
+        mp4Bytes: Uint8Array | null
         durationS: number
         sampleRate: number
-        lines: unknown
-        skipped: unknown
-        mp4Bytes: number
-        wavSize: number
+        lines: { id: string; start_s: number; end_s: number }[]
+        skipped: { id: string; error: string }[]
       }>
     >(),
   ),

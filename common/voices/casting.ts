@@ -1,0 +1,308 @@
+import { fnv1aHash32 } from '@/common/hash'
+import {
+  baseLanguage,
+  isLocalProvider,
+  normalizeGender,
+  parseLocalVoiceId,
+  providerSpeaks,
+  splitVoiceStudioId,
+  voiceProviderOrder,
+} from './catalogue'
+import type { ProviderStates, VoiceProvider } from './types'
+
+export interface CatalogueVoice {
+  id?: string
+  provider?: string
+  gender?: string
+  age?: string
+  name?: string
+  description?: string
+  desc?: string
+  languages?: readonly string[]
+}
+
+export interface CastEntity {
+  id: string
+  kind?: string
+  voice?: string
+  voiceAge?: string
+  voiceQuality?: string
+  descriptor?: string
+}
+
+export interface CastEntry {
+  voiceId: string
+  provider?: string
+  speed?: number
+  refAudio?: string
+  convert?: boolean
+  designed?: true
+  protagonist?: true
+}
+
+export type VoiceCast = Record<string, CastEntry>
+
+export const OPENAI_VOICES: readonly CatalogueVoice[] = [
+  { id: 'alloy', name: 'Alloy (Neutral)', gender: 'unknown', provider: 'openai' },
+  { id: 'echo', name: 'Echo (Männlich)', gender: 'male', provider: 'openai' },
+  { id: 'nova', name: 'Nova (Weiblich)', gender: 'female', provider: 'openai' },
+  { id: 'onyx', name: 'Onyx (Tief)', gender: 'male', provider: 'openai' },
+  { id: 'shimmer', name: 'Shimmer (Sanft)', gender: 'female', provider: 'openai' },
+]
+
+/** Two roles on one engine should not sound alike. */
+export const SPEED_VARIATIONS = [1, 0.88, 1.12, 0.94, 1.06, 0.82, 1.18]
+
+/** The same place in a list for the same text, on every computer. */
+export const stableHash = (text?: string | null) => fnv1aHash32(text ?? '')
+
+export const providerOfVoice = ({ provider }: CatalogueVoice = {}): VoiceProvider =>
+  provider === 'openai' || isLocalProvider(provider) ? provider : 'elevenlabs'
+
+/** The same voice has one key, whichever provider speaks it. */
+function voiceKey(id?: string | null): string {
+  const { provider, voice } = parseLocalVoiceId(id)
+  return provider === 'voicestudio' ? splitVoiceStudioId(voice).voice : voice
+}
+
+const speaks = (voice: CatalogueVoice, language: string) =>
+  !language ||
+  (voice.provider === 'voicestudio' && voice.languages
+    ? voice.languages.includes(baseLanguage(language))
+    : providerSpeaks(providerOfVoice(voice), language))
+
+const AGES: readonly [RegExp, string][] = [
+  [/^young/, 'young'],
+  [/^middle|^adult$/, 'adult'],
+  [/^(old|senior|elder)/, 'old'],
+]
+const ageOfVoice = ({ age = '' }: CatalogueVoice) =>
+  AGES.find(([pattern]) => pattern.test(age.toLowerCase()))?.[1] ?? ''
+const ageOfCharacter = ({ voiceAge = '' }: CastEntity) => {
+  const age = voiceAge.toLowerCase()
+  return ['young', 'adult', 'old'].includes(age) ? age : ''
+}
+
+const wordsOf = (...texts: (string | undefined)[]) =>
+  new Set(
+    texts
+      .join(' ')
+      .toLowerCase()
+      .split(/[^a-zäöüß]+/)
+      .filter((word) => word.length > 2),
+  )
+
+function bestFitting(voices: readonly CatalogueVoice[], { voiceQuality }: CastEntity) {
+  const wanted = wordsOf(voiceQuality)
+  const scores = voices.map(({ description, desc, name }) => {
+    const words = wordsOf(description, desc, name)
+    return [...wanted].filter((word) => words.has(word)).length
+  })
+  const best = Math.max(0, ...scores)
+  return best > 0 ? voices.filter((_, index) => scores[index] === best) : voices
+}
+
+const firstFilled = <T>(...lists: readonly (readonly T[])[]) => lists.find((list) => list.length > 0) ?? []
+const pickBy = <T>(list: readonly T[], text: string) => list[stableHash(text) % list.length]
+
+interface CastingRequest {
+  storyboard: { entities?: readonly CastEntity[] }
+  narrator?: { voiceId?: string; id?: string; provider?: string } | null
+  catalogue?: readonly CatalogueVoice[]
+  designed?: Readonly<Record<string, CastEntry | undefined>>
+  protagonistId?: string | null
+  language?: string
+  states?: ProviderStates | null
+  expressiveOf?: (speaker: string) => boolean
+}
+
+/** Gives every role a voice of its own; the same script is always cast the same way. */
+export function castVoices(request: CastingRequest): VoiceCast {
+  const {
+    storyboard,
+    narrator,
+    catalogue = [],
+    designed = {},
+    protagonistId,
+    language = '',
+    states,
+  } = request
+  const cast: VoiceCast = {}
+  const narratorId = narrator?.voiceId || narrator?.id
+  if (narratorId) {
+    const provider = narrator?.provider || providerOfVoice(catalogue.find(({ id }) => id === narratorId))
+    cast.narrator = { voiceId: narratorId, provider }
+    if (protagonistId && storyboard.entities?.some(({ id }) => id === protagonistId))
+      cast[protagonistId] = { ...cast.narrator, protagonist: true }
+  }
+  const characters = (storyboard.entities ?? []).filter(({ kind }) => kind === 'character')
+  const candidates = catalogue.filter(
+    (voice) =>
+      voice.id &&
+      (!narratorId || voiceKey(voice.id) !== voiceKey(narratorId)) &&
+      speaks(voice, language) &&
+      states?.[providerOfVoice(voice)]?.ok !== false,
+  )
+  const reserved = new Set(
+    characters.map(({ id }) => designed[id]?.voiceId && voiceKey(designed[id].voiceId)),
+  )
+
+  const poolFor = (speaker: string) => {
+    if (!states) return candidates
+    const expressive = request.expressiveOf?.(speaker) ?? false
+    const order = voiceProviderOrder({
+      language: language || undefined,
+      expressive,
+      states,
+      allowInstall: false,
+    })
+    return firstFilled(
+      ...order.map((provider) => candidates.filter((voice) => providerOfVoice(voice) === provider)),
+      candidates,
+    )
+  }
+
+  for (const character of characters) {
+    const { id } = character
+    if (cast[id]?.protagonist) continue
+    const own = designed[id]
+    if (own?.voiceId) {
+      const { voiceId, provider = 'elevenlabs', speed, refAudio } = own
+      cast[id] = { voiceId, provider, designed: true, ...(speed && { speed }), ...(refAudio && { refAudio }) }
+      continue
+    }
+    if (candidates.length === 0) continue
+    const pool = poolFor(id)
+    const [gender, age] = [normalizeGender(character.voice), ageOfCharacter(character)]
+    const isFree = (voice: CatalogueVoice) => !reserved.has(voiceKey(voice.id))
+    const hasGender = (voice: CatalogueVoice) => gender !== '' && normalizeGender(voice.gender) === gender
+    const hasAge = (voice: CatalogueVoice) => age !== '' && ageOfVoice(voice) === age
+    const free = pool.filter(isFree)
+    const choice = firstFilled(
+      free.filter((voice) => hasGender(voice) && hasAge(voice)),
+      free.filter(hasGender),
+      free,
+      candidates.filter((voice) => isFree(voice) && hasGender(voice)),
+      candidates.filter(isFree),
+      pool,
+    )
+    const pick = pickBy(bestFitting(choice, character), `voice::${id}`)!
+    reserved.add(voiceKey(pick.id))
+    const provider = providerOfVoice(pick)
+    const turn = Object.keys(cast).filter((speaker) => speaker !== 'narrator').length
+    const speed = SPEED_VARIATIONS[turn % SPEED_VARIATIONS.length]
+    cast[id] = { voiceId: pick.id!, provider, ...(isLocalProvider(provider) && { speed }) }
+  }
+  return cast
+}
+
+interface FallbackRequest {
+  entity?: CastEntity | null
+  catalogue: readonly CatalogueVoice[]
+  dead: Iterable<string>
+  speakerId?: string
+  language?: string
+}
+
+/** Another voice for a speaker whose provider has given up; always the same one. */
+export function fallbackVoice({
+  entity,
+  catalogue,
+  dead,
+  speakerId = 'narrator',
+  language = '',
+}: FallbackRequest) {
+  const gone = new Set(dead)
+  const pool = catalogue.filter(
+    (voice) => voice.id && !gone.has(providerOfVoice(voice)) && speaks(voice, language),
+  )
+  const gender = normalizeGender(entity?.voice)
+  const fitting = firstFilled(
+    pool.filter((voice) => gender !== '' && normalizeGender(voice.gender) === gender),
+    pool,
+  )
+  const pick = fitting.length > 0 ? pickBy(fitting, `fallback::${speakerId}`) : undefined
+  return pick ? { voiceId: pick.id!, provider: providerOfVoice(pick) } : undefined
+}
+
+interface RecastRequest {
+  speaker: string
+  entity?: CastEntity | null
+  voices: VoiceCast
+  catalogue: readonly CatalogueVoice[]
+  avoidProvider?: string | null
+  language?: string
+}
+
+/** A new voice for one speaker: the same one elsewhere, if any. */
+export function recastVoice(request: RecastRequest): CastEntry | undefined {
+  const { speaker, entity, voices, catalogue, avoidProvider, language = '' } = request
+  const pool = catalogue.filter(
+    (voice) => voice.id && providerOfVoice(voice) !== avoidProvider && speaks(voice, language),
+  )
+  if (pool.length === 0) return undefined
+  const current = voices[speaker]
+  const others = Object.entries(voices).filter(([id]) => id !== speaker)
+  const taken = new Set(others.map(([, { voiceId }]) => voiceKey(voiceId)))
+  const free = pool.filter((voice) => !taken.has(voiceKey(voice.id)))
+  const gender = normalizeGender(entity?.voice)
+  const choice = firstFilled(
+    free.filter((voice) => current && voiceKey(voice.id) === voiceKey(current.voiceId)),
+    free.filter((voice) => gender !== '' && normalizeGender(voice.gender) === gender),
+    free,
+    pool,
+  )
+  const pick = pickBy(choice, `voice::${speaker}::recast`)!
+  const provider = providerOfVoice(pick)
+  return {
+    voiceId: pick.id!,
+    provider,
+    ...(isLocalProvider(provider) && current?.speed && { speed: current.speed }),
+    ...(provider === 'chatterbox' && current?.refAudio && { refAudio: current.refAudio }),
+  }
+}
+
+interface Usable {
+  allowed?: (provider: string) => boolean
+  dead?: ReadonlySet<string>
+  states?: ProviderStates | null
+}
+
+export const keepUsableVoices = (
+  cast: VoiceCast,
+  { allowed = () => true, dead = new Set(), states }: Usable = {},
+): VoiceCast =>
+  Object.fromEntries(
+    Object.entries(cast).filter(([, { voiceId, provider = 'elevenlabs' }]) =>
+      Boolean(voiceId && allowed(provider) && !dead.has(provider) && states?.[provider]?.ok !== false),
+    ),
+  )
+
+/** What a series remembers of its voices, with those of this film. */
+export function mergeDesignedVoices(stored: VoiceCast | null | undefined, cast: VoiceCast): VoiceCast {
+  const merged = { ...stored }
+  for (const [speaker, { voiceId, provider, speed, refAudio, protagonist }] of Object.entries(cast)) {
+    if (speaker === 'narrator' || !voiceId || protagonist) continue
+    merged[speaker] = { voiceId, provider, ...(speed && { speed }), ...(refAudio && { refAudio }) }
+  }
+  return merged
+}
+
+const AGE_WORDS: Record<string, string> = { young: 'young, under thirty', old: 'old, sixty or more' }
+const GENDER_WORDS = { m: 'male', f: 'female', '': 'neutral' }
+
+export function voiceDesignPrompt(character: CastEntity, { language = 'German', world = '' } = {}): string {
+  const who = (character.descriptor ?? '').split(/[.;]/)[0]!.trim()
+  return [
+    `A ${GENDER_WORDS[normalizeGender(character.voice)]} voice`,
+    AGE_WORDS[ageOfCharacter(character)] ?? 'adult, thirty to fifty',
+    character.voiceQuality,
+    who && `the voice of ${who}`,
+    world,
+    `speaks ${language} as a native, acting a scene: natural, expressive, never a narrator or an announcer`,
+  ]
+    .filter(Boolean)
+    .join('; ')
+    .replaceAll(/\s+/g, ' ')
+    .slice(0, 900)
+}

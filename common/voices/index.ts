@@ -1,0 +1,6 @@
+export * from './casting'
+export * from './catalogue'
+export * from './prompt'
+export * from './rotation'
+export * from './tables'
+export * from './types'

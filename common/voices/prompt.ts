@@ -1,0 +1,46 @@
+import { normalizeGender, voiceDisplayName } from './catalogue'
+import { type StudioVoice, VOICE_STUDIO_VOICES } from './tables'
+
+const VOICE_WORD =
+  '(?:stimme|sprecherin|sprecher|sprechstimme|erzählerin|erzähler|erzählstimme|voiceover|voice-over|voice|narrator|narration)'
+const BEFORE = new RegExp(`[^.!?\\n]{0,40}${VOICE_WORD}`, 'i')
+const AFTER = new RegExp(`${VOICE_WORD}[^.!?\\n]{0,40}`, 'i')
+
+const hasWord = (text: string, word: string, ending = '') =>
+  new RegExp(`(?<![\\p{L}\\p{N}_])${word}${ending}(?![\\p{L}\\p{N}_])`, 'iu').test(text)
+
+const anyWord = (text: string, words: readonly string[], ending = '') =>
+  words.some((word) => hasWord(text, word, ending))
+
+/** The voice or gender that a prompt asks for. */
+export function voiceFromPrompt(prompt?: string | null): { row: StudioVoice | null; gender: 'f' | 'm' | '' } {
+  const text = String(prompt ?? '')
+  if (!text.trim()) return { row: null, gender: '' }
+  const named = (row?: StudioVoice) => row && { row, gender: normalizeGender(row.gender) }
+  const byId = named(VOICE_STUDIO_VOICES.find(({ id }) => text.toLowerCase().includes(id.toLowerCase())))
+  if (byId) return byId
+  const context = [BEFORE.exec(text)?.[0], AFTER.exec(text)?.[0]].filter(Boolean).join(' ')
+  if (context) {
+    const byName = named(
+      VOICE_STUDIO_VOICES.find((row) => {
+        const name = voiceDisplayName(row)
+        const names = [row.voice, row.voice.replaceAll('_', ' '), ...(name.length > 3 ? [name] : [])]
+        return anyWord(context, names)
+      }),
+    )
+    if (byName) return byName
+  }
+  const gender = (): 'f' | 'm' | '' => {
+    if (anyWord(text, ['sprecherin', 'erzählerin', 'frauenstimme'])) return 'f'
+    if (hasWord(text, 'männerstimme')) return 'm'
+    if (hasWord(context, 'weiblich', '\\p{L}*') || anyWord(context, ['female', 'woman', 'frau', 'feminine']))
+      return 'f'
+    if (
+      anyWord(context, ['männlich', 'männer'], '\\p{L}*') ||
+      anyWord(context, ['male', 'mann', 'masculine'])
+    )
+      return 'm'
+    return ''
+  }
+  return { row: null, gender: gender() }
+}

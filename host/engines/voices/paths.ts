@@ -1,0 +1,28 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { enginesFolder } from '@/host/analysis'
+import { systemFolder } from '@/host/paths'
+
+export const VOICES_VERSION = '0.1.0'
+
+/** Where all local engines keep what they load. */
+export const userDataDir = () => process.env.ZQ_USER_DATA || systemFolder('userData')
+
+/** The folder with the engine's package. */
+export const engineParent = () => process.env.ZQ_VOICE_ENGINE_DIR || enginesFolder()
+export const engineDir = () => join(engineParent(), 'voice_engine')
+
+export const homeDir = () => process.env.ZQ_VOICES_HOME || join(userDataDir(), 'voices')
+export const venvDir = () => join(homeDir(), 'venv')
+export const venvPython = () =>
+  join(venvDir(), ...(process.platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+export const modelsDir = () => join(homeDir(), 'models')
+export const cacheDir = () => join(homeDir(), 'cache')
+export const takesDir = () => join(homeDir(), 'takes')
+export const refsDir = () => join(homeDir(), 'refs')
+export const stampFile = () => join(homeDir(), 'install.json')
+
+export async function ensureDirs() {
+  for (const folder of [homeDir(), modelsDir(), cacheDir(), takesDir(), refsDir()])
+    await mkdir(folder, { recursive: true })
+}

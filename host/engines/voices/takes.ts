@@ -1,0 +1,84 @@
+import { readFile, rename, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { OpenRecord } from '@/host/bridge/contract/records'
+import { EngineError } from '@/host/engines/child'
+import { validatePath } from '@/host/paths'
+import { ensureDirs, refsDir, takesDir } from './paths'
+import { getVoiceSidecar } from './sidecar'
+
+const MINUTE = 60_000
+
+type Result = OpenRecord & { path?: string }
+
+export const newId = () => crypto.randomUUID().replaceAll('-', '').slice(0, 16)
+
+export const ask = (command: string, params: object, minutes: number) =>
+  getVoiceSidecar().request<Result>(newId(), command, params, { stallTimeoutMs: minutes * MINUTE })
+
+const allowed = (path: unknown): string => {
+  try {
+    return validatePath(path as string)
+  } catch (error) {
+    throw new EngineError((error as Error).message, 'EPARAM')
+  }
+}
+
+const hasSound = async (path: string) => ((await stat(path).catch(() => null))?.size ?? 0) > 0
+
+/** Has the engine write beside the file's place: a run that broke off must leave no mute voice for ever. */
+async function made(path: string, command: string, params: object, minutes: number): Promise<Result> {
+  const part = `${path.replace(/\.wav$/i, '')}.${newId()}.part.wav`
+  try {
+    const result = await ask(command, { ...params, outPath: part }, minutes)
+    const written = result.path ?? part
+    if (!(await hasSound(written))) throw new EngineError('Die Stimmprobe ist leer.', 'EEMPTY')
+    await rename(written, path)
+    return { ...result, path }
+  } finally {
+    await rm(part, { force: true })
+  }
+}
+
+export async function speak(payload: OpenRecord) {
+  await ensureDirs()
+  const refAudio = payload.refAudio ? allowed(payload.refAudio) : payload.refAudio
+  const outPath = join(takesDir(), `take_${newId()}.wav`)
+  const result = await ask('speak', { ...payload, refAudio, outPath }, 10)
+  const path = result.path ?? outPath
+  const data = await readFile(path)
+  void rm(path, { force: true }).catch(() => {})
+  return { ...result, data }
+}
+
+export async function sample(voice?: string) {
+  await ensureDirs()
+  const name = String(voice || 'af_heart').replaceAll(/[^A-Za-z0-9_.-]/g, '_')
+  const path = join(refsDir(), `${name}.wav`)
+  if (await hasSound(path)) return { path, cached: true }
+  return { ...(await made(path, 'sample', { voice }, 10)), cached: false }
+}
+
+const beside = (path: string, kind: string) => `${path.replace(/\.wav$/i, '')}.${kind}.wav`
+
+const sampleAt = (path: unknown): string => {
+  if (!path) throw new EngineError('Keine Stimmprobe angegeben.', 'EENGINE')
+  return allowed(path)
+}
+
+export async function cleanRef(given: unknown) {
+  const inPath = sampleAt(given)
+  const path = beside(inPath, 'clean')
+  if (await hasSound(path)) return { path, cached: true }
+  return { ...(await made(path, 'clean_ref', { inPath }, 15)), cached: false }
+}
+
+export async function pureRef(given: unknown, anchor?: unknown) {
+  const inPath = sampleAt(given)
+  const anchorPath = anchor ? allowed(anchor) : undefined
+  return made(beside(inPath, 'pure'), 'pure_ref', { inPath, ...(anchorPath && { anchorPath }) }, 10)
+}
+
+export async function mouthActivity({ video, frameSize, questions }: OpenRecord) {
+  if (!video) throw new EngineError('Kein Video angegeben.', 'EENGINE')
+  return ask('mouth_activity', { video: allowed(video), frameSize, questions: questions ?? [] }, 15)
+}

@@ -1,0 +1,51 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { probeVoices } from './probe'
+import { MODEL_SIZES } from './runtime'
+import { getVoiceSidecar, stopVoices } from './sidecar'
+import { cleanRef, newId, sample, speak } from './takes'
+
+const folder = mkdtempSync(join(tmpdir(), 'zq-voices-'))
+beforeAll(() => {
+  vi.stubEnv('ZRQ_USER_DATA', folder)
+  vi.stubEnv('ZQ_VOICE_ENGINE_DIR', resolve('platform/standins/voices'))
+})
+afterAll(async () => {
+  await stopVoices()
+  rmSync(folder, { recursive: true })
+})
+
+test('a voice is set up, speaks, survives a crash, and leaves no take behind', async () => {
+  expect(await probeVoices(newId)).toMatchObject({
+    ok: false,
+    reason: 'noch nicht eingerichtet',
+    models: { chatterbox: { ready: false, installable: true } },
+  })
+  vi.stubEnv('ZQ_VOICES_PYTHON', '/usr/bin/python3')
+  expect(await probeVoices(newId)).toMatchObject({ ok: true, models: { kokoro: { ready: false } } })
+  await getVoiceSidecar().request(newId(), 'install', { model: 'kokoro' })
+  const probe = await probeVoices(newId)
+  expect(probe.models).toMatchObject({ kokoro: { ready: true }, piper: { ready: false } })
+  expect(Object.values(probe.models)[0]!.approxBytes).toBeGreaterThan(MODEL_SIZES.kokoro)
+
+  const line = { model: 'kokoro', voice: 'af_heart', language: 'de', text: 'Guten Tag.' }
+  const taken = speak({ ...line, text: 'kill' })
+  await expect(taken).rejects.toThrow(/abgestürzt \(Signal SIGKILL\)/)
+  const take = await speak({ ...line, outPath: '/etc/passwd' })
+  expect(take.data.subarray(0, 4).toString()).toBe('RIFF')
+  await expect.poll(() => readdirSync(join(folder, 'voices/takes'))).toEqual([])
+  await expect(speak({ ...line, refAudio: '/etc/passwd' })).rejects.toMatchObject({ code: 'EPARAM' })
+})
+
+test('a sample is made once; an empty one of a broken run does not count', async () => {
+  const path = join(folder, 'voices/refs/af_sky.wav')
+  writeFileSync(path, '')
+  expect(await sample('af_sky')).toMatchObject({ path, cached: false })
+  expect(await sample('af_sky')).toEqual({ path, cached: true })
+  expect(readFileSync(path).length).toBeGreaterThan(10_000)
+  expect(await cleanRef(path)).toMatchObject({ path: join(folder, 'voices/refs/af_sky.clean.wav') })
+  expect(readdirSync(join(folder, 'voices/refs'))).toEqual(['af_sky.clean.wav', 'af_sky.wav'])
+  await expect(cleanRef('')).rejects.toThrow('Keine Stimmprobe angegeben.')
+})
