@@ -13,8 +13,8 @@ interface Master {
 const SAMPLE_RATE = 48_000
 const FFT_SIZE = 256
 const SMOOTHING = 0.8
-/** For so long echoes ring out; after that the graph stands still, since it computes silence too. */
-const RINGS_OUT_MS = 3000
+/** After so long without a sound the graph stands still, since it computes silence too. Waking it takes a moment. */
+const RESTS_AFTER_MS = 60_000
 /** Seconds in which a gain glides to its new value, so that nothing clicks. */
 const GLIDE = 0.02
 
@@ -78,7 +78,7 @@ export function listen(): () => void {
   return () => {
     if (hasEnded) return
     hasEnded = true
-    if (--listeners === 0) rest = setTimeout(() => void master?.context.suspend(), RINGS_OUT_MS)
+    if (--listeners === 0) rest = setTimeout(() => void master?.context.suspend(), RESTS_AFTER_MS)
   }
 }
 
