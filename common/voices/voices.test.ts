@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import {
+  castVoices,
+  fallbackVoice,
+  installNotice,
+  localVoiceCatalog,
+  pickRotatingVoice,
+  recastVoice,
+  voiceDesignPrompt,
+  voiceFromPrompt,
+  voiceProviderOrder,
+} from '.'
+
+const ready = (...names: string[]) => ({
+  models: Object.fromEntries(names.map((name) => [name, { ready: true }])),
+})
+const ok = { ok: true }
+const characters = ['mara', 'ben', 'ida'].map((id) => ({
+  id,
+  kind: 'character',
+  voice: id === 'ben' ? 'männlich' : 'weiblich',
+}))
+
+test('the catalogue holds what can speak', () => {
+  const voices = localVoiceCatalog(ready('kokoro', 'chatterbox'))
+  expect(voices).toHaveLength(34)
+  expect(voices.slice(0, 3).map(({ id }) => id)).toEqual([
+    'kokoro:af_heart',
+    'chatterbox:af_heart',
+    'kokoro:af_bella',
+  ])
+  expect(localVoiceCatalog(null)).toEqual([])
+})
+
+test('voices take turns, but a series keeps its own', () => {
+  const store = new Map<string, string>()
+  const storage = {
+    getItem: (key: string) => store.get(key) ?? null,
+    setItem: (key: string, value: string) => void store.set(key, value),
+  }
+  const pick = (options = {}) =>
+    pickRotatingVoice({ language: 'de-DE', gender: 'female', storage, ...options })?.voice
+  expect([pick(), pick(), pick(), pick()]).toEqual(['Serena', 'Vivian', 'Sohee', 'Serena'])
+  expect([pick({ seriesKey: 's' }), pick(), pick({ seriesKey: 's' })]).toEqual(['Vivian', 'Sohee', 'Vivian'])
+  expect(pick({ language: 'fr' })).toBeUndefined()
+})
+
+test.each([
+  ['Ein Film mit der Stimme von Ryan.', 'voicestudio:qwen:Ryan', 'm'],
+  ['Lass es eine Erzählerin sprechen', undefined, 'f'],
+  ['Mit weiblicher Stimme', undefined, 'f'],
+  ['Ein Mann erklärt den Motor', undefined, ''],
+  ['', undefined, ''],
+])('"%s" asks for %s %s', (prompt, id, gender) => {
+  const found = voiceFromPrompt(prompt)
+  expect([found.row?.id, found.gender]).toEqual([id, gender])
+})
+
+test('providers are asked in the order that suits the speaker', () => {
+  const states = { kokoro: ok, chatterbox: ok, openai: ok, piper: { ok: false, installable: true } }
+  expect(voiceProviderOrder({ states })).toEqual(['kokoro', 'chatterbox', 'openai', 'piper'])
+  expect(voiceProviderOrder({ states, expressive: true, allowInstall: false })[0]).toBe('chatterbox')
+  expect(voiceProviderOrder({ states, language: 'fr' })).toEqual(['kokoro', 'chatterbox', 'openai'])
+})
+
+test('every role has a voice of its own, the same one each time', () => {
+  const catalogue = localVoiceCatalog(ready('kokoro', 'voicestudio'))
+  const request = {
+    storyboard: { entities: characters },
+    narrator: { voiceId: 'voicestudio:kokoro:af_heart' },
+    catalogue,
+    language: 'en',
+  }
+  const cast = castVoices(request)
+  expect(castVoices(request)).toEqual(cast)
+  const keys = Object.values(cast).map(({ voiceId }) => voiceId.split(':').at(-1))
+  expect(new Set(keys).size).toBe(4)
+  expect(cast.ben!.voiceId).toMatch(/:[ab]m_/)
+  expect(characters.map(({ id }) => cast[id]!.speed)).toEqual([1, 0.88, 1.12])
+  expect(castVoices({ ...request, protagonistId: 'mara' }).mara).toMatchObject({
+    voiceId: 'voicestudio:kokoro:af_heart',
+    protagonist: true,
+  })
+})
+
+test('a voice that failed is found again elsewhere', () => {
+  const catalogue = localVoiceCatalog(ready('kokoro', 'chatterbox', 'voicestudio'))
+  const voices = { mara: { voiceId: 'voicestudio:kokoro:af_heart', provider: 'voicestudio', speed: 0.9 } }
+  const recast = recastVoice({ speaker: 'mara', voices, catalogue, avoidProvider: 'voicestudio' })
+  expect(recast).toMatchObject({
+    voiceId: expect.stringMatching(/^(kokoro|chatterbox):af_heart$/),
+    speed: 0.9,
+  })
+  const fallback = { catalogue, dead: ['voicestudio', 'chatterbox'], speakerId: 'ben', entity: characters[1] }
+  expect(fallbackVoice(fallback)).toEqual(fallbackVoice(fallback))
+  expect(fallbackVoice(fallback)?.voiceId).toMatch(/^kokoro:[ab]m_/)
+  expect(fallbackVoice({ ...fallback, dead: ['voicestudio', 'chatterbox', 'kokoro'] })).toBeUndefined()
+})
+
+test('texts about voices', () => {
+  expect(installNotice('chatterbox', { ok: false, approxBytes: 3_100_000_000 })).toBe(
+    'Chatterbox (lokal) wird eingerichtet — etwa 3,1 GB werden geladen. Das passiert nur einmal.',
+  )
+  const king = { id: 'k', voice: 'male', voiceAge: 'old', descriptor: 'a tired king. Rules the north' }
+  expect(voiceDesignPrompt(king, { world: 'a cold castle' })).toMatch(
+    /^A male voice; old, sixty or more; the voice of a tired king; a cold castle; speaks German/,
+  )
+})

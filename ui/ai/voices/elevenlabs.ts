@@ -1,0 +1,196 @@
+import { stripDeliveryTags } from '@/common/speech'
+import type { ApiAnswer } from '@/host/bridge'
+import { apiRequest, hasKey } from '@/ui/shell/proxy'
+import { bytesToText } from '@/ui/shell/services'
+import { type SpeechAudio, speechAudio, VoiceFault } from './fault'
+import type { SpeechOptions, SpokenWord, TimedSpeech } from './types'
+
+const BASE = 'https://api.elevenlabs.io/v1'
+export const DEFAULT_TTS_MODEL = 'eleven_v3'
+export const FALLBACK_TTS_MODEL = 'eleven_multilingual_v2'
+const USUAL_VOICE = 'EXAVITQu4vr4xnSDxMaL'
+const REFUSED_ACCOUNT = /invalid_api_key|unauthorized|missing_permissions|detected_unusual_activity/i
+
+interface ErrorBody {
+  detail?: { status?: string; message?: string }
+  error?: string
+}
+
+type Speech = SpeechOptions & { similarityBoost?: number; speakerBoost?: boolean; seed?: number }
+
+async function request<Body>(path: string, body?: object, asBytes = false): Promise<ApiAnswer<Body>> {
+  if (!hasKey('elevenlabs')) throw new VoiceFault('Configure your ElevenLabs API key in Settings')
+  const sent = body && {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Accept: asBytes ? 'audio/mpeg' : 'application/json' },
+    body,
+  }
+  return apiRequest<Body>({
+    service: 'elevenlabs',
+    url: BASE + path,
+    ...sent,
+    ...(asBytes && { responseType: 'arraybuffer' }),
+  })
+}
+
+/** What the service said went wrong, in whatever form its answer came. */
+export function errorBodyOf({ body }: Pick<ApiAnswer, 'body'>): ErrorBody {
+  const text = typeof body === 'string' ? body : bytesToText(body)
+  if (text === null) return typeof body === 'object' && body !== null ? (body as ErrorBody) : {}
+  if (!text.trim().startsWith('{')) return { error: text.slice(0, 300) }
+  try {
+    return JSON.parse(text)
+  } catch {
+    return {}
+  }
+}
+
+/** The fault in words; out of quota, refused or away means for the whole run. */
+export function speechError(answer: ApiAnswer): VoiceFault {
+  const { detail, error } = errorBodyOf(answer)
+  const status = String(detail?.status ?? '')
+  const message = String(detail?.message ?? error ?? '').trim()
+  const told = message.slice(0, 200)
+  if (answer.transportError)
+    return new VoiceFault(
+      `ElevenLabs nicht erreichbar (${error || answer.errorCode || 'keine Verbindung'})`,
+      'unreachable',
+    )
+  if (status.includes('quota_exceeded'))
+    return new VoiceFault(`ElevenLabs: Zeichen-Kontingent aufgebraucht${told && ` (${told})`}`, 'quota')
+  if (answer.status === 401 || REFUSED_ACCOUNT.test(status)) {
+    const code = status || answer.status
+    return new VoiceFault(`ElevenLabs lehnt den API-Key ab (${code}${told && `: ${told}`})`, 'auth')
+  }
+  if (detail?.message) return new VoiceFault(detail.message)
+  return new VoiceFault(`ElevenLabs TTS error (${answer.status})${told && `: ${told}`}`)
+}
+
+function isModelRefusal(answer: ApiAnswer): boolean {
+  const body = errorBodyOf(answer)
+  const status = String(body.detail?.status ?? '')
+  if (answer.transportError || /quota/i.test(status) || REFUSED_ACCOUNT.test(status)) return false
+  return [400, 403, 404].includes(answer.status) || /model/i.test(JSON.stringify(body.detail ?? body))
+}
+
+/** The newest models act out tags and take whole dialogues; all others get plain words. */
+function requestFor(model: string, text: string, options: Speech) {
+  const { stability = 0.5, similarityBoost = 0.75, style = 0, speakerBoost = true, seed } = options
+  const voiceId = options.voiceId || USUAL_VOICE
+  const { previousText, nextText, languageCode } = options
+  if (model.startsWith('eleven_v3'))
+    return {
+      path: '/text-to-dialogue',
+      body: {
+        inputs: [{ text, voice_id: voiceId }],
+        model_id: model,
+        settings: { stability: stability >= 0.75 ? 1 : 0.5 },
+        ...(languageCode && { language_code: languageCode.slice(0, 2).toLowerCase() }),
+        ...(Number.isInteger(seed) && { seed: seed! >>> 0 }),
+      },
+    }
+  return {
+    path: `/text-to-speech/${encodeURIComponent(voiceId)}`,
+    body: {
+      text: stripDeliveryTags(text),
+      model_id: model,
+      voice_settings: {
+        stability,
+        similarity_boost: similarityBoost,
+        style,
+        use_speaker_boost: speakerBoost,
+      },
+      ...(previousText && { previous_text: previousText.slice(0, 600) }),
+      ...(nextText && { next_text: nextText.slice(0, 600) }),
+    },
+  }
+}
+
+async function spoken<Body>(text: string, options: Speech, suffix: string, asBytes: boolean) {
+  let model = options.modelId || DEFAULT_TTS_MODEL
+  const ask = () => {
+    const { path, body } = requestFor(model, text, options)
+    return request<Body>(path + suffix, body, asBytes)
+  }
+  let answer = await ask()
+  if (answer.status !== 200 && model !== FALLBACK_TTS_MODEL && isModelRefusal(answer)) {
+    console.warn(`[elevenlabs] ${model} refused (${answer.status}) — falling back to ${FALLBACK_TTS_MODEL}`)
+    model = FALLBACK_TTS_MODEL
+    answer = await ask()
+  }
+  if (answer.status !== 200) throw speechError(answer)
+  return { body: answer.body, model }
+}
+
+export async function generateSpeech(text: string, options: Speech = {}): Promise<SpeechAudio> {
+  const { body, model } = await spoken<Uint8Array>(text, options, '', true)
+  return speechAudio(body, 'audio/mpeg', { model })
+}
+
+interface Alignment {
+  characters?: string[]
+  character_start_times_seconds?: number[]
+  character_end_times_seconds?: number[]
+}
+
+/** Words with their times, from the times of their letters. */
+export function alignmentToWords(alignment?: Alignment | null): SpokenWord[] {
+  const {
+    characters,
+    character_start_times_seconds: starts,
+    character_end_times_seconds: ends,
+  } = alignment ?? {}
+  if (!Array.isArray(characters) || !Array.isArray(starts) || !Array.isArray(ends)) return []
+  const words: SpokenWord[] = []
+  let word: SpokenWord | undefined
+  for (const [index, character] of characters.entries()) {
+    if (/^\s*$/.test(character)) {
+      word = undefined
+    } else if (word) {
+      word.text += character
+      word.end = ends[index] === undefined ? word.end : ends[index] * 1000
+    } else {
+      word = { text: character, start: (starts[index] ?? 0) * 1000, end: (ends[index] ?? 0) * 1000 }
+      words.push(word)
+    }
+  }
+  return words.filter(({ text }) => !/^\[[a-z]+\]$/i.test(text))
+}
+
+export async function generateSpeechWithTimestamps(text: string, options: Speech = {}): Promise<TimedSpeech> {
+  const { body, model } = await spoken<{
+    audio_base64?: string
+    alignment?: Alignment
+    normalized_alignment?: Alignment
+  }>(text, options, '/with-timestamps', false)
+  if (!body?.audio_base64) throw new VoiceFault('ElevenLabs returned no audio')
+  const bytes = Uint8Array.from(atob(body.audio_base64), (letter) => letter.charCodeAt(0))
+  const words = alignmentToWords(body.normalized_alignment ?? body.alignment)
+  return { blob: speechAudio(bytes, 'audio/mpeg', { model }), words, model }
+}
+
+export async function getSubscription() {
+  const answer = await request<Record<string, number | string | undefined> | null>('/user/subscription')
+  if (answer.status !== 200) throw speechError(answer)
+  const body = answer.body ?? {}
+  const used = Number(body.character_count) || 0
+  const limit = Number(body.character_limit) || 0
+  const reset = Number(body.next_character_count_reset_unix) || 0
+  return {
+    used,
+    limit,
+    remaining: Math.max(0, limit - used),
+    resetsAt: reset ? new Date(reset * 1000).toISOString() : null,
+    tier: String(body.tier ?? ''),
+  }
+}
+
+export async function generateSoundEffect(
+  text: string,
+  { duration, influence }: { duration?: number; influence?: number } = {},
+): Promise<Blob> {
+  const body = { text, duration_seconds: duration || 5, prompt_influence: influence || 0.3 }
+  const answer = await request<Uint8Array>('/sound-generation', body, true)
+  if (answer.status !== 200) throw new VoiceFault(`ElevenLabs SFX error (${answer.status})`)
+  return new Blob([new Uint8Array(answer.body)], { type: 'audio/mpeg' })
+}

@@ -1,0 +1,131 @@
+import { messageOf } from '@/common/basics'
+import type { CastEntry, VoiceCast } from '@/common/voices'
+import { type LineOptions, synthesiseLine } from './speakLine'
+import type { ScriptLine, SpokenLine } from './types'
+
+export const DEFAULT_TTS_CONCURRENCY = 2
+const BACKOFF_MS = [2000, 4000, 8000]
+const USUAL_WAIT_MS = 8000
+const CONTEXT_LINES = 3
+/** Whoever fails like this fails for every further line too. */
+const FINAL_FAULTS = ['quota', 'auth', 'unreachable']
+
+type Voice = Partial<CastEntry>
+
+export interface ScriptOptions extends LineOptions {
+  voices?: VoiceCast
+  concurrency?: number
+  retryBackoffMs?: readonly number[]
+  maxRetries?: number
+  deadProviders?: Iterable<string>
+  deadReasons?: Readonly<Record<string, string>>
+  fallbackVoiceFor?: (line: ScriptLine, voice: Voice, dead: ReadonlySet<string>) => Voice | null | undefined
+  onNotice?: (notice: { provider: string; error: string; faultCode: string }) => void
+  onProgress?: (finished: number, total: number) => void
+  onLine?: (line: SpokenLine) => unknown
+  throwIfCancelled?: () => void
+}
+
+const isCancel = (error: unknown) => error instanceof Error && error.name === 'AutoVideoCancelled'
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** What the same speaker says shortly before and after a line. */
+function contextOf(lines: readonly ScriptLine[], index: number) {
+  const speakerOf = (line: ScriptLine) => line.speaker || 'narrator'
+  const nearest = (around: readonly ScriptLine[]) =>
+    around.find((line) => line.kind !== 'beat' && speakerOf(line) === speakerOf(lines[index]!))?.text ?? ''
+  return {
+    previousText: nearest(lines.slice(Math.max(0, index - CONTEXT_LINES), index).toReversed()),
+    nextText: nearest(lines.slice(index + 1, index + 1 + CONTEXT_LINES)),
+  }
+}
+
+/** Speaks a whole script; a provider that gives up is replaced, and one bad line costs only itself. */
+export async function synthesiseScript(lines: readonly ScriptLine[], options: ScriptOptions) {
+  const { voices = {}, retryBackoffMs = BACKOFF_MS, maxRetries = retryBackoffMs.length } = options
+  const { concurrency = DEFAULT_TTS_CONCURRENCY, throwIfCancelled } = options
+  const dead = new Set(options.deadProviders)
+  const reasons: Record<string, string | undefined> = { ...options.deadReasons }
+  const spoken = new Map<number, SpokenLine>()
+  const failures: { lineId: string; error: string }[] = []
+  const providerOf = (voice: Voice) => voice.provider || options.provider || 'elevenlabs'
+  let next = 0
+  let finished = 0
+  let isCancelled = false
+
+  const voiceFor = (line: ScriptLine): Voice => {
+    const cast = (voices[line.speaker || 'narrator'] ?? voices.narrator) as
+      | (Voice & { id?: string })
+      | undefined
+    const voice: Voice = {
+      voiceId: cast?.voiceId || cast?.id || options.voiceId,
+      ...(cast?.provider && { provider: cast.provider }),
+      ...(cast?.speed && { speed: cast.speed }),
+      ...(cast?.refAudio && { refAudio: cast.refAudio }),
+      ...(cast?.convert && { convert: true }),
+    }
+    return (dead.has(providerOf(voice)) && options.fallbackVoiceFor?.(line, voice, dead)) || voice
+  }
+
+  const giveUp = (provider: string, error: string, faultCode: string) => {
+    if (dead.has(provider)) return
+    dead.add(provider)
+    reasons[provider] = error
+    options.onNotice?.({ provider, error, faultCode })
+  }
+
+  async function speakIt(index: number): Promise<void> {
+    const line = lines[index]!
+    let last: unknown
+    for (let attempt = 0; attempt <= maxRetries; ) {
+      throwIfCancelled?.()
+      const voice = voiceFor(line)
+      const provider = providerOf(voice)
+      if (dead.has(provider))
+        throw last ?? new Error(reasons[provider] || `${provider} ist für diesen Lauf nicht verfügbar`)
+      try {
+        const take = await synthesiseLine(line, { ...options, ...voice, ...contextOf(lines, index) })
+        throwIfCancelled?.()
+        if (isCancelled) return
+        const named = {
+          voiceId: voice.voiceId || options.voiceId || null,
+          voiceProvider: voice.provider || options.provider || null,
+        }
+        const result = { ...take, ...named }
+        await options.onLine?.(result)
+        spoken.set(index, result)
+        return
+      } catch (error) {
+        if (isCancel(error)) throw error
+        last = error
+        const { faultCode = '' } = error as { faultCode?: string }
+        if (FINAL_FAULTS.includes(faultCode)) {
+          giveUp(provider, messageOf(error), faultCode)
+          continue
+        }
+        if (attempt < maxRetries) await wait(retryBackoffMs[attempt] ?? USUAL_WAIT_MS)
+        attempt++
+      }
+    }
+    throw last
+  }
+
+  const work = async () => {
+    while (next < lines.length && !isCancelled) {
+      const index = next++
+      try {
+        await speakIt(index)
+      } catch (error) {
+        if (isCancel(error)) {
+          isCancelled = true
+          throw error
+        }
+        failures.push({ lineId: lines[index]!.id, error: messageOf(error) })
+      }
+      options.onProgress?.(++finished, lines.length)
+    }
+  }
+  await Promise.all(Array.from({ length: Math.max(1, concurrency) }, work))
+  const results = [...spoken].toSorted(([a], [b]) => a - b).map(([, line]) => line)
+  return { results, failures, deadProviders: [...dead] }
+}

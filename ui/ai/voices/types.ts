@@ -1,0 +1,69 @@
+import type { ProviderState } from '@/common/voices'
+import type { SpeechAudio } from './fault'
+import type { InstallStep, LocalEngine } from './localVoices'
+
+export interface ScriptLine {
+  id: string
+  text?: string
+  speaker?: string
+  kind?: string
+  tone?: string | null
+  delivery?: readonly string[] | string | null
+}
+
+export interface SpeechOptions {
+  provider?: string
+  voiceId?: string
+  modelId?: string
+  languageCode?: string
+  language?: string
+  speed?: number
+  refAudio?: string
+  convert?: boolean
+  retakeRound?: number
+  instructions?: string
+  style?: number
+  stability?: number
+  previousText?: string
+  nextText?: string
+}
+
+/** Milliseconds. */
+export interface SpokenWord {
+  text: string
+  start: number
+  end: number
+}
+
+export interface TimedSpeech {
+  blob: SpeechAudio
+  words: SpokenWord[]
+  model?: string
+}
+
+export interface TtsService {
+  provider: string
+  install(engine: LocalEngine, options?: { onProgress?: (step: InstallStep) => void }): Promise<object>
+  unload(): Promise<object>
+  cleanSample: ((path: string) => Promise<string>) | null
+  pureSample: ((path: string, options?: { anchorPath?: string }) => Promise<object>) | null
+  preflight(script?: { chars?: number; language?: string }): Promise<Record<string, ProviderState>>
+  speak(text: string, options?: SpeechOptions): Promise<SpeechAudio>
+  speakWithTimestamps: ((text: string, options?: SpeechOptions) => Promise<TimedSpeech>) | null
+  soundEffect: ((text: string, options?: { duration?: number; influence?: number }) => Promise<Blob>) | null
+}
+
+export interface SpokenLine {
+  lineId: string
+  text?: string
+  speaker?: string
+  blob: Blob
+  durationS: number
+  words: SpokenWord[] | null
+  voiceModel: string | null
+  split?: number
+  converted?: boolean
+  convertError?: string
+  voiceId?: string | null
+  voiceProvider?: string | null
+}

@@ -1,0 +1,131 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { directLine, retakeSeed, splitLineForTts } from './directLine'
+import { speechAudio, VoiceFault } from './fault'
+import { joinTakes } from './joinTakes'
+import { faultOf } from './localVoices'
+import { restrictTts } from './sources'
+import { synthesiseScript } from './speakScript'
+import type { ScriptLine, SpeechOptions, TtsService } from './types'
+
+afterEach(() => vi.useRealTimers())
+
+const take = (text: string) => speechAudio(new TextEncoder().encode(text), 'audio/wav', { model: 'test' })
+
+const service = (speak: TtsService['speak']) =>
+  ({ provider: 'elevenlabs', speak, speakWithTimestamps: null }) as unknown as TtsService
+
+const lines: ScriptLine[] = Array.from({ length: 6 }, (_, index) => ({
+  id: `${index + 1}`,
+  text: `Satz ${index + 1}.`,
+  speaker: index % 2 ? 'anna' : undefined,
+}))
+const measure = async () => 1
+
+describe('a script', () => {
+  it('goes on locally at once when a service runs out, with one notice', async () => {
+    const asked: SpeechOptions[] = []
+    const tts = service(async (text, options = {}) => {
+      asked.push(options)
+      const isOut = options.provider === 'elevenlabs' && asked.length >= 3
+      if (isOut) throw new VoiceFault('Kontingent aufgebraucht', 'quota')
+      return take(text)
+    })
+    const onNotice = vi.fn()
+    const began = performance.now()
+    const { results, failures, deadProviders } = await synthesiseScript(lines, {
+      tts,
+      measure,
+      onNotice,
+      voices: { narrator: { voiceId: 'n', provider: 'elevenlabs' }, anna: { voiceId: 'a' } },
+      fallbackVoiceFor: () => ({ voiceId: 'kokoro:af_heart', provider: 'kokoro' }),
+    })
+    expect(performance.now() - began).toBeLessThan(1500)
+    expect(failures).toEqual([])
+    expect(results.map(({ lineId }) => lineId)).toEqual(['1', '2', '3', '4', '5', '6'])
+    expect(results.slice(-4).map(({ voiceProvider }) => voiceProvider)).toEqual(Array(4).fill('kokoro'))
+    expect([onNotice.mock.calls.length, deadProviders]).toEqual([1, ['elevenlabs']])
+  })
+
+  it('tries a bad line again after growing waits, and loses no other line', async () => {
+    vi.useFakeTimers()
+    let tries = 0
+    const tts = service(async (text) => {
+      if (text === 'Satz 2.') {
+        tries++
+        throw new VoiceFault('Rauschen', 'failed')
+      }
+      return take(text)
+    })
+    const running = synthesiseScript(lines.slice(0, 3), { tts, measure, concurrency: 0 })
+    await vi.advanceTimersByTimeAsync(13_900)
+    expect(tries).toBe(3)
+    await vi.runAllTimersAsync()
+    expect(await running).toMatchObject({ failures: [{ lineId: '2', error: 'Rauschen' }], deadProviders: [] })
+    expect(tries).toBe(4)
+  })
+
+  it('ends as a whole when it is cancelled', async () => {
+    const cancel = Object.assign(new Error('Abgebrochen'), { name: 'AutoVideoCancelled' })
+    let spoken = 0
+    const tts = service(async (text) => {
+      spoken++
+      return take(text)
+    })
+    const throwIfCancelled = () => {
+      if (spoken > 2) throw cancel
+    }
+    await expect(synthesiseScript(lines, { tts, measure, throwIfCancelled })).rejects.toBe(cancel)
+    expect(spoken).toBeLessThan(6)
+  })
+})
+
+it('a line is told how it is said', () => {
+  const { text, options } = directLine({ id: '1', text: 'Komm.', delivery: ['whispering', 'quietly'] })
+  expect(text).toBe('[whispers][softly] Komm.')
+  expect(options).toEqual({ style: 0.55, stability: 0.35, instructions: 'Say it whispers, softly.' })
+})
+
+it.each([
+  ['fits', 'a'.repeat(2500), [2500]],
+  ['has sentences', `${'a'.repeat(1500)}. ${'b'.repeat(1500)}.`, [1501, 1501]],
+  ['is one long sentence', 'abcd '.repeat(600), [2499, 499]],
+  ['is one long word', 'a'.repeat(3000), [3000]],
+])('a text that %s is cut where nobody hears it', (_, text, lengths) => {
+  expect(splitLineForTts(text).map(({ length }) => length)).toEqual(lengths)
+})
+
+it('pieces of a WAV become one file that plays to its end', async () => {
+  const wav = (samples: number[]) => {
+    const bytes = new Uint8Array(44 + samples.length)
+    bytes.set(new TextEncoder().encode('RIFF....WAVEfmt '))
+    bytes[16] = 16
+    bytes.set(new TextEncoder().encode('data'), 36)
+    bytes[40] = samples.length
+    bytes.set(samples, 44)
+    return new Blob([bytes], { type: 'audio/wav' })
+  }
+  const joined = new Uint8Array(await (await joinTakes([wav([1, 2]), wav([3, 4])])).arrayBuffer())
+  expect([joined[4], joined[40], ...joined.subarray(44)]).toEqual([40, 4, 1, 2, 3, 4])
+})
+
+it.each([
+  ['EENGINE', 'RuntimeError: out of memory', 'failed'],
+  ['EENGINE', 'no answer', 'unreachable'],
+  ['EENGINE', "No module named 'kokoro'", 'missing'],
+  ['EUNSUPPORTED', 'No module named x', 'unsupported'],
+  ['EDEAD', 'crashed', 'unreachable'],
+])('%s with "%s" means %s', (code, error, fault) => expect(faultOf(code, error)).toBe(fault))
+
+it('free voices never cost anything', async () => {
+  const speak = vi.fn(async (text: string, _: SpeechOptions = {}) => take(text))
+  await restrictTts(service(speak), 'free').speak('Hallo', { provider: 'elevenlabs', voiceId: 'x' })
+  expect(speak).toHaveBeenCalledWith('Hallo', { provider: 'kokoro' })
+  expect(() => restrictTts(service(speak), 'elevenlabs', { hasKey: () => false })).toThrow(
+    'kein ElevenLabs-API-Key',
+  )
+})
+
+it('another take has another seed, the same take the same', () => {
+  expect(retakeSeed('a', 'b', 1)).toBe(retakeSeed('a', 'b', 1))
+  expect(retakeSeed('a', 'b', 2)).not.toBe(retakeSeed('a', 'b', 1))
+})
