@@ -5,13 +5,7 @@ import type { MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, messageOf } from '@/host/ground'
-import {
-  ffmpegHandler,
-  generateDisplayVersion,
-  isReadable,
-  readableExtension,
-  readTraits,
-} from '@/host/media'
+import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
 import { noteImport } from './imports'
@@ -21,6 +15,11 @@ type ImportAnswer =
   | (Failure & { /** The file itself is the reason. */ unreadable?: true })
 
 const unreadable = (error: string) => ({ ...failed(error), unreadable: true as const })
+
+/** A file that no copy can be made of. */
+class UnreadableError extends Error {
+  override message = 'Die Datei ist beschädigt oder hat ein unbekanntes Format.'
+}
 
 const nothing = async () => {}
 const NO_DISPLAY = { display_path: null, display_width: null, display_height: null }
@@ -38,9 +37,6 @@ export async function importAsset(
   const size = await sizeOf(source)
   if (size === null) return failed('Konnte Metadaten nicht extrahieren')
 
-  if (type === 'image' && !(await isReadable(source)))
-    return unreadable('Die Datei ist beschädigt oder kein Bild.')
-
   try {
     const readable = mode === 'link' ? null : await readableExtension(source, type)
     const probed = type === 'image' ? null : await probe(source)
@@ -53,6 +49,7 @@ export async function importAsset(
       : placeFile(projectPath, source, uuid + extname(source), type, mode)
     const placed = await placing.catch(async (error) => {
       await removeNote()
+      if (readable) throw new UnreadableError()
       throw error
     })
     try {
@@ -94,7 +91,7 @@ export async function importAsset(
     }
   } catch (error) {
     console.error('[AssetRegistry] Error importing asset:', error)
-    return failed(error)
+    return error instanceof UnreadableError ? unreadable(error.message) : failed(error)
   }
 }
 

@@ -1,4 +1,4 @@
-import { readFile, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { isShownByPages, type MediaKind } from '@/common/media'
 import { readTraits } from '../footage'
@@ -35,14 +35,4 @@ export async function makeReadable(source: string, target: string): Promise<void
   } finally {
     if (stream) await rm(stream, { force: true })
   }
-}
-
-const isSvg = async (path: string) =>
-  extname(path).toLowerCase() === '.svg' && (await readFile(path, 'utf8')).includes('<svg')
-
-/** Whether there is a picture or a sound in the file. */
-export async function isReadable(path: string): Promise<boolean> {
-  if (isHeif(path)) return Boolean(await readHeif(path).catch(() => null))
-  const { streams } = await probe(path).catch(() => ({ streams: [] }))
-  return Boolean(streams?.length) || isSvg(path)
 }

@@ -4,6 +4,7 @@ import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } fr
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { loadImage } from '@/ui/pictures'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { importByFeatures } from './byFeatures'
@@ -96,6 +97,8 @@ async function looseItem(source: ImportSource, type: MediaKind): Promise<MediaIt
 }
 
 const GROWS_WITHIN_MS = 1500
+/** A busy machine takes its time for a large photo. */
+const PICTURE_WITHIN_MS = 60_000
 
 /** A recording can't be read before its end, but it will be. */
 async function isStillWritten(api: DesktopApi, path: string): Promise<boolean> {
@@ -124,8 +127,12 @@ async function register(
   const answer = await api.assetAPI.import(folder, source.path, 'copy', facts)
   if (answer.success) {
     const { codec, audio_codec } = answer.metadata
-    if (type === 'image' || codec || audio_codec || (await isStillWritten(api, source.path)))
-      return itemOfAsset(answer.uuid, answer.metadata, folder, source)
+    const item = itemOfAsset(answer.uuid, answer.metadata, folder, source)
+    const shows =
+      type === 'image'
+        ? (await loadImage(item.displayUrl || item.url!, PICTURE_WITHIN_MS)) !== null
+        : codec || audio_codec || (await isStillWritten(api, source.path))
+    if (shows) return item
     await api.assetAPI.remove(folder, answer.uuid, true)
     return refuse(source.name, 'Die Datei ist beschädigt oder enthält weder Bild noch Ton.')
   }

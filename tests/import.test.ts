@@ -1,0 +1,75 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AssetRecord } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { button, click, ffmpeg, foldersIn, makeFilm, testFolder } from './helpers'
+
+const folder = testFolder('import')
+const folders = foldersIn(folder)
+const file = (name: string) => join(folder, name)
+let app: RunningApp
+
+beforeAll(async () => {
+  makeFilm(file('Lauf.mp4'), 4, { hasSound: true })
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180', '-frames:v', '1', file('Scan.tif'))
+  writeFileSync(file('Kaputt.jpg'), 'no picture')
+  writeFileSync(file('Abgebrochen.mp4'), readFileSync(file('Lauf.mp4')).subarray(0, 5000))
+  writeFileSync(file('Untertitel.srt'), '1\n00:00:00,000 --> 00:00:01,000\nHallo\n')
+  app = await startApp({ ...folders, devPage: 'editor-window' })
+}, 120_000)
+afterAll(() => app?.stop())
+
+const assets = (): AssetRecord[] =>
+  Object.values(
+    JSON.parse(readFileSync(join(folders.projectsRoot, 'Testfilm/assets/index.json'), 'utf8')).assets,
+  )
+
+test('files that show nothing leave a word and no card', async () => {
+  const { page } = app
+  await page.waitForSelector('text/Noch keine Medien')
+  // Notices go by themselves.
+  await page.evaluate(() => {
+    const heard = new Set<string>()
+    new MutationObserver((changes) => {
+      for (const { addedNodes } of changes)
+        for (const node of addedNodes) if (node.textContent) heard.add(node.textContent)
+      Object.assign(globalThis, { said: [...heard].join('\n') })
+    }).observe(document.body, { childList: true, subtree: true })
+  })
+  const said = () => page.evaluate(() => String((globalThis as { said?: string }).said))
+  app.chooseFiles(['Kaputt.jpg', 'Abgebrochen.mp4', 'Untertitel.srt', 'Lauf.mp4'].map(file))
+  await click(page, 'button[title="Medien importieren"]')
+  await expect
+    .poll(said, { timeout: 30_000 })
+    .toEqual(
+      expect.stringMatching(
+        /(?=.*Kaputt\.jpg wurde nicht)(?=.*Untertitel\.srt: Dieses)(?=.*Abgebrochen\.mp4 wurde nicht)/s,
+      ),
+    )
+  await page.waitForSelector('[data-media-id] img')
+  expect(await page.$$('[data-media-id]')).toHaveLength(1)
+  expect(assets().map(({ filename }) => filename)).toEqual(['Lauf.mp4'])
+}, 60_000)
+
+test('a scan comes in as a picture that pages can draw', async () => {
+  app.chooseFiles([file('Scan.tif')])
+  await click(app.page, 'button[title="Medien importieren"]')
+  await expect.poll(() => assets().find(({ type }) => type === 'image')?.local_path).toMatch(/\.jpg$/)
+}, 60_000)
+
+test('footage that is interpreted at half its rate takes twice the time everywhere', async () => {
+  const { page } = app
+  await click(page, button('Video'))
+  const card = (await page.waitForSelector('[data-media-id]'))!
+  await card.click({ button: 'right' })
+  await click(page, '::-p-xpath(//*[@role="menuitem"][contains(., "Interpret Footage")])')
+  const rate = (await page.waitForSelector('[role=dialog] input[type=number]'))!
+  await rate.click({ count: 3 })
+  await page.keyboard.type('15')
+  await click(page, `[role=dialog] ${button('Anwenden')}`)
+  const film = () => assets().find(({ type }) => type === 'video')!
+  await expect.poll(() => film().fps, { timeout: 40_000 }).toBe(15)
+  expect(film().duration).toBeCloseTo(8, 0)
+  await page.waitForSelector('[data-media-id]::-p-text(0:08)', { timeout: 20_000 })
+}, 90_000)
