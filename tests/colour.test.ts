@@ -73,6 +73,12 @@ test('a darkened clip gets the light of its reference back', async () => {
   for (let i = 0; i < 25; i++) await page.keyboard.press('ArrowLeft')
   await untilShown([204, 0, 0])
   await page.locator('aside button::-p-text(Abgleich anwenden)').click()
+  const value = () => page.$eval(exposure, (input) => Number((input as HTMLInputElement).value))
+  await vi.waitFor(async () => expect(Math.abs(await value())).toBeLessThan(3))
+  await pressKeys(page, 'Control+KeyZ')
+  await untilShown([204, 0, 0])
+  await page.focus(exposure)
+  for (let i = 0; i < 25; i++) await page.keyboard.press('ArrowRight')
   await untilShown(RED)
 })
 
@@ -95,6 +101,18 @@ test('an imported table turns the preview and the film, also after a restart', a
   await app.stop()
   await open()
   await untilShown(CYAN)
+})
+
+test('the eyedropper takes a colour as the table leaves it, in one step', async () => {
+  await openStyles()
+  await click(page, 'aside [aria-label=Pipette]')
+  await click(page, '[aria-label="Farbe im Bild aufnehmen"]')
+  const hue = () =>
+    page.$$eval('aside input[aria-label=Farbton]', (inputs) => (inputs.at(-1) as HTMLInputElement).value)
+  await vi.waitFor(async () => expect(await hue()).toBe('180'))
+  await click(page, 'aside [aria-label=Pipette]')
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await hue()).toBe('0'))
 })
 
 test('a surface in one colour is one point in its box of the vectorscope', async () => {

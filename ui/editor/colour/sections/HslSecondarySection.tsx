@@ -1,5 +1,6 @@
-import { useEffect, useRef } from 'react'
+import type { EditorAction } from '@/common/editing'
 import { getEffectDefinition, type SliderParameter } from '@/common/effects'
+import { instanceOfEffect, planEffectParams } from '@/ui/editor/effects'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Divider, IconButton } from '@/ui/shell/kit'
@@ -30,46 +31,37 @@ const CORRECTION_SLIDERS = [
   { name: 'lightness', label: 'Helligkeit' },
 ]
 const QUALIFIER_PARAMS = new Set([...QUALIFIER_SLIDERS.map(({ name }) => name), 'invert'])
-const SAMPLED = ['centerHue', 'centerSat', 'centerLum']
 
 /** Corrects one range of colours, chosen by hand or in the picture. */
 export function HslSecondarySection({ grading }: GradingProps) {
   const { apply, dispatch, getState } = useEditor()
   const isPicking = useEditorSelector((state) => Boolean(state.hslQualifierPicking))
-  const { clip, setEffectParams } = grading
+  const { clip } = grading
   const own = grading.paramsOf(EFFECT)
   const values = { ...HSL_SECONDARY_DEFAULTS, ...own }
-  const hasInstance = clip.effectInstances?.some(({ effectId }) => effectId === EFFECT) ?? false
+  const hasInstance = Boolean(instanceOfEffect(clip, EFFECT))
 
   const set = (name: string, value: unknown) => {
-    setEffectParams(EFFECT, { [name]: value })
-    if (!QUALIFIER_PARAMS.has(name)) return
-    const payload = { clipId: clip.id, qualifier: { enabled: true, [name]: value } }
-    apply([{ type: 'SET_HSL_QUALIFIER', payload }], { merge: `colour|${clip.id}|${EFFECT}|${name}` })
-  }
-
-  // The preview's eyedropper writes into the clip's qualifier; the effect that draws it follows.
-  const qualifier = clip.simpleColor?.hsl?.qualifier
-  const seen = useRef(qualifier)
-  useEffect(() => {
-    if (qualifier === seen.current) return
-    seen.current = qualifier
-    if (!qualifier || !hasInstance) return
-    const sampled = SAMPLED.flatMap((name): [string, number][] => {
-      const value = qualifier[name]
-      const isNew = typeof value === 'number' && Math.abs(value - Number(values[name])) > 0.01
-      return isNew && Number.isFinite(value) ? [[name, Math.round(value)]] : []
+    const qualifier = { enabled: true, [name]: value }
+    const mirrored: EditorAction[] = QUALIFIER_PARAMS.has(name)
+      ? [{ type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier } }]
+      : []
+    apply([...planEffectParams(clip, EFFECT, { [name]: value }), ...mirrored], {
+      merge: `colour|${clip.id}|${EFFECT}|${name}`,
     })
-    if (sampled.length) setEffectParams(EFFECT, Object.fromEntries(sampled))
-  })
-
+  }
   const togglePicking = () => {
-    if (!isPicking && !hasInstance) setEffectParams(EFFECT, {})
+    if (!isPicking && !hasInstance) grading.setEffectParams(EFFECT, {})
     dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: !isPicking })
   }
   const reset = () => {
-    grading.removeEffect(EFFECT)
-    dispatch({ type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier: { enabled: false } } })
+    const instanceId = instanceOfEffect(clip, EFFECT)?.instanceId
+    apply([
+      ...(instanceId
+        ? [{ type: 'REMOVE_EFFECT_INSTANCE' as const, payload: { clipId: clip.id, instanceId } }]
+        : []),
+      { type: 'SET_HSL_QUALIFIER', payload: { clipId: clip.id, qualifier: { enabled: false } } },
+    ])
     if (getState().hslShowKey) dispatch({ type: 'SET_HSL_SHOW_KEY', payload: false })
   }
   const slider = ({ name, label, trackGradient }: (typeof QUALIFIER_SLIDERS)[number]) => {

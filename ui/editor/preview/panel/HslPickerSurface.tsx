@@ -1,5 +1,6 @@
 import type { MouseEvent } from 'react'
 import type { ActiveClip } from '@/common/timeline'
+import { clipById, planEffectParams } from '@/ui/editor/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
 import { effectsBefore } from '../layers/clipEffects'
@@ -11,11 +12,11 @@ export function HslPickerSurface({ scale }: { scale: number }) {
   const isPicking = useEditorSelector((state) => state.hslQualifierPicking)
   const clipId = useEditorSelector((state) => state.selectedClipId)
   const { elements } = usePreviewScope()
-  const { dispatch, getState } = useEditor()
+  const { apply, getState } = useEditor()
   /** The key looks for colours as they are when its effect is drawn. */
   const grade = (pixel: OffscreenCanvas) => {
-    const { tracks, lutTables } = getState()
-    const clip = tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clipId) as ActiveClip
+    const { lutTables } = getState()
+    const clip = clipById(getState(), clipId) as ActiveClip
     const moment = { time: 0, currentTime: 0, clipSourceTime: 0, clipDuration: 0, fps: 30, scale: 1 }
     return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...moment, lutTables }).picture
   }
@@ -30,7 +31,16 @@ export function HslPickerSurface({ scale }: { scale: number }) {
         (event.clientY - box.top) / scale,
         grade,
       )
-      if (colour) dispatch({ type: 'SAMPLE_HSL_QUALIFIER_COLOR', payload: { clipId, ...colour } })
+      const clip = clipById(getState(), clipId)
+      if (!colour || !clip) return
+      const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
+      apply(
+        [
+          { type: 'SAMPLE_HSL_QUALIFIER_COLOR', payload: { clipId, ...colour } },
+          ...planEffectParams(clip, 'hslSecondary', { centerHue, centerSat, centerLum }),
+        ],
+        { label: 'Farbe aufnehmen' },
+      )
     } catch (error) {
       console.warn('HSL qualifier sampling failed:', error)
     }
