@@ -1,5 +1,6 @@
 import { assistantFeature } from '@/ui/ai/agent/feature'
 import { analysisFeature } from '@/ui/ai/analysis/feature'
+import { voicesFeature } from '@/ui/ai/voices/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
 import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
@@ -22,6 +23,7 @@ registerFeatures([
   cloudFeature,
   assistantFeature,
   analysisFeature,
+  voicesFeature,
   graphicClipFeature,
   graphicImportFeature,
   curvesFeature,

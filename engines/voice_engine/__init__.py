@@ -1,0 +1,1 @@
+"""Free voices on this computer: one process, models loaded when they are first needed."""

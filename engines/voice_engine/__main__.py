@@ -1,0 +1,105 @@
+"""The engine's talk with its host: one JSON object a line."""
+
+import importlib.util
+import json
+import os
+import sys
+import threading
+import time
+import traceback
+
+from .models import MODELS, Refusal, free_memory_mb, has_card
+
+_out = os.fdopen(os.dup(sys.stdout.fileno()), "w", encoding="utf-8", newline="\n")
+# Libraries print where they like: the true output is ours alone.
+os.dup2(sys.stderr.fileno(), sys.stdout.fileno())
+_writing, _speaking = threading.Lock(), threading.Lock()
+IDLE_S = 600
+last_used = time.monotonic()
+
+
+def send(message):
+    with _writing:
+        _out.write(json.dumps(message, ensure_ascii=False) + "\n")
+        _out.flush()
+
+
+def probe():
+    found = {}
+    for name, model in MODELS.items():
+        importable = importlib.util.find_spec(model.package) is not None
+        found[name] = {"importable": importable, "weights": importable and model.has_weights(), "voices": model.voices()}
+    return {"models": found, "cuda": has_card(), "freeVramMb": free_memory_mb()}
+
+
+def unload():
+    loaded = [name for name, model in MODELS.items() if model.unload()]
+    return {"unloaded": loaded}
+
+
+def model_of(params):
+    name = params.get("model")
+    if name not in MODELS:
+        raise Refusal(f"unknown model {name}", "EPARAM")
+    return MODELS[name]
+
+
+def run(command, params, tell):
+    if command == "probe":
+        return probe()
+    if command == "unload":
+        return unload()
+    if command == "install":
+        model_of(params).install(tell)
+        return {"model": params["model"]}
+    if command == "speak":
+        if not str(params.get("text") or "").strip():
+            raise Refusal("there is no text", "EPARAM")
+        return model_of(params).speak(params)
+    if command == "sample":
+        sample = {"text": "Every evening she walked down to the harbour and watched the ships come home, one by one."}
+        return MODELS["kokoro"].speak({**params, **sample, "voice": params.get("voice") or "af_heart"})
+    raise Refusal(f"{command} is not possible with this engine", "EUNSUPPORTED")
+
+
+def answer(identifier, command, params):
+    global last_used
+    tell = lambda **fields: send({"type": "progress", "id": identifier, **fields})
+    try:
+        # One model speaks at a time: two would share the memory of one.
+        with _speaking:
+            data = run(command, params, tell)
+        send({"type": "result", "id": identifier, "data": data})
+    except Exception as error:  # every request ends with one answer
+        traceback.print_exc()
+        problem = {"message": str(error), "code": error.code} if isinstance(error, Refusal) else {
+            "message": f"{type(error).__name__}: {error}",
+            "code": "EMISSING" if isinstance(error, ImportError) else "EENGINE",
+        }
+        send({"type": "error", "id": identifier, "error": problem})
+    last_used = time.monotonic()
+
+
+def release_when_idle():
+    while True:
+        time.sleep(30)
+        if time.monotonic() - last_used > IDLE_S:
+            with _speaking:
+                unload()
+
+
+def main():
+    threading.Thread(target=release_when_idle, daemon=True).start()
+    send({"type": "ready", "engine": {"name": "voices", "models": list(MODELS)}})
+    for line in sys.stdin:
+        if not line.strip():
+            continue
+        request = json.loads(line)
+        if request["cmd"] == "shutdown":
+            break
+        job = (request["id"], request["cmd"], request.get("params") or {})
+        threading.Thread(target=answer, args=job, daemon=True).start()
+    os._exit(0)
+
+
+main()

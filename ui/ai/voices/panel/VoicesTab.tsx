@@ -1,0 +1,127 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { toLocalMediaUrl } from '@/common/media'
+import { DEFAULT_SCRIPT_LANGUAGE, SCRIPT_LANGUAGES } from '@/common/speech'
+import { type CatalogueVoice, providerOfVoice, providerSpeaks } from '@/common/voices'
+import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { currentProject } from '@/ui/editor/state'
+import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { type LocalVoiceProbe, probe as probeVoices } from '../localVoices'
+import { EngineRow } from './EngineRow'
+import { speakText, usableVoices } from './speakText'
+
+const ENGINES = ['piper', 'kokoro', 'chatterbox'] as const
+const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id, label }))
+
+const speaks = (voice: CatalogueVoice, language: string) =>
+  voice.languages ? voice.languages.includes(language) : providerSpeaks(providerOfVoice(voice), language)
+
+/** Free voices: set them up, and have a text spoken into the project. */
+export function VoicesTab() {
+  const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
+  const [voices, setVoices] = useState<CatalogueVoice[]>([])
+  const [text, setText] = useState('')
+  const [language, setLanguage] = useState<string>(DEFAULT_SCRIPT_LANGUAGE)
+  const [voiceId, setVoiceId] = useState('')
+  const [share, setShare] = useState<number | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const running = useRef<AbortController | null>(null)
+
+  const look = useCallback(async () => {
+    setProbe(await probeVoices())
+    setVoices(await usableVoices())
+  }, [])
+  useEffect(() => void look(), [look])
+
+  const fitting = voices.filter((voice) => speaks(voice, language))
+  const voice = fitting.find(({ id }) => id === voiceId) ?? fitting[0]
+
+  const speak = async () => {
+    const project = currentProject.get()
+    if (!voice || !project) return
+    const controller = new AbortController()
+    running.current = controller
+    setError(null)
+    setShare(0)
+    try {
+      const { signal } = controller
+      const onNotice = (notice: string) => globalToast.warning(notice)
+      const made = await speakText({
+        text,
+        language,
+        narrator: voice,
+        signal,
+        onProgress: setShare,
+        onNotice,
+      })
+      await addAIResultToMediaLibrary(
+        project,
+        toLocalMediaUrl(made.path)!,
+        'audio',
+        `Sprecher: ${text.trim().split('\n')[0]}`,
+      )
+      if (made.failures.length > 0)
+        setError(`Nicht gesprochen: ${made.failures.map((one) => one.error).join(' ')}`)
+      else globalToast.success('Die Aufnahme liegt bei den Medien.')
+    } catch (problem) {
+      if (!controller.signal.aborted) setError(messageOf(problem))
+    }
+    running.current = null
+    setShare(null)
+  }
+
+  return (
+    <div className="flex h-full flex-col gap-4 overflow-y-auto p-3">
+      <section className="flex flex-col gap-2">
+        <h3 className="text-xs font-semibold">Text sprechen lassen</h3>
+        <textarea
+          className={cx(inputClass(), 'h-auto min-h-28 resize-y px-2 py-2')}
+          aria-label="Text"
+          placeholder={'Eine Zeile für jeden Satz.\nAnna: So spricht eine Rolle.'}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <div className="flex gap-2">
+          <SelectField
+            value={language}
+            options={LANGUAGES}
+            onChange={(event) => setLanguage(event.target.value)}
+          />
+          <SelectField
+            value={voice?.id ?? ''}
+            disabled={fitting.length === 0}
+            options={
+              fitting.length > 0
+                ? fitting.map(({ id, name }) => ({ value: id!, label: name ?? id! }))
+                : [{ value: '', label: 'Keine Stimme für diese Sprache' }]
+            }
+            onChange={(event) => setVoiceId(event.target.value)}
+          />
+        </div>
+        <ErrorBanner error={error} onDismiss={() => setError(null)} />
+        {share === null ? (
+          <Button disabled={!voice || !text.trim()} onClick={() => void speak()}>
+            Sprechen
+          </Button>
+        ) : (
+          <>
+            <ProgressBar value={share} label="Text sprechen" />
+            <Button variant="secondary" onClick={() => running.current?.abort()}>
+              Abbrechen
+            </Button>
+          </>
+        )}
+      </section>
+      <section className="flex flex-col gap-1">
+        <h3 className="text-xs font-semibold">Kostenlose Stimmen auf diesem Computer</h3>
+        <ul className="flex flex-col">
+          {probe &&
+            ENGINES.map((engine) => (
+              <EngineRow key={engine} engine={engine} probe={probe} onChanged={() => void look()} />
+            ))}
+        </ul>
+      </section>
+    </div>
+  )
+}

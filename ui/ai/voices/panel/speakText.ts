@@ -1,0 +1,58 @@
+import {
+  type CatalogueVoice,
+  castVoices,
+  fallbackVoice,
+  localVoiceCatalog,
+  OPENAI_VOICES,
+  providerLabel,
+} from '@/common/voices'
+import { hasKey } from '@/ui/shell/proxy'
+import * as LocalVoices from '../localVoices'
+import { createDefaultTts } from '../service'
+import { synthesiseScript } from '../speakScript'
+import * as VoiceStudio from '../voiceStudio'
+import { scriptOf } from './scriptOf'
+
+/** Every voice that can speak now. */
+export async function usableVoices(): Promise<CatalogueVoice[]> {
+  const [probe, studio] = await Promise.all([LocalVoices.probe(), VoiceStudio.health()])
+  const models = { ...probe.models, voicestudio: { ready: studio.ok } }
+  return [...localVoiceCatalog({ models }), ...(hasKey('openai') ? OPENAI_VOICES : [])]
+}
+
+interface Job {
+  text: string
+  language: string
+  narrator: CatalogueVoice
+  signal: AbortSignal
+  onProgress: (share: number) => void
+  onNotice: (text: string) => void
+}
+
+/** Speaks a text with a voice for each role; answers one sound file and what could not be spoken. */
+export async function speakText({ text, language, narrator, signal, onProgress, onNotice }: Job) {
+  const { lines, roles } = scriptOf(text)
+  const tts = await createDefaultTts({ hasKey })
+  const states = await tts.preflight({ chars: text.length, language })
+  const catalogue = await usableVoices()
+  const voices = castVoices({ storyboard: { entities: roles }, narrator, catalogue, language, states })
+  const { results, failures } = await synthesiseScript(lines, {
+    tts,
+    voices,
+    language,
+    throwIfCancelled: () => {
+      if (signal.aborted) throw Object.assign(new Error('Abgebrochen'), { name: 'AutoVideoCancelled' })
+    },
+    fallbackVoiceFor: (line, _, dead) =>
+      fallbackVoice({ catalogue, dead, speakerId: line.speaker, language, entity: null }),
+    onNotice: ({ provider, error }) => onNotice(`${providerLabel(provider)} fällt aus: ${error}`),
+    onProgress: (finished, total) => onProgress(finished / total),
+  })
+  if (results.length === 0) throw new Error(failures[0]?.error ?? 'Es gibt nichts zu sprechen.')
+  const spoken = await Promise.all(
+    results.map(async ({ lineId, blob }) => ({ id: lineId, data: new Uint8Array(await blob.arrayBuffer()) })),
+  )
+  const joined = await globalThis.desktopApi!.narration.join({ lines: spoken })
+  if (!joined.ok) throw new Error(joined.error)
+  return { path: joined.wavPath, durationS: joined.durationS, failures }
+}
