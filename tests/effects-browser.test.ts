@@ -52,7 +52,7 @@ test('a look is laid over the film at the playhead, a second one beside it', asy
   const onTrack = () => page.$$eval('[data-track-type=overlay] [data-clip-id]', (clips) => clips.length)
   await page.locator('[data-overlay="particles-snow"]').click()
   await vi.waitFor(async () => expect(await onTrack()).toBe(1))
-  await page.waitForSelector('[data-preview-container] canvas[width="1920"]')
+  await page.waitForSelector('[data-preview-container] canvas[width="960"]')
   await page.locator('[data-overlay="film-grain"]').click()
   await vi.waitFor(async () => expect(await onTrack()).toBe(2))
 })

@@ -36,8 +36,11 @@ async function frameAt(time: number) {
   await app.page.evaluate(async (time) => {
     preview.seek(time)
     await preview.api.settle()
+    await preview.onScreen()
   }, time)
-  const shot = await (await app.page.$('[data-preview-container]'))!.screenshot()
+  const shot = await (await app.page.$('[data-preview-container]'))!.screenshot({
+    captureBeyondViewport: false,
+  })
   return createHash('md5').update(shot).digest('hex')
 }
 

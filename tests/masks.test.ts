@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { BezierMask, EditorState, TimelineClip } from '@/common/project'
+import type { BezierMask, EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, testFolder } from './helpers'
 import './preview-page'
@@ -23,7 +23,7 @@ const ramp = (isAcross: boolean) =>
   )}`
 
 /** Two ramps over each other; answers the brightness from 0 to 1 at a place in pixels. */
-async function show(upper: Partial<TimelineClip>, isExport = true) {
+async function show(upper: Partial<TimelineClip>, isExport = true, further: TimelineTrack[] = []) {
   const size = { width: SIDE, height: SIDE }
   const track = (id: string, extra: Partial<TimelineClip> = {}) => ({
     ...{ id, name: id, type: 'video' as const },
@@ -31,7 +31,7 @@ async function show(upper: Partial<TimelineClip>, isExport = true) {
   })
   const state: Partial<EditorState> = {
     ...{ fps: 30, canvasWidth: SIDE, canvasHeight: SIDE },
-    tracks: [track('upper', upper), track('lower')],
+    tracks: [...further, track('upper', upper), track('lower')],
     media: ['upper', 'lower'].map((id) => ({
       id,
       name: id,
@@ -45,12 +45,16 @@ async function show(upper: Partial<TimelineClip>, isExport = true) {
       preview.show(state, isExport)
       preview.seek(1)
       await preview.api.settle()
+      await preview.onScreen()
     },
     state,
     isExport,
   )
   const file = join(folder, 'picture.png')
-  writeFileSync(file, await (await app.page.$('[data-preview-container]'))!.screenshot())
+  writeFileSync(
+    file,
+    await (await app.page.$('[data-preview-container]'))!.screenshot({ captureBeyondViewport: false }),
+  )
   const pixels = ffmpeg('-i', file, '-vf', `scale=${SIDE}:${SIDE}`, '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
   return (x: number, y: number) => pixels[y * SIDE + x]! / 255
 }
@@ -89,6 +93,20 @@ test('a mask that limits an effect does not cut the clip', async () => {
     effectInstances: [{ ...effect, maskIds: ['m'] }],
   })
   expect([at(20, 128) > 0.8, at(240, 20) > 0.8]).toEqual([true, true])
+})
+
+test.each([
+  ['the film', true],
+  ['the preview', false],
+])('in %s a clip shows where another one is bright', async (_, isExport) => {
+  const clip = { id: 'matte', type: 'image' as const, mediaId: 'upper', start: 0, duration: 2 }
+  const matte: TimelineTrack = { id: 'm', name: 'm', type: 'video', clips: [clip] }
+  const at = await show({ trackMatteSource: 'matte', trackMatteType: 'luma' }, isExport, [matte])
+  for (const x of [20, 128, 230])
+    for (const y of [20, 128, 230]) {
+      const light = x / 255
+      expect(Math.abs(at(x, y) - (light * light + (1 - light) * (y / 255)))).toBeLessThan(0.05)
+    }
 })
 
 /** Of the clip's brightness and the one below it. */

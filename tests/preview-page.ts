@@ -11,6 +11,8 @@ declare global {
     /** Changes the state without a pause. */
     change(state: Partial<EditorState>): void
     seek(time: number): void
+    /** What is drawn now can be photographed. */
+    onScreen(): Promise<void>
     /** What is played from `from` on for some seconds: samples of both channels, and the timeline time of the first. */
     listen(from: number, seconds: number): Promise<{ at: number; rate: number; channels: number[][] }>
   }

@@ -48,13 +48,17 @@ async function picture(state: Partial<EditorState>, time: number, isExport: bool
       preview.show(state, isExport)
       preview.seek(time)
       await preview.api.settle()
+      await preview.onScreen()
     },
     state,
     time,
     isExport,
   )
   const file = join(folder, 'picture.png')
-  writeFileSync(file, await (await app.page.$('[data-preview-container]'))!.screenshot())
+  writeFileSync(
+    file,
+    await (await app.page.$('[data-preview-container]'))!.screenshot({ captureBeyondViewport: false }),
+  )
   return ffmpeg('-i', file, '-vf', 'scale=160:90', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
 }
 

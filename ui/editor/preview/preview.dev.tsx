@@ -16,6 +16,7 @@ import {
 } from '@/ui/editor/state'
 import { PreviewPanel } from '.'
 import { listen } from './audio/recorder.dev'
+import { nextAnimationFrame } from './frames/presented'
 import type { PreviewExportApi } from './panel/props'
 
 const state = createStore<EditorState>(editorInitialState)
@@ -48,6 +49,10 @@ const control = {
   /** Changes the state without a pause. */
   change: (changes: Partial<EditorState>) => state.set((current) => ({ ...current, ...changes })),
   seek: (time: number) => flushSync(() => clock.seek(time)),
+  /** A machine under load may show the last picture for a while. */
+  async onScreen() {
+    for (let frame = 0; frame < 3; frame++) await nextAnimationFrame()
+  },
   listen: (from: number, seconds: number) => listen(clock, from, seconds),
 }
 Object.assign(globalThis, { preview: control })

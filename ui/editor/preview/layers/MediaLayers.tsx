@@ -1,3 +1,4 @@
+import { useCallback, useRef } from 'react'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
@@ -106,24 +107,34 @@ function AnimatedImageLayer(props: LayerProps) {
 
 function ImageLayer(props: LayerProps) {
   const { clip } = props
-  const { elements, isCopy } = usePreviewScope()
+  const { elements, exportMode, isCopy } = usePreviewScope()
   const register = useRegistered<string, PictureElement>(elements.pictures, clip.layerKey)
   const address = props.address ?? clip.mediaItem?.thumbnail ?? clip.thumbnail ?? ''
+  /** A second view has an element of its own, which a whole frame waits for as well. */
+  const own = useRef<HTMLImageElement>(null)
   useLatePicture(clip.id, async () => {
-    const image = elements.pictures.get(clip.layerKey) as HTMLImageElement | undefined
-    await image?.decode().catch(() => {
+    await own.current?.decode().catch(() => {
       throw new UndrawnClipError(clip.id, `image ${clip.id} did not load`)
     })
     return undefined
   })
+  const ref = useCallback(
+    (image: HTMLImageElement | null) => {
+      own.current = image
+      return isCopy ? undefined : register(image)
+    },
+    [isCopy, register],
+  )
   return (
     <EffectedPicture {...props}>
       {(className) => (
         <img
-          ref={isCopy ? undefined : register}
+          ref={ref}
           src={address}
           alt={clip.title ?? ''}
           draggable={false}
+          // A frame of a film must not be taken while its picture is still on the way to the screen.
+          decoding={exportMode ? 'sync' : undefined}
           crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
           className={className}
           onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
