@@ -61,6 +61,11 @@ test('a wheel pulls the picture’s colours, and the whole drag is one step back
   await page.mouse.move(x - 20, y + width / 2, { steps: 8 })
   await page.mouse.up()
   await untilShown([191, 32, 32])
+  // As light, the same share is more of a code.
+  await click(page, '[aria-label="Effekte in linearem Licht"]')
+  await untilShown([224, 100, 100])
+  await pressKeys(page, 'Control+KeyZ')
+  await untilShown([191, 32, 32])
   await pressKeys(page, 'Control+KeyZ')
   await untilShown(RED)
 })

@@ -1,5 +1,3 @@
-import { clamp } from '@/common/basics'
-
 /** Rows from the top, four bytes a pixel. */
 export interface ScopeFrame {
   readonly width: number
@@ -29,11 +27,17 @@ export const VECTORSCOPE_TARGETS = [
   { label: 'Yl', uv: rgbToUv(191, 191, 0) },
 ]
 
-/** Few pixels stay visible beside many. */
-export const logIntensity = (count: number, largest: number) =>
-  count > 0 && largest > 0 ? Math.min(1, Math.log(1 + count) / Math.log(1 + largest)) : 0
+/** Strengths of counts from 0 to 1, so that few pixels stay visible beside many. */
+export function logIntensity(largest: number): (count: number) => number {
+  const scale = largest > 0 ? 1 / Math.log(1 + largest) : 0
+  return (count) => Math.log(1 + count) * scale
+}
 
-const largestOf = (counts: Uint32Array) => counts.reduce((most, count) => Math.max(most, count), 0)
+function largestOf(counts: Uint32Array): number {
+  let largest = 0
+  for (let i = 0; i < counts.length; i++) if (counts[i]! > largest) largest = counts[i]!
+  return largest
+}
 
 export function computeHistogram(pixels: Uint8ClampedArray) {
   const channels = [0, 1, 2].map(() => new Uint32Array(LEVELS)) as [Uint32Array, Uint32Array, Uint32Array]
@@ -57,11 +61,12 @@ export function columnBins(
 ): ColumnBins {
   const counts = new Uint32Array(columns * LEVELS)
   const offset = OFFSETS[channel]
+  const starts = Uint32Array.from({ length: width }, (_, x) => Math.floor((x * columns) / width) * LEVELS)
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
       const level =
         offset === undefined ? Math.round(luma601(data[i]!, data[i + 1]!, data[i + 2]!)) : data[i + offset]!
-      counts[Math.floor((x * columns) / width) * LEVELS + level]!++
+      counts[starts[x]! + level]!++
     }
   return { columns, counts, max: largestOf(counts) }
 }
@@ -88,18 +93,23 @@ export interface DensityLayer extends ColumnBins {
 /** Layers add up where they overlap. */
 export function renderDensityColumns(layers: readonly DensityLayer[], width: number, height: number) {
   const pixels = new Uint8ClampedArray(width * height * 4)
-  for (const { columns, counts, max, color, offset = 0 } of layers)
-    for (let column = 0; column < columns; column++) {
-      const x = offset + column
-      if (x < 0 || x >= width) continue
+  const rows = Array.from({ length: LEVELS }, (_, level) =>
+    Math.round((1 - level / (LEVELS - 1)) * (height - 1)),
+  )
+  for (const { columns, counts, max, color, offset = 0 } of layers) {
+    const [red, green, blue] = color
+    const strengthOf = logIntensity(max)
+    for (let column = Math.max(0, -offset); column < Math.min(columns, width - offset); column++)
       for (let level = 0; level < LEVELS; level++) {
-        const strength = logIntensity(counts[column * LEVELS + level]!, max)
-        if (!strength) continue
-        const y = height - 1 - Math.round((level / (LEVELS - 1)) * (height - 1))
-        const at = (y * width + x) * 4
-        for (let c = 0; c < 3; c++) pixels[at + c] = clamp(pixels[at + c]! + color[c]! * strength, 0, 255)
+        const count = counts[column * LEVELS + level]!
+        if (!count) continue
+        const strength = strengthOf(count)
+        const at = (rows[level]! * width + offset + column) * 4
+        pixels[at] = pixels[at]! + red * strength
+        pixels[at + 1] = pixels[at + 1]! + green * strength
+        pixels[at + 2] = pixels[at + 2]! + blue * strength
         pixels[at + 3] = 255
       }
-    }
+  }
   return pixels
 }

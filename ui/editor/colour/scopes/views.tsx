@@ -146,8 +146,9 @@ export const VectorscopeView = ({ frame, size = VECTORSCOPE_SIZE }: { frame: Sco
       const radius = size / 2 - MARGIN
       const { side, counts, max } = vectorscopeBins(frame.data, Math.round(2 * radius + 1), 2)
       const picture = new ImageData(side, side)
-      for (const [i, count] of counts.entries()) {
-        const strength = logIntensity(count, max)
+      const strengthOf = logIntensity(max)
+      for (let i = 0; i < counts.length; i++) {
+        const strength = strengthOf(counts[i]!)
         if (strength) picture.data.set([120 * strength + 40, 255 * strength, 200 * strength + 30, 255], i * 4)
       }
       const corner = Math.round(size / 2 - radius)
