@@ -30,7 +30,7 @@ export function measureLoudness(
         '-i',
         path,
       ],
-      ...['-map', '0:a:0', '-af', 'ebur128=peak=sample:framelog=quiet', '-f', 'null', '-'],
+      ...['-map', '0:a:0', '-af', 'ebur128=peak=sample:framelog=verbose', '-f', 'null', '-'],
     ])
     const lufs = lastNumber(stderr, /I:\s+(-?[\d.]+|-inf) LUFS/g)
     const peakDb = lastNumber(stderr, /Peak:\s+(-?[\d.]+|-inf) dBFS/g)

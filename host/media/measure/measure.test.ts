@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { prepareTestMedia } from '../testMedia'
 import { audioOffset, measureMotion, measurePictureBox, pictureOffset, probeAudio, shotStarts } from '.'
 import { bestLag } from './audioAlign'
+import { measureLoudness } from './loudness'
 import { audioVerdict, motionScore } from './mediaProbe'
 import { measurePictureBox as measureFrames } from './pictureBox'
 
@@ -87,6 +88,17 @@ test('a voice that got stuck, silence and a file without sound are told apart', 
     success: false,
     error: expect.stringMatching(/^ffmpeg 1: /),
   })
+})
+
+test('loudness is that of the asked stretch', async () => {
+  const sound = "aevalsrc='if(lt(t,3),0.5,0.05)*sin(6283*t)':s=48000:d=6"
+  const path = await media.make('steps.wav', '-f', 'lavfi', '-i', sound)
+  const [loud, quiet] = [await measureLoudness(path, { endS: 3 }), await measureLoudness(path, { startS: 3 })]
+  if (!loud.success || !quiet.success) throw new Error('not measured')
+  expect(loud.peakDb).toBeCloseTo(-6, 0)
+  expect(loud.lufs - quiet.lufs).toBeCloseTo(20, 0)
+  const silence = await media.make('silence.wav', '-f', 'lavfi', '-i', 'anullsrc=d=2')
+  expect(await measureLoudness(silence)).toMatchObject({ success: false, error: 'Der Clip ist stumm.' })
 })
 
 test('a clip that stands still before it jumps', async () => {
