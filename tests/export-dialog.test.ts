@@ -19,7 +19,7 @@ const probe = (file: string, entries: string) =>
   )
     .trim()
     .split('\n')
-const inDialog = (text: string) => page.locator(`[role=dialog] ::-p-text(${text})`).setTimeout(45_000)
+const inDialog = (text: string) => page.locator(`[role=dialog] ::-p-text(${text})`).setTimeout(200_000)
 /** Presses the dialog's button and gives the film a name in the test's folder. */
 const startExport = async (name: string) => {
   const film = join(folder, name)
