@@ -42,5 +42,5 @@ test('a film is analysed from its menu, stopped half way, and analysed to its en
   const shots = recordOf(medium).stages?.shots?.shots
   expect(shots?.map(({ start_s }) => start_s)).toEqual([0, expect.closeTo(20, 1)])
   expect(readFileSync(join(analyses(), medium, 'vdm2-report.md'), 'utf8')).toContain('**2 shots**')
-  await app.page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` | undefined })
+  if (process.env.ZQ_SHOT) await app.page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
 })

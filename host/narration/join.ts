@@ -1,8 +1,9 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { messageOf, replaceFile } from '@/host/ground'
 import { runFfmpeg } from '@/host/media'
-import { systemFolder, validatePath } from '@/host/paths'
+import { validatePath } from '@/host/paths'
 import { assembleNarration, type Piece, RATE } from './assemble'
 
 export interface NarrationRequest {
@@ -39,7 +40,7 @@ export async function joinNarration(request: NarrationRequest) {
   const { lines, leadInS, defaultPauseS, wavName = 'Sprecher.wav', mp4Name = 'Sprecher.mp4' } = request
   const outDir = request.outDir
     ? validatePath(request.outDir)
-    : await mkdtemp(join(systemFolder('temp'), `zq-sprecher-${Date.now()}_`))
+    : await mkdtemp(join(tmpdir(), `zq-sprecher-${Date.now()}_`))
   const [wavPath, mp4Target] = [wavName, mp4Name].map((name) => validatePath(join(outDir, name)))
   const work = join(outDir, '.lines')
   await mkdir(work, { recursive: true })

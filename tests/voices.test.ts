@@ -1,0 +1,47 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { button, click, foldersIn, testFolder } from './helpers'
+import { PATIENCE } from './patience'
+
+const folder = testFolder('voices')
+let app: RunningApp
+afterAll(() => app?.stop())
+
+test('a free voice is set up with progress, and speaks a text with two roles into the project', async () => {
+  app = await startApp({
+    devPage: 'editor-window',
+    ...foldersIn(folder),
+    env: {
+      ZQ_VOICE_ENGINE_DIR: resolve('platform/standins/voices'),
+      ZQ_VOICES_PYTHON: '/usr/bin/python3',
+      VOICE_STUDIO_DIR: '/nowhere',
+      VOICE_STUDIO_URL: 'http://127.0.0.1:9',
+    },
+  })
+  const { page } = app
+  await click(page, 'text/Stimmen')
+  await page.waitForSelector('text/Keine Stimme für diese Sprache')
+  await click(page, '::-p-xpath(//li[contains(., "Piper")]//button)')
+  await page.waitForSelector('text/bereit', { timeout: PATIENCE })
+  await (await page.waitForSelector('textarea[aria-label="Text"]'))!.type(
+    'Es war einmal ein König.\nAnna: Guten Tag!',
+  )
+  await click(page, button('Sprechen'))
+  await page.waitForSelector('text/Die Aufnahme liegt bei den Medien.', { timeout: PATIENCE })
+  const sounds = join(foldersIn(folder).projectsRoot, 'Testfilm/assets/media/audio')
+  const [sound = ''] = readdirSync(sounds)
+  const length = execFileSync('ffprobe', [
+    '-v',
+    'error',
+    '-show_entries',
+    'format=duration',
+    '-of',
+    'csv=p=0',
+    join(sounds, sound),
+  ])
+  expect(Number(length)).toBeGreaterThan(2)
+  if (process.env.ZQ_SHOT) await page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
+})

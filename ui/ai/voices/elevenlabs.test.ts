@@ -1,0 +1,60 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { apiRequest } from '@/ui/shell/proxy'
+import { alignmentToWords, generateSpeech, getSubscription } from './elevenlabs'
+
+vi.mock('@/ui/shell/proxy', () => ({ apiRequest: vi.fn(), hasKey: () => true }))
+const service = vi.mocked(apiRequest)
+const answer = (status: number, body: unknown, more = {}) =>
+  service.mockResolvedValueOnce({ status, body, headers: {}, ...more } as never)
+const bytes = (value: object) => [...new TextEncoder().encode(JSON.stringify(value))]
+beforeEach(() => void service.mockReset())
+
+it('falls back to an older model once, which gets plain words', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  answer(400, bytes({ detail: { status: 'unsupported', message: 'this model is not for you' } }))
+  answer(200, [1, 2])
+  const speech = await generateSpeech('[whispers] Komm.', {
+    voiceId: 'v',
+    stability: 0.8,
+    languageCode: 'DE-at',
+  })
+  expect([speech.model, speech.size]).toEqual(['eleven_multilingual_v2', 2])
+  const [first, second] = service.mock.calls.map(([request]) => request)
+  expect(first!.body).toMatchObject({ settings: { stability: 1 }, language_code: 'de' })
+  expect(second).toMatchObject({ url: expect.stringMatching(/text-to-speech\/v$/), body: { text: 'Komm.' } })
+})
+
+it.each([
+  [
+    401,
+    { detail: { status: 'quota_exceeded', message: 'leer' } },
+    {},
+    'quota',
+    /Kontingent aufgebraucht \(leer\)/,
+  ],
+  [401, { detail: { status: 'invalid_api_key' } }, {}, 'auth', /lehnt den API-Key ab/],
+  [500, { error: 'refused' }, { transportError: true }, 'unreachable', /nicht erreichbar \(refused\)/],
+])('status %s with %j gives the service up', async (status, body, more, faultCode, message) => {
+  answer(status, bytes(body), more)
+  await expect(generateSpeech('a')).rejects.toMatchObject({
+    faultCode,
+    message: expect.stringMatching(message),
+  })
+  expect(service).toHaveBeenCalledTimes(1)
+})
+
+it('reads words and what is left of the quota', async () => {
+  const characters = [...'[sighs] Ja so']
+  const times = characters.map((_, index) => index / 10)
+  const alignment = {
+    characters,
+    character_start_times_seconds: times,
+    character_end_times_seconds: times.map((time) => time + 0.1),
+  }
+  expect(alignmentToWords(alignment).map(({ text, start }) => [text, start])).toEqual([
+    ['Ja', 800],
+    ['so', 1100],
+  ])
+  answer(200, { character_count: 12_000, character_limit: 10_000, next_character_count_reset_unix: 1 })
+  expect(await getSubscription()).toMatchObject({ remaining: 0, resetsAt: '1970-01-01T00:00:01.000Z' })
+})
