@@ -86,6 +86,7 @@ export const PATH_ARGUMENTS = {
   'vdm2:analyze': ['0.outDir', '0.projectPath'],
   'vdm2:read-record': ['0.jsonPath'],
   'vdm2:write-artifact': ['0.outDir'],
+  'narration:join': ['0.outDir'],
   'voices:cleanRef': ['0.path'],
   'voices:pureRef': ['0.path', '0.anchorPath'],
 } as const satisfies Record<string, readonly string[]>
