@@ -10,7 +10,7 @@ const folder = testFolder('analysis')
 const film = join(folder, 'Zwei Orte.mp4')
 
 let app: RunningApp
-afterAll(() => app?.stop())
+afterAll(() => app?.host.exitCode === null && app.stop())
 
 const analyses = () => join(foldersIn(folder).projectsRoot, 'Testfilm/analysis')
 const recordOf = (medium: string) =>
@@ -43,4 +43,14 @@ test('a film is analysed from its menu, stopped half way, and analysed to its en
   expect(shots?.map(({ start_s }) => start_s)).toEqual([0, expect.closeTo(20, 1)])
   expect(readFileSync(join(analyses(), medium, 'vdm2-report.md'), 'utf8')).toContain('**2 shots**')
   if (process.env.ZQ_SHOT) await app.page.screenshot({ path: process.env.ZQ_SHOT as `${string}.png` })
+
+  // Quitting in the middle of one leaves no engine behind: `stop` looks for it.
+  await click(app.page, 'text/Gründlich')
+  await click(app.page, button('Neu analysieren'))
+  await app.page.waitForSelector('text/Gesichter werden gesucht', { timeout: PATIENCE })
+  await app.stop()
+  expect(recordOf(medium).run).toMatchObject({
+    cancelled: true,
+    reusedStages: expect.arrayContaining(['shots']),
+  })
 })
