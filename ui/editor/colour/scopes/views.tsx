@@ -153,8 +153,9 @@ export const VectorscopeView = ({ frame, size = VECTORSCOPE_SIZE }: { frame: Sco
       }
       const corner = Math.round(size / 2 - radius)
       context.putImageData(picture, corner, corner)
-      // A glow, since the single point of a plain picture would hardly be seen.
-      context.filter = 'blur(1.5px) brightness(3)'
+      // Points glow, and the more the fewer there are: the one of a plain picture must be seen too.
+      const share = (max * 8) / frame.data.length
+      context.filter = `blur(1.5px) brightness(${3 + 15 * share})`
       context.globalCompositeOperation = 'lighter'
       context.drawImage(context.canvas, 0, 0)
       context.filter = 'none'
