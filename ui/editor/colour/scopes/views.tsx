@@ -146,6 +146,7 @@ export const VectorscopeView = ({ frame, size = VECTORSCOPE_SIZE }: { frame: Sco
       const radius = size / 2 - MARGIN
       const { side, counts, max } = vectorscopeBins(frame.data, Math.round(2 * radius + 1), 2)
       const picture = new ImageData(side, side)
+      new Uint32Array(picture.data.buffer).fill(0xff000000)
       const strengthOf = logIntensity(max)
       for (let i = 0; i < counts.length; i++) {
         const strength = strengthOf(counts[i]!)
@@ -155,7 +156,7 @@ export const VectorscopeView = ({ frame, size = VECTORSCOPE_SIZE }: { frame: Sco
       context.putImageData(picture, corner, corner)
       // Points glow, and the more the fewer there are: the one of a plain picture must be seen too.
       const share = (max * 8) / frame.data.length
-      context.filter = `blur(1.5px) brightness(${3 + 15 * share})`
+      context.filter = `blur(1.5px) brightness(${1.5 + 12 * share})`
       context.globalCompositeOperation = 'lighter'
       context.drawImage(context.canvas, 0, 0)
       context.filter = 'none'
