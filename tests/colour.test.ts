@@ -94,6 +94,15 @@ test('an imported table turns the preview and the film, also after a restart', a
   )) as ElementHandle<HTMLInputElement>
   await input.uploadFile(lut)
   await untilShown(CYAN)
+  // Playing pictures come another way than still ones.
+  await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
+  await page.keyboard.press('Space')
+  await page.waitForFunction(
+    () => !document.querySelector<HTMLVideoElement>('[data-preview-container] video')!.paused,
+  )
+  await untilShown(CYAN)
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Home')
 
   const picture = join(folder, 'Bild.png')
   app.chooseFiles([picture])

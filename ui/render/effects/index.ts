@@ -1,6 +1,7 @@
 export { earlierFramesOf, effectValuesKey, renderClipEffects } from './clipEffects'
 export { hexToRgb } from './colours'
 export { masksOnPicture } from './masks'
+export { hasNoCard } from './onGpu'
 export { type ClipPicture, readPixels } from './picture'
 export { filmPictureSize } from './pictureSize'
 export { cpuEffectRenderers, effectSide } from './registry'

@@ -90,6 +90,9 @@ function sharedRenderer(): GLRenderer | null {
   return renderer
 }
 
+/** Without a graphics card the processor draws everything, also videos. */
+export const hasNoCard = () => sharedRenderer()?.isSoftware !== false
+
 /** Below this, shaders in software take less than what stands in for them. */
 const SMALL_PICTURE = 80_000
 

@@ -6,11 +6,13 @@ import {
   type ClipPicture,
   effectValuesKey,
   filmPictureSize,
+  hasNoCard,
   readPixels,
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
 import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
+import { playedPictures } from './playedPicture'
 import type { Scene } from './scene'
 import { useEarlierFrames } from './useEarlierFrames'
 import { useRedraw } from './useRedraw'
@@ -70,7 +72,8 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
   const still = useRef<{ source: string | null; values: string | null }>({ source: null, values: null })
   const earlier = useEarlierFrames(clip, scene, effects, exportMode ? Number.POSITIVE_INFINITY : EDITING_SIZE)
 
-  const draw = () => {
+  const take = useRef<ReturnType<typeof playedPictures> | null>(null)
+  const draw = (taken?: OffscreenCanvas | null) => {
     const source = elements.pictures.get(clip.layerKey)
     if (!canvas.current || !isDrawable(source)) return
     const started = performance.now()
@@ -89,13 +92,24 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const smaller = exportMode ? 1 : Math.min(1, PLAYING_SIZES[sizeStep.current]! / longest)
     const width = Math.max(1, Math.round(film.width * smaller))
     const height = Math.max(1, Math.round(film.height * smaller))
+    if (
+      taken === undefined &&
+      !exportMode &&
+      scene.playing &&
+      source instanceof HTMLVideoElement &&
+      hasNoCard()
+    ) {
+      take.current ??= playedPictures()
+      void take.current(source, width, height).then((next) => next !== undefined && latest.current(next))
+      return
+    }
     const address = stillAddress(source)
     const sourceKey = address && `${width}x${height} ${address}`
     small.current ??= new OffscreenCanvas(1, 1)
     const picture =
       sourceKey && sourceKey === still.current.source
         ? small.current
-        : resized(source, width, height, small.current)
+        : resized((scene.playing && taken) || source, width, height, small.current)
     still.current.source = picture === small.current ? sourceKey : null
     const scale = film.scale * smaller
     const frame = effectFrameOf(
