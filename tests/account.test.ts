@@ -115,15 +115,16 @@ function filesBelow(folder: string): string[] {
 test('a service key reaches its service, and no page and no file holds it', async () => {
   const server = http.createServer((request, response) => response.end(JSON.stringify(request.headers)))
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const env = { ZQ_OPENAI_BASE: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
   const userData = lastingFolder()
-  const app = await start({ userData })
+  const app = await start({ userData, env })
   try {
     const ask = (page: Page) =>
-      page.evaluate(async (address) => {
-        const answer = await globalThis.desktopApi!.apiProxy.request({ service: 'openai', url: address })
+      page.evaluate(async () => {
+        const url = 'https://api.openai.com/v1/models'
+        const answer = await globalThis.desktopApi!.apiProxy.request({ service: 'openai', url })
         return answer.body as Record<string, string>
-      }, url)
+      })
     await app.page.evaluate(() => globalThis.desktopApi!.apiProxy.setKey('openai', 'sk-sehr-geheim'))
     expect((await ask(app.page)).authorization).toBe('Bearer sk-sehr-geheim')
 
@@ -132,7 +133,7 @@ test('a service key reaches its service, and no page and no file holds it', asyn
       (file) => statSync(file).size < 20_000_000 && readFileSync(file).includes('sehr-geheim'),
     )
     expect(holders).toEqual([])
-    const again = await start({ userData })
+    const again = await start({ userData, env })
     expect((await ask(again.page)).authorization).toBe('Bearer sk-sehr-geheim')
   } finally {
     server.close()

@@ -104,12 +104,14 @@ test('a saved effect stack is there after a restart, for other clips', async () 
   await vi.waitFor(async () => expect(await effectNames()).toEqual(['HSL']))
 })
 
-test('the keys for speed and gain open their places in the inspector', async () => {
+test('the keys for speed and gain open their places', async () => {
   await selectClip(0)
   const category = () =>
     page.$eval('[role=tablist][aria-label=Kategorie] [aria-selected=true]', (tab) => tab.textContent)
   await page.keyboard.press('KeyG')
-  await vi.waitFor(async () => expect(await category()).toBe('Audio'))
+  await page.waitForSelector('[role=dialog] ::-p-text(Audio Gain)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
   await page.locator('aside [role=tab]::-p-text(Verlauf)').click()
   await pressKeys(page, 'Control+KeyR')
   await vi.waitFor(async () => expect(await category()).toBe('Geschwindigkeit'))
