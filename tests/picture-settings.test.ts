@@ -16,7 +16,7 @@ afterAll(() => app?.stop())
 const at = (x: number, y: number) => onPicture(page, x, y)
 const layer = (property: string) =>
   page.$eval(
-    '[data-preview-container] [data-clip-id] > [style*=transform]',
+    '[data-preview-container] [data-clip-id] [data-mask-box] > [style*=transform]',
     (element, name) => getComputedStyle(element).getPropertyValue(name),
     property,
   )
