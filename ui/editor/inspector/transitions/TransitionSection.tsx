@@ -102,7 +102,13 @@ export function TransitionSection() {
                     entry={entry}
                     index={index}
                     isSelected={isCurrent}
-                    onClick={() => apply(isCurrent ? null : newTransition(entry))}
+                    onClick={() =>
+                      apply(
+                        isCurrent
+                          ? null
+                          : { ...newTransition(entry), ...(current && { duration: current.duration }) },
+                      )
+                    }
                   />
                 )
               )
