@@ -1,5 +1,5 @@
 // Pictures that a dragged playhead shows, and how soon a click in the ruler shows its frame, with ever more clips.
-// Run: node bench/scrub.mjs
+// Run: node bench/scrub.mjs [name of one case]
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { buildApp } from './app.mjs'
@@ -105,12 +105,13 @@ async function click(page, share) {
   )
 }
 
-const CASES = [
+const ALL_CASES = [
   ['one clip', film, 1, {}],
   ['200 clips', film, 200, {}],
   ['1,000 clips', film, 1000, {}],
   ['an upright film', upright, 1, {}],
 ]
+const CASES = ALL_CASES.filter(([name]) => !process.argv[2] || name === process.argv[2])
 let isSlow = false
 try {
   const app = await startApp({ devPage: 'editor-window' })
