@@ -57,9 +57,6 @@ export function ScrubPicture({ clip, address, className, playing, motion }: Prop
     })
   }, [isLive, source, isCopyOfHd, time, layer, layerKey, elements, resync])
 
-  // A clip that the playhead has left needs no picture any more; those of the next one would wait for it.
-  useEffect(() => () => scrubSource(source).forget(layer), [source, layer])
-
   /** Leaves the place to the element, which has its picture. */
   const uncover = useCallback(() => {
     const surface = canvas.current
