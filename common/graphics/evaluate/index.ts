@@ -1,4 +1,5 @@
 export * from './contents'
+export * from './maskCoverage'
 export * from './masks'
 export * from './matrix'
 export type { MergeMode, MergeTree } from './merge'

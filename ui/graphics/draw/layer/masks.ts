@@ -14,6 +14,8 @@ function maskShape(mask: EvaluatedMask, base: DOMMatrix, pool: ScratchPool, widt
   const canvas = pool.get('maskShape', width, height)
   const context = context2d(canvas)
   const path = canvasPath([mask.path])
+  // An open outline is filled as if it were closed, so its missing edge moves too.
+  path.closePath()
   context.fillStyle = context.strokeStyle = '#ffffff'
   context.setTransform(base)
   context.fill(path)
