@@ -21,6 +21,7 @@ const GROUPS = new Set([
   'ui/render',
   'ui/graphics',
   'ui/ai',
+  'ui/ai/chat',
   'host/ground',
   'host/engines',
 ])
@@ -31,7 +32,8 @@ const topOf = (file) => (file.startsWith('host/bridge/') ? 'bridge' : file.split
 function unitOf(file) {
   const parts = file.split('/')
   if (parts[0] !== 'ui' && parts[0] !== 'host') return null
-  const depth = GROUPS.has(`${parts[0]}/${parts[1]}`) && parts.length > 3 ? 3 : 2
+  let depth = 2
+  while (GROUPS.has(parts.slice(0, depth).join('/')) && parts.length > depth + 1) depth++
   return parts.length > depth ? parts.slice(0, depth).join('/') : null
 }
 

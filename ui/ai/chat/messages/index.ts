@@ -1,0 +1,2 @@
+export { elapsedOf, runIdOfMessage } from './runId'
+export type * from './types'
