@@ -1,1 +1,33 @@
+export { isProjectChatId, legacyPathChatId, projectChatId, projectIdFromChatId } from './ids'
+export {
+  activeChatId,
+  loadChatList,
+  saveChatList,
+  setActiveChatId,
+  upsertChatListEntry,
+  upsertProjectChatEntry,
+} from './list'
+export {
+  loadChatMessages,
+  loadRestoredChatMessages,
+  mergeMessagesById,
+  moveChatMessages,
+  saveChatMessages,
+  subscribeChatStorage,
+  upsertChatMessages,
+} from './messages'
+export { finishChatMigration, isChatMigrationDone, migrateLegacyProjectChat } from './migrate'
+export { RUN_KEY, writeText } from './page'
+export * from './removal'
+export {
+  aiVideosFor,
+  chatTypeFor,
+  rememberSentChatType,
+  removeChatSettings,
+  storeAiVideos,
+  storeChatType,
+  storedChatMode,
+  storedChatType,
+} from './settings'
+export { TRANSIENT_MESSAGE_FIELDS } from './stored'
 export type * from './types'

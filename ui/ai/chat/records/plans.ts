@@ -1,0 +1,30 @@
+import type { EditorState } from '@/common/project'
+import type { ChatRunRecord, RunContinuePlan, RunRevertPlan } from './types'
+
+const notice = <Reason extends string>(reason: Reason) => ({ action: 'notice', reason }) as const
+
+export function planRunRevert(record: ChatRunRecord | null, state: EditorState | null): RunRevertPlan {
+  if (!record) return notice('no_run')
+  if (record.status === 'running') return notice('still_running')
+  if (record.detachedProject) return notice('detached')
+  if (!record.stateAtStart) return notice('no_snapshot')
+  if (record.stateAtStart === state) return notice('unchanged')
+  return { action: 'restore', state: record.stateAtStart }
+}
+
+export function planRunContinue(record: ChatRunRecord | null): RunContinuePlan {
+  if (!record) return notice('no_run')
+  const { status, mode, autoRunId, pendingAuto, prompt, projectPath, conversation } = record
+  if (status === 'running') return notice('still_running')
+  if (pendingAuto?.autoRunId && mode === 'standard')
+    return {
+      action: 'auto',
+      runId: pendingAuto.autoRunId,
+      prompt: pendingAuto.prompt,
+      projectPath: pendingAuto.projectPath ?? projectPath ?? null,
+    }
+  if (status === 'done') return notice('finished')
+  if (mode === 'pro') return { action: 'pro', prompt, projectPath }
+  if (mode === 'auto' || autoRunId) return { action: 'auto', runId: autoRunId, prompt, projectPath }
+  return { action: 'standard', conversation, prompt }
+}

@@ -1,0 +1,22 @@
+const PREFIX = 'project_chat_'
+const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+/** A project has one chat. */
+export const projectChatId = (projectId?: unknown): string | null =>
+  typeof projectId === 'string' && projectId ? PREFIX + projectId : null
+
+export const isProjectChatId = (chatId?: unknown): boolean =>
+  typeof chatId === 'string' && chatId.startsWith(PREFIX)
+
+export function projectIdFromChatId(chatId?: unknown): string | null {
+  const id = isProjectChatId(chatId) ? (chatId as string).slice(PREFIX.length) : ''
+  return UUID.test(id) ? id : null
+}
+
+/** How chats were named after their project's folder. */
+export function legacyPathChatId(path?: string | null): string | null {
+  if (!path) return null
+  let hash = 0
+  for (let at = 0; at < path.length; at++) hash = (Math.imul(hash, 31) + path.charCodeAt(at)) | 0
+  return PREFIX + Math.abs(hash).toString(36)
+}

@@ -1,0 +1,94 @@
+import { projectChatId, projectIdFromChatId } from './ids'
+import { readJson, writeJson } from './page'
+import type { ChatListEntry } from './types'
+
+const LIST_KEY = 'videoeditor_chat_list'
+const ACTIVE_KEY = 'videoeditor_active_chat'
+const NAMELESS = 'Projekt-Chat'
+
+export const storedList = (): ChatListEntry[] => {
+  const list = readJson(LIST_KEY)
+  return Array.isArray(list) ? list : []
+}
+export const storeList = (entries: readonly ChatListEntry[]): void => writeJson(LIST_KEY, entries)
+
+/** Failures of the storage are told in the log; the caller goes on with what it has. */
+export function guarded<T>(what: string, fallback: T, work: () => T): T {
+  try {
+    return work()
+  } catch (error) {
+    console.error(`[chatStorage] Failed to ${what}:`, error)
+    return fallback
+  }
+}
+
+export const loadChatList = (): ChatListEntry[] =>
+  guarded('load chat list', [], () => storedList().sort((a, b) => b.timestamp - a.timestamp))
+
+export const saveChatList = (entries: readonly ChatListEntry[]): void =>
+  guarded('save chat list', undefined, () => storeList(entries))
+
+const newEntry = (id: string, projectId: string): ChatListEntry => ({
+  id,
+  title: NAMELESS,
+  timestamp: Date.now(),
+  provider: 'qwen',
+  messageCount: 0,
+  projectId,
+})
+
+/** Notes what happened in a chat. Its title is the project's name and changes with that alone. */
+export function upsertChatListEntry(chatId: string, { title: _, ...fields }: Partial<ChatListEntry>): void {
+  const projectId = projectIdFromChatId(chatId)
+  if (!projectId) {
+    console.warn('[chatStorage] refused a chat-list entry without a project:', chatId)
+    return
+  }
+  guarded('save chat list', undefined, () => {
+    const list = storedList()
+    const at = list.findIndex(({ id }) => id === chatId)
+    const entry = { ...(list[at] ?? newEntry(chatId, projectId)), ...fields, timestamp: Date.now() }
+    storeList(at < 0 ? [entry, ...list] : list.with(at, entry))
+  })
+}
+
+interface ProjectOfChat {
+  projectId?: string | null
+  projectPath?: string | null
+  projectName?: string
+  timestamp?: number
+}
+
+/** Keeps a project's chat in step with the project's name and place. */
+export function upsertProjectChatEntry(project: ProjectOfChat): string | null {
+  const { projectId, projectPath = null, projectName = '', timestamp } = project
+  const id = projectChatId(projectId)
+  if (!id || !projectId) return null
+  guarded('ensure project chat', undefined, () => {
+    const list = storedList()
+    const at = list.findIndex((entry) => entry.id === id)
+    const known = list[at]
+    if (!known) {
+      const time = Number.isFinite(timestamp) ? { timestamp: timestamp! } : {}
+      const entry = { ...newEntry(id, projectId), projectPath, projectName, ...time }
+      return storeList([{ ...entry, title: projectName || NAMELESS }, ...list])
+    }
+    const path = projectPath || known.projectPath || null
+    const name = projectName || known.projectName || ''
+    const title = name || known.title
+    const isSame = known.projectId === projectId && known.projectPath === path && known.projectName === name
+    if (isSame && title === known.title) return
+    const preview = known.preview || (title === known.title ? undefined : known.title)
+    const next = { ...known, projectId, projectPath: path, projectName: name, title }
+    storeList(list.with(at, preview ? { ...next, preview } : next))
+  })
+  return id
+}
+
+export const activeChatId = (): string | null =>
+  guarded('read active chat', null, () => localStorage.getItem(ACTIVE_KEY))
+
+export const setActiveChatId = (chatId?: string | null): void =>
+  guarded('set active chat', undefined, () =>
+    chatId ? localStorage.setItem(ACTIVE_KEY, chatId) : localStorage.removeItem(ACTIVE_KEY),
+  )

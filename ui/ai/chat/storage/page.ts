@@ -1,0 +1,54 @@
+import { globalToast } from '@/ui/shell/toast'
+
+export const RUN_KEY = 'videoeditor_chat_run_'
+
+export const keysOfPage = (): string[] =>
+  Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '')
+
+/** Undefined for a missing value, and for one that can't be read. */
+export function readJson(key: string): unknown {
+  const text = localStorage.getItem(key)
+  if (!text) return undefined
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    console.error(`[chatStorage] Failed to load ${key}:`, error)
+    return undefined
+  }
+}
+
+/** What models said in past runs is only a help for the next one: it goes first, the oldest before all. */
+function forgetOldestConversation(): boolean {
+  const records = keysOfPage()
+    .filter((key) => key.startsWith(RUN_KEY))
+    .map((key) => ({ key, record: readJson(key) as { conversation?: unknown; startedAt?: number } | null }))
+    .filter(({ record }) => record?.conversation)
+    .sort((a, b) => (a.record!.startedAt ?? 0) - (b.record!.startedAt ?? 0))
+  const oldest = records[0]
+  if (!oldest) return false
+  localStorage.setItem(oldest.key, JSON.stringify({ ...oldest.record, conversation: null }))
+  return true
+}
+
+let hasToldFull = false
+
+/** Makes room when the page's storage is full; tells the user once, and fails, when there is none left. */
+export function writeText(key: string, text: string): void {
+  for (;;) {
+    try {
+      localStorage.setItem(key, text)
+      hasToldFull = false
+      return
+    } catch (error) {
+      if (forgetOldestConversation()) continue
+      if (!hasToldFull)
+        globalToast.error(
+          'Der Speicher für Chats ist voll. Neue Nachrichten gehen beim Beenden verloren, bis du alte Chats löschst.',
+        )
+      hasToldFull = true
+      throw error
+    }
+  }
+}
+
+export const writeJson = (key: string, value: unknown): void => writeText(key, JSON.stringify(value))

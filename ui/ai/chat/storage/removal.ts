@@ -1,0 +1,97 @@
+import { legacyPathChatId, projectChatId, projectIdFromChatId } from './ids'
+import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
+import { forgetMessages, loadChatMessages, MESSAGES_KEY } from './messages'
+import { keysOfPage, writeText } from './page'
+import { removeChatSettings } from './settings'
+import type { ProjectChatSnapshot } from './types'
+
+/** The entry in the list stays. */
+export function dropChatData(chatId: string): void {
+  guarded('delete chat', undefined, () => forgetMessages(chatId))
+  removeChatSettings(chatId)
+}
+
+/** The host keeps styles for videos that a chat could still build again. */
+export function releaseKeptStylePacks(chatId: string): void {
+  const ids = new Set(
+    loadChatMessages(chatId).flatMap((message) =>
+      'proRequestId' in message && message.proRequestId ? [message.proRequestId] : [],
+    ),
+  )
+  if (ids.size > 0) void globalThis.desktopApi?.library?.pendingDelete([...ids]).catch(() => {})
+}
+
+function removeAll(chatIds: readonly string[]): void {
+  const gone = new Set(chatIds)
+  for (const chatId of gone) {
+    releaseKeptStylePacks(chatId)
+    dropChatData(chatId)
+  }
+  storeList(storedList().filter(({ id }) => !gone.has(id)))
+  if (gone.has(activeChatId() ?? '')) setActiveChatId(null)
+}
+
+export const deleteStoredChat = (chatId: string): void =>
+  guarded('delete chat', undefined, () => removeAll([chatId]))
+
+export function deleteProjectChat(projectId?: string | null): void {
+  const chatId = projectChatId(projectId)
+  if (chatId) deleteStoredChat(chatId)
+}
+
+export const deleteChatsForProjectPath = (projectPath?: string | null): void =>
+  guarded('delete chats for project path', undefined, () => {
+    if (!projectPath) return
+    const legacy = legacyPathChatId(projectPath)
+    const chats = storedList().filter((entry) => entry.projectPath === projectPath || entry.id === legacy)
+    if (chats.length > 0) removeAll(chats.map(({ id }) => id))
+  })
+
+export const snapshotProjectChat = (projectId?: string | null): ProjectChatSnapshot | null =>
+  guarded('keep project chat', null, () => {
+    const chatId = projectChatId(projectId)
+    if (!chatId) return null
+    const raw = localStorage.getItem(MESSAGES_KEY + chatId)
+    const entry = storedList().find(({ id }) => id === chatId) ?? null
+    return raw === null && !entry ? null : { chatId, entry, raw }
+  })
+
+export const restoreProjectChat = (snapshot?: ProjectChatSnapshot | null): boolean =>
+  guarded('restore project chat', false, () => {
+    if (!snapshot?.chatId) return false
+    const { chatId, entry, raw } = snapshot
+    if (raw !== null) writeText(MESSAGES_KEY + chatId, raw)
+    if (entry) storeList([entry, ...storedList().filter(({ id }) => id !== entry.id)])
+    return true
+  })
+
+const LOOSE = /^(?:aichat_|chat_|project_chat_)/
+
+/** Removes what belongs to no project. Answers how much it was. */
+export const pruneLooseChats = (): number =>
+  guarded('prune loose chats', 0, () => {
+    const list = storedList()
+    const kept = list.filter(({ id }) => projectIdFromChatId(id))
+    if (kept.length < list.length) storeList(kept)
+    const loose = keysOfPage()
+      .filter((key) => key.startsWith(MESSAGES_KEY))
+      .map((key) => key.slice(MESSAGES_KEY.length))
+      .filter((id) => LOOSE.test(id) && !projectIdFromChatId(id))
+    for (const chatId of loose) dropChatData(chatId)
+    if (!projectIdFromChatId(activeChatId())) setActiveChatId(null)
+    return list.length - kept.length + loose.length
+  })
+
+/** Removes the empty chats of projects that are gone. */
+export const pruneProjectChats = (liveProjectIds: Iterable<string>): number =>
+  guarded('prune project chats', 0, () => {
+    const live = new Set(liveProjectIds)
+    if (live.size === 0) return 0
+    const list = storedList()
+    const gone = list.filter(
+      ({ id, projectId }) =>
+        projectIdFromChatId(id) && projectId && !live.has(projectId) && loadChatMessages(id).length === 0,
+    )
+    if (gone.length > 0) removeAll(gone.map(({ id }) => id))
+    return gone.length
+  })
