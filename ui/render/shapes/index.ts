@@ -1,0 +1,6 @@
+export * from './modifiers'
+export * from './outline'
+export * from './pathText'
+export * from './presets'
+export * from './sampling'
+export * from './subpaths'

@@ -1,0 +1,71 @@
+import { isRecord } from '@/common/basics'
+import type { Point } from '@/common/project'
+import { type PathSegment, parsePathSegments, segmentsToPathData } from '../pathText'
+import { centreOf, mapPoints, numberOr, type PathModifier } from './types'
+
+/** A line or curve as a cubic one; the handles of a line lie on its ends. */
+function asCubic({ type, points }: PathSegment): [Point, Point, Point, Point] {
+  const [from, to] = [points[0]!, points.at(-1)!]
+  if (type === 'C') return points as [Point, Point, Point, Point]
+  if (type !== 'Q') return [from, from, to, to]
+  const control = points[1]!
+  const handle = ({ x, y }: Point) => ({ x: (x + 2 * control.x) / 3, y: (y + 2 * control.y) / 3 })
+  return [from, handle(from), handle(to), to]
+}
+
+/** Draws the corners to the middle and the handles between them out, or for negative amounts the other way. */
+export const puckerBloat: PathModifier = (path, params) => {
+  const share = numberOr(params, 'amount', 0) / 100
+  if (Math.abs(share) < 0.01) return path
+  const segments = parsePathSegments(path)
+  const corners = segments.filter(({ type }) => type !== 'Z').map(({ points }) => points.at(-1)!)
+  const centre = centreOf([{ type: 'M', points: corners }])
+  const moved = ({ x, y }: Point, by: number): Point => ({
+    x: x + (x - centre.x) * by,
+    y: y + (y - centre.y) * by,
+  })
+  return segmentsToPathData(
+    segments.flatMap((segment): PathSegment[] => {
+      if (segment.type === 'M') return [{ type: 'M', points: [moved(segment.points[0]!, -share)] }]
+      const [from, a, b, to] = asCubic(segment)
+      const isEmpty = Math.hypot(to.x - from.x, to.y - from.y) < 0.001 && segment.type === 'Z'
+      const curve: PathSegment = {
+        type: 'C',
+        points: [moved(from, -share), moved(a, share), moved(b, share), moved(to, -share)],
+      }
+      return [...(isEmpty ? [] : [curve]), ...(segment.type === 'Z' ? [segment] : [])]
+    }),
+  )
+}
+
+function twistCentre(segments: readonly PathSegment[], chosen: unknown) {
+  const centre = centreOf(segments)
+  if (typeof chosen === 'number') {
+    const heights = segments.flatMap(({ points }) => points.map(({ y }) => y))
+    const top = heights.reduce((least, y) => Math.min(least, y), Infinity)
+    const bottom = heights.reduce((most, y) => Math.max(most, y), -Infinity)
+    return { x: centre.x, y: top + ((bottom - top) * chosen) / 100 }
+  }
+  return isRecord(chosen) ? { x: Number(chosen.x ?? centre.x), y: Number(chosen.y ?? centre.y) } : centre
+}
+
+/** Turns each point, the farther out the more. */
+export const twist: PathModifier = (path, params) => {
+  const angle = (numberOr(params, 'angle', 0) * Math.PI) / 180
+  if (Math.abs(angle) < 0.001) return path
+  const segments = parsePathSegments(path)
+  const centre = twistCentre(segments, params.center)
+  const reach = ({ x, y }: { x: number; y: number }) => Math.hypot(x - centre.x, y - centre.y)
+  const farthest = segments.reduce((most, { points }) => Math.max(most, ...points.map(reach)), 0)
+  if (!(farthest >= 0.1)) return path
+  return segmentsToPathData(
+    mapPoints(segments, (point) => {
+      const turn = (angle * reach(point)) / farthest
+      const [dx, dy] = [point.x - centre.x, point.y - centre.y]
+      return {
+        x: centre.x + dx * Math.cos(turn) - dy * Math.sin(turn),
+        y: centre.y + dx * Math.sin(turn) + dy * Math.cos(turn),
+      }
+    }),
+  )
+}

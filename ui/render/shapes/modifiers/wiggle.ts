@@ -1,0 +1,49 @@
+import { parsePathSegments, segmentsToPathData } from '../pathText'
+import { centreOf, fraction, mapPoints, numberOr, type PathModifier } from './types'
+
+/** Shakes every point by itself. */
+export const wigglePaths: PathModifier = (path, params) => {
+  const size = numberOr(params, 'size', 10)
+  if (size < 0.1) return path
+  const seed = numberOr(params, 'seed', 42)
+  const moment = (Number(params.time) || 0) * numberOr(params, 'speed', 1)
+  const shift = (value: number) =>
+    (fraction(Math.sin(value * 12.9898 + moment * 78.233) * 43758.5453) - 0.5) * 2 * size
+  const segments = parsePathSegments(path)
+  return segmentsToPathData(
+    mapPoints(segments, (point, place, index) => {
+      const isMove = segments[index]!.type === 'M' || segments[index]!.type === 'Z'
+      if (!isMove && place === 0) return point
+      const value = seed + 100 * index + (isMove ? 7 : 13) * place
+      return { x: point.x + shift(value), y: point.y + shift(value + (isMove ? 1000 : 500)) }
+    }),
+  )
+}
+
+/** Shakes the path as a whole. */
+export const wiggleTransform: PathModifier = (path, params) => {
+  const amount = (name: string) => Number(params[name]) || 0
+  const [position, rotation, size] = [
+    amount('positionAmount'),
+    amount('rotationAmount'),
+    amount('scaleAmount'),
+  ]
+  if (!position && !rotation && !size) return path
+  const seed = numberOr(params, 'seed', 42)
+  const moment = amount('time') * 6.283
+  const chance = (value: number) => 2 * fraction(Math.sin(value * 12.9898 + moment + 78.233) * 43758.5453) - 1
+  const [dx, dy] = [chance(1.13 * seed) * position, chance(2.37 * seed + 500) * position]
+  const turn = (chance(3.71 * seed + 1000) * rotation * Math.PI) / 180
+  const scale = 1 + (chance(4.97 * seed + 1500) * size) / 100
+  const segments = parsePathSegments(path)
+  const centre = centreOf(segments)
+  return segmentsToPathData(
+    mapPoints(segments, ({ x, y }) => {
+      const [px, py] = [(x - centre.x) * scale, (y - centre.y) * scale]
+      return {
+        x: centre.x + px * Math.cos(turn) - py * Math.sin(turn) + dx,
+        y: centre.y + px * Math.sin(turn) + py * Math.cos(turn) + dy,
+      }
+    }),
+  )
+}

@@ -1,0 +1,70 @@
+import type { ClipExpression, Keyframe } from '@/common/project'
+import type { GradientColour, ShapePaint, ShapePreset } from './types'
+
+const PLACED = {
+  anchorX: 0,
+  anchorY: 0,
+  posX: 0,
+  posY: 0,
+  scaleX: 100,
+  scaleY: 100,
+  rotation: 0,
+  opacity: 100,
+  skew: 0,
+  skewAxis: 0,
+  blendMode: 'normal',
+}
+
+export const placed = (props: Record<string, unknown> = {}) => ({ ...PLACED, ...props })
+
+export const NONE: ShapePaint = { type: 'none' }
+export const solid = (color: string, opacity = 100): ShapePaint => ({ type: 'solid', color, opacity })
+
+type Stop = [offset: number, color: string, opacity?: number]
+
+const stopsOf = (stops: readonly Stop[]): GradientColour[] =>
+  stops.map(([offset, color, opacity]) => ({ offset, color, ...(opacity !== undefined && { opacity }) }))
+
+export const linear = (angle: number, ...stops: Stop[]): ShapePaint => ({
+  type: 'linear-gradient',
+  gradient: { angle, stops: stopsOf(stops) },
+})
+
+export const radial = (...stops: Stop[]): ShapePaint => ({
+  type: 'radial-gradient',
+  gradient: { stops: stopsOf(stops) },
+})
+
+export const stroke = (color: string, width: number, lineCap?: string, lineJoin?: string) => ({
+  color,
+  width,
+  ...(lineCap && { lineCap }),
+  ...(lineJoin && { lineJoin }),
+})
+
+export const trim = (end = 100, offset = 0) => ({ start: 0, end, offset })
+
+const EASINGS = { lin: 'linear', in: 'ease-in', out: 'ease-out', both: 'ease-in-out' } as const
+
+/** Written as [value, seconds, easing]. */
+export const keys = (...list: [value: number, time: number, easing: keyof typeof EASINGS][]): Keyframe[] =>
+  list.map(([value, time, easing]) => ({ time, value, easing: EASINGS[easing] }))
+
+export const drawnIn = (seconds: number, easing: keyof typeof EASINGS = 'out') => ({
+  'trimPaths.end': keys([0, 0, easing], [100, seconds, easing]),
+})
+
+/** The same keyframes for both directions. */
+export const bothScales = (...list: Parameters<typeof keys>) => ({
+  scaleX: keys(...list),
+  scaleY: keys(...list),
+})
+
+export const motion = (type: string, params: Record<string, number>): ClipExpression => ({ type, params })
+
+type Draft = Omit<ShapePreset, 'defaultProps'> & { defaultProps?: Record<string, unknown> }
+
+export const complete = ({ defaultProps, ...preset }: Draft): ShapePreset => ({
+  ...preset,
+  defaultProps: placed(defaultProps),
+})

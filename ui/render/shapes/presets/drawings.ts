@@ -1,0 +1,111 @@
+import { bothScales, complete, drawnIn, keys, linear, motion, NONE, solid, stroke, trim } from './build'
+import { drawn } from './kinds'
+import { gearPathData, spiralPath, wavePath } from './paths'
+
+const POPPING = bothScales([0, 0, 'out'], [110, 0.3, 'out'], [100, 0.45, 'both'])
+
+/** Shapes with an outline of their own. */
+export const DRAWN_SHAPES = [
+  complete({
+    id: 'waveform',
+    name: 'Waveform',
+    description: 'Animated sine wave — audio visualizer, energy, rhythm',
+    category: 'decoration',
+    shape: drawn(wavePath()),
+    fill: NONE,
+    stroke: stroke('#00ffd5', 3, 'round', 'round'),
+    trimPaths: trim(),
+    suggestedKeyframes: drawnIn(0.8),
+    suggestedExpressions: { posY: motion('sineWave', { amplitude: 10, frequency: 0.5, phase: 0 }) },
+  }),
+  complete({
+    id: 'spiral',
+    name: 'Spiral',
+    description: 'Archimedean spiral — hypnotic, loading, cosmic',
+    category: 'decoration',
+    shape: drawn(spiralPath()),
+    fill: NONE,
+    stroke: stroke('#ff6b6b', 2.5, 'round'),
+    trimPaths: trim(),
+    suggestedKeyframes: { ...drawnIn(1.5, 'both'), rotation: keys([0, 0, 'lin'], [360, 3, 'lin']) },
+  }),
+  complete({
+    id: 'arrow',
+    name: 'Arrow',
+    description: 'Directional arrow — pointing, CTA, navigation',
+    category: 'callout',
+    shape: drawn('M-80,0 L60,0 M30,-30 L60,0 L30,30'),
+    fill: NONE,
+    stroke: stroke('#ffffff', 4, 'round', 'round'),
+    trimPaths: trim(),
+    suggestedKeyframes: drawnIn(0.4),
+  }),
+  complete({
+    id: 'speech-bubble',
+    name: 'Speech Bubble',
+    description: 'Rounded speech bubble with tail — dialog, comments, reactions',
+    category: 'callout',
+    shape: drawn(
+      'M-120,-60 Q-120,-80 -100,-80 L100,-80 Q120,-80 120,-60 L120,30 Q120,50 100,50 L10,50 L-20,80 L-10,50 L-100,50 Q-120,50 -120,30 Z',
+    ),
+    fill: solid('#ffffff', 95),
+    stroke: stroke('#333333', 2, undefined, 'round'),
+    suggestedKeyframes: bothScales([0, 0, 'out'], [110, 0.25, 'out'], [100, 0.4, 'both']),
+  }),
+  complete({
+    id: 'heart',
+    name: 'Heart',
+    description: 'Heart shape — love, reactions, like animations',
+    category: 'decoration',
+    shape: drawn(
+      'M0,30 C0,30 -60,-20 -60,-50 C-60,-80 -20,-80 0,-50 C20,-80 60,-80 60,-50 C60,-20 0,30 0,30 Z',
+    ),
+    fill: solid('#ff4757'),
+    suggestedExpressions: {
+      scaleX: motion('pulse', { amplitude: 10, frequency: 1.5, sharpness: 3 }),
+      scaleY: motion('pulse', { amplitude: 10, frequency: 1.5, sharpness: 3 }),
+    },
+  }),
+  complete({
+    id: 'gear',
+    name: 'Gear',
+    description: 'Cog/gear shape — settings, tech, mechanical',
+    category: 'decoration',
+    shape: drawn(gearPathData()),
+    fill: solid('#94a3b8'),
+    stroke: stroke('#64748b', 2),
+    suggestedExpressions: { rotation: motion('sineWave', { amplitude: 180, frequency: 0.15, phase: 0 }) },
+  }),
+  complete({
+    id: 'cross',
+    name: 'Cross / Plus',
+    description: 'Plus/cross shape — medical, add button, UI elements',
+    category: 'basic',
+    shape: drawn(
+      'M-15,-50 L15,-50 L15,-15 L50,-15 L50,15 L15,15 L15,50 L-15,50 L-15,15 L-50,15 L-50,-15 L-15,-15 Z',
+    ),
+    fill: solid('#10b981'),
+  }),
+  complete({
+    id: 'diamond',
+    name: 'Diamond',
+    description: 'Rotated square / diamond — decorative, bullet point, accent',
+    category: 'basic',
+    shape: drawn('M0,-60 L60,0 L0,60 L-60,0 Z'),
+    fill: linear(135, [0, '#f093fb'], [1, '#f5576c']),
+    suggestedKeyframes: POPPING,
+  }),
+  complete({
+    id: 'frame-corners',
+    name: 'Corner Frame',
+    description: 'Animated corner brackets — elegant framing device',
+    category: 'frame',
+    shape: drawn(
+      'M-200,-200 L-200,-150 M-200,-200 L-150,-200 M200,-200 L200,-150 M200,-200 L150,-200 M-200,200 L-200,150 M-200,200 L-150,200 M200,200 L200,150 M200,200 L150,200',
+    ),
+    fill: NONE,
+    stroke: stroke('#ffffff', 3, 'round'),
+    trimPaths: trim(),
+    suggestedKeyframes: { ...drawnIn(0.6), ...bothScales([120, 0, 'out'], [100, 0.6, 'both']) },
+  }),
+]

@@ -1,0 +1,54 @@
+import type { ClipExpression, Keyframe } from '@/common/project'
+import type { ModifierEntry } from '../modifiers'
+import type { ShapeGeometry } from '../outline'
+
+export type ShapeCategory = 'basic' | 'decoration' | 'callout' | 'frame' | 'divider' | 'particle'
+
+export interface GradientColour {
+  /** 0 to 1. */
+  offset: number
+  color: string
+  /** Percent; missing is all of it. */
+  opacity?: number
+}
+
+export interface ShapePaint {
+  type: 'solid' | 'none' | 'linear-gradient' | 'radial-gradient'
+  color?: string
+  opacity?: number
+  gradient?: { angle?: number; stops: GradientColour[] }
+  stops?: GradientColour[]
+  angle?: number
+}
+
+interface RepeaterStep {
+  posX: number
+  posY: number
+  scaleX: number
+  scaleY: number
+  rotation: number
+  startOpacity?: number
+  endOpacity?: number
+}
+
+export interface ShapePreset {
+  id: string
+  name: string
+  description: string
+  category: ShapeCategory
+  shape: ShapeGeometry
+  fill: ShapePaint
+  stroke?: { color: string; width: number; lineCap?: string; lineJoin?: string }
+  trimPaths?: { start: number; end: number; offset: number }
+  repeater?: {
+    copies: number
+    offset?: number
+    startOpacity?: number
+    endOpacity?: number
+    transform: RepeaterStep
+  }
+  modifiers?: ModifierEntry[]
+  defaultProps: Record<string, unknown>
+  suggestedKeyframes?: Record<string, Keyframe[]>
+  suggestedExpressions?: Record<string, ClipExpression>
+}

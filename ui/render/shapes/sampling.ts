@@ -1,0 +1,64 @@
+import { flattenPath, parseSvgPathData } from '@/common/graphics'
+import type { Point } from '@/common/project'
+
+export interface PathSample extends Point {
+  /** Radians. */
+  angle: number
+}
+
+/** So close do the samples lie to curves and arcs, in pixels. */
+const TOLERANCE = 0.05
+
+interface Line {
+  points: readonly Point[]
+  /** Length up to each point. */
+  lengths: readonly number[]
+}
+
+/** All parts of a path as lines; the ways between the parts count for nothing. */
+function linesOf(path: string): Line {
+  const points: Point[] = []
+  const lengths: number[] = []
+  let length = 0
+  for (const part of parseSvgPathData(path) ?? [])
+    for (const [i, [x, y]] of flattenPath(part, TOLERANCE).entries()) {
+      const last = points.at(-1)
+      if (i > 0 && last) length += Math.hypot(x - last.x, y - last.y)
+      points.push({ x, y })
+      lengths.push(length)
+    }
+  return { points, lengths }
+}
+
+/** Place of the last point that lies at most so far along. */
+function placeAt(lengths: readonly number[], length: number): number {
+  let low = 0
+  let high = lengths.length - 1
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (lengths[middle]! <= length) low = middle
+    else high = middle - 1
+  }
+  return low
+}
+
+/** Points at even distances along a path, its ends included, and which way it runs there. */
+export function samplePathWithAngles(path: string, count = 500): PathSample[] {
+  const { points, lengths } = linesOf(path)
+  const total = lengths.at(-1) ?? 0
+  if (points.length < 2) return [{ x: 0, y: 0, angle: 0 }]
+  if (total < 0.01) return [{ ...points[0]!, angle: 0 }]
+  return Array.from({ length: count }, (_, k) => {
+    const wanted = (k / (count - 1)) * total
+    let place = placeAt(lengths, wanted)
+    // At the very end the way there tells the direction.
+    while (place > 0 && (place === points.length - 1 || lengths[place + 1] === lengths[place])) place--
+    const [from, to] = [points[place]!, points[place + 1]!]
+    const share = (wanted - lengths[place]!) / (lengths[place + 1]! - lengths[place]! || 1)
+    return {
+      x: from.x + (to.x - from.x) * share,
+      y: from.y + (to.y - from.y) * share,
+      angle: Math.atan2(to.y - from.y, to.x - from.x),
+    }
+  })
+}

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import { arcPathData, circlePathData } from '../geometry'
+import {
+  applyPathModifiers,
+  measurePathLength,
+  parsePathSegments,
+  SHAPE_PRESETS,
+  samplePathWithAngles,
+  shapePresetOf,
+  shapeToPathData,
+  splitSubpaths,
+  trimPathDashes,
+} from '.'
+
+const SQUARE = 'M0,0 L100,0 L100,100 L0,100 Z'
+const boxOf = (path: string) => {
+  const points = parsePathSegments(path).flatMap(({ points }) => points)
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)].map(Math.round)
+}
+
+test.each([
+  [{ width: 200, height: 100 }, 'M-100,-50 L100,-50 L100,50 L-100,50 Z'],
+  [{ shapeType: 'line' }, 'M-200,0 L200,0'],
+  [{ shapeType: 'polygon', points: 3 }, 'M0.00,-60.00 L51.96,30.00 L-51.96,30.00 Z'],
+  [{ shapeType: 'path', pathData: 'M1,2 L3,4' }, 'M1,2 L3,4'],
+  [{ shapeType: 'blob' }, 'M0,0'],
+])('the outline of %j', (shape, path) => {
+  expect(shapeToPathData(shape)).toBe(path)
+})
+
+test('rounded corners are cut half way between them at most', () => {
+  const path = shapeToPathData({ shapeType: 'polygon', points: 4, outerRadius: 100, outerRoundness: 100 })
+  expect(path.startsWith('M-50.00,-50.00 C0.00,-100.00 0.00,-100.00 50.00,-50.00 L')).toBe(true)
+  expect(path.match(/C/g)).toHaveLength(4)
+})
+
+test.each([
+  ['m10,10 5,0 0,5', 'MLL', [10, 10, 15, 15]],
+  ['M0,0 10,0 10,10 Z 7 7', 'MLLZ', [0, 0, 10, 10]],
+  ['5 5 M1.5.5H4V6', 'MLL', [2, 1, 4, 6]],
+  ['M0,0 A5,5 0 0 1 50,50 l10,0', 'ML', [0, 0, 10, 0]],
+])('reads the path %s', (path, types, box) => {
+  expect(
+    parsePathSegments(path)
+      .map(({ type }) => type)
+      .join(''),
+  ).toBe(types)
+  expect(boxOf(path)).toEqual(box)
+})
+
+test.each([
+  ['offsetPath', { amount: 10 }, SQUARE, [-10, -10, 110, 110]],
+  ['offsetPath', { amount: 10 }, 'M0,0 L0,100 L100,100 L100,0 Z', [-10, -10, 110, 110]],
+  // A needle's point moves four times the amount and no farther.
+  ['offsetPath', { amount: 10 }, 'M0,0 L-5,500 L5,500 Z', [-15, -40, 15, 510]],
+  ['twist', { angle: 90, center: { x: 50, y: 50 } }, SQUARE, [0, 0, 100, 100]],
+  ['zigZag', { ridges: 2, amplitude: 10 }, 'M0,0 L100,0', [0, -10, 100, 10]],
+  ['mergePaths', { mode: 'intersect' }, `${SQUARE} M50,50 L150,50 L150,150 L50,150 Z`, [50, 50, 100, 100]],
+  ['mergePaths', { mode: 'intersect' }, `${SQUARE} M200,0 L300,0 L300,100 Z`, [0, 0, 0, 0]],
+  ['unknown', {}, SQUARE, [0, 0, 100, 100]],
+])('the modifier %s with %j', (type, params, path, box) => {
+  expect(boxOf(applyPathModifiers(path, [{ type, params }]))).toEqual(box)
+})
+
+test('pucker draws corners out to spikes, bloat swells the sides', () => {
+  const cornerAndHandle = (amount: number) => {
+    const [move, side] = parsePathSegments(
+      applyPathModifiers(SQUARE, [{ type: 'puckerBloat', params: { amount } }]),
+    )
+    return [move!.points[0]!.x, side!.points[1]!.x]
+  }
+  expect(cornerAndHandle(-50)).toEqual([-25, 25])
+  expect(cornerAndHandle(50)).toEqual([25, -25])
+})
+
+test('what excludes its overlaps can be changed further', () => {
+  const two = `${SQUARE} M50,50 L150,50 L150,150 Z`
+  const exclude = { type: 'mergePaths', params: { mode: 'exclude' } }
+  expect(applyPathModifiers(two, [exclude])).toMatch(/ __evenodd$/)
+  const rounded = applyPathModifiers(two, [exclude, { type: 'offsetPath', params: { amount: 5 } }])
+  expect(rounded).not.toMatch(/NaN|e/)
+})
+
+test('subpaths stand alone, also those that began where the one before ended', () => {
+  const parts = splitSubpaths('M0,0 l10,0 m5,5 l10,0 0,10')
+  expect(parts.map(boxOf)).toEqual([
+    [0, 0, 10, 0],
+    [15, 5, 25, 15],
+  ])
+})
+
+test('a trim shows its part of every subpath', () => {
+  const [first, second] = trimPathDashes('M0,0 L100,0 M0,0 L0,50', 20, 70, 90)
+  expect(first).toMatchObject({ dashArray: '50 100', dashOffset: 5, length: 100 })
+  expect(second).toMatchObject({ dashArray: '25 50', dashOffset: 2.5 })
+})
+
+test('a circle is as long as it is', () => {
+  const circle = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })
+  expect(measurePathLength(circle)).toBeCloseTo(314.2, 0)
+})
+
+test.each([
+  [arcPathData(1536, 432), 500.5, { x: 768, y: 216, angle: 0 }],
+  [circlePathData(100), 500.5, { x: 0, y: 100, angle: -Math.PI / 2 }],
+  ['M0,0 L100,0', 1000, { x: 100, y: 0, angle: 0 }],
+  ['M5,0 L5,80', 1, { x: 5, y: 0, angle: Math.PI / 2 }],
+])('runs evenly along %s', (path, place, expected) => {
+  const samples = samplePathWithAngles(path, 1000)
+  const [a, b] = [samples[Math.floor(place) - 1]!, samples[Math.ceil(place) - 1]!]
+  expect((a.x + b.x) / 2).toBeCloseTo(expected.x, 0)
+  expect((a.y + b.y) / 2).toBeCloseTo(expected.y, 0)
+  expect(Math.abs(a.angle)).toBeCloseTo(Math.abs(expected.angle), 1)
+})
+
+test('the catalogue of ready-made shapes', () => {
+  expect(SHAPE_PRESETS).toHaveLength(33)
+  expect(new Set(SHAPE_PRESETS.map(({ id }) => id)).size).toBe(33)
+  const points = (id: string) => parsePathSegments(shapeToPathData(shapePresetOf(id)!.shape))
+  const gear = points('gear').filter(({ type }) => type !== 'Z')
+  expect(gear).toHaveLength(32)
+  expect(points('waveform')).toHaveLength(62)
+  expect(points('spiral')).toHaveLength(190)
+})
