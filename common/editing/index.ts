@@ -18,6 +18,7 @@ export { simplifyPolyline } from './ops/polyline'
 export { SEAM_SNAP_S, seamSnap } from './ops/seam'
 export { linkedAudioClipFor } from './ops/sound'
 export { resolveSourceEdit } from './ops/sourceEdit'
+export { textAbovePlates } from './ops/textAbovePlates'
 export type { ActionDefinition } from './reducer/definition'
 export { editorInitialState, editorReducer, isHeldByLock, syncedReducer } from './reducer/reducer'
 export {

@@ -1,10 +1,8 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
 import {
-  buildMediaItemsFromAssets,
   forgottenAssets,
   loadProjectPayload,
   type MediaItem,
-  mediaItemsFromTimeline,
   type ProjectManifest,
   type TimelineFile,
   timelineStateOf,
@@ -13,6 +11,7 @@ import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm, askText } from '@/ui/editor/kit'
+import { loadProjectMedia, withProjectAlone } from '@/ui/editor/project-access'
 import {
   createStore,
   currentProject,
@@ -43,6 +42,7 @@ import {
 import { ProjectSaver } from '../project/saver'
 import { followSeeks } from './followSeeks'
 import { createViewStore } from './view'
+import { workspaceOf } from './workspace'
 
 type SessionPhase =
   | { kind: 'loading' }
@@ -167,14 +167,8 @@ export function createEditorSession(): EditorSession {
     change({ currentProjectPath: path, projectManifest: manifest, projectId: manifest.project_id })
 
   async function loadMedia(path: string, timeline: Partial<TimelineFile>): Promise<MediaItem[]> {
-    const index = await desktop().assetAPI.list(path)
-    if (!index.success) return mediaItemsFromTimeline({ projectPath: path, timelineMedia: timeline.media })
-    const { mediaItems, recovered } = buildMediaItemsFromAssets({
-      projectPath: path,
-      assetsIndex: index.assets,
-      timelineMedia: timeline.media,
-    })
-    for (const uuid of forgottenAssets(index.assets, timeline))
+    const { mediaItems, recovered, assets } = await loadProjectMedia(desktop(), path, timeline)
+    for (const uuid of forgottenAssets(assets ?? {}, timeline))
       void desktop().assetAPI.remove(path, uuid, true)
     for (const { name } of recovered) log('Recovered media from timeline:', name)
     return mediaItems
@@ -233,14 +227,19 @@ export function createEditorSession(): EditorSession {
       globalToast.error(message)
       leave()
     }
+    const left = lastLeaving
     try {
-      await lastLeaving
-      const opened = await openProject(desktop(), projectPath)
-      if (signal.aborted) return
-      if (opened.kind === 'refused') return refuse(opened.message)
-      showProject(opened.path, opened.manifest)
-      if (opened.kind === 'opened') await showTimeline(opened.path, opened.timeline)
-      else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
+      // A run may be writing the project right now.
+      await withProjectAlone(projectPath, async () => {
+        await left
+        if (signal.aborted) return
+        const opened = await openProject(desktop(), projectPath)
+        if (signal.aborted) return
+        if (opened.kind === 'refused') return refuse(opened.message)
+        showProject(opened.path, opened.manifest)
+        if (opened.kind === 'opened') await showTimeline(opened.path, opened.timeline)
+        else phase.set({ kind: 'unreadable', error: opened.error, versions: opened.versions })
+      })
     } catch (error) {
       if (!signal.aborted)
         refuse(`Fehler beim Laden des Projekts: ${error instanceof Error ? error.message : error}`)
@@ -279,6 +278,8 @@ export function createEditorSession(): EditorSession {
 
   let shownComposition = getState().activeCompositionId
   const followProject = () => {
+    // A workspace of its own also sets the clock.
+    if (workspaceOf(view.get().projectManifest)) return
     const { fps, tracks, activeCompositionId } = getState()
     const end = timelineEnd(tracks)
     // A trim of the last clip must not carry the playhead along.
@@ -332,7 +333,9 @@ export function createEditorSession(): EditorSession {
         removeEventListener('beforeunload', keepUnsaved)
         stopAsking()
         const saving = saver.isDirty() && view.get().currentProjectPath ? saver.save(true) : null
-        lastLeaving = Promise.allSettled([loading, saving]).then(closeProject)
+        const leaving = Promise.allSettled([loading, saving]).then(closeProject)
+        lastLeaving = leaving
+        void withProjectAlone(projectPath, () => leaving)
       }
     },
   }

@@ -1,0 +1,37 @@
+import { type EditOptions, type EditorAction, syncedReducer, textAbovePlates } from '@/common/editing'
+import { type EditorState, timelineStateOf } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { withProjectAlone } from './alone'
+import { loadProjectState, type ProjectApi } from './load'
+import { editorOf } from './open'
+
+export interface ProjectChange extends EditOptions {
+  projectPath: string
+  actions?: readonly EditorAction[]
+  api?: ProjectApi
+}
+
+/**
+ * Changes a saved project and answers its new state. The file is read right before, so whatever came into it
+ * meanwhile stays. When an editor has opened the project by then, it takes the changes as one step instead.
+ */
+export function applyActionsToProjectOnDisk({
+  projectPath,
+  actions = [],
+  api = desktop(),
+  ...options
+}: ProjectChange): Promise<EditorState> {
+  return withProjectAlone(projectPath, async () => {
+    const open = editorOf(projectPath)
+    if (open) {
+      if (actions.length) open.apply(actions, options)
+      return open.state()
+    }
+    const { state } = await loadProjectState(projectPath, api)
+    const changed = textAbovePlates(actions.reduce(syncedReducer, state))
+    const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
+    if (!saved.success)
+      throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)
+    return changed
+  })
+}

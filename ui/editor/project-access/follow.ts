@@ -1,0 +1,102 @@
+import { createShadow, type EditorAction, type OpenProject, type ShadowProject } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { applyActionsToProjectOnDisk } from './apply'
+import { loadProjectState, type ProjectApi } from './load'
+import { editorOf, whenOpened } from './open'
+
+/** How long a run that is done looks for an editor before it writes the project itself. */
+const GRACE_MS = 3000
+
+export interface FollowedProject extends OpenProject {
+  /** All changes made through it, in order. */
+  readonly changes: readonly EditorAction[]
+  /** Whether changes go to a private copy until the next `commit`. */
+  readonly isOnDisk: boolean
+  /** Brings the changes of the private copy into the project; fails with the reason. */
+  commit(): Promise<void>
+  /** Takes over what others have written. */
+  reload(): Promise<void>
+}
+
+interface FollowOptions {
+  signal?: AbortSignal
+  api?: ProjectApi
+  graceMs?: () => number
+  /** Names the step in an editor that takes changes over. */
+  label?: string
+}
+
+/**
+ * A project for work that outlives its editor. While one has it open, changes appear there at once; otherwise they
+ * gather in a private copy, and `commit` brings them to the file or to the editor that has opened meanwhile.
+ */
+export async function followProject(
+  path: string,
+  {
+    signal = new AbortController().signal,
+    api = desktop(),
+    graceMs = () => GRACE_MS,
+    label = 'KI-Bearbeitung',
+  }: FollowOptions = {},
+): Promise<FollowedProject> {
+  const changes: EditorAction[] = []
+  const copyOf = (state: EditorState) =>
+    createShadow({ path, signal, state: () => state, apply() {}, save: async () => false })
+
+  let editor = editorOf(path)
+  let copy: ShadowProject | null = editor ? null : copyOf((await loadProjectState(path, api)).state)
+
+  /** Where the next change goes. */
+  function place(): OpenProject {
+    if (copy?.actions.length) return copy
+    const open = editorOf(path)
+    if (open) {
+      copy = null
+      editor = open
+      return open
+    }
+    // An editor that closes saves what it has; the work goes on from there.
+    copy ??= copyOf(editor!.state())
+    return copy
+  }
+
+  async function commit() {
+    const pending = [...(copy?.actions ?? [])]
+    if (!pending.length) return
+    await whenOpened(path, graceMs(), signal)
+    const state = await applyActionsToProjectOnDisk({
+      projectPath: path,
+      actions: pending,
+      api,
+      by: 'assistant',
+      label,
+    })
+    const later = copy!.actions.slice(pending.length)
+    copy = copyOf(state)
+    if (later.length) copy.apply(later)
+  }
+
+  return {
+    path,
+    signal,
+    changes,
+    get isOnDisk() {
+      return place() === copy
+    },
+    state: () => place().state(),
+    apply(actions, options) {
+      place().apply(actions, options)
+      changes.push(...actions)
+    },
+    commit,
+    async reload() {
+      if (place() === copy && !copy.actions.length) copy = copyOf((await loadProjectState(path, api)).state)
+    },
+    save: () =>
+      commit().then(
+        () => editorOf(path)?.save() ?? true,
+        () => false,
+      ),
+  }
+}

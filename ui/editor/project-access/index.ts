@@ -1,0 +1,8 @@
+export { withProjectAlone } from './alone'
+export { applyActionsToProjectOnDisk } from './apply'
+export { type FollowedProject, followProject } from './follow'
+export { loadProjectState, type ProjectApi } from './load'
+export { loadProjectMedia } from './media'
+export { uniqueName } from './name'
+export { editorOf, whenOpened } from './open'
+export { resolveSourcePath, type SourceOnDisk, type SourceVideo } from './source'

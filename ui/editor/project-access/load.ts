@@ -1,0 +1,47 @@
+import { editorInitialState, syncedReducer } from '@/common/editing'
+import { type EditorState, loadProjectPayload, type ProjectManifest } from '@/common/project'
+import { type DesktopApi, desktop } from '@/host/bridge'
+import { loadProjectMedia } from './media'
+
+export type ProjectApi = Pick<DesktopApi, 'timelineAPI' | 'assetAPI' | 'fs'>
+
+/** Name, rate and picture size of a project that was never saved stand there alone. */
+async function readManifest(api: ProjectApi, projectPath: string): Promise<ProjectManifest | null> {
+  try {
+    const file = await api.fs.readFile(`${projectPath}/project.json`)
+    return file.success ? JSON.parse(new TextDecoder().decode(file.data)) : null
+  } catch {
+    return null
+  }
+}
+
+export interface SavedProject {
+  state: EditorState
+  /** When the file was written. */
+  savedAt: string
+}
+
+/** The state that an editor would show after opening the project. */
+export async function loadProjectState(
+  projectPath: string,
+  api: ProjectApi = desktop(),
+): Promise<SavedProject> {
+  const [loaded, manifest] = await Promise.all([
+    api.timelineAPI.load(projectPath),
+    readManifest(api, projectPath),
+  ])
+  if (!loaded.success) {
+    console.warn('[ProjectAccess] The timeline is not readable:', loaded.error)
+    throw new Error('Die Timeline des Projekts konnte nicht gelesen werden.')
+  }
+  const { timeline } = loaded
+  const payload = loadProjectPayload(timeline, manifest)
+  // The home page may have renamed the project since it was saved.
+  payload.projectName = manifest?.name || payload.projectName
+  const opened = syncedReducer(editorInitialState, { type: 'LOAD_PROJECT', payload })
+  const { mediaItems } = await loadProjectMedia(api, projectPath, timeline)
+  const state = mediaItems.length
+    ? syncedReducer(opened, { type: 'LOAD_MEDIA', payload: mediaItems })
+    : opened
+  return { state, savedAt: timeline.saved_at }
+}

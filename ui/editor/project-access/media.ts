@@ -1,0 +1,36 @@
+import {
+  buildMediaItemsFromAssets,
+  type MediaItem,
+  mediaItemsFromTimeline,
+  type TimelineFile,
+} from '@/common/project'
+import type { DesktopApi } from '@/host/bridge'
+
+type AssetList = Extract<Awaited<ReturnType<DesktopApi['assetAPI']['list']>>, { success: true }>['assets']
+
+interface ProjectMedia {
+  mediaItems: MediaItem[]
+  /** Media that the timeline knows and the project's list of files had lost. */
+  recovered: MediaItem[]
+  /** Null when there is no list of files. */
+  assets: AssetList | null
+}
+
+/** The media of a saved project, from its list of files or, without one, from its timeline. */
+export async function loadProjectMedia(
+  api: Pick<DesktopApi, 'assetAPI'>,
+  projectPath: string,
+  timeline: Partial<TimelineFile>,
+): Promise<ProjectMedia> {
+  const index = await api.assetAPI
+    .list(projectPath)
+    .catch((error) => ({ success: false as const, error: String(error) }))
+  const timelineMedia = timeline.media
+  if (index.success)
+    return {
+      ...buildMediaItemsFromAssets({ projectPath, assetsIndex: index.assets, timelineMedia }),
+      assets: index.assets,
+    }
+  console.warn('[ProjectAccess] The list of files is unavailable, using the timeline:', index.error)
+  return { mediaItems: mediaItemsFromTimeline({ projectPath, timelineMedia }), recovered: [], assets: null }
+}

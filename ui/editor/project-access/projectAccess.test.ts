@@ -1,0 +1,133 @@
+import { afterEach, expect, test } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, project, run, track } from '@/common/editing/testing'
+import { currentProject } from '@/ui/editor/state'
+import { withProjectAlone } from './alone'
+import { applyActionsToProjectOnDisk } from './apply'
+import { followProject } from './follow'
+import { loadProjectState } from './load'
+import { uniqueName } from './name'
+import { resolveSourcePath } from './source'
+import { openEditor, projectInMemory } from './testing'
+
+const path = '/projects/film'
+const start = () => project([track('v', [clip('a', 0, 4)]), track('w', [])])
+const add = (id: string, at: number, trackId = 'w'): EditorAction => ({
+  type: 'ADD_CLIP',
+  payload: { trackId, clip: clip(id, at, 1) },
+})
+const ids = (state: { tracks: { clips: { id: string }[] }[] }) =>
+  state.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
+
+afterEach(() => currentProject.set(null))
+
+test('a run keeps what others saved since it began', async () => {
+  const disk = projectInMemory(path, start())
+  const mine = await followProject(path, { api: disk.api, graceMs: () => 0 })
+  mine.apply([add('mine', 0)])
+  disk.write(run(start(), add('theirs', 5)))
+  await mine.commit()
+  expect(disk.clips()).toEqual(['a', 'theirs', 'mine'])
+  mine.apply([add('next', 8)])
+  await mine.commit()
+  expect(disk.clips()).toEqual(['a', 'theirs', 'mine', 'next'])
+  expect(mine.changes).toHaveLength(2)
+  await mine.commit()
+  expect(disk.saves).toHaveLength(2)
+})
+
+test('an editor that opens in time takes the edits as one step, and nothing is written past it', async () => {
+  const disk = projectInMemory(path, start())
+  const mine = await followProject(path, { api: disk.api, graceMs: () => 60_000 })
+  mine.apply([add('one', 0)])
+  mine.apply([add('two', 2)])
+  const committed = mine.commit()
+  const { history } = openEditor(path, start())
+  await committed
+  expect(disk.saves).toEqual([])
+  expect(ids(history.getState())).toEqual(['a', 'one', 'two'])
+  expect(history.historyStack.map(({ actionLabel }) => actionLabel).slice(1)).toEqual(['KI-Bearbeitung'])
+  history.undo()
+  expect(ids(history.getState())).toEqual(['a'])
+  mine.apply([add('live', 0)])
+  expect(ids(history.getState())).toEqual(['a', 'live'])
+})
+
+test('a run goes on from the last state of an editor that closes', async () => {
+  const disk = projectInMemory(path, start())
+  const editor = openEditor(path, start())
+  const mine = await followProject(path, { api: disk.api, graceMs: () => 0 })
+  mine.apply([add('live', 0)])
+  expect(mine.isOnDisk).toBe(false)
+  editor.close()
+  // Closing saves, and whoever writes waits for that.
+  void withProjectAlone(path, async () => {
+    await new Promise((done) => setTimeout(done, 5))
+    disk.write(editor.history.getState())
+  })
+  mine.apply([add('after', 3)])
+  expect(ids(mine.state())).toEqual(['a', 'live', 'after'])
+  await mine.commit()
+  expect(disk.clips()).toEqual(['a', 'live', 'after'])
+})
+
+test('nested compositions, the size of a new project and its newer name survive a run', async () => {
+  const nested = { id: 'comp', name: 'Innen', tracks: [track('n', [clip('inner', 0, 1)])] }
+  const base = start()
+  const state = { ...base, compositions: [...base.compositions, nested as never] }
+  const disk = projectInMemory(path, state, { name: 'Neuer Name' })
+  await applyActionsToProjectOnDisk({ projectPath: path, actions: [add('b', 0)], api: disk.api })
+  const again = await loadProjectState(path, disk.api)
+  expect(ids(again.state.compositions.find(({ id }) => id === 'comp')!)).toEqual(['inner'])
+  expect(again.state.projectName).toBe('Neuer Name')
+
+  const fresh = projectInMemory(path, start(), { fps: 25, resolution: { width: 1080, height: 1920 } })
+  Object.assign(fresh.file(), { canvasSettings: undefined, fps: undefined })
+  await applyActionsToProjectOnDisk({ projectPath: path, api: fresh.api })
+  expect(fresh.file()).toMatchObject({ fps: 25, canvasSettings: { width: 1080, height: 1920 } })
+})
+
+test('texts come in front of a plate, and a refused save is told', async () => {
+  const plate = track('plate', [{ ...clip('p', 0, 4), type: 'solid' }])
+  const texts = (id: string) => ({ ...track(id, []), type: 'text' as const })
+  const disk = projectInMemory(
+    path,
+    project([track('top', []), plate, texts('t1'), track('v', []), texts('t2')]),
+  )
+  const state = await applyActionsToProjectOnDisk({ projectPath: path, api: disk.api })
+  expect(state.tracks.map(({ id }) => id)).toEqual(['top', 't1', 't2', 'plate', 'v'])
+  const save = async () => ({ success: false, error: 'Platte voll' })
+  Object.assign(disk.api.timelineAPI, { save })
+  await expect(applyActionsToProjectOnDisk({ projectPath: path, api: disk.api })).rejects.toThrow(
+    'Die Timeline konnte nicht gespeichert werden: Platte voll',
+  )
+})
+
+test('a video of the page gets a file that the application may remove again', async () => {
+  const written: string[] = []
+  const removed: string[] = []
+  const api = {
+    system: { getPath: async () => '/tmp' },
+    fs: {
+      writeFile: async (target: string) => ({ success: written.push(target) > 0 }),
+      deleteTemp: async (target: string) => ({ success: removed.push(target) > 0 }),
+    },
+  } as never
+  const source = await resolveSourcePath(new File(['x'], 'Über Ärger.mp4'), api)
+  expect(source.path).toMatch(/^\/tmp\/zq-plan-source-\d+_\w+__ber_rger\.mp4$/)
+  await source.release()
+  expect(removed).toEqual(written)
+  const own = await resolveSourcePath({ path: '/videos/a.mp4' }, api)
+  await own.release()
+  expect([own.path, removed.length]).toEqual(['/videos/a.mp4', 1])
+  await expect(resolveSourcePath({}, api)).rejects.toThrow('keine Videodatei')
+})
+
+test.each([
+  ['', 'KI-Schnitt'],
+  ['a/b:c', 'a b c'],
+  [' Wale?  am \n Meer ', 'Wale am Meer'],
+  ['Urlaub', 'Urlaub (2)'],
+])('a project wished as %j is called %j', (wished, name) => {
+  expect(uniqueName(wished, ['Urlaub'])).toBe(name)
+})
