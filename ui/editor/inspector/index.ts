@@ -1,1 +1,2 @@
+export { EffectParamControl } from './effects/ParamControl'
 export { InspectorPanel } from './panel/InspectorPanel'

@@ -17,6 +17,8 @@ interface FontPickerProps {
   /** Several targets with different fonts. */
   mixed?: boolean
   locked?: boolean
+  /** For narrow rows. */
+  compact?: boolean
   onPick: (font: string) => void
 }
 
@@ -76,7 +78,13 @@ const FontRow = memo(function FontRow({ font, isActive, loader, onPick }: FontRo
 })
 
 /** Finds a font of the library by name, look or use. */
-export function FontPicker({ value, mixed = false, locked = false, onPick }: FontPickerProps) {
+export function FontPicker({
+  value,
+  mixed = false,
+  locked = false,
+  compact = false,
+  onPick,
+}: FontPickerProps) {
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState<FontPickerCategory>('all')
   const { loadFont, preloadFont, cancelPreload } = useFontLoader()
@@ -87,10 +95,28 @@ export function FontPicker({ value, mixed = false, locked = false, onPick }: Fon
   const current = primaryFontFamily(value) || 'Inter'
   const found = (search.trim() ? searchFonts(search.trim()) : FONT_LIBRARY).filter(isIn(category))
   if (locked) return <span className="truncate text-xs">{mixed ? '—' : current}</span>
+  const style = mixed ? undefined : { fontFamily: fontFamilyStack(value) }
+  const small = ({ open, toggle }: { open: boolean; toggle: () => void }) => (
+    <button
+      type="button"
+      title={mixed ? undefined : current}
+      aria-label="Schrift"
+      aria-haspopup="dialog"
+      aria-expanded={open}
+      onClick={toggle}
+      className="flex h-6 w-full items-center gap-1 rounded-md bg-text/5 px-2 text-left text-xs hover:bg-text/8"
+    >
+      <span className="min-w-0 flex-1 truncate" style={style}>
+        {mixed ? '—' : current}
+      </span>
+      <Icon name="expand_more" size={14} className="text-muted" />
+    </button>
+  )
   return (
     <SearchablePicker
       triggerText={mixed ? '—' : current}
-      triggerTextStyle={mixed ? undefined : { fontFamily: fontFamilyStack(value) }}
+      triggerTextStyle={style}
+      {...(compact && { compact, align: 'right' as const, popoverWidth: 224, renderTrigger: small })}
       search={search}
       onSearchChange={setSearch}
       searchPlaceholder="Schrift suchen…"

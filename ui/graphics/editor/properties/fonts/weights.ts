@@ -1,0 +1,44 @@
+import { fontWeightsFor } from '@/common/text'
+import { FONT_LIBRARY, primaryFontFamily } from '@/ui/shell/fonts'
+
+const WEIGHT_NAMES: Readonly<Record<number, string>> = {
+  100: 'Dünn',
+  200: 'Extraleicht',
+  300: 'Leicht',
+  400: 'Normal',
+  500: 'Mittel',
+  600: 'Halbfett',
+  700: 'Fett',
+  800: 'Extrafett',
+  900: 'Schwarz',
+}
+
+export const weightLabel = (weight: number): string =>
+  WEIGHT_NAMES[weight] ? `${WEIGHT_NAMES[weight]} (${weight})` : String(weight)
+
+const ascending = (weights: Iterable<number>) => [...new Set(weights)].sort((a, b) => a - b)
+
+export function weightsOfFont(font: string): number[] {
+  const name = primaryFontFamily(font)
+  const listed = FONT_LIBRARY.find((entry) => entry.name === name)?.weights ?? []
+  return ascending([...fontWeightsFor(font), ...listed])
+}
+
+/** At equal distance the heavier one. */
+export const nearestWeight = (weights: readonly number[], wanted: number): number =>
+  weights.length === 0
+    ? wanted
+    : weights.reduce((best, weight) =>
+        Math.abs(weight - wanted) < Math.abs(best - wanted) ||
+        (Math.abs(weight - wanted) === Math.abs(best - wanted) && weight > best)
+          ? weight
+          : best,
+      )
+
+/** What several fonts have in common, else what any of them has. */
+export function weightOptions(fonts: readonly string[]): { value: number; label: string }[] {
+  const lists = fonts.map(weightsOfFont)
+  const all = ascending(lists.flat())
+  const common = all.filter((weight) => lists.every((weights) => weights.includes(weight)))
+  return (common.length > 0 ? common : all).map((value) => ({ value, label: weightLabel(value) }))
+}

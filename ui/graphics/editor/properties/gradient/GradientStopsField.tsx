@@ -1,0 +1,40 @@
+import { useState } from 'react'
+import { PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { useGestureTransaction } from '../../work'
+import type { EditorProps } from '../values/types'
+import { useShownValue } from '../values/useShownValue'
+import { ValueLabel } from '../values/ValueLabel'
+import { GradientStopsEditor } from './GradientStopsEditor'
+import { gradientCss, readStops } from './stops'
+
+const CHECKERS =
+  'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-muted) 0 50%) 0 0 / 8px 8px'
+
+export function GradientStopsField({ property, name, set, locked }: EditorProps) {
+  const value = String(useShownValue(property, true))
+  const [isOpen, setOpen] = useState(false)
+  const transaction = useGestureTransaction()
+  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 150 })
+  const label = `${name} bearbeiten`
+  return (
+    <>
+      <ValueLabel name={name} />
+      <button
+        ref={popover.triggerRef}
+        type="button"
+        title={label}
+        aria-label={label}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        disabled={locked}
+        onClick={() => setOpen(!isOpen)}
+        className="h-4! w-28 shrink-0 rounded! border border-line disabled:opacity-40"
+        style={{ background: `${gradientCss(readStops(value))}, ${CHECKERS}` }}
+      />
+      <PopoverSurface popover={popover} role="dialog" label={name} width={280} className="p-2.5">
+        <h3 className="mb-2 font-medium text-xs">{name}</h3>
+        <GradientStopsEditor value={value} onChange={set} beginGesture={transaction.begin} />
+      </PopoverSurface>
+    </>
+  )
+}

@@ -1,0 +1,23 @@
+import { IconButton } from '@/ui/shell/kit'
+
+interface StopwatchButtonProps {
+  animated: boolean
+  name: string
+  onToggle: () => void
+  disabled?: boolean
+}
+
+export const StopwatchButton = ({ animated, name, onToggle, disabled }: StopwatchButtonProps) => (
+  <IconButton
+    icon="timer"
+    size="xs"
+    iconSize={14}
+    title="Stoppuhr"
+    aria-label={`Stoppuhr ${name}`}
+    aria-pressed={animated}
+    active={animated}
+    disabled={disabled}
+    onClick={onToggle}
+    className="size-5! shrink-0 rounded!"
+  />
+)

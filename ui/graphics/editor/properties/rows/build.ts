@@ -1,0 +1,75 @@
+import {
+  findTimeRemap,
+  type GraphicLayer,
+  type GraphicLeaf,
+  type GraphicProperty,
+  isPropertyGroup,
+  TIME_REMAP,
+  TIME_REMAP_FIELD_SPEC,
+} from '@/common/graphics'
+import { effectRows, styleRows } from './effects'
+import { maskFieldSpec } from './fields'
+import { propertyRow } from './leaf'
+import { MASK_MODE_OPTIONS } from './options'
+import { shapeRows } from './shapes'
+import { textRows } from './text'
+import type { PropertyRow, PropertyTreeRow } from './types'
+
+type Builder = (layer: GraphicLayer) => PropertyTreeRow[]
+
+/** Groups that are shown in their own way. */
+function builderOf({ kind }: GraphicLayer, group: string): Builder | null {
+  if (group === 'effects') return effectRows
+  if (group === 'styles') return styleRows
+  if (group === 'contents' && kind === 'shape') return shapeRows
+  if (group === 'text' && kind === 'text') return textRows
+  return null
+}
+
+const MASK_VALUE = /^masks\/[^/]+\/([^/]+)$/
+
+function editorOf(path: string): Partial<PropertyRow> {
+  const name = MASK_VALUE.exec(path)?.[1]
+  if (!name) return {}
+  if (name === 'mode') return { paramKind: 'select', options: MASK_MODE_OPTIONS }
+  return name === 'inverted' ? { paramKind: 'toggle' } : { field: maskFieldSpec(name) }
+}
+
+function genericRows(
+  layer: GraphicLayer,
+  entry: GraphicProperty,
+  path: string,
+  depth: number,
+): PropertyTreeRow[] {
+  if (!isPropertyGroup(entry)) return [propertyRow(layer, entry, { path, depth, ...editorOf(path) })]
+  if (entry.children.length === 0) return []
+  return [
+    { kind: 'group', path, name: entry.name, depth, uid: entry.uid },
+    ...entry.children.flatMap((child) => genericRows(layer, child, `${path}/${child.matchName}`, depth + 1)),
+  ]
+}
+
+const remapRow = (layer: GraphicLayer, leaf: GraphicLeaf): PropertyRow =>
+  propertyRow(layer, leaf, { path: TIME_REMAP, depth: 0, field: TIME_REMAP_FIELD_SPEC })
+
+/** Everything of a layer that people can open, as the lines of an indented list. */
+export function buildLayerPropertyRows(layer: GraphicLayer): PropertyTreeRow[] {
+  const remap = layer.kind === 'precomp' ? findTimeRemap(layer) : null
+  const rows: PropertyTreeRow[] = []
+  let isRemapShown = remap === null
+  for (const entry of layer.root.children) {
+    if (entry === remap) continue
+    const { matchName } = entry
+    const build = isPropertyGroup(entry) ? builderOf(layer, matchName) : null
+    rows.push(...(build ? build(layer) : genericRows(layer, entry, matchName, 0)))
+    if (remap && !isRemapShown && matchName === 'transform') {
+      rows.push(remapRow(layer, remap))
+      isRemapShown = true
+    }
+  }
+  if (remap && !isRemapShown) rows.push(remapRow(layer, remap))
+  const isMissing = (group: string) => !rows.some(({ path }) => path === group)
+  if (layer.kind === 'text' && isMissing('text')) rows.push(...textRows(layer))
+  if (layer.kind === 'shape' && isMissing('contents')) rows.push(...shapeRows(layer))
+  return rows
+}

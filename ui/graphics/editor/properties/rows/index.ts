@@ -1,0 +1,8 @@
+export * from './actions'
+export { buildLayerPropertyRows } from './build'
+export { UNKNOWN_EFFECT } from './effects'
+export { defaultFieldSpec, maskFieldSpec, selectorFieldSpec, shapeFieldSpec } from './fields'
+export { MASK_MODE_OPTIONS } from './options'
+export { effectParamEditor, styleParamEditor } from './params'
+export { shapePropertyRow } from './shapes'
+export * from './types'

@@ -1,0 +1,55 @@
+import { useEffect, useRef } from 'react'
+import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
+import { useGestureTransaction } from '../../work'
+import { editKey } from './editKey'
+import type { SetValue } from './types'
+
+interface ColorValueEditorProps {
+  value: string
+  name: string
+  set: SetValue
+  locked: boolean
+  /** Several targets with different colours. */
+  mixed?: boolean
+}
+
+/** Everything that is tried out in one opening of the colour picker is one step. */
+export function ColorValueEditor({ value, name, set, locked, mixed = false }: ColorValueEditorProps) {
+  const chooser = useRef<HTMLInputElement>(null)
+  const transaction = useGestureTransaction()
+  useEffect(() => {
+    const end = (event: Event) => {
+      if (event.target !== chooser.current) transaction.end()
+    }
+    addEventListener('pointerdown', end, true)
+    addEventListener('keydown', end, true)
+    return () => {
+      removeEventListener('pointerdown', end, true)
+      removeEventListener('keydown', end, true)
+    }
+  }, [transaction])
+  return (
+    <fieldset disabled={locked} className="min-w-0 flex-1 disabled:opacity-40">
+      <ColorSwatchRow
+        label={name}
+        color={mixed ? '—' : value}
+        onColorChange={(hex) => set(hex, editKey('color'))}
+        onSwatchClick={() => {
+          transaction.end()
+          chooser.current?.click()
+        }}
+      >
+        <input
+          ref={chooser}
+          type="color"
+          tabIndex={-1}
+          aria-hidden="true"
+          value={HEX6_PATTERN.test(value) ? value : '#ffffff'}
+          onChange={(event) => set(event.target.value, transaction.key ?? transaction.begin('picker').key)}
+          onBlur={transaction.end}
+          className="pointer-events-none absolute right-24 bottom-0 size-0 opacity-0"
+        />
+      </ColorSwatchRow>
+    </fieldset>
+  )
+}

@@ -1,0 +1,27 @@
+import { CommitTextField } from './CommitTextField'
+import { dashText, parseDashText } from './dashes'
+import { editKey } from './editKey'
+import type { EditorProps } from './types'
+import { useShownValue } from './useShownValue'
+import { ValueLabel } from './ValueLabel'
+
+export function DashPatternField({ property, name, set, locked }: EditorProps) {
+  const stored = useShownValue(property, true)
+  return (
+    <>
+      <ValueLabel name={name} />
+      <CommitTextField
+        label={name}
+        title="Strich und Lücke in px, z. B. 10, 5 (leer: durchgehend)"
+        width={96}
+        className="font-mono"
+        disabled={locked}
+        value={dashText(stored)}
+        onCommit={(text) => {
+          const dashes = parseDashText(text)
+          if (dashes !== null && dashes !== stored) set(dashes, editKey('dashes'))
+        }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,37 @@
+import { InlineNumberField } from '@/ui/shell/kit'
+import type { ValueFieldSpec } from '../rows'
+import { editKey } from './editKey'
+import type { SetValue } from './types'
+
+interface NumberValueEditorProps {
+  value: number | readonly number[]
+  name: string
+  set: SetValue
+  locked: boolean
+  field: ValueFieldSpec
+}
+
+const AXES = ['X', 'Y', 'Z']
+
+/** A field for each part of a number or a list of them. */
+export function NumberValueEditor({ value, name, set, locked, field }: NumberValueEditorProps) {
+  const parts = typeof value === 'number' ? [value] : value
+  const change = (dim: number) => (next: number) => {
+    if (typeof value === 'number') set(next, editKey('value'))
+    else set(value.with(dim, next), editKey('value'), { dim, dimValue: next })
+  }
+  return (
+    <span className="flex shrink-0 items-center gap-1">
+      {parts.map((part, dim) => (
+        <InlineNumberField
+          key={dim}
+          {...field}
+          value={part}
+          disabled={locked}
+          ariaLabel={parts.length > 1 ? `${name} ${AXES[dim] ?? dim + 1}` : name}
+          onChange={change(dim)}
+        />
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,79 @@
+import { useRef, useState } from 'react'
+import { Button, inputClass, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
+import { editKey } from './editKey'
+import type { EditorProps } from './types'
+import { useShownValue } from './useShownValue'
+import { ValueLabel } from './ValueLabel'
+
+/** The first line, and how many more there are. */
+export function sourceTextSummary(text: string): string {
+  const [first = '', ...more] = text.split('\n')
+  return more.length === 0 ? first : `${first} (+${more.length} ${more.length === 1 ? 'Zeile' : 'Zeilen'})`
+}
+
+export function SourceTextEditor({ property, name, set, locked }: EditorProps) {
+  const text = String(useShownValue(property, true))
+  const [edited, setEdited] = useState<string | null>(null)
+  const opened = useRef(text)
+  const close = (keep: boolean) => {
+    if (edited === null) return
+    if (keep && edited !== opened.current) set(edited, editKey('text'))
+    setEdited(null)
+  }
+  const popover = usePopoverPosition(edited !== null, () => close(true), { estimatedHeight: 160 })
+  return (
+    <>
+      <ValueLabel name={name} />
+      <button
+        ref={popover.triggerRef}
+        type="button"
+        title={text}
+        aria-label={name}
+        aria-haspopup="dialog"
+        aria-expanded={edited !== null}
+        disabled={locked}
+        onClick={() => {
+          if (edited !== null) return close(true)
+          opened.current = text
+          setEdited(text)
+        }}
+        className="h-6 w-35 shrink-0 truncate rounded-md bg-text/5 px-1.5 text-left text-xs not-disabled:hover:bg-text/10 disabled:opacity-40"
+      >
+        {sourceTextSummary(text) || ' '}
+      </button>
+      <PopoverSurface
+        popover={popover}
+        role="dialog"
+        label="Quelltext bearbeiten"
+        width={280}
+        className="flex flex-col gap-2 p-2"
+      >
+        <h3 className="font-medium text-xs">Quelltext bearbeiten</h3>
+        <textarea
+          autoFocus
+          rows={5}
+          aria-label="Quelltext"
+          value={edited ?? ''}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => setEdited(event.target.value)}
+          onBlur={() => close(true)}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            const isDone = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
+            if (!isDone && event.key !== 'Escape') return
+            event.preventDefault()
+            close(isDone)
+            popover.triggerRef.current?.focus()
+          }}
+          className={`${inputClass({ size: 'xs' })} h-auto! resize-y py-1.5`}
+        />
+        <div className="flex items-center justify-between text-[11px] text-muted">
+          Strg+Enter übernimmt, Esc verwirft
+          <Button size="xs" variant="secondary" onClick={() => close(true)}>
+            Fertig
+          </Button>
+        </div>
+      </PopoverSurface>
+    </>
+  )
+}

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { Desk, SECOND } from '@/common/graphics/testing'
+import { nearestWeight, weightOptions, weightsOfFont } from '../fonts/weights'
+import { changeStop, readStops, removeStop, stopAt } from '../gradient/stops'
+import { keyNeighbours } from '../keys/neighbours'
+import { parseDashText } from './dashes'
+import { sourceTextSummary } from './SourceTextEditor'
+
+test.each([
+  ['10, 5', '[10,5]'],
+  ['10 5;3', '[10,5,3]'],
+  ['', '[]'],
+  ['10, x', null],
+  ['10, -5', null],
+])('a dash pattern typed as "%s"', (typed, stored) => {
+  expect(parseDashText(typed)).toBe(stored)
+})
+
+test.each([
+  ['Hallo', 'Hallo'],
+  ['Hallo\nWelt', 'Hallo (+1 Zeile)'],
+  ['a\nb\nc', 'a (+2 Zeilen)'],
+])('a source text %j', (text, shown) => {
+  expect(sourceTextSummary(text)).toBe(shown)
+})
+
+test('a weight that a font lacks becomes the nearest one, at equal distance the heavier', () => {
+  expect(nearestWeight([300, 700], 500)).toBe(700)
+  expect(nearestWeight([300, 700], 400)).toBe(300)
+  expect(nearestWeight([], 450)).toBe(450)
+})
+
+test('several fonts offer the weights that all of them have', () => {
+  const [one, other] = [weightsOfFont('Inter'), weightsOfFont('Lobster')]
+  const offered = weightOptions(['Inter', 'Lobster']).map(({ value }) => value)
+  expect(offered).toEqual(one.filter((weight) => other.includes(weight)))
+  expect(weightOptions(['Inter'])).toContainEqual({ value: 700, label: 'Fett (700)' })
+})
+
+test('a new colour of a gradient is the one that was there; the last one stays', () => {
+  const stops = readStops(
+    JSON.stringify([
+      { offset: 0, color: '#000000', opacity: 0 },
+      { offset: 1, color: '#ffffff', opacity: 100 },
+    ]),
+  )
+  expect(stopAt(stops, 0.5)).toEqual({ offset: 0.5, color: '#808080', opacity: 50 })
+  expect(changeStop(stops, 1, { offset: 1.4 })[1]!.offset).toBe(1)
+  expect(removeStop(removeStop(stops, 0), 0)).toHaveLength(1)
+})
+
+test('the keys around the playhead are found frame by frame', () => {
+  const desk = new Desk().run('layer.new.null', { layerId: 'a' }).at(1)
+  const path = 'transform/rotation'
+  desk.run('prop.toggleAnimated', { layerId: 'a', path })
+  desk.run('prop.set', { layerId: 'a', path, value: 5, t: 2 * SECOND })
+  const times = (seconds: number) => {
+    const { previous, current, next } = keyNeighbours(desk.property('a', path), seconds * SECOND, {
+      num: 30,
+      den: 1,
+    })
+    return [previous, current, next].map((key) => key && key.t / SECOND)
+  }
+  expect(times(1.5)).toEqual([1, null, 2])
+  expect(times(1.01)).toEqual([null, 1, 2])
+  expect(times(2)).toEqual([1, 2, null])
+})
