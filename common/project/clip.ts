@@ -132,6 +132,9 @@ export interface TimelineClip {
   crossfadeIn?: AudioCrossfade | null
   crossfadeOut?: AudioCrossfade | null
   essentialSoundType?: EssentialSoundType | null
+  /** Which of the editor's own sounds it is, and the clip that it belongs to. */
+  sfxId?: string
+  sfxForClipId?: string
   isToneGenerator?: boolean
   toneParams?: ToneParams
 

@@ -50,3 +50,14 @@ test('the pool holds every asset, then the media that the index lost', () => {
   expect(recovered[0]!.url).toBe(`local-media://${encodeURIComponent('/p/assets/b c.wav')}`)
   expect(mediaItemsFromTimeline({ projectPath: '/p', timelineMedia: null })).toEqual([])
 })
+
+test("one of the editor's own sounds stands in the pool once", () => {
+  const asset = { type: 'audio', filename: 'sfx_pop.wav', local_path: 'assets/sfx_pop.wav' } as AssetRecord
+  const pop = { id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }
+  const { mediaItems } = buildMediaItemsFromAssets({
+    projectPath: '/p',
+    assetsIndex: { u: asset, again: asset },
+    timelineMedia: [pop] as MediaItem[],
+  })
+  expect(mediaItems.map(({ id }) => id)).toEqual(['sfx_media_pop'])
+})

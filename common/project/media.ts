@@ -62,6 +62,8 @@ export interface MediaItem {
   vfrConformStatus?: ConformStatus | null
 
   source?: string
+  /** Which of the editor's own sounds it is. */
+  sfxId?: string
   attribution?: unknown
   color?: string
   metadata?: Record<string, unknown>

@@ -27,10 +27,11 @@ export function addMediaToTimeline({ apply, getState, playhead }: Editor, mediaI
  */
 export async function removeAiMedia({ dispatch, getState, view }: Editor, mediaId: string) {
   const path = view.get().currentProjectPath
+  const asset = getState().media.find(({ id }) => id === mediaId)?.assetUUID ?? mediaId
   dispatch({ type: 'REMOVE_MEDIA', payload: mediaId })
   const isLoaded = getState().media.some(({ id }) => id === mediaId)
   if (!path || isLoaded || !globalThis.desktopApi) return
-  const answer = await globalThis.desktopApi.assetAPI.update(path, mediaId, { removed: true })
+  const answer = await globalThis.desktopApi.assetAPI.update(path, asset, { removed: true })
   if (!answer.success)
     console.warn('[AI] Asset registry removal failed (may not be a registered asset):', answer.error)
 }
