@@ -31,6 +31,10 @@ export function App() {
   // The menu and the list of keys name the editor's commands; the first screen is there without them.
   useEffect(() => void import('./features'), [])
   useEffect(() => {
+    const notices = import('@/ui/ai/backends').then(({ startBackendNotices }) => startBackendNotices())
+    return () => void notices.then((stop) => stop())
+  }, [])
+  useEffect(() => {
     const { view, pendingOpen } = page
     if (pendingOpen && view === 'dashboard') setPage((current) => openEditor(current, pendingOpen))
   }, [page])

@@ -3,22 +3,29 @@ import { desktop } from '@/host/bridge'
 import { EditorLayout } from '@/ui/editor/frame'
 import './features'
 
-const KEY = 'dev_editor_project'
+interface EditorWindowPageProps {
+  name?: string
+  projectType?: 'video' | 'graphic'
+}
 
 /** The editor window without the home page: it keeps opening the project that it made first. */
-export default function EditorWindowPage() {
-  const [path, setPath] = useState(localStorage.getItem(KEY))
+export default function EditorWindowPage({
+  name = 'Testfilm',
+  projectType = 'video',
+}: EditorWindowPageProps) {
+  const key = `dev_editor_project${projectType === 'graphic' ? '_graphic' : ''}`
+  const [path, setPath] = useState(localStorage.getItem(key))
   const [error, setError] = useState<string | null>(null)
   useEffect(() => {
     if (path) return
     void desktop()
-      .projectAPI.create('Testfilm')
+      .projectAPI.create(name, { projectType })
       .then((answer) => {
         if (!answer.success) return setError(answer.error)
-        localStorage.setItem(KEY, answer.projectPath)
+        localStorage.setItem(key, answer.projectPath)
         setPath(answer.projectPath)
       })
-  }, [path])
+  }, [path, key, name, projectType])
   if (error) return <p>{error}</p>
   return path && <EditorLayout projectPath={path} onBackToDashboard={() => setError('Dashboard')} />
 }

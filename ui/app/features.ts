@@ -10,6 +10,7 @@ import { registerFeatures } from '@/ui/editor/features'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
+import { graphicEditorFeature } from '@/ui/graphics/editor/feature'
 import { graphicImportFeature } from '@/ui/graphics/import/feature'
 import { editorPanels } from './editorPanels'
 
@@ -25,6 +26,7 @@ registerFeatures([
   analysisFeature,
   voicesFeature,
   graphicClipFeature,
+  graphicEditorFeature,
   graphicImportFeature,
   curvesFeature,
   colourFeature,

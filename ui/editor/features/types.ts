@@ -1,5 +1,12 @@
 import type { ComponentType } from 'react'
-import type { ClipType, EditorState, MediaItem, TimelineClip, TimelineState } from '@/common/project'
+import type {
+  ClipType,
+  EditorState,
+  MediaItem,
+  ProjectManifest,
+  TimelineClip,
+  TimelineState,
+} from '@/common/project'
 import type { CommandDefinition } from '@/ui/editor/commands'
 import type { EditorContextValue, EditorDialog } from '@/ui/editor/state'
 import type { MenuEntry } from '@/ui/shell/kit'
@@ -50,6 +57,20 @@ export interface MediaPanelTab {
   Content: ComponentType<MediaPanelTabProps>
 }
 
+/** Takes the place of the film editor's bars and panels. */
+export interface Workspace {
+  suits(project: ProjectManifest): boolean
+  load(): Promise<ComponentType<WorkspaceProps>>
+}
+
+export interface WorkspaceProps {
+  onBackToDashboard(): void
+  onExport(): void
+  /** The side panel that others ask for, as they do in the film editor. */
+  rightPanelTab: string
+  onChangeRightPanelTab(key: string): void
+}
+
 export interface LaneDrop {
   editor: EditorContextValue
   data: DataTransfer
@@ -88,6 +109,7 @@ export interface EditorFeature {
   /** Answers whether the drop was its own. */
   dropOnLane?(drop: LaneDrop): boolean
   importFile?: FileImport
+  workspace?: Workspace
   /** Runs while a project is open; answers what ends it. */
   follow?(editor: EditorContextValue): () => void
   saved?(project: SavedProject): void

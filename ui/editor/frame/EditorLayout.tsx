@@ -12,9 +12,11 @@ import './keys/frameExporter'
 import { installShortcuts, menuCommandsOf } from './keys/shortcuts'
 import { OpenDialog } from './panels/OpenDialog'
 import { PanelFrame } from './panels/PanelFrame'
+import { WorkspacePanel } from './panels/WorkspacePanel'
 import { SessionContext } from './session/context'
 import { Recovery } from './session/recovery'
 import { createEditorSession, type EditorSession } from './session/session'
+import { workspaceOf } from './session/workspace'
 import { EditorTopBar } from './topbar/TopBar'
 
 export interface EditorLayoutProps {
@@ -70,6 +72,7 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
   const [session] = useState(createEditorSession)
   const { editor } = session
   const phase = useStoreSelector(session.phase, (current) => current)
+  const workspace = useStoreSelector(editor.view, ({ projectManifest }) => workspaceOf(projectManifest))
   const leave = useRef(onBackToDashboard)
   leave.current = onBackToDashboard
   const [back] = useState(() => () => leave.current())
@@ -104,8 +107,14 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
       <EditorContext value={editor}>
         <PlayheadContext value={editor.playhead}>
           <div className="flex h-full flex-col bg-surface text-text">
-            <EditorTopBar onBackToDashboard={back} />
-            <PanelFrame />
+            {workspace ? (
+              <WorkspacePanel workspace={workspace} onBackToDashboard={back} />
+            ) : (
+              <>
+                <EditorTopBar onBackToDashboard={back} />
+                <PanelFrame />
+              </>
+            )}
           </div>
           <OpenDialog />
           <QuestionHost />

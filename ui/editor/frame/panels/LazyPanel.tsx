@@ -44,10 +44,11 @@ class PanelBoundary extends Component<BoundaryProps, { error: Error | null }> {
 }
 
 type AnyComponent = ComponentType<object>
-const loaded = new Map<EditorPanel['load'], AnyComponent>()
+type Load = () => Promise<AnyComponent>
+const loaded = new Map<Load, AnyComponent>()
 
 /** A module that was fetched once shows at once the next time; one that failed is fetched again. */
-function lazyOf(load: EditorPanel['load']): AnyComponent {
+export function lazyOf(load: Load): AnyComponent {
   const known = loaded.get(load)
   if (known) return known
   const component = lazy(async () => {
@@ -71,10 +72,17 @@ function PanelContent({ definition }: { definition: EditorPanel }) {
   return <Panel {...props} />
 }
 
-export function LazyPanel({ definition }: { definition: EditorPanel }) {
+interface PanelGuardProps {
+  name: string
+  /** Called anew for each attempt. */
+  children: (attempt: number) => ReactNode
+}
+
+/** Shows a spinner while a panel loads, and a way to try again when it fails. */
+export function PanelGuard({ name, children }: PanelGuardProps) {
   const [attempt, setAttempt] = useState(0)
   return (
-    <PanelBoundary name={definition.key} onRetry={() => setAttempt(attempt + 1)}>
+    <PanelBoundary name={name} onRetry={() => setAttempt(attempt + 1)}>
       <Suspense
         fallback={
           <div className="flex h-full items-center justify-center">
@@ -82,8 +90,14 @@ export function LazyPanel({ definition }: { definition: EditorPanel }) {
           </div>
         }
       >
-        <PanelContent key={`${definition.key}${attempt}`} definition={definition} />
+        {children(attempt)}
       </Suspense>
     </PanelBoundary>
   )
 }
+
+export const LazyPanel = ({ definition }: { definition: EditorPanel }) => (
+  <PanelGuard name={definition.key}>
+    {(attempt) => <PanelContent key={`${definition.key}${attempt}`} definition={definition} />}
+  </PanelGuard>
+)

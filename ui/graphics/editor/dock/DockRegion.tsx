@@ -1,0 +1,46 @@
+import { PanelGuard } from '@/ui/editor/frame'
+import { Icon, UnderlineTabs } from '@/ui/shell/kit'
+import { DOCK_REGION_LABELS, type DockRegionName, type GraphicDockState, graphicViewStore } from '../view'
+import { DockMoveMenu } from './DockMoveMenu'
+import type { GraphicPanel } from './registry'
+
+interface DockRegionProps {
+  region: DockRegionName
+  panels: readonly GraphicPanel[]
+  dock: GraphicDockState
+}
+
+/** The panel that a region shows, behind the tabs of all its panels. */
+export function DockRegion({ region, panels, dock }: DockRegionProps) {
+  const shown = panels.find(({ id }) => id === dock.active[region]) ?? panels[0]
+  if (!shown) return null
+  const { component: Panel } = shown
+  const choose = (id: string) => {
+    if (dock.active[region] !== id)
+      graphicViewStore.set({ dock: { ...dock, active: { ...dock.active, [region]: id } } })
+  }
+  return (
+    <section
+      aria-label={DOCK_REGION_LABELS[region]}
+      className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface-1"
+    >
+      <UnderlineTabs
+        wrap
+        ariaLabel={`Panels: ${DOCK_REGION_LABELS[region]}`}
+        tabs={panels.map(({ id, title, icon }) => ({
+          key: id,
+          label: title,
+          icon: <Icon name={icon} size={14} />,
+        }))}
+        activeKey={shown.id}
+        onChange={choose}
+        trailing={<DockMoveMenu region={region} dock={dock} panelId={shown.id} />}
+      />
+      <div className="flex min-h-0 flex-1 flex-col overflow-hidden" data-panel={shown.id}>
+        <PanelGuard key={shown.id} name={shown.id}>
+          {(attempt) => <Panel key={attempt} />}
+        </PanelGuard>
+      </div>
+    </section>
+  )
+}

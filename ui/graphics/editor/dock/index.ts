@@ -1,0 +1,2 @@
+export * from './GraphicDock'
+export * from './registry'

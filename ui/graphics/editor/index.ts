@@ -1,0 +1,1 @@
+export { GraphicEditorShell } from './shell/GraphicEditorShell'

@@ -1,0 +1,24 @@
+import { LazyPanel, panelsIn } from '@/ui/editor/frame'
+import { CompositionViewport } from './canvas/CompositionViewport'
+import { type GraphicPanel, registerGraphicPanel } from './dock'
+
+/** A side panel of the film editor. */
+const shared = (key: string) => () => {
+  const definition = panelsIn('side').find((entry) => entry.key === key)
+  return definition && <LazyPanel definition={definition} />
+}
+
+/** In the order in which new panels join a region. */
+const PANELS: readonly GraphicPanel[] = [
+  {
+    id: 'composition',
+    title: 'Komposition',
+    icon: 'movie',
+    component: CompositionViewport,
+    defaultRegion: 'center',
+  },
+  { id: 'aiChat', title: 'KI-Chat', icon: 'smart_toy', component: shared('ai'), defaultRegion: 'right' },
+  { id: 'history', title: 'Verlauf', icon: 'history', component: shared('history'), defaultRegion: 'right' },
+]
+
+for (const panel of PANELS) registerGraphicPanel(panel)

@@ -1,0 +1,53 @@
+import { SaveState } from '@/ui/editor/frame'
+import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { Button, Icon, IconButton } from '@/ui/shell/kit'
+import type { GraphicEditor } from '../work'
+import { CompositionSizeControls } from './CompositionSizeControls'
+
+const Divider = () => <span className="mx-1 h-5 w-px shrink-0 bg-line" />
+
+interface HeaderProps {
+  graphic: GraphicEditor
+  onBackToDashboard: () => void
+  onExport: () => void
+}
+
+export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
+  const { undo, redo } = useEditor()
+  const canUndo = useEditorView((view) => view.canUndo)
+  const canRedo = useEditorView((view) => view.canRedo)
+  const manifestName = useEditorView((view) => view.projectManifest?.name)
+  const stateName = useEditorSelector((state) => state.projectName)
+  return (
+    <header className="flex h-11 shrink-0 items-center gap-1 border-line border-b bg-surface-1 px-2">
+      <button
+        type="button"
+        title="Zurück zum Dashboard"
+        onClick={onBackToDashboard}
+        className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
+      >
+        <Icon name="home" size={16} />
+        Dashboard
+      </button>
+      <Divider />
+      <IconButton icon="undo" title="Rückgängig (Strg+Z)" disabled={!canUndo} onClick={undo} />
+      <IconButton icon="redo" title="Wiederholen (Strg+Y)" disabled={!canRedo} onClick={redo} />
+      <Divider />
+      <span className="flex min-w-0 flex-1 items-center gap-2 px-1 font-medium text-[13px]">
+        <Icon name="category" size={16} className="text-muted" />
+        <span className="truncate">{manifestName || stateName || 'Grafik'}</span>
+        <SaveState />
+      </span>
+      <CompositionSizeControls
+        comp={graphic.comp}
+        compId={graphic.compId}
+        readOnly={graphic.readOnly}
+        run={graphic.run}
+      />
+      <Button title="Exportieren (Strg+E)" className="ml-1.5" onClick={onExport}>
+        <Icon name="ios_share" size={16} />
+        Exportieren
+      </Button>
+    </header>
+  )
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import { fpsToRational, getGraphicCommand } from '@/common/graphics'
+import { secondsToTicks } from '@/common/time'
+import { timelineEnd } from '@/common/timeline'
+import { type EditorContextValue, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { documentOf } from '../work'
+
+const NEW_COMP_SECONDS = 10
+const EMPTY_VIEW = { activeCompId: null, selectedLayerIds: [], selectedKeyIds: [], time: 0 }
+
+/** Makes sure that an opened project holds a graphic; answers why there is none. */
+export function openGraphicDocument(editor: EditorContextValue): string | null {
+  const state = editor.getState()
+  const { canvasSettings, fps } = state
+  const width = canvasSettings?.width || state.canvasWidth
+  const height = canvasSettings?.height || state.canvasHeight
+  editor.dispatch({
+    type: 'GFX_MIGRATE_FROM_TRACKS',
+    payload: { canvas: { ...canvasSettings, width, height }, fps, duration: timelineEnd(state.tracks) },
+  })
+  if (state.graphicDocument) return null
+  // Nobody can undo the graphic into nothing.
+  editor.clearHistory()
+  if (documentOf(editor)) return null
+  const params = {
+    width,
+    height,
+    fps: fpsToRational(fps || 30),
+    duration: secondsToTicks(NEW_COMP_SECONDS),
+    background: canvasSettings?.backgroundColor || '#000000',
+  }
+  editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.new', params } })
+  editor.clearHistory()
+  if (documentOf(editor)) return null
+  const reason = getGraphicCommand('comp.new')?.enabled?.(null as never, EMPTY_VIEW, params)
+  return `Komposition konnte nicht angelegt werden: ${typeof reason === 'string' ? reason : 'unbekannter Grund'}`
+}
+
+/** Runs once the project is loaded, and again when another state without a graphic takes its place. */
+export function useGraphicDocumentBootstrap(): string | null {
+  const editor = useEditor()
+  const path = useEditorView((view) => view.currentProjectPath)
+  const isMissing = useEditorSelector((state) => !state.graphicDocument)
+  const [error, setError] = useState<string | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project, or one that lost its graphic, is opened anew
+  useEffect(() => setError(openGraphicDocument(editor)), [editor, path, isMissing])
+  return error
+}

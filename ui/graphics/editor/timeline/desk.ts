@@ -1,0 +1,26 @@
+import { createContext, useContext } from 'react'
+import type { FrameRate, GraphicCompBody } from '@/common/graphics'
+import type { CanRunGraphicCommand, EditGesture, GraphicEditor, RunGraphicCommand } from '../work'
+
+/** What every part of the panel needs; the same record until another composition shows. */
+export interface TimelineDesk {
+  compId: string
+  fps: FrameRate
+  run: RunGraphicCommand
+  /** With the latest document, so that nothing renders again for it. */
+  can: CanRunGraphicCommand
+  getDoc: GraphicEditor['getDoc']
+  getComp: () => GraphicCompBody | null
+  /** The panel's own gestures outlive the rows that scroll away. */
+  begin: (kind: string) => EditGesture
+  seekTicks: (ticks: number) => void
+  openKeyMenu: (at: { x: number; y: number }) => void
+}
+
+export const DeskContext = createContext<TimelineDesk | null>(null)
+
+export function useDesk(): TimelineDesk {
+  const desk = useContext(DeskContext)
+  if (!desk) throw new Error('the layer timeline is not around')
+  return desk
+}

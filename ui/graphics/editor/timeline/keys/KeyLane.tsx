@@ -1,0 +1,118 @@
+import { type KeyboardEvent, memo, type PointerEvent } from 'react'
+import { type GraphicKey, type KeyRef, keyRefsOf, keysForEditing } from '@/common/graphics'
+import { frameToTicks } from '@/common/time'
+import { shallowEqual } from '@/ui/shell/store'
+import { KeyframeGlyph, type KeyGlyphKind, type PropertyRow } from '../../properties'
+import { graphicViewStore, useGraphicView } from '../../view'
+import { dragInFrames } from '../axis/dragInFrames'
+import { type TimeView, xOfTicks } from '../axis/timeView'
+import { type TimelineDesk, useDesk } from '../desk'
+import { keyMoveCheck } from './refs'
+import { hasModifier, pressKey } from './selection'
+
+const GLYPH = 11
+const NOTHING: readonly string[] = []
+
+export function glyphKind({ held, heldKeys }: PropertyRow, key: GraphicKey): KeyGlyphKind {
+  if (held || heldKeys?.has(key.id) || key.outInterp === 'hold') return 'hold'
+  if (key.roving) return 'roving'
+  return key.inInterp === 'bezier' || key.outInterp === 'bezier' ? 'bezier' : 'linear'
+}
+
+type MovingDesk = Pick<TimelineDesk, 'compId' | 'fps' | 'run' | 'begin' | 'getComp'>
+
+/** Moves all selected keys with the one that was pressed. */
+export function dragSelectedKeys(
+  event: PointerEvent,
+  desk: MovingDesk,
+  keyId: string,
+  selected: readonly string[],
+  wasSelected: boolean,
+  pxPerSecond: number,
+) {
+  const { compId, fps, run, begin, getComp } = desk
+  const comp = getComp()
+  if (!comp) return
+  const keyRefs: KeyRef[] = keyRefsOf(comp, selected)
+  const alone = wasSelected && selected.length > 1 && !hasModifier(event)
+  dragInFrames(event, {
+    kind: 'keys',
+    pxPerSecond,
+    fps,
+    begin,
+    accept: keyMoveCheck(comp, keyRefs, fps),
+    onStep: (deltaTicks, _total, coalesceKey) =>
+      run('keys.move', { compId, keyRefs, deltaTicks }, { coalesceKey }),
+    onEnd: (wasDragged) => {
+      if (!wasDragged && alone) graphicViewStore.set({ selectedKeyIds: [keyId] })
+    },
+  })
+}
+
+interface KeyLaneProps {
+  row: PropertyRow
+  view: TimeView
+  laneWidth: number
+  locked: boolean
+}
+
+/** The keys of one property over time. */
+export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: KeyLaneProps) {
+  const desk = useDesk()
+  const keys = keysForEditing(row.prop, row.held)
+  const selected = useGraphicView(
+    ({ selectedKeyIds }) =>
+      selectedKeyIds.length === 0 || keys.length === 0
+        ? NOTHING
+        : selectedKeyIds.filter((id) => keys.some((key) => key.id === id)),
+    shallowEqual,
+  )
+  const press = (key: GraphicKey) => (event: PointerEvent) => {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    const wasSelected = selected.includes(key.id)
+    const now = pressKey(key.id, event)
+    if (now && !locked) dragSelectedKeys(event, desk, key.id, now, wasSelected, view.pxPerSecond)
+  }
+  const nudge = (event: KeyboardEvent) => {
+    const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    const comp = desk.getComp()
+    if (!direction || !comp) return
+    event.preventDefault()
+    event.stopPropagation()
+    const keyRefs = keyRefsOf(comp, graphicViewStore.get().selectedKeyIds)
+    const deltaTicks = frameToTicks(direction * (event.shiftKey ? 10 : 1), desk.fps)
+    if (keyRefs.length > 0 && keyMoveCheck(comp, keyRefs, desk.fps)(deltaTicks))
+      desk.run('keys.move', { compId: desk.compId, keyRefs, deltaTicks }, { coalesceKey: 'keys-nudged' })
+  }
+  return keys.map((key) => {
+    const x = xOfTicks(key.t, view)
+    if (x < -GLYPH || x > laneWidth + GLYPH) return null
+    const isSelected = selected.includes(key.id)
+    return (
+      <button
+        key={key.id}
+        type="button"
+        aria-label="Keyframe"
+        aria-pressed={isSelected}
+        data-key={key.id}
+        onPointerDown={press(key)}
+        onClick={(event) => {
+          // A press of the keyboard has no pointer before it.
+          if (event.detail === 0) pressKey(key.id, event)
+        }}
+        onKeyDown={nudge}
+        onContextMenu={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          if (!isSelected) graphicViewStore.set({ selectedKeyIds: [key.id] })
+          desk.openKeyMenu({ x: event.clientX, y: event.clientY })
+        }}
+        className="absolute top-1/2 grid size-4 -translate-x-1/2 -translate-y-1/2 touch-none place-items-center rounded-sm"
+        style={{ left: x }}
+      >
+        <KeyframeGlyph kind={glyphKind(row, key)} selected={isSelected} />
+      </button>
+    )
+  })
+})

@@ -1,0 +1,32 @@
+import {
+  type FrameRate,
+  findLayer,
+  findProperty,
+  type GraphicCompBody,
+  type KeyRef,
+  resolvedKeys,
+} from '@/common/graphics'
+import { snapTicksToFrame } from '@/common/time'
+
+/** Tells whether keys can move by some ticks without landing on one of the same property that stays. */
+export function keyMoveCheck(
+  comp: Pick<GraphicCompBody, 'layers'>,
+  refs: readonly KeyRef[],
+  fps: FrameRate,
+): (total: number) => boolean {
+  const chosen = new Set(refs.map(({ keyId }) => keyId))
+  const places = new Map(refs.map((ref) => [`${ref.layerId}|${ref.path}`, ref]))
+  const properties = [...places.values()].flatMap(({ layerId, path }) => {
+    const layer = findLayer(comp, layerId)
+    const leaf = layer && findProperty(layer, path)
+    if (!leaf) return []
+    const keys = resolvedKeys(leaf)
+    const timesOf = (isMoving: boolean) => keys.flatMap(({ id, t }) => (chosen.has(id) === isMoving ? t : []))
+    return { moving: timesOf(true), resting: new Set(timesOf(false).map((t) => snapTicksToFrame(t, fps))) }
+  })
+  return (total) =>
+    properties.every(
+      ({ moving, resting }) =>
+        resting.size === 0 || !moving.some((t) => resting.has(snapTicksToFrame(t + total, fps))),
+    )
+}

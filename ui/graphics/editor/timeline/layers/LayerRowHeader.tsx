@@ -1,0 +1,136 @@
+import { type DragEvent, memo, type PointerEvent, useState } from 'react'
+import { type GraphicCompBody, type GraphicLayer, takesEffects } from '@/common/graphics'
+import { cx, Icon } from '@/ui/shell/kit'
+import { droppedEffect, graphicViewStore, hasEffect } from '../../view'
+import { addEffectParams } from '../addEffect'
+import { useDesk } from '../desk'
+import {
+  blendModeEntries,
+  blendModeLabel,
+  matteEntries,
+  matteLabel,
+  parentEntries,
+  parentLabel,
+} from './choices'
+import { LayerNameField } from './LayerNameField'
+import { LayerSwitches } from './LayerSwitches'
+import { LazySelect } from './LazySelect'
+import { labelColor } from './labels'
+
+export const LEAD_CLASS = 'flex w-[230px] shrink-0 items-center gap-0.5 pl-1'
+export const CELL_CLASS = 'w-28 shrink-0 px-1'
+
+interface LayerRowHeaderProps {
+  layer: GraphicLayer
+  matte: string
+  parent: string
+  selected: boolean
+  expanded: boolean
+  dropEdge: 'before' | 'after' | null
+  onReorderStart: (layerId: string, event: PointerEvent) => void
+}
+
+export const namesOf = (comp: GraphicCompBody, layer: GraphicLayer) => ({
+  matte: matteLabel(comp, layer),
+  parent: parentLabel(comp, layer),
+})
+
+/** Everything of a layer that isn't a value over time. */
+export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeaderProps) {
+  const { layer, matte, parent, selected, expanded, dropEdge, onReorderStart } = props
+  const desk = useDesk()
+  const { compId, run, can } = desk
+  const [isOver, setOver] = useState(false)
+  const { id, switches } = layer
+  const takesDrop = ({ dataTransfer }: DragEvent) =>
+    hasEffect(dataTransfer) && !switches.locked && takesEffects(layer)
+  const toggle = () =>
+    graphicViewStore.set({ expanded: { ...graphicViewStore.get().expanded, [id]: !expanded } })
+  const label = expanded ? 'Eigenschaften schließen' : 'Eigenschaften öffnen'
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its controls and the bar beside it do the same by keyboard
+    <div
+      data-layer={id}
+      onPointerDown={(event) => {
+        if (event.button === 0 && !(event.target as Element).closest('button, input, [role="menu"]'))
+          onReorderStart(id, event)
+      }}
+      onDragOver={(event) => {
+        if (!takesDrop(event)) return
+        event.preventDefault()
+        event.stopPropagation()
+        event.dataTransfer.dropEffect = 'copy'
+        setOver(true)
+      }}
+      onDragLeave={() => setOver(false)}
+      onDrop={(event) => {
+        setOver(false)
+        if (!takesDrop(event)) return
+        event.preventDefault()
+        event.stopPropagation()
+        const effect = droppedEffect(event.dataTransfer)
+        const params = effect && addEffectParams(compId, [id], effect)
+        if (params && can('effect.add', params) === true) run('effect.add', params)
+      }}
+      className={cx(
+        'relative flex h-full items-center border-line/60 border-b',
+        selected ? 'bg-accent/15' : 'hover:bg-text/4',
+        !switches.visible && 'text-muted',
+        isOver && 'ring-2 ring-accent ring-inset',
+      )}
+    >
+      <div className={LEAD_CLASS}>
+        <button
+          type="button"
+          title={label}
+          aria-label={label}
+          aria-expanded={expanded}
+          onClick={toggle}
+          className="grid size-6 shrink-0 place-items-center rounded text-muted hover:bg-text/10"
+        >
+          <Icon name={expanded ? 'expand_more' : 'chevron_right'} size={16} />
+        </button>
+        <span className="mx-1 size-3 shrink-0 rounded-sm" style={{ background: labelColor(layer.label) }} />
+        <LayerSwitches layer={layer} />
+      </div>
+      <div className="flex min-w-18 flex-1 items-center px-1">
+        <LayerNameField layer={layer} />
+      </div>
+      <div className={CELL_CLASS}>
+        <LazySelect
+          label="Modus"
+          shown={blendModeLabel(layer)}
+          isPlain={layer.blendMode === 'normal'}
+          disabled={switches.locked}
+          entries={() => blendModeEntries(desk, layer)}
+        />
+      </div>
+      <div className={CELL_CLASS}>
+        <LazySelect
+          label="Matte"
+          shown={matte}
+          isPlain={!layer.trackMatte}
+          disabled={switches.locked}
+          entries={() => matteEntries(desk, layer)}
+        />
+      </div>
+      <div className={CELL_CLASS}>
+        <LazySelect
+          label="Übergeordnet"
+          shown={parent}
+          isPlain={!layer.parentId}
+          disabled={switches.locked}
+          entries={() => parentEntries(desk, layer)}
+        />
+      </div>
+      {dropEdge && (
+        <span
+          className={cx(
+            'pointer-events-none absolute inset-x-0 z-10 h-0.5 bg-accent',
+            dropEdge === 'before' ? 'top-0' : 'bottom-0',
+          )}
+        />
+      )}
+    </div>
+  )
+})

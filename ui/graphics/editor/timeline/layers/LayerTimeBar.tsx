@@ -1,0 +1,123 @@
+import { type KeyboardEvent, memo, type PointerEvent } from 'react'
+import { type GraphicLayer, layerStretch } from '@/common/graphics'
+import { frameToTicks } from '@/common/time'
+import { cx } from '@/ui/shell/kit'
+import { graphicViewStore } from '../../view'
+import { dragInFrames } from '../axis/dragInFrames'
+import { type TimeView, xOfTicks } from '../axis/timeView'
+import { useDesk } from '../desk'
+import { layerSelectionAfter } from '../keys/selection'
+import { labelColor } from './labels'
+
+type Part = 'body' | 'in' | 'out'
+
+/** How much a layer must be stretched to get another length; never shorter than a frame. */
+export function stretchForLength(
+  layer: Pick<GraphicLayer, 'inPoint' | 'outPoint' | 'stretch'>,
+  change: number,
+  frame: number,
+): number {
+  const length = layer.outPoint - layer.inPoint
+  const stretch = layerStretch(layer)
+  if (length === 0) return stretch
+  return Math.round((Math.max(frame, length + change) / length) * stretch * 1e9) / 1e9
+}
+
+interface LayerTimeBarProps {
+  layer: GraphicLayer
+  view: TimeView
+  selected: boolean
+}
+
+/** From when to when a layer is there. */
+export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }: LayerTimeBarProps) {
+  const { compId, fps, run, begin } = useDesk()
+  const { id, name, inPoint, outPoint, switches } = layer
+  const left = xOfTicks(inPoint, view)
+  const width = Math.max(2, xOfTicks(outPoint, view) - left)
+
+  const press = (part: Part) => (event: PointerEvent) => {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    graphicViewStore.set({
+      selectedLayerIds: layerSelectionAfter(graphicViewStore.get().selectedLayerIds, id, event),
+      selectedKeyIds: [],
+    })
+    if (switches.locked) return
+    const target = { compId, layerId: id }
+    const isStretch = part !== 'body' && event.altKey
+    dragInFrames(event, {
+      kind: 'bar',
+      pxPerSecond: view.pxPerSecond,
+      fps,
+      begin,
+      onStep(delta, total, coalesceKey) {
+        const options = { coalesceKey }
+        if (part === 'body') return run('layer.shift', { ...target, delta }, options)
+        if (!isStretch)
+          return run(
+            'layer.timing',
+            {
+              ...target,
+              ...(part === 'in' ? { inPoint: inPoint + total } : { outPoint: outPoint + total }),
+            },
+            options,
+          )
+        const stretch = stretchForLength(layer, part === 'out' ? total : -total, frameToTicks(1, fps))
+        run(
+          'layer.stretch',
+          { compId, layerIds: [id], stretch, anchor: part === 'out' ? 'in' : 'out', from: layer },
+          options,
+        )
+      },
+    })
+  }
+  const nudge = (event: KeyboardEvent) => {
+    const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    const isSelect = event.key === 'Enter'
+    if (!direction && !isSelect) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (isSelect)
+      return graphicViewStore.set({
+        selectedLayerIds: layerSelectionAfter(graphicViewStore.get().selectedLayerIds, id, event),
+      })
+    const delta = frameToTicks(direction! * (event.shiftKey ? 10 : 1), fps)
+    run('layer.shift', { compId, layerId: id, delta }, { coalesceKey: `bar-keys:${id}` })
+  }
+  const edge = (part: 'in' | 'out') => (
+    <span
+      title="Trimmen · Alt: Dehnung"
+      data-edge={part}
+      onPointerDown={press(part)}
+      className={cx('absolute inset-y-0 w-1.5 cursor-ew-resize', part === 'in' ? 'left-0' : 'right-0')}
+    />
+  )
+  return (
+    <button
+      type="button"
+      title={name}
+      aria-label={`Zeitbalken ${name}`}
+      aria-pressed={selected}
+      data-bar={id}
+      onPointerDown={press('body')}
+      onKeyDown={nudge}
+      className={cx(
+        'absolute top-1.5 h-4 touch-none rounded-sm border',
+        selected ? 'border-accent' : 'border-transparent',
+      )}
+      style={{
+        left,
+        width,
+        background: `color-mix(in srgb, ${labelColor(layer.label)} 40%, transparent)`,
+      }}
+    >
+      {!switches.locked && (
+        <>
+          {edge('in')}
+          {edge('out')}
+        </>
+      )}
+    </button>
+  )
+})

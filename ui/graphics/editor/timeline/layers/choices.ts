@@ -1,0 +1,84 @@
+import {
+  BLEND_GROUP_LABELS,
+  BLEND_MODES,
+  findLayer,
+  type GraphicCompBody,
+  type GraphicLayer,
+  type MatteMode,
+} from '@/common/graphics'
+import type { MenuEntry } from '@/ui/shell/kit'
+import type { TimelineDesk } from '../desk'
+
+export const MATTE_MODE_LABELS: Readonly<Record<MatteMode, string>> = {
+  alpha: 'Alpha',
+  alphaInverted: 'Alpha invertiert',
+  luma: 'Luma',
+  lumaInverted: 'Luma invertiert',
+}
+const MATTE_MODES = Object.keys(MATTE_MODE_LABELS) as MatteMode[]
+
+const NONE = 'Keine'
+
+type Desk = Pick<TimelineDesk, 'compId' | 'run' | 'can' | 'getComp'>
+
+export const blendModeLabel = ({ blendMode }: GraphicLayer) =>
+  BLEND_MODES.find(({ id }) => id === blendMode)?.label ?? 'Normal'
+
+export const blendModeEntries = ({ compId, run }: Desk, { id, blendMode }: GraphicLayer): MenuEntry[] =>
+  BLEND_MODES.flatMap((mode, index) => [
+    mode.group !== BLEND_MODES[index - 1]?.group && { heading: BLEND_GROUP_LABELS[mode.group] },
+    {
+      label: mode.label,
+      checked: mode.id === blendMode,
+      onSelect: () => run('layer.blendMode', { compId, layerId: id, mode: mode.id }),
+    },
+  ])
+
+export function matteLabel(comp: Pick<GraphicCompBody, 'layers'>, { trackMatte }: GraphicLayer): string {
+  const source = trackMatte && findLayer(comp, trackMatte.layerId)
+  return source ? `${source.name} · ${MATTE_MODE_LABELS[trackMatte.mode]}` : NONE
+}
+
+/** Every layer above can hide or show parts of this one. */
+export function matteEntries({ compId, run, getComp }: Desk, { id, trackMatte }: GraphicLayer): MenuEntry[] {
+  const layers = getComp()?.layers ?? []
+  const above = layers.slice(0, layers.findIndex((layer) => layer.id === id))
+  const choose = (matte: GraphicLayer['trackMatte']) => () =>
+    run('layer.matte.set', { compId, layerId: id, matte: matte ?? undefined })
+  return [
+    { label: NONE, checked: !trackMatte, onSelect: choose(null) },
+    ...above.flatMap((source): MenuEntry[] => [
+      { heading: source.name },
+      ...MATTE_MODES.map((mode) => ({
+        label: MATTE_MODE_LABELS[mode],
+        checked: trackMatte?.layerId === source.id && trackMatte.mode === mode,
+        onSelect: choose({ layerId: source.id, mode }),
+      })),
+    ]),
+  ]
+}
+
+export const parentLabel = (comp: Pick<GraphicCompBody, 'layers'>, { parentId }: GraphicLayer): string =>
+  (parentId && findLayer(comp, parentId)?.name) || NONE
+
+export function parentEntries({ compId, run, can, getComp }: Desk, layer: GraphicLayer): MenuEntry[] {
+  const others = (getComp()?.layers ?? []).filter(({ id }) => id !== layer.id)
+  const params = (parentId: string | undefined) => ({ compId, layerId: layer.id, parentId })
+  return [
+    {
+      label: NONE,
+      checked: !layer.parentId,
+      onSelect: () => run('layer.parent.set', params(undefined)),
+    },
+    ...others.map(({ id, name }) => {
+      const verdict = can('layer.parent.set', params(id))
+      return {
+        label: name,
+        checked: layer.parentId === id,
+        disabled: verdict !== true,
+        title: verdict === true ? undefined : verdict,
+        onSelect: () => run('layer.parent.set', params(id)),
+      }
+    }),
+  ]
+}

@@ -1,0 +1,79 @@
+import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
+import { buildLayerPropertyRows, type PropertyTreeRow } from '../../properties'
+
+export const LAYER_HEIGHT = 30
+export const PROPERTY_HEIGHT = 26
+
+/** One line of the panel: a layer, or one of the rows that it has opened. */
+export interface Line {
+  layer: GraphicLayer
+  row: PropertyTreeRow | null
+  top: number
+  height: number
+}
+
+const rowsByLayer = new WeakMap<GraphicLayer, readonly PropertyTreeRow[]>()
+
+/** Kept for each layer: a change of one layer leaves the rows of all others as they are. */
+export function propertyRowsOf(layer: GraphicLayer): readonly PropertyTreeRow[] {
+  let rows = rowsByLayer.get(layer)
+  if (!rows) rowsByLayer.set(layer, (rows = buildLayerPropertyRows(layer)))
+  return rows
+}
+
+export function timelineLines(
+  { layers }: Pick<GraphicCompBody, 'layers'>,
+  hideShy: boolean,
+  expanded: Readonly<Record<string, boolean>>,
+): Line[] {
+  const lines: Line[] = []
+  let top = 0
+  const add = (layer: GraphicLayer, row: PropertyTreeRow | null, height: number) => {
+    lines.push({ layer, row, top, height })
+    top += height
+  }
+  for (const layer of layers) {
+    if (hideShy && layer.switches.shy) continue
+    add(layer, null, LAYER_HEIGHT)
+    if (expanded[layer.id]) for (const row of propertyRowsOf(layer)) add(layer, row, PROPERTY_HEIGHT)
+  }
+  return lines
+}
+
+export const heightOf = (lines: readonly Line[]): number => {
+  const last = lines.at(-1)
+  return last ? last.top + last.height : 0
+}
+
+/** Index of the line at a height; the nearest one above or below all. */
+export function lineAt(lines: readonly Line[], y: number): number {
+  let low = 0
+  let high = lines.length - 1
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (lines[middle]!.top <= y) low = middle
+    else high = middle - 1
+  }
+  return low
+}
+
+export interface DropEdge {
+  layerId: string
+  after: boolean
+}
+
+/** Where a dragged layer would land; what is open under a layer belongs to it. */
+export function dropEdgeAt(lines: readonly Line[], y: number): DropEdge | null {
+  const first = lines[0]
+  if (!first) return null
+  if (y < 0) return { layerId: first.layer.id, after: false }
+  const { layer, row, top, height } = lines[lineAt(lines, y)]!
+  return { layerId: layer.id, after: row !== null || y >= top + height / 2 }
+}
+
+/** The place in the list that a drop means, counted without the dragged one. */
+export function indexAfterDrop(from: number, to: number, after: boolean): number {
+  if (from === to) return from
+  const place = after ? to + 1 : to
+  return from < place ? place - 1 : place
+}

@@ -1,0 +1,100 @@
+export const DOCK_REGIONS = ['left', 'center', 'right', 'bottom'] as const
+export type DockRegionName = (typeof DOCK_REGIONS)[number]
+
+export const DOCK_REGION_LABELS: Readonly<Record<DockRegionName, string>> = {
+  left: 'Links',
+  center: 'Mitte',
+  right: 'Rechts',
+  bottom: 'Unten',
+}
+
+/** Where each panel stands, which one of a region shows, and how large the regions are. */
+export interface GraphicDockState {
+  regions: Readonly<Record<DockRegionName, readonly string[]>>
+  /** Missing means the first panel of the region. */
+  active: Readonly<Partial<Record<DockRegionName, string>>>
+  /** Pixels. */
+  sizes: Readonly<Record<'left' | 'right' | 'bottom', number>>
+}
+
+interface Placed {
+  id: string
+  defaultRegion: string
+}
+
+export const defaultGraphicDock = (): GraphicDockState => ({
+  regions: {
+    left: ['project', 'tools'],
+    center: ['composition'],
+    right: ['layerProps', 'info', 'align', 'aiChat', 'history'],
+    bottom: ['timeline', 'graph'],
+  },
+  active: {},
+  sizes: { left: 240, right: 320, bottom: 300 },
+})
+
+const isTextList = (value: unknown) =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'string')
+
+export function isGraphicDock(stored: unknown): stored is GraphicDockState {
+  const { regions, active, sizes } = (stored ?? {}) as Record<string, Record<string, unknown> | undefined>
+  return (
+    DOCK_REGIONS.every((region) => isTextList(regions?.[region])) &&
+    typeof active === 'object' &&
+    active !== null &&
+    Object.values(active).every((id) => typeof id === 'string') &&
+    ['left', 'right', 'bottom'].every((region) => Number.isFinite(sizes?.[region]))
+  )
+}
+
+export const dockRegionOf = ({ regions }: GraphicDockState, panelId: string): DockRegionName | undefined =>
+  DOCK_REGIONS.find((region) => regions[region].includes(panelId))
+
+/** The panel to the front of a region; the very same dock when it already is, or may not leave its place. */
+export function movePanelToRegion(
+  dock: GraphicDockState,
+  panelId: string,
+  target: DockRegionName,
+): GraphicDockState {
+  const others = DOCK_REGIONS.filter((name) => name !== target && dock.regions[name].includes(panelId))
+  const isThere = dock.regions[target].includes(panelId)
+  if (isThere && others.length === 0)
+    return dock.active[target] === panelId ? dock : { ...dock, active: { ...dock.active, [target]: panelId } }
+  if (others.includes('center') && dock.regions.center.length === 1) return dock
+  const regions = { ...dock.regions }
+  const active = { ...dock.active }
+  for (const name of others) {
+    const at = regions[name].indexOf(panelId)
+    const left = regions[name].filter((id) => id !== panelId)
+    regions[name] = left
+    if ((active[name] ?? dock.regions[name][0]) !== panelId) continue
+    const next = left[Math.min(at, left.length - 1)]
+    if (next) active[name] = next
+    else delete active[name]
+  }
+  if (!isThere) regions[target] = [...regions[target], panelId]
+  active[target] = panelId
+  return { ...dock, regions, active }
+}
+
+/** The panels of a region that exist, in its order. */
+export const dockPanelsIn = <Panel>(
+  { regions }: GraphicDockState,
+  region: DockRegionName,
+  registry: ReadonlyMap<string, Panel>,
+): Panel[] => regions[region].flatMap((id) => registry.get(id) ?? [])
+
+/** Panels that are new since the dock was arranged get a place. */
+export function dockWithRegisteredPanels(
+  dock: GraphicDockState,
+  panels: readonly Placed[],
+): GraphicDockState {
+  const missing = panels.filter(({ id }) => !dockRegionOf(dock, id))
+  if (missing.length === 0) return dock
+  const regions = { ...dock.regions }
+  for (const { id, defaultRegion } of missing) {
+    const region = DOCK_REGIONS.find((name) => name === defaultRegion) ?? 'right'
+    regions[region] = [...regions[region], id]
+  }
+  return { ...dock, regions }
+}

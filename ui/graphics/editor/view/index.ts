@@ -1,0 +1,3 @@
+export * from './dock'
+export * from './drag'
+export * from './state'

@@ -1,0 +1,92 @@
+import { createStore, shallowEqual, useStoreSelector } from '@/ui/shell/store'
+import { defaultGraphicDock, type GraphicDockState, isGraphicDock } from './dock'
+
+export type GraphicTool =
+  'select' | 'hand' | 'rect' | 'ellipse' | 'star' | 'polygon' | 'line' | 'pen' | 'mask' | 'text'
+
+/** What the window shows of a graphic; never saved with it. */
+export interface GraphicViewState {
+  activeCompId: string | null
+  selectedLayerIds: readonly string[]
+  selectedKeyIds: readonly string[]
+  /** Ticks of the active composition. */
+  time: number
+  tool: GraphicTool
+  dock: GraphicDockState
+  graph: {
+    mode: 'value' | 'speed'
+    zoom: readonly [number, number]
+    pan: readonly [number, number]
+  }
+  /** Screen pixels for one pixel of the composition. */
+  zoom: number
+  hideShy: boolean
+  /** Layers whose properties are open in the timeline. */
+  expanded: Readonly<Record<string, boolean>>
+  /** The path whose points are being moved. */
+  editingPath: { layerId: string; itemPath: string } | null
+  previewMotionBlur: boolean
+}
+
+const DOCK_KEY = 'gfx.dock.v1'
+const DOCK_SAVE_MS = 300
+
+function storedDock(): GraphicDockState {
+  try {
+    const stored: unknown = JSON.parse(globalThis.localStorage?.getItem(DOCK_KEY) ?? 'null')
+    if (isGraphicDock(stored)) return stored
+  } catch {
+    // Unreadable: the usual arrangement.
+  }
+  return defaultGraphicDock()
+}
+
+const fresh = (): Omit<GraphicViewState, 'dock' | 'previewMotionBlur'> => ({
+  activeCompId: null,
+  selectedLayerIds: [],
+  selectedKeyIds: [],
+  time: 0,
+  tool: 'select',
+  graph: { mode: 'value', zoom: [1, 1], pan: [0, 0] },
+  zoom: 1,
+  hideShy: false,
+  expanded: {},
+  editingPath: null,
+})
+
+let unsavedDock: ReturnType<typeof setTimeout> | undefined
+
+function saveDock() {
+  if (unsavedDock === undefined) return
+  clearTimeout(unsavedDock)
+  unsavedDock = undefined
+  try {
+    localStorage.setItem(DOCK_KEY, JSON.stringify(store.get().dock))
+  } catch {
+    // The arrangement then lasts as long as the window.
+  }
+}
+
+const store = createStore<GraphicViewState>({ ...fresh(), dock: storedDock(), previewMotionBlur: true })
+globalThis.addEventListener?.('pagehide', saveDock)
+
+export const graphicViewStore = {
+  get: store.get,
+  subscribe: store.subscribe,
+  set(patch: Partial<GraphicViewState>) {
+    const old = store.get()
+    const next = { ...old, ...patch }
+    if (shallowEqual(old, next)) return
+    store.set(next)
+    if (next.dock === old.dock) return
+    clearTimeout(unsavedDock)
+    unsavedDock = setTimeout(saveDock, DOCK_SAVE_MS)
+  },
+  /** For another project: only the arrangement of the window stays. */
+  reset: () => graphicViewStore.set(fresh()),
+}
+
+export const useGraphicView = <R>(
+  selector: (view: GraphicViewState) => R,
+  isEqual?: (a: R, b: R) => boolean,
+): R => useStoreSelector(store, selector, isEqual)

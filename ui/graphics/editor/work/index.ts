@@ -1,0 +1,7 @@
+export * from './GraphicPlayButton'
+export * from './gesture'
+export * from './newLayer'
+export * from './playback'
+export * from './pointerDrag'
+export * from './timecode'
+export * from './useGraphicEditor'

@@ -1,0 +1,100 @@
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import {
+  asGraphicDocument,
+  canRunGraphicCommand,
+  findComp,
+  type GraphicCompBody,
+  type GraphicDocument,
+  type GraphicView,
+  isReadOnlyGraphicDocument,
+  type Verdict,
+} from '@/common/graphics'
+import { secondsToTicks } from '@/common/time'
+import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { graphicViewStore, useGraphicView } from '../view'
+
+export interface RunOptions {
+  /** Commands that follow each other with the same key make one step. */
+  coalesceKey?: string
+}
+
+export type RunGraphicCommand = (id: string, params?: object, options?: RunOptions) => void
+export type CanRunGraphicCommand = (id: string, params?: object) => Verdict
+
+export interface GraphicEditor {
+  doc: GraphicDocument | null
+  /** The composition that shows. */
+  comp: GraphicCompBody | null
+  compId: string | null
+  readOnly: boolean
+  /** What users should know about the document as a whole. */
+  notice: string | null
+  run: RunGraphicCommand
+  can: CanRunGraphicCommand
+  /** The latest document, also between several commands of one event. */
+  getDoc(): GraphicDocument | null
+}
+
+const READ_ONLY_NOTICE = 'Diese Grafik ist schreibgeschützt: Du kannst sie ansehen, aber nicht ändern.'
+
+/** The composition of the view, else the document's own, else its first one. */
+export function resolveActiveCompId(doc: GraphicDocument | null, wanted: string | null): string | null {
+  if (findComp(doc, wanted)) return wanted
+  const own = doc?.settings.activeCompId ?? null
+  if (findComp(doc, own)) return own
+  return doc?.items.find(({ kind }) => kind === 'comp')?.id ?? null
+}
+
+export const documentOf = ({ getState }: Pick<EditorContextValue, 'getState'>): GraphicDocument | null =>
+  asGraphicDocument(getState().graphicDocument)
+
+/** What a command may know of the screen, at this moment. */
+export function currentGraphicView({ playhead }: Pick<EditorContextValue, 'playhead'>): GraphicView {
+  const { activeCompId, selectedLayerIds, selectedKeyIds } = graphicViewStore.get()
+  return { activeCompId, selectedLayerIds, selectedKeyIds, time: secondsToTicks(playhead.getTime()) }
+}
+
+/** The open graphic and the one way to change it. */
+export function useGraphicEditor(): GraphicEditor {
+  const editor = useEditor()
+  const doc = useEditorSelector((state) => asGraphicDocument(state.graphicDocument))
+  const wanted = useGraphicView((view) => view.activeCompId)
+  const compId = resolveActiveCompId(doc, wanted)
+
+  const own = doc?.settings.activeCompId ?? null
+  const lastOwn = useRef(own)
+  useEffect(() => {
+    const hasChanged = own !== lastOwn.current
+    lastOwn.current = own
+    // A new composition, or an undo, shows what it changed.
+    if (hasChanged && findComp(doc, own)) graphicViewStore.set({ activeCompId: own })
+    else if (compId !== wanted) graphicViewStore.set({ activeCompId: compId })
+  }, [doc, own, compId, wanted])
+
+  const run = useCallback<RunGraphicCommand>(
+    (id, params = {}, { coalesceKey } = {}) =>
+      editor.dispatch({
+        type: 'GFX_COMMAND',
+        payload: { id, params, view: currentGraphicView(editor), coalesceKey },
+      }),
+    [editor],
+  )
+  const can = useCallback<CanRunGraphicCommand>(
+    (id, params = {}) => canRunGraphicCommand(doc, { id, params }, currentGraphicView(editor)),
+    [editor, doc],
+  )
+  const getDoc = useCallback(() => documentOf(editor), [editor])
+  return useMemo(() => {
+    const readOnly = isReadOnlyGraphicDocument(doc)
+    return {
+      doc,
+      comp: findComp(doc, compId),
+      compId,
+      readOnly,
+      notice: readOnly ? READ_ONLY_NOTICE : null,
+      run,
+      can,
+      getDoc,
+    }
+  }, [doc, compId, run, can, getDoc])
+}
