@@ -5,5 +5,5 @@ export {
   graphicDocumentFromTracks,
   hasGraphicConvertibleClips,
 } from './document'
-export { type ClipShape, shapeClipPropKeys, shapeOf, shapePropsOf } from './shapeProps'
+export * from './shapeProps'
 export { graphicCanvasOf, graphicDocumentOfState, type SavedGraphic } from './state'

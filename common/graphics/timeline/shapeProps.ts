@@ -1,4 +1,4 @@
-import type { ClipProps, Point, TimelineClip } from '@/common/project'
+import type { ClipProps, MaskVertex, Point, TimelineClip } from '@/common/project'
 import type { GradientStop } from '../path/lists'
 
 /** What a shape clip keeps of its look; everything may be missing or, in old projects, wrong. */
@@ -12,18 +12,41 @@ export interface ClipShape {
   points?: number
   outerRadius?: number
   innerRadius?: number
+  /** Percent. */
+  outerRoundness?: number
+  innerRoundness?: number
   startPoint?: Point
   endPoint?: Point
   pathData?: string
-  shapeVertices?: unknown
+  /** An outline that can be keyed, in percent of the frame. */
+  shapeVertices?: MaskVertex[]
+  shapeVerticesClosed?: boolean
+}
+
+export interface GradientMoment {
+  time: number
+  stops?: Partial<GradientStop>[]
 }
 
 export interface ClipGradient {
   angle?: number
   stops?: Partial<GradientStop>[]
-  keyframes?: unknown[]
+  keyframes?: GradientMoment[]
   gradientMode?: string
   type?: string
+  /** Of a radial one, in percent of the shape's box. */
+  cx?: number
+  cy?: number
+  r?: number
+}
+
+/** How a stroke's width changes on its way. */
+export interface ClipTaper {
+  startWidth?: number
+  endWidth?: number
+  startEase?: number
+  endEase?: number
+  wave?: { amplitude?: number; frequency?: number; phase?: number }
 }
 
 export interface ClipFill {
@@ -45,7 +68,7 @@ export interface ClipStroke {
   dashArray?: unknown
   dashOffset?: number
   gradient?: ClipGradient
-  taper?: unknown
+  taper?: ClipTaper | null
   paintStyle?: string
 }
 
@@ -74,6 +97,32 @@ export interface ClipRepeater {
   transform?: RepeaterTransform
 }
 
+export interface PathModifierEntry {
+  type: string
+  params?: Readonly<Record<string, unknown>> | null
+}
+
+export interface MotionPathPoint extends Point {
+  /** Share of the clip's length. */
+  time: number
+  inX?: number
+  inY?: number
+  outX?: number
+  outY?: number
+}
+
+export interface ShapeEffect {
+  type: string
+  params?: Record<string, number | string>
+}
+
+interface ShapeWiggle {
+  positionAmount?: number
+  rotationAmount?: number
+  scaleAmount?: number
+  seed?: number
+}
+
 export interface ShapeClipProps extends ClipProps {
   shape?: ClipShape
   fill?: ClipFill | null
@@ -84,6 +133,14 @@ export interface ShapeClipProps extends ClipProps {
   trimPathsArray?: ClipTrim[]
   repeater?: ClipRepeater | null
   operatorOrder?: string[]
+  modifiers?: PathModifierEntry[]
+  mergePaths?: { mode?: string } | null
+  twist?: { angle?: number; center?: number } | null
+  wigglePaths?: { size?: number; detail?: number; speed?: number; seed?: number } | null
+  wiggleTransform?: ShapeWiggle | null
+  motionPath?: MotionPathPoint[]
+  effects?: ShapeEffect[]
+  skew?: number
 }
 
 export const shapePropsOf = ({ props }: Pick<TimelineClip, 'props'>): ShapeClipProps => props ?? {}

@@ -1,6 +1,7 @@
 export * from './modifiers'
 export * from './outline'
 export * from './pathText'
+export * from './picture'
 export * from './presets'
 export * from './sampling'
 export * from './subpaths'

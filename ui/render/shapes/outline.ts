@@ -1,31 +1,13 @@
+import type { ClipShape } from '@/common/graphics'
 import type { Point } from '@/common/project'
 import { pair } from './pathText'
-
-/** The `shape` of a shape clip. Lengths are pixels, roundness of corners percent. */
-export interface ShapeGeometry {
-  shapeType?: string
-  width?: number
-  height?: number
-  /** Radius of a rectangle's corners. */
-  roundness?: number
-  radiusX?: number
-  radiusY?: number
-  points?: number
-  outerRadius?: number
-  innerRadius?: number
-  outerRoundness?: number
-  innerRoundness?: number
-  startPoint?: Point
-  endPoint?: Point
-  pathData?: string
-}
 
 /** A quarter of a circle as a cubic curve. */
 const QUARTER = 0.5522847498
 
 export const NO_PATH = 'M0,0'
 
-export const lineEnds = ({ startPoint, endPoint }: ShapeGeometry): [Point, Point] => [
+export const lineEnds = ({ startPoint, endPoint }: ClipShape): [Point, Point] => [
   startPoint ?? { x: -200, y: 0 },
   endPoint ?? { x: 200, y: 0 },
 ]
@@ -33,7 +15,7 @@ export const lineEnds = ({ startPoint, endPoint }: ShapeGeometry): [Point, Point
 const MOST_CORNERS = 1000
 
 /** Corners of a polygon or star, the first one straight above the middle. */
-export function cornersOf(shape: ShapeGeometry): Point[] {
+export function cornersOf(shape: ClipShape): Point[] {
   const isStar = shape.shapeType === 'star'
   const points = Math.min(MOST_CORNERS, Math.round(shape.points || (isStar ? 5 : 6)))
   const count = isStar ? 2 * points : points
@@ -50,7 +32,7 @@ function towards(from: Point, to: Point, share: number): Point {
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
 }
 
-function cornerPath(shape: ShapeGeometry): string {
+function cornerPath(shape: ClipShape): string {
   const corners = cornersOf(shape)
   const outer = (shape.outerRoundness || 0) / 100
   const inner = (shape.innerRoundness || 0) / 100
@@ -66,7 +48,7 @@ function cornerPath(shape: ShapeGeometry): string {
   return `${parts.join('')}Z`
 }
 
-const OUTLINES: Readonly<Record<string, (shape: ShapeGeometry) => string>> = {
+const OUTLINES: Readonly<Record<string, (shape: ClipShape) => string>> = {
   rectangle({ width, height }) {
     const [x, y] = [(width || 100) / 2, (height || 100) / 2]
     return `M${-x},${-y} L${x},${-y} L${x},${y} L${-x},${y} Z`
@@ -93,7 +75,7 @@ const OUTLINES: Readonly<Record<string, (shape: ShapeGeometry) => string>> = {
 }
 
 /** The outline of a shape around the middle. */
-export function shapeToPathData(shape: ShapeGeometry): string {
+export function shapeToPathData(shape: ClipShape): string {
   const kind = shape.shapeType || 'rectangle'
   return Object.hasOwn(OUTLINES, kind) ? OUTLINES[kind]!(shape) : NO_PATH
 }

@@ -42,23 +42,32 @@ function placeAt(lengths: readonly number[], length: number): number {
   return low
 }
 
-/** Points at even distances along a path, its ends included, and which way it runs there. */
-export function samplePathWithAngles(path: string, count = 500): PathSample[] {
+/** Finds the point at a share of a path's length, and which way the path runs there. */
+export function pathSampler(path: string): (share: number) => PathSample {
   const { points, lengths } = linesOf(path)
   const total = lengths.at(-1) ?? 0
-  if (points.length < 2) return [{ x: 0, y: 0, angle: 0 }]
-  if (total < 0.01) return [{ ...points[0]!, angle: 0 }]
-  return Array.from({ length: count }, (_, k) => {
-    const wanted = (k / (count - 1)) * total
+  if (points.length < 2) return () => ({ x: 0, y: 0, angle: 0 })
+  if (total < 0.01) return () => ({ ...points[0]!, angle: 0 })
+  return (share) => {
+    const wanted = Math.min(1, Math.max(0, share)) * total
     let place = placeAt(lengths, wanted)
     // At the very end the way there tells the direction.
     while (place > 0 && (place === points.length - 1 || lengths[place + 1] === lengths[place])) place--
     const [from, to] = [points[place]!, points[place + 1]!]
-    const share = (wanted - lengths[place]!) / (lengths[place + 1]! - lengths[place]! || 1)
+    const along = (wanted - lengths[place]!) / (lengths[place + 1]! - lengths[place]! || 1)
     return {
-      x: from.x + (to.x - from.x) * share,
-      y: from.y + (to.y - from.y) * share,
+      x: from.x + (to.x - from.x) * along,
+      y: from.y + (to.y - from.y) * along,
       angle: Math.atan2(to.y - from.y, to.x - from.x),
     }
-  })
+  }
+}
+
+/** Points at even distances along a path, its ends included. */
+export function samplePathWithAngles(path: string, count = 500): PathSample[] {
+  const sampleAt = pathSampler(path)
+  const samples = Array.from({ length: count }, (_, k) => sampleAt(k / (count - 1)))
+  const [first, last] = [samples[0]!, samples.at(-1)!]
+  const isPoint = samples.every(({ x, y }) => x === first.x && y === first.y)
+  return isPoint && last.angle === 0 ? [first] : samples
 }

@@ -79,7 +79,7 @@ test('what excludes its overlaps can be changed further', () => {
   const exclude = { type: 'mergePaths', params: { mode: 'exclude' } }
   expect(applyPathModifiers(two, [exclude])).toMatch(/ __evenodd$/)
   const rounded = applyPathModifiers(two, [exclude, { type: 'offsetPath', params: { amount: 5 } }])
-  expect(rounded).not.toMatch(/NaN|e/)
+  expect(rounded).toMatch(/^[^a-zA-Z]*M[^N]* __evenodd$/)
 })
 
 test('subpaths stand alone, also those that began where the one before ended', () => {

@@ -1,8 +1,9 @@
-import { withoutFillRule } from '../pathText'
+import type { PathModifierEntry } from '@/common/graphics'
+import { asEvenOdd, withoutFillRule } from '../pathText'
 import { puckerBloat, twist } from './bend'
 import { offsetPath, roundCorners, zigZag } from './edges'
 import { mergePaths } from './merge'
-import type { ModifierEntry, PathModifier } from './types'
+import type { PathModifier } from './types'
 import { wigglePaths, wiggleTransform } from './wiggle'
 
 export const PATH_MODIFIERS: Readonly<Record<string, PathModifier>> = {
@@ -19,16 +20,14 @@ export const PATH_MODIFIERS: Readonly<Record<string, PathModifier>> = {
 /** A path after all modifiers, one after the other; unknown ones are left out. */
 export const applyPathModifiers = (
   path: string,
-  modifiers: readonly ModifierEntry[] | null | undefined,
+  modifiers: readonly PathModifierEntry[] | null | undefined,
 ): string =>
-  (modifiers ?? []).reduce(
-    (changed, { type, params }) =>
-      Object.hasOwn(PATH_MODIFIERS, type)
-        ? // The mark of an excluding merge is no path; what follows it works on the outline alone.
-          PATH_MODIFIERS[type]!(withoutFillRule(changed).path, params ?? {})
-        : changed,
-    path,
-  )
+  (modifiers ?? []).reduce((changed, { type, params }) => {
+    if (!Object.hasOwn(PATH_MODIFIERS, type)) return changed
+    // The mark of an excluding merge is no path, but it holds for what later ones make of it.
+    const { path: plain, isEvenOdd } = withoutFillRule(changed)
+    const next = PATH_MODIFIERS[type]!(plain, params ?? {})
+    return isEvenOdd && !withoutFillRule(next).isEvenOdd ? asEvenOdd(next) : next
+  }, path)
 
 export { clipPolygonConvex, flattenPathToPoints, polygonToPathData, reversePathPolyline } from './merge'
-export type { ModifierEntry, ModifierParams } from './types'

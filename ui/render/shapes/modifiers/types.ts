@@ -4,11 +4,6 @@ import type { PathSegment } from '../pathText'
 export type ModifierParams = Readonly<Record<string, unknown>>
 export type PathModifier = (path: string, params: ModifierParams) => string
 
-export interface ModifierEntry {
-  type: string
-  params?: ModifierParams | null
-}
-
 /** A parameter as a number; 0 counts as missing. */
 export const numberOr = (params: ModifierParams, name: string, fallback: number): number =>
   Number(params[name]) || fallback

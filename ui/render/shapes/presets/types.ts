@@ -1,6 +1,5 @@
+import type { ClipShape, PathModifierEntry } from '@/common/graphics'
 import type { ClipExpression, Keyframe } from '@/common/project'
-import type { ModifierEntry } from '../modifiers'
-import type { ShapeGeometry } from '../outline'
 
 export type ShapeCategory = 'basic' | 'decoration' | 'callout' | 'frame' | 'divider' | 'particle'
 
@@ -36,7 +35,7 @@ export interface ShapePreset {
   name: string
   description: string
   category: ShapeCategory
-  shape: ShapeGeometry
+  shape: ClipShape
   fill: ShapePaint
   stroke?: { color: string; width: number; lineCap?: string; lineJoin?: string }
   trimPaths?: { start: number; end: number; offset: number }
@@ -47,7 +46,7 @@ export interface ShapePreset {
     endOpacity?: number
     transform: RepeaterStep
   }
-  modifiers?: ModifierEntry[]
+  modifiers?: PathModifierEntry[]
   defaultProps: Record<string, unknown>
   suggestedKeyframes?: Record<string, Keyframe[]>
   suggestedExpressions?: Record<string, ClipExpression>

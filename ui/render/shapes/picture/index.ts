@@ -1,0 +1,5 @@
+export { type Box, pathBox } from './bounds'
+export { buildShapeSvg, type ShapePicture } from './buildShapeSvg'
+export * from './colours'
+export { variableWidthStrokeOutline } from './taper'
+export type { ShapeMoment } from './types'

@@ -1,0 +1,103 @@
+import type { ClipShape, PathModifierEntry, ShapeClipProps } from '@/common/graphics'
+import type { MaskVertex } from '@/common/project'
+import { interpolateVertexKeyframes, maskPathData } from '@/ui/render/geometry'
+import { applyPathModifiers } from '../modifiers'
+import { shapeToPathData } from '../outline'
+import { withoutFillRule } from '../pathText'
+import type { ShapeMoment } from './types'
+
+/** A quarter of a circle as a cubic curve. */
+const QUARTER = 0.5522847498
+
+function roundedRectangle(width: number, height: number, roundness: number): string {
+  const r = Math.min(roundness, width / 2, height / 2)
+  const [x, y] = [width / 2, height / 2]
+  const k = r * (1 - QUARTER)
+  return [
+    `M${r - x},${-y} L${x - r},${-y} C${x - k},${-y} ${x},${k - y} ${x},${r - y}`,
+    `L${x},${y - r} C${x},${y - k} ${x - k},${y} ${x - r},${y}`,
+    `L${r - x},${y} C${k - x},${y} ${-x},${y - k} ${-x},${y - r}`,
+    `L${-x},${r - y} C${-x},${k - y} ${k - x},${-y} ${r - x},${-y} Z`,
+  ].join(' ')
+}
+
+/** Begins on the left or on the right and runs clockwise. */
+function ellipseFrom(side: 'left' | 'right', rx: number, ry: number): string {
+  const [x, y] = side === 'left' ? [rx, ry] : [-rx, -ry]
+  const [kx, ky] = [x * QUARTER, y * QUARTER]
+  return [
+    `M${-x},0 C${-x},${-ky} ${-kx},${-y} 0,${-y}`,
+    `C${kx},${-y} ${x},${-ky} ${x},0`,
+    `C${x},${ky} ${kx},${y} 0,${y}`,
+    `C${-kx},${y} ${-x},${ky} ${-x},0 Z`,
+  ].join(' ')
+}
+
+/** A size of 0 would count as missing. */
+const NOTHING = 0.01
+
+interface Look {
+  isTrimmed: boolean
+  isModified: boolean
+}
+
+function plainOutline(shape: ClipShape, { at }: ShapeMoment, { isTrimmed, isModified }: Look): string {
+  const width = at('shape.width', shape.width || 100) || NOTHING
+  const height = at('shape.height', shape.height || 100) || NOTHING
+  const roundness = at('shape.roundness', shape.roundness || 0)
+  const kind = shape.shapeType || 'rectangle'
+  if (kind === 'ellipse' && !isModified) {
+    // Trims begin on the left, dashes on the right.
+    const side = isTrimmed ? 'left' : 'right'
+    return ellipseFrom(side, shape.radiusX || width / 2, shape.radiusY || height / 2)
+  }
+  return kind === 'rectangle' && roundness > 0
+    ? roundedRectangle(Math.abs(width), Math.abs(height), roundness)
+    : shapeToPathData({ ...shape, width, height })
+}
+
+function modifiersOf(props: ShapeClipProps, time: number): PathModifierEntry[] {
+  const { modifiers, mergePaths, twist, wigglePaths, wiggleTransform } = props
+  const shakes = ({ positionAmount, rotationAmount, scaleAmount }: NonNullable<typeof wiggleTransform>) =>
+    (positionAmount ?? 0) > 0 || (rotationAmount ?? 0) > 0 || (scaleAmount ?? 0) > 0
+  return [
+    ...(Array.isArray(modifiers) ? modifiers : []).map((entry) => ({
+      ...entry,
+      params: { ...entry.params, time },
+    })),
+    ...(mergePaths ? [{ type: 'mergePaths', params: { mode: mergePaths.mode ?? 'add' } }] : []),
+    ...(twist?.angle ? [{ type: 'twist', params: { angle: twist.angle, center: twist.center ?? 50 } }] : []),
+    ...((wigglePaths?.size ?? 0) > 0 ? [{ type: 'wigglePaths', params: { ...wigglePaths, time } }] : []),
+    ...(wiggleTransform && shakes(wiggleTransform)
+      ? [{ type: 'wiggleTransform', params: { ...wiggleTransform, time } }]
+      : []),
+  ]
+}
+
+/** An outline whose corners are keyed; they are kept in percent of the frame. */
+function morphedOutline(shape: ClipShape, { vertexKeyframes, time, frame }: ShapeMoment): string | null {
+  const { shapeVertices, shapeVerticesClosed = true } = shape
+  if (!shapeVertices?.length || !vertexKeyframes?.length) return null
+  const vertices = interpolateVertexKeyframes(shapeVertices, vertexKeyframes, time)
+  const around = (vertex: MaskVertex): MaskVertex => ({ ...vertex, x: vertex.x - 50, y: vertex.y - 50 })
+  return maskPathData(vertices.map(around), shapeVerticesClosed, frame)
+}
+
+export interface DrawnOutline {
+  path: string
+  isEvenOdd: boolean
+}
+
+/** The outline of a shape clip at a moment, around the middle; a step that fails leaves it as it was. */
+export function outlineAt(props: ShapeClipProps, moment: ShapeMoment, isTrimmed: boolean): DrawnOutline {
+  const shape = props.shape ?? {}
+  const modifiers = modifiersOf(props, moment.time)
+  let path = plainOutline(shape, moment, { isTrimmed, isModified: modifiers.length > 0 })
+  try {
+    path = applyPathModifiers(path, modifiers)
+    path = morphedOutline(shape, moment) ?? path
+  } catch (error) {
+    console.warn('[Shapes] An outline could not be changed:', error)
+  }
+  return withoutFillRule(path)
+}
