@@ -1,1 +1,6 @@
+export * from './craft'
+export { isActiveRunStatus } from './jobs'
+export { createRunRegistry, isJobInFocus, mintRunId } from './registry'
+export { runRegistry } from './runRegistry'
 export type * from './types'
+export { RUN_WRITE_TOKEN } from './writer'

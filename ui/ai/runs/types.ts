@@ -206,6 +206,9 @@ export interface RunRegistry {
   /** Who does the runs of a kind. A feature says so when it loads. */
   setRunner(kind: RunKind, runner: Runner): void
 
+  /** Adds a line to the running step of the chat's run; false without one. */
+  noteToRun(chatId: string, text: string): boolean
+
   decideGate(runId: string, approved: boolean): boolean
   answerQuestions(runId: string, answer: Partial<QuestionsAnswer>): boolean
   answerReview(runId: string, answer: { approved?: unknown; flags?: unknown }): boolean

@@ -1,2 +1,3 @@
+export * from './review'
 export { elapsedOf, runIdOfMessage } from './runId'
 export type * from './types'

@@ -27,7 +27,8 @@ function tell(event: ChatStorageEvent): void {
     }
 }
 
-function retryOthers(): void {
+/** There may be room by now. */
+function writeWaiting(): void {
   for (const [chatId, messages] of [...unwritten])
     try {
       writeJson(MESSAGES_KEY + chatId, storedMessages(messages))
@@ -42,13 +43,14 @@ function store(chatId: string, messages: readonly ChatMessage[], what: string): 
     unwritten.set(chatId, messages)
     writeJson(MESSAGES_KEY + chatId, storedMessages(messages))
     unwritten.delete(chatId)
-    retryOthers()
+    writeWaiting()
   })
 }
 
 export function forgetMessages(chatId: string): void {
   unwritten.delete(chatId)
   localStorage.removeItem(MESSAGES_KEY + chatId)
+  writeWaiting()
 }
 
 export const loadChatMessages = (chatId?: string | null): ChatMessage[] =>
