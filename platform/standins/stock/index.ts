@@ -1,0 +1,66 @@
+import { createReadStream } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { type StandInServer, startServer } from '../server'
+import { STOCK_ANSWERS, type StockFile } from './answers'
+
+export type { StockFile } from './answers'
+
+export interface StockServer extends StandInServer {
+  /** Searches as they came in: path and query. */
+  searches: string[]
+  /** What leads the application here. */
+  env: Record<string, string>
+}
+
+interface StockOptions {
+  files: Record<StockFile, string>
+  key: string
+  /** Searches for this word take so long. */
+  slow?: { query: string; ms: number }
+}
+
+const SERVICES = ['PEXELS', 'FREESOUND', 'JAMENDO', 'GIPHY']
+const KEY_NAMES = ['PEXELS_API_KEY', 'FREESOUND_API_KEY', 'JAMENDO_CLIENT_ID', 'GIPHY_SDK_KEY']
+const TYPES: Record<StockFile, string> = {
+  'film.mp4': 'video/mp4',
+  'picture.jpg': 'image/jpeg',
+  'sound.mp3': 'audio/mpeg',
+  'moving.gif': 'image/gif',
+}
+
+/** Answers like the stock services, with the given files behind every hit. */
+export async function startStock({ files, key, slow }: StockOptions): Promise<StockServer> {
+  const searches: string[] = []
+  const server = await startServer(async (request, response) => {
+    const url = new URL(request.url!, 'http://localhost')
+    const file = url.pathname.split('/').at(-1) as StockFile
+    if (url.pathname.startsWith('/files/')) {
+      response.writeHead(200, { 'content-type': TYPES[file], 'access-control-allow-origin': '*' })
+      createReadStream(files[file]).pipe(response)
+      return
+    }
+    const given = [
+      request.headers.authorization?.replace(/^Token /, ''),
+      ...['client_id', 'api_key'].map((name) => url.searchParams.get(name)),
+    ]
+    const answer = STOCK_ANSWERS[url.pathname]
+    if (!answer || !given.includes(key)) {
+      response.writeHead(answer ? 401 : 404).end('{}')
+      return
+    }
+    const value = (...names: string[]) => names.map((name) => url.searchParams.get(name)).find(Boolean)
+    const query = value('query', 'q', 'search', 'fuzzytags') ?? 'beliebt'
+    const count = Number(value('per_page', 'page_size', 'limit') ?? 15)
+    const page = Number(value('page') ?? Number(value('offset') ?? 0) / count + 1)
+    searches.push(`${url.pathname}?${query} ${page}`)
+    if (query === slow?.query) await wait(slow.ms)
+    const body = answer({ query, page, count, fileOf: (name) => `${server.url}/files/${name}` })
+    response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+  })
+  const bases = SERVICES.map((service) => [`ZQ_${service}_BASE`, `${server.url}/${service.toLowerCase()}`])
+  return {
+    ...server,
+    searches,
+    env: Object.fromEntries([...bases, ...KEY_NAMES.map((name) => [name, key])]),
+  }
+}

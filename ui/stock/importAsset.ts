@@ -1,0 +1,127 @@
+import { toLocalMediaUrl } from '@/common/media'
+import type { AssetFacts, MediaItem } from '@/common/project'
+import type { DesktopApi } from '@/host/bridge'
+import { downloadStockAsset } from './download'
+import type { StockAttribution, StockItem } from './types'
+
+export interface ImportedStockAsset {
+  id: string
+  name: string
+  type: StockItem['type']
+  duration?: number
+  width?: number
+  height?: number
+  thumbnail?: string
+  /** Loads in the editor; null when the file couldn't be found again. */
+  url: string | null
+  /** Of a file in the project. */
+  assetPath?: string
+  source: string
+  attribution: StockAttribution
+}
+
+const FOLDERS = { video: 'video', audio: 'audio', image: 'images' }
+const EXTENSIONS = {
+  image: [/\.(jpg|jpeg|png|gif|webp)/i, '.jpg'],
+  audio: [/\.(mp3|wav|ogg|m4a)/i, '.mp3'],
+  video: [/\.(mp4|mov|webm|avi)/i, '.mp4'],
+} as const
+
+export function stockFileName({ type, title, downloadUrl }: StockItem, now: number): string {
+  const [known, fallback] = EXTENSIONS[type]
+  const name = (title || 'stock').replace(/[^a-z0-9]/gi, '_').slice(0, 40)
+  return `stock_${name}_${now}${known.exec(downloadUrl)?.[0].toLowerCase() ?? fallback}`
+}
+
+const LICENSES: Partial<Record<StockItem['source'], string>> = {
+  jamendo: 'Creative Commons (Jamendo)',
+  pexels: 'Pexels/Pixabay License',
+  pixabay: 'Pexels/Pixabay License',
+}
+
+const attributionOf = ({
+  source,
+  user,
+  artist,
+  userUrl,
+  sourceUrl,
+  license,
+}: StockItem): StockAttribution => ({
+  user: user ?? artist,
+  userUrl,
+  sourceUrl,
+  license: license || LICENSES[source] || '',
+})
+
+/** The host writes the file into the project by itself; only its address comes back here. */
+async function intoProject(api: DesktopApi, item: StockItem, projectPath: string) {
+  const folder = `${projectPath.replaceAll('\\', '/')}/assets/media/${FOLDERS[item.type]}`
+  const target = `${folder}/${stockFileName(item, Date.now())}`
+  console.log('[StockMediaService] Streaming stock asset to:', target)
+  const streamed = await api.download.urlToFile(item.downloadUrl, target, projectPath)
+  if (!streamed.success) throw new Error(streamed.error || 'Streaming download failed.')
+
+  const facts = {
+    duration: item.duration,
+    width: item.width,
+    height: item.height,
+    stockSource: item.source,
+    stockId: item.id,
+    attribution: attributionOf(item),
+  } as AssetFacts
+  const file = streamed.path || target
+  const registered = await api.assetAPI.import(projectPath, file, 'link', facts)
+  if (!registered.success) {
+    console.error('[StockMediaService] Asset import failed:', registered.error)
+    throw new Error('Stock asset downloaded but could not be registered with the project.')
+  }
+  console.log('[StockMediaService] Stock asset imported with UUID:', registered.uuid)
+  const resolved = await api.assetAPI.resolve(projectPath, registered.uuid)
+  return {
+    id: registered.uuid,
+    url: resolved.success ? toLocalMediaUrl(resolved.path) : null,
+    assetPath: resolved.success ? resolved.path : file,
+  }
+}
+
+/** Brings a hit into the open project. */
+export async function importStockAsset(
+  item: StockItem,
+  projectPath: string | null,
+): Promise<ImportedStockAsset> {
+  console.log('[StockMediaService] Importing stock asset:', item.title)
+  const { source, type, duration, width, height, thumbnail, title: name } = item
+  const facts = { name, type, duration, width, height, thumbnail, source, attribution: attributionOf(item) }
+  const api = globalThis.desktopApi
+  if (!api) {
+    const { url } = await downloadStockAsset(item.downloadUrl, name)
+    return { ...facts, id: item.id, url }
+  }
+  if (!projectPath)
+    throw new Error(
+      'Stock-Medien brauchen ein lokal gespeichertes Projekt. Speichere das Projekt zuerst, dann erneut versuchen.',
+    )
+  try {
+    return { ...facts, ...(await intoProject(api, item, projectPath)) }
+  } catch (error) {
+    console.error('[StockMediaService] Streaming import error:', error)
+    throw error
+  }
+}
+
+/** The medium that stands for an imported hit. */
+export const mediaItemOfStock = (asset: ImportedStockAsset, more: Partial<MediaItem> = {}): MediaItem => ({
+  id: asset.id,
+  name: asset.name,
+  type: asset.type,
+  duration: asset.duration,
+  width: asset.width,
+  height: asset.height,
+  thumbnail: asset.thumbnail,
+  url: asset.url,
+  path: asset.assetPath,
+  source: asset.source,
+  attribution: asset.attribution,
+  ...(asset.assetPath && { assetUUID: asset.id }),
+  ...more,
+})

@@ -1,0 +1,8 @@
+export { downloadStockAsset } from './download'
+export { searchFreesound } from './freesound'
+export { type ImportedStockAsset, importStockAsset, mediaItemOfStock } from './importAsset'
+export { searchJamendoTracks } from './jamendo'
+export * from './pexels'
+export * from './pixabay'
+export { validateApiKey } from './request'
+export type * from './types'

@@ -1,0 +1,111 @@
+import { askService } from './request'
+import type { StockItem, StockSearchPage } from './types'
+
+const SITE = 'https://pixabay.com'
+/** Has the stills of the service's videos. */
+const STILLS = 'https://i.vimeocdn.com'
+
+interface PixabayHit {
+  id: number
+  tags: string
+  user: string
+  user_id: number
+  pageURL: string
+  views: number
+  downloads: number
+}
+
+interface VideoSize {
+  url: string
+  width: number
+  height: number
+}
+
+interface PixabayVideo extends PixabayHit {
+  duration: number
+  picture_id: string
+  videos: { large?: VideoSize; medium?: VideoSize; tiny?: VideoSize }
+}
+
+interface PixabayPhoto extends PixabayHit {
+  imageWidth: number
+  imageHeight: number
+  webformatURL: string
+  largeImageURL: string
+}
+
+interface PixabayPage<Hit> {
+  totalHits: number
+  hits: Hit[]
+}
+
+const creditOf = ({ user, user_id, pageURL, views, downloads }: PixabayHit) => ({
+  user,
+  userUrl: `${SITE}/users/${user}-${user_id}/`,
+  sourceUrl: pageURL,
+  views,
+  downloads,
+})
+
+function videoItem(hit: PixabayVideo): StockItem {
+  const { large, medium, tiny } = hit.videos
+  return {
+    id: `pixabay_video_${hit.id}`,
+    source: 'pixabay',
+    type: 'video',
+    title: hit.tags,
+    duration: hit.duration,
+    width: large?.width || medium?.width,
+    height: large?.height || medium?.height,
+    thumbnail: `${STILLS}/video/${hit.picture_id}_640x360.jpg`,
+    preview: tiny?.url ?? '',
+    downloadUrl: large?.url || medium?.url || '',
+    ...creditOf(hit),
+  }
+}
+
+const photoItem = (hit: PixabayPhoto): StockItem => ({
+  id: `pixabay_image_${hit.id}`,
+  source: 'pixabay',
+  type: 'image',
+  title: hit.tags,
+  width: hit.imageWidth,
+  height: hit.imageHeight,
+  thumbnail: hit.webformatURL,
+  preview: hit.largeImageURL,
+  downloadUrl: hit.largeImageURL,
+  ...creditOf(hit),
+})
+
+const infoOf = ({ totalHits }: PixabayPage<unknown>, page: number, perPage: number) => ({
+  totalResults: totalHits,
+  page,
+  hasMore: page * perPage < totalHits,
+})
+
+export async function searchPixabayVideos(
+  query: string,
+  page = 1,
+  perPage = 15,
+): Promise<StockSearchPage<'videos'>> {
+  const answer = await askService<PixabayPage<PixabayVideo>>('pixabay', '/videos/', {
+    q: query,
+    page,
+    per_page: perPage,
+  })
+  return { videos: answer.hits.map(videoItem), ...infoOf(answer, page, perPage) }
+}
+
+export async function searchPixabayImages(
+  query: string,
+  page = 1,
+  perPage = 15,
+): Promise<StockSearchPage<'images'>> {
+  const answer = await askService<PixabayPage<PixabayPhoto>>('pixabay', '/', {
+    q: query,
+    page,
+    per_page: perPage,
+    image_type: 'photo',
+  })
+  return { images: answer.hits.map(photoItem), ...infoOf(answer, page, perPage) }
+}

@@ -1,0 +1,72 @@
+import { apiRequest, isStockServiceConfigured, type StockService, stockServiceKey } from '@/ui/shell/proxy'
+
+interface ServiceFacts {
+  name: string
+  /** What the service calls its key. */
+  keyName: string
+  base: string
+  /** Where a key goes that the page has to add itself. */
+  header?: string
+  param?: string
+}
+
+/** `ZQ_PEXELS_BASE` and the like lead the host to another server with the same paths. */
+const SERVICES: Readonly<Record<StockService, ServiceFacts>> = {
+  pexels: { name: 'Pexels', keyName: 'API key', base: 'https://api.pexels.com', header: '' },
+  pixabay: { name: 'Pixabay', keyName: 'API key', base: 'https://pixabay.com/api', param: 'key' },
+  freesound: { name: 'Freesound', keyName: 'API key', base: 'https://freesound.org/apiv2', header: 'Token ' },
+  jamendo: {
+    name: 'Jamendo',
+    keyName: 'Client ID',
+    base: 'https://api.jamendo.com/v3.0',
+    param: 'client_id',
+  },
+}
+
+type Query = Record<string, string | number>
+
+/** A request with the key that counts now: the host's own, else the one that the page has. */
+async function stockRequest<Body>(service: StockService, path: string, query: Query) {
+  const { base, header, param } = SERVICES[service]
+  const values = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+  const key = stockServiceKey(service)
+  if (key && param) values.push(`${param}=${encodeURIComponent(key)}`)
+  return apiRequest<Body>({
+    ...(!key && { service }),
+    url: `${base}${path}?${values.join('&')}`,
+    headers: key && header !== undefined ? { Authorization: header + key } : {},
+  })
+}
+
+const isGood = (status: number) => status >= 200 && status < 300
+
+/** The answer of a service to a search; fails with a sentence that names the service. */
+export async function askService<Body>(service: StockService, path: string, query: Query): Promise<Body> {
+  const { name, keyName } = SERVICES[service]
+  if (!isStockServiceConfigured(service))
+    throw new Error(`${name} ${keyName} not configured. Configure API key in Settings`)
+  const { status, body } = await stockRequest<Body>(service, path, query)
+  if (!isGood(status)) throw new Error(`${name} API error: ${status}`)
+  return body
+}
+
+const CHECKS: Readonly<Record<StockService, [path: string, query: Query]>> = {
+  pexels: ['/v1/curated', { per_page: 1 }],
+  pixabay: ['/', { q: 'test', per_page: 1 }],
+  freesound: ['/search/text/', { query: 'test', page_size: 1 }],
+  jamendo: ['/tracks/', { format: 'json', limit: 1 }],
+}
+
+/** Whether the service accepts its key. */
+export async function validateApiKey(service: StockService): Promise<boolean> {
+  if (!Object.hasOwn(CHECKS, service)) return false
+  try {
+    const { status, body } = await stockRequest<{ headers?: { status?: string } }>(
+      service,
+      ...CHECKS[service],
+    )
+    return isGood(status) && !(service === 'jamendo' && body?.headers?.status === 'error')
+  } catch {
+    return false
+  }
+}

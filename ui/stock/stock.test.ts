@@ -1,0 +1,116 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ApiProxyRequest } from '@/host/bridge'
+import type * as ShellProxy from '@/ui/shell/proxy'
+import type * as Stock from '.'
+
+let answer: { status: number; body: unknown }
+let asked: ApiProxyRequest
+const streamed: unknown[][] = []
+const api = {
+  apiProxy: {
+    request: async (request: ApiProxyRequest) => {
+      asked = request
+      return { headers: {}, ...answer }
+    },
+    getKeyStatus: async () => ({ pexels: true, freesound: true, jamendo: true }),
+  },
+  download: {
+    urlToFile: async (...given: unknown[]) => {
+      streamed.push(given)
+      return { success: true, path: given[1] }
+    },
+  },
+  assetAPI: {
+    import: async () => ({ success: true, uuid: 'u1' }),
+    resolve: async () => ({ success: true, path: '/p/assets/media/audio/a b.mp3' }),
+  },
+}
+vi.stubGlobal('desktopApi', api)
+
+let stock: typeof Stock
+let proxy: typeof ShellProxy
+beforeAll(async () => {
+  stock = await import('.')
+  proxy = await import('@/ui/shell/proxy')
+  await proxy.initKeyStatus()
+})
+beforeEach(() => {
+  proxy.setServerApiKeys({ pixabayApiKey: 'pix key' })
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+
+test('a Pexels video is previewed small and imported large', async () => {
+  const files = [
+    { quality: 'uhd', link: 'u' },
+    { quality: 'sd', link: 's' },
+  ]
+  const hit = { id: 7, url: 'https://pexels.com/video/waves-at-dawn-123', video_files: files }
+  answer = { status: 200, body: { page: 2, total_results: 31, videos: [hit] } }
+  const page = await stock.searchPexelsVideos('Meer & Wind', 2)
+  expect(asked).toMatchObject({
+    service: 'pexels',
+    url: 'https://api.pexels.com/videos/search?query=Meer%20%26%20Wind&page=2&per_page=15',
+  })
+  expect(page).toMatchObject({ hasMore: true, totalResults: 31 })
+  expect(page.videos[0]).toMatchObject({
+    id: 'pexels_video_7',
+    title: 'waves at dawn 123',
+    preview: 's',
+    downloadUrl: 'u',
+  })
+})
+
+test('a key of the account goes into the request itself, and is gone after the sign-out', async () => {
+  answer = { status: 200, body: { totalHits: 0, hits: [] } }
+  await stock.searchPixabayImages('x')
+  expect(asked.service).toBeUndefined()
+  expect(asked.url).toBe('https://pixabay.com/api/?q=x&page=1&per_page=15&image_type=photo&key=pix%20key')
+  proxy.clearServerApiKeys()
+  await expect(stock.searchPixabayImages('x')).rejects.toThrow('Pixabay API key not configured')
+})
+
+test.each([
+  [{ results_fullcount: 60 }, 20, false, 60],
+  [{ results_fullcount: 61 }, 20, true, 61],
+  [{}, 20, true, 20],
+  [{}, 19, false, 19],
+])('Jamendo with %j and %i tracks', async (headers, count, hasMore, totalResults) => {
+  answer = { status: 200, body: { headers, results: Array.from({ length: count }, () => ({ id: '1' })) } }
+  const page = await stock.searchJamendoTracks('', 3, 20, { speed: 'rasant', vocalinstrumental: 'vocal' })
+  expect(page).toMatchObject({ hasMore, totalResults })
+  expect(asked.url).toMatch(
+    /limit=20&offset=40&include=musicinfo&order=popularity_total&fullcount=1&vocalinstrumental=vocal$/,
+  )
+})
+
+test.each([
+  [() => stock.searchFreesound('x'), 429, {}, 'Freesound API error: 429'],
+  [
+    () => stock.searchJamendoTracks('x'),
+    200,
+    { headers: { status: 'error', error_message: 'Bad id' } },
+    'Jamendo: Bad id',
+  ],
+])('a refusal is told %#', async (search, status, body, message) => {
+  answer = { status, body }
+  await expect(search()).rejects.toThrow(message)
+})
+
+test('a hit is written into the project by the host, under a name of its own', async () => {
+  const item = {
+    id: 'jamendo_1',
+    source: 'jamendo',
+    type: 'audio',
+    title: `Sunset & Sea! ${'x'.repeat(60)}`,
+    preview: '',
+    downloadUrl: 'https://a.de/track.MP3?x=1',
+  } as const
+  const asset = await stock.importStockAsset(item, '/p')
+  expect(streamed[0]![1]).toMatch(/^\/p\/assets\/media\/audio\/stock_Sunset___Sea__x{26}_\d+\.mp3$/)
+  expect(stock.mediaItemOfStock(asset)).toMatchObject({
+    id: 'u1',
+    url: `local-media://${encodeURIComponent('/p/assets/media/audio/a b.mp3')}`,
+    attribution: { license: 'Creative Commons (Jamendo)' },
+  })
+  await expect(stock.importStockAsset(item, null)).rejects.toThrow('Speichere das Projekt zuerst')
+})
