@@ -1,10 +1,10 @@
 import { askShell, facts } from './env'
 
-const isForeign = (address: string) => /^https?:/i.test(address) && !address.startsWith(`${facts.origin}/`)
+const isForeign = (address: string) => /^(?:https?|mailto):/i.test(address) && !address.startsWith(`${facts.origin}/`)
 
 const openOutside = (address: string) => void askShell('openExternal', address).catch(() => {})
 
-/** Web pages open in the user's browser, never as a window with access to the computer's files. */
+/** Web pages and addresses for mail open in the user's own programs, never as a window with access to the computer's files. */
 export function sendLinksOutside() {
   const onClick = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
