@@ -1,4 +1,5 @@
-export { preloadGraphicImages } from './layer'
+export { pageTextMeasurer } from './canvas'
+export { isDrawVisible, layerContentBounds, preloadGraphicImages } from './layer'
 export { loadFontSet } from './view/fonts'
 export { GraphicCompView, type GraphicHandle } from './view/GraphicCompView'
 export { drawGraphicPicture } from './view/picture'

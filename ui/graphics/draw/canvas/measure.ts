@@ -6,7 +6,7 @@ import {
   type TextMeasurer,
   textLayoutGeneration,
 } from '@/common/graphics'
-import { type CreateCanvas, context2d, type DrawContext } from './canvas'
+import { type CreateCanvas, context2d, createCanvas, type DrawContext } from './canvas'
 
 const FONTS = 256
 
@@ -64,3 +64,6 @@ export function lazyTextMeasurer(create: CreateCanvas): () => TextMeasurer {
   let measurer: TextMeasurer | undefined
   return () => (measurer ??= createCanvasTextMeasurer(context2d(create(1, 1))))
 }
+
+/** For whoever measures a text without drawing it. */
+export const pageTextMeasurer = lazyTextMeasurer(createCanvas)

@@ -1,0 +1,4 @@
+export * from './hitTest'
+export * from './outline'
+export * from './pickable'
+export * from './viewGeometry'
