@@ -40,7 +40,10 @@ const families = [
 for (const definition of families.flat()) registerGraphicCommand(definition)
 
 export * from './dispatch'
+export { takesEffects } from './effects'
 export { checkComp, checkLayer, checkLayers, layerExists, layerIdsOf, wouldCreateParentCycle } from './guards'
+export { keyRefsOf } from './keyRefs'
+export type { KeyRef } from './keys'
 export { nextPrecompName } from './precompose'
 export {
   copyLinkedPaths,

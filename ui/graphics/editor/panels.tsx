@@ -1,6 +1,7 @@
 import { LazyPanel, panelsIn } from '@/ui/editor/frame'
 import { CompositionViewport } from './canvas/CompositionViewport'
 import { type GraphicPanel, registerGraphicPanel } from './dock'
+import { GraphicTimelinePanel } from './timeline'
 
 /** A side panel of the film editor. */
 const shared = (key: string) => () => {
@@ -16,6 +17,13 @@ const PANELS: readonly GraphicPanel[] = [
     icon: 'movie',
     component: CompositionViewport,
     defaultRegion: 'center',
+  },
+  {
+    id: 'timeline',
+    title: 'Timeline',
+    icon: 'view_timeline',
+    component: GraphicTimelinePanel,
+    defaultRegion: 'bottom',
   },
   { id: 'aiChat', title: 'KI-Chat', icon: 'smart_toy', component: shared('ai'), defaultRegion: 'right' },
   { id: 'history', title: 'Verlauf', icon: 'history', component: shared('history'), defaultRegion: 'right' },

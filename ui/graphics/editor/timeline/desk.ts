@@ -14,6 +14,8 @@ export interface TimelineDesk {
   /** The panel's own gestures outlive the rows that scroll away. */
   begin: (kind: string) => EditGesture
   seekTicks: (ticks: number) => void
+  /** Folds the values of a group up or out. */
+  toggleGroup: (uid: string) => void
   openKeyMenu: (at: { x: number; y: number }) => void
 }
 

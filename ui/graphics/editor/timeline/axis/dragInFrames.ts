@@ -26,7 +26,7 @@ export function dragInFrames({ clientX }: { clientX: number }, drag: FrameDrag):
     }
     drag.onStep(delta, stepper.total, gesture.key)
   }
-  const escape = (event: KeyboardEvent) => {
+  const takeBack = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
     event.preventDefault()
     event.stopPropagation()
@@ -44,7 +44,7 @@ export function dragInFrames({ clientX }: { clientX: number }, drag: FrameDrag):
   )
   function letGo() {
     detach()
-    removeEventListener('keydown', escape, true)
+    removeEventListener('keydown', takeBack, true)
   }
-  addEventListener('keydown', escape, true)
+  addEventListener('keydown', takeBack, true)
 }

@@ -8,13 +8,17 @@ export function LayerNameField({ layer }: { layer: GraphicLayer }) {
   const { id, name, switches } = layer
   if (typed === null)
     return (
-      <span
+      <button
+        type="button"
+        data-grabs=""
         title={`${name} — Doppelklick zum Umbenennen`}
-        onDoubleClick={() => !switches.locked && setTyped(name)}
-        className="min-w-0 flex-1 truncate text-xs"
+        disabled={switches.locked}
+        onDoubleClick={() => setTyped(name)}
+        onClick={(event) => event.detail === 0 && setTyped(name)}
+        className="min-w-0 flex-1 truncate text-left text-xs"
       >
         {name}
-      </span>
+      </button>
     )
   const end = (text: string | null) => {
     setTyped(null)

@@ -52,7 +52,10 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
     <div
       data-layer={id}
       onPointerDown={(event) => {
-        if (event.button === 0 && !(event.target as Element).closest('button, input, [role="menu"]'))
+        if (
+          event.button === 0 &&
+          !(event.target as Element).closest('button:not([data-grabs]), input, [role="menu"]')
+        )
           onReorderStart(id, event)
       }}
       onDragOver={(event) => {

@@ -42,7 +42,10 @@ export function matteLabel(comp: Pick<GraphicCompBody, 'layers'>, { trackMatte }
 /** Every layer above can hide or show parts of this one. */
 export function matteEntries({ compId, run, getComp }: Desk, { id, trackMatte }: GraphicLayer): MenuEntry[] {
   const layers = getComp()?.layers ?? []
-  const above = layers.slice(0, layers.findIndex((layer) => layer.id === id))
+  const above = layers.slice(
+    0,
+    layers.findIndex((layer) => layer.id === id),
+  )
   const choose = (matte: GraphicLayer['trackMatte']) => () =>
     run('layer.matte.set', { compId, layerId: id, matte: matte ?? undefined })
   return [

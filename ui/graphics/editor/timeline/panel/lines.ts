@@ -21,10 +21,25 @@ export function propertyRowsOf(layer: GraphicLayer): readonly PropertyTreeRow[] 
   return rows
 }
 
+/** The rows that stand in no closed group. */
+function openRows(rows: readonly PropertyTreeRow[], closed: ReadonlySet<string>) {
+  if (closed.size === 0) return rows
+  let hiddenBelow = Infinity
+  return rows.filter(({ kind, depth, uid }) => {
+    if (depth > hiddenBelow) return false
+    hiddenBelow = kind === 'group' && closed.has(uid) ? depth : Infinity
+    return true
+  })
+}
+
+const NONE: ReadonlySet<string> = new Set()
+
+/** Everything that the panel lists; `closed` are the groups of values that the user has folded up. */
 export function timelineLines(
   { layers }: Pick<GraphicCompBody, 'layers'>,
   hideShy: boolean,
   expanded: Readonly<Record<string, boolean>>,
+  closed = NONE,
 ): Line[] {
   const lines: Line[] = []
   let top = 0
@@ -35,7 +50,8 @@ export function timelineLines(
   for (const layer of layers) {
     if (hideShy && layer.switches.shy) continue
     add(layer, null, LAYER_HEIGHT)
-    if (expanded[layer.id]) for (const row of propertyRowsOf(layer)) add(layer, row, PROPERTY_HEIGHT)
+    if (!expanded[layer.id]) continue
+    for (const row of openRows(propertyRowsOf(layer), closed)) add(layer, row, PROPERTY_HEIGHT)
   }
   return lines
 }

@@ -1,0 +1,7 @@
+export { addEffectParams } from './addEffect'
+export { dragInFrames } from './axis/dragInFrames'
+export { DRAG_THRESHOLD, frameDragStepper } from './axis/frameDrag'
+export { timeRulerTicks } from './axis/rulerTicks'
+export { keyMoveCheck } from './keys/refs'
+export { hasModifier, keySelectionAfter, pressKey } from './keys/selection'
+export { GraphicTimelinePanel } from './panel/GraphicTimelinePanel'

@@ -1,0 +1,37 @@
+import { type DragEvent, type RefObject, useState } from 'react'
+import type { GraphicCompBody } from '@/common/graphics'
+import { droppedComposition, hasComposition } from '../../view'
+import { useSelectNewLayer } from '../../work'
+import type { TimelineDesk } from '../desk'
+
+/** A composition that is dropped on the panel becomes a layer of the one that shows. */
+export function useCompositionDrop(
+  panel: RefObject<HTMLElement | null>,
+  comp: GraphicCompBody,
+  { compId, run, can }: Pick<TimelineDesk, 'compId' | 'run' | 'can'>,
+) {
+  const [isOver, setOver] = useState(false)
+  const expectNewLayer = useSelectNewLayer(comp)
+  const handlers = {
+    onDragOver(event: DragEvent) {
+      if (!hasComposition(event.dataTransfer)) return
+      event.preventDefault()
+      event.dataTransfer.dropEffect = 'copy'
+      setOver(true)
+    },
+    onDragLeave(event: DragEvent) {
+      if (!panel.current?.contains(event.relatedTarget as Node | null)) setOver(false)
+    },
+    onDrop(event: DragEvent) {
+      setOver(false)
+      const sourceCompId = droppedComposition(event.dataTransfer)
+      if (!sourceCompId) return
+      event.preventDefault()
+      const params = { compId, sourceCompId }
+      if (can('layer.new.precomp', params) !== true) return
+      expectNewLayer()
+      run('layer.new.precomp', params)
+    },
+  }
+  return { isOver, handlers }
+}
