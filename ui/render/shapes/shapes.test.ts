@@ -74,6 +74,25 @@ test('pucker draws corners out to spikes, bloat swells the sides', () => {
   expect(cornerAndHandle(50)).toEqual([25, -25])
 })
 
+const CIRCLE = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })
+
+test.each([
+  ['offsetPath', { amount: 10 }, 60, 60],
+  ['zigZag', { ridges: 8, amplitude: 10 }, 40, 60],
+  ['roundCorners', { radius: 30 }, 50, 50],
+])('%s keeps a circle round', (type, params, nearest, farthest) => {
+  const path = applyPathModifiers(CIRCLE, [{ type, params }])
+  const reach = samplePathWithAngles(path, 400).map(({ x, y }) => Math.hypot(x, y))
+  expect(Math.min(...reach)).toBeGreaterThan(nearest - 1)
+  expect(Math.max(...reach)).toBeLessThan(farthest + 1)
+})
+
+test('rounds the corners of a square', () => {
+  const path = applyPathModifiers(SQUARE, [{ type: 'roundCorners', params: { radius: 20 } }])
+  expect(path.startsWith('M0.00,20.00 Q0.00,0.00 20.00,0.00 L80.00,0.00 Q100.00,0.00')).toBe(true)
+  expect(path.match(/Q/g)).toHaveLength(4)
+})
+
 test('what excludes its overlaps can be changed further', () => {
   const two = `${SQUARE} M50,50 L150,50 L150,150 Z`
   const exclude = { type: 'mergePaths', params: { mode: 'exclude' } }

@@ -15,15 +15,11 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const address = addressOf(clip)
   useCustomCode(clip.id, hasCustomCode(clip.props?.expressions))
   const { Layer } = LAYER_KINDS.find((kind) => kind.applies(clip, address)) ?? { Layer: FallbackCard }
-  const style = clipLayerStyle(
-    clip,
-    scene,
-    expressionOffsetsOf(clip, scene),
-    wholePictureSize(clip, elements),
-  )
+  const offsets = expressionOffsetsOf(clip, scene)
+  const style = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   return (
     <ClipMask clip={clip} scene={scene} transform={style.transform}>
-      <Layer clip={clip} style={style} scene={scene} address={address} />
+      <Layer clip={clip} style={style} scene={scene} offsets={offsets} address={address} />
     </ClipMask>
   )
 }

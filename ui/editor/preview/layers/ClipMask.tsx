@@ -2,17 +2,7 @@ import type { ReactNode } from 'react'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
 import type { Scene } from './scene'
-import { clipTimeOf } from './style'
-
-/** Percentages of the frame as pixels, since a mask has no box that they could mean. */
-const inPixels = (transform: string, { width, height }: Scene) =>
-  transform.replace(/(translate[XY]?)\(([^)]*)\)/g, (_, name: string, values: string) => {
-    const lengths = values.split(',').map((value, i) => {
-      const side = name === 'translateY' || i === 1 ? height : width
-      return value.trim().endsWith('%') ? `${(Number.parseFloat(value) / 100) * side}px` : value.trim()
-    })
-    return `${name}(${lengths.join(', ')})`
-  })
+import { clipTimeOf, inPixels } from './style'
 
 function maskOf(clip: ActiveClip, scene: Scene) {
   const time = clipTimeOf(clip)

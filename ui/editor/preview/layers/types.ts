@@ -7,6 +7,8 @@ export interface LayerProps {
   clip: ActiveClip
   style: ClipLayerStyle
   scene: Scene
+  /** What the clip's expressions add to its properties now. */
+  offsets?: Readonly<Record<string, number>>
   /** Where the clip's file lies; none for clips that show no file or whose file is missing. */
   address: string | null
 }

@@ -1,70 +1,59 @@
 import type { Point } from '@/common/project'
-import {
-  endPoints,
-  isClosed,
-  type PathSegment,
-  pair,
-  parsePathSegments,
-  segmentsToPathData,
-} from '../pathText'
+import { type PathSegment, pair, parsePathSegments, segmentsToPathData } from '../pathText'
+import { curveAt, curvePoints } from './curve'
 import { numberOr, type PathModifier } from './types'
+
+const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
 const MOST_RIDGES = 500
 
-/** Replaces every edge by a zigzag line. */
+/** Replaces every edge by a zigzag line that runs along it. */
 export const zigZag: PathModifier = (path, params) => {
   const ridges = Math.min(MOST_RIDGES, Math.max(2, Math.round(numberOr(params, 'ridges', 8))))
   const amplitude = numberOr(params, 'amplitude', 15)
   const segments = parsePathSegments(path).flatMap((segment): PathSegment[] => {
-    const [from, to] = [segment.points[0]!, segment.points.at(-1)!]
-    const [dx, dy] = [to.x - from.x, to.y - from.y]
-    const length = Math.hypot(dx, dy)
-    if (segment.type === 'M' || segment.type === 'Z' || length < 0.1) return [segment]
-    const line = (point: Point): PathSegment => ({ type: 'L', points: [from, point] })
-    const along = (share: number, aside: number): Point => ({
-      x: from.x + dx * share - (dy / length) * aside,
-      y: from.y + dy * share + (dx / length) * aside,
-    })
+    const { type, points } = segment
+    if (type === 'M' || type === 'Z' || distance(points[0]!, points.at(-1)!) < 0.1) return [segment]
+    const to = (share: number, aside: number): PathSegment => {
+      const { point, way } = curveAt(points, share)
+      const length = Math.hypot(way.x, way.y) || 1
+      const place = { x: point.x - (way.y / length) * aside, y: point.y + (way.x / length) * aside }
+      return { type: 'L', points: [place, place] }
+    }
     return Array.from({ length: ridges }, (_, i) => [
-      line(along((i + 0.5) / ridges, i % 2 ? -amplitude : amplitude)),
-      line(along((i + 1) / ridges, 0)),
+      to((i + 0.5) / ridges, i % 2 ? -amplitude : amplitude),
+      to((i + 1) / ridges, 0),
     ]).flat()
   })
   return segmentsToPathData(segments)
 }
 
-const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
-const toward = (from: Point, to: Point, length: number): Point => {
-  const share = length / distance(from, to)
-  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
-}
-
+/** One subpath: its edges in order, and whether the last one leads back to the first. */
 interface Outline {
-  vertices: Point[]
+  start: Point
+  edges: Point[][]
   closed: boolean
 }
 
-/** Each subpath by its corners; curves become straight edges. */
 function outlinesOf(path: string): Outline[] {
   const outlines: Outline[] = []
   for (const { type, points } of parsePathSegments(path)) {
     const current = outlines.at(-1)
-    if (type === 'M' || !current) outlines.push({ vertices: [points.at(-1)!], closed: false })
-    else if (type === 'Z') current.closed = true
-    else current.vertices.push(points.at(-1)!)
-  }
-  for (const { vertices, closed } of outlines) {
-    const [first, last] = [vertices[0]!, vertices.at(-1)!]
-    const repeats = Math.abs(first.x - last.x) <= 0.001 && Math.abs(first.y - last.y) <= 0.001
-    if (closed && vertices.length > 1 && repeats) vertices.pop()
+    if (type === 'M' || !current) outlines.push({ start: points.at(-1)!, edges: [], closed: false })
+    else if (type !== 'Z') current.edges.push(points)
+    else {
+      current.closed = true
+      if (distance(points[0]!, points[1]!) > 0.001) current.edges.push(points)
+    }
   }
   return outlines
 }
 
 /** How far a sharp corner may move, as a multiple of the offset. */
 const MITER_LIMIT = 4
+const CURVE_STEPS = 16
 
-function offsetOutline({ vertices, closed }: Outline, amount: number): Point[] {
+function offsetPoints(vertices: readonly Point[], closed: boolean, amount: number): Point[] {
   const count = vertices.length
   const at = (i: number): Point | undefined => vertices[closed ? (i + count) % count : i]
   const area = vertices.reduce((sum, { x, y }, i) => {
@@ -99,39 +88,51 @@ function offsetOutline({ vertices, closed }: Outline, amount: number): Point[] {
 export const offsetPath: PathModifier = (path, params) => {
   const amount = numberOr(params, 'amount', 0)
   if (Math.abs(amount) < 0.1) return path
-  const segments = outlinesOf(path).flatMap((outline): PathSegment[] => {
-    const moved = outline.vertices.length > 1 ? offsetOutline(outline, amount) : outline.vertices
+  const segments = outlinesOf(path).flatMap(({ start, edges, closed }): PathSegment[] => {
+    const vertices = [start, ...edges.flatMap((edge) => curvePoints(edge, edge.length > 2 ? CURVE_STEPS : 1))]
+    if (closed && vertices.length > 1 && distance(start, vertices.at(-1)!) <= 0.001) vertices.pop()
+    const moved = vertices.length > 1 ? offsetPoints(vertices, closed, amount) : vertices
     const drawn = moved.map(
       (point, i): PathSegment =>
         i === 0 ? { type: 'M', points: [point] } : { type: 'L', points: [point, point] },
     )
-    return outline.closed && moved.length > 1 ? [...drawn, { type: 'Z', points: [] }] : drawn
+    return closed && moved.length > 1 ? [...drawn, { type: 'Z', points: [] }] : drawn
   })
   return segmentsToPathData(segments)
 }
 
-/** Rounds every corner where two edges meet. */
-function roundOutline(vertices: readonly Point[], closed: boolean, radius: number): string {
-  const count = vertices.length
-  const parts = vertices.map((vertex, i) => {
-    const letter = i === 0 ? 'M' : 'L'
-    const [previous, next] = [vertices.at(i - 1)!, vertices[(i + 1) % count]!]
-    const [before, after] = [distance(vertex, previous), distance(vertex, next)]
-    const isEnd = !closed && (i === 0 || i === count - 1)
-    if (isEnd || before < 0.1 || after < 0.1) return letter + pair(vertex)
-    const cut = Math.min(radius, before / 2, after / 2)
-    return `${letter}${pair(toward(vertex, previous, cut))} Q${pair(vertex)} ${pair(toward(vertex, next, cut))}`
+const toward = (from: Point, to: Point, length: number): Point => {
+  const share = length / distance(from, to)
+  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
+}
+
+const isStraight = (edge: readonly Point[] | undefined) =>
+  edge?.length === 2 && distance(edge[0]!, edge[1]!) >= 0.1
+
+/** Rounds the corners between straight edges; curves stay as they are. */
+function rounded({ start, edges, closed }: Outline, radius: number): string {
+  const text = (edge: readonly Point[], to: Point) =>
+    edge.length > 2
+      ? `${edge.length > 3 ? 'C' : 'Q'}${[...edge.slice(1, -1), to].map(pair).join(' ')}`
+      : `L${pair(to)}`
+  const last = edges.at(-1)
+  const corners = closed ? edges.map((edge) => edge[0]!) : [start, ...edges.map((edge) => edge.at(-1)!)]
+  const parts = corners.map((corner, i) => {
+    const before = i > 0 ? edges[i - 1] : closed ? last : undefined
+    const after = edges[i]
+    const arrive = (point: Point) => (i === 0 ? `M${pair(point)}` : text(edges[i - 1]!, point))
+    if (!isStraight(before) || !isStraight(after)) return arrive(corner)
+    const [from, to] = [before![0]!, after![1]!]
+    const cut = Math.min(radius, distance(from, corner) / 2, distance(corner, to) / 2)
+    return `${arrive(toward(corner, from, cut))} Q${pair(corner)} ${pair(toward(corner, to, cut))}`
   })
+  if (closed && last && last.length > 2) parts.push(text(last, last.at(-1)!))
   return [...parts, ...(closed ? ['Z'] : [])].join(' ')
 }
 
 export const roundCorners: PathModifier = (path, params) => {
   const radius = numberOr(params, 'radius', 10)
-  const segments = parsePathSegments(path)
-  if (radius < 0.5 || endPoints(segments).length < 3) return path
-  // One outline after the other: joined, they would be tied together by lines.
   const outlines = outlinesOf(path)
-  return outlines.length > 1
-    ? outlines.map(({ vertices, closed }) => roundOutline(vertices, closed, radius)).join(' ')
-    : roundOutline(endPoints(segments), isClosed(segments), radius)
+  const corners = outlines.reduce((sum, { edges, closed }) => sum + edges.length + (closed ? 0 : 1), 0)
+  return radius < 0.5 || corners < 3 ? path : outlines.map((outline) => rounded(outline, radius)).join(' ')
 }

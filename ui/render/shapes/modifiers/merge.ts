@@ -2,26 +2,16 @@ import type { Point } from '@/common/project'
 import { NO_PATH } from '../outline'
 import { asEvenOdd, endPoints, isClosed, pair, parsePathSegments } from '../pathText'
 import { splitSubpaths } from '../subpaths'
+import { curvePoints } from './curve'
 import type { PathModifier } from './types'
 
 const CURVE_POINTS = 8
-
-function curvePoint(points: readonly Point[], u: number): Point {
-  // Halving the list of control points again and again leads to the point on the curve.
-  let rest = points
-  while (rest.length > 1)
-    rest = rest.slice(1).map((to, i) => {
-      const from = rest[i]!
-      return { x: from.x + (to.x - from.x) * u, y: from.y + (to.y - from.y) * u }
-    })
-  return rest[0]!
-}
 
 export const flattenPathToPoints = (path: string): Point[] =>
   parsePathSegments(path).flatMap(({ type, points }) => {
     if (type === 'Z') return []
     if (type === 'M' || type === 'L') return [points.at(-1)!]
-    return Array.from({ length: CURVE_POINTS }, (_, i) => curvePoint(points, (i + 1) / CURVE_POINTS))
+    return curvePoints(points, CURVE_POINTS)
   })
 
 const cross = (a: Point, b: Point) => a.x * b.y - a.y * b.x

@@ -8,6 +8,7 @@ import { transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
 import { parentTransforms } from './parents'
 import { clipPropertyAt, clipTimeOf } from './property'
+import { followedPlace, shapeTransform } from './shapePlace'
 import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
 
@@ -47,8 +48,13 @@ function headingOf(clip: ActiveClip): number {
 
 const is3D = (clip: ActiveClip) => Boolean(clip.enable3D || clip.props?.enable3D)
 
-function ownTransform(clip: ActiveClip, x: number, y: number, scaleX: number, scaleY: number, turn: number) {
+function ownTransform(
+  clip: ActiveClip,
+  [x, y, scaleX, scaleY, turn]: [x: number, y: number, scaleX: number, scaleY: number, turn: number],
+  offsets: Partial<Placement> | undefined,
+) {
   const { props = {} } = clip
+  if (clip.type === 'shape') return shapeTransform(clip, { x, y, scaleX, scaleY, turn }, offsets)
   const scale = `scale(${scaleX}, ${scaleY})`
   if (!is3D(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
   const depth = props.translateZ ?? props.posZ ?? 0
@@ -73,6 +79,7 @@ export function clipLayerStyle(
   const { props = {} } = clip
   const place = placementOf(clip)
   for (const key of KEYED) place[key] += offsets?.[key] ?? 0
+  Object.assign(place, followedPlace(clip))
   const animation = evaluateClipAnimation(stripTypewriterIn(clip), clipTimeOf(clip), 0, clip.duration || 10)
   const accent = speedAccent(clip, scene.fps)
   const [steadyX, steadyY] = stabilisationOf(clip)
@@ -93,7 +100,7 @@ export function clipLayerStyle(
   const steps = [
     steadyEdges(clip, scene, place, pose),
     ...parentTransforms(clip, scene.clips),
-    ownTransform(clip, pose.x, pose.y, scale * pose.flipX, scale * pose.flipY, pose.rotation),
+    ownTransform(clip, [pose.x, pose.y, scale * pose.flipX, scale * pose.flipY, pose.rotation], offsets),
     transition.transform,
   ]
   const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))

@@ -2,6 +2,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { type ExpressionContext, type ExpressionLayer, expressionOffsets } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
 import { clipPropertyAt, clipTimeOf } from './property'
+import { storedNumber } from './shapePlace'
 
 function layerRecord(clip: ActiveClip, scene: Scene, index?: number): ExpressionLayer {
   const { id, title, name, props, keyframes, effectInstances, start, duration, mediaItem } = clip
@@ -57,8 +58,7 @@ const NONE = Object.freeze({})
 export function expressionOffsetsOf(clip: ActiveClip, scene: Scene): Record<string, number> {
   const expressions = clip.props?.expressions
   if (!expressions || !Object.keys(expressions).length) return NONE
-  const base = (property: string) =>
-    Number(clipPropertyAt(clip, property, property === 'scale' || property === 'opacity' ? 100 : 0))
+  const base = (property: string) => Number(clipPropertyAt(clip, property, storedNumber(clip, property))) || 0
   return expressionOffsets(
     expressions,
     clipTimeOf(clip),

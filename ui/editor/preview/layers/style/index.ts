@@ -1,3 +1,5 @@
 export * from './clipLayerStyle'
 export * from './expressions'
+export * from './pixels'
 export * from './property'
+export { storedNumber } from './shapePlace'

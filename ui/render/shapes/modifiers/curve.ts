@@ -1,0 +1,16 @@
+import type { Point } from '@/common/project'
+
+const mix = (a: Point, b: Point, u: number): Point => ({ x: a.x + (b.x - a.x) * u, y: a.y + (b.y - a.y) * u })
+
+/** A point on a line or curve, given by its control points, and the way it runs there. */
+export function curveAt(points: readonly Point[], u: number): { point: Point; way: Point } {
+  let rest = points
+  // Halving the list of control points again and again leads to the point on the curve.
+  while (rest.length > 2) rest = rest.slice(1).map((to, i) => mix(rest[i]!, to, u))
+  const [from, to] = [rest[0]!, rest.at(-1)!]
+  return { point: mix(from, to, u), way: { x: to.x - from.x, y: to.y - from.y } }
+}
+
+/** Points after the first one, at even steps of the curve. */
+export const curvePoints = (points: readonly Point[], count: number): Point[] =>
+  Array.from({ length: count }, (_, i) => curveAt(points, (i + 1) / count).point)
