@@ -7,6 +7,13 @@ const NOBODY_RUNS = 3
 
 readEnvironment()
 
+// The backends that we wrote run in a second process, from the same script.
+if (process.argv[2] === 'account-backend') {
+  const { runAccountBackend } = await import('@/host/engines/account')
+  await runAccountBackend(process.argv.slice(3))
+  process.exit(0)
+}
+
 // The start script asks before it builds: the pages of a running copy stay as they are.
 const onlyHandsOver = process.argv.includes('--hand-over')
 const userData = systemFolder('userData')

@@ -4,6 +4,9 @@ import { readJsonFile, writeJsonFile } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 import { ACCOUNT_PATHS, type Account, type AccountStorage, createAccountService } from '@/platform/accounts'
 import type { Shell } from '@/platform/shell'
+import { sessionSecret } from './secret'
+
+export { SECRET_VARIABLE, sessionSecret } from './secret'
 
 const FILE = 'accounts.json'
 
@@ -33,6 +36,6 @@ function accountStorage(userData: string): AccountStorage {
 
 /** Serves the sign-in on the application's own origin, where only its windows can reach it. */
 export function registerAccounts(shell: Pick<Shell, 'route'>, userData = systemFolder('userData')) {
-  const service = createAccountService({ storage: accountStorage(userData) })
+  const service = createAccountService({ storage: accountStorage(userData), secret: sessionSecret })
   for (const path of ACCOUNT_PATHS) shell.route(path, service.answer)
 }

@@ -1,5 +1,8 @@
 import { stopVdm2, warmVdm2 } from '@/host/analysis'
+import { startZqApi, stopZqApi } from '@/host/engines/account'
+import { stopGpuFit } from '@/host/engines/card'
 import { startComfyAtLaunch, stopComfy } from '@/host/engines/comfy'
+import { startDuz, stopDuz } from '@/host/engines/editing'
 import { stopVoiceStudio } from '@/host/engines/voiceStudio'
 import { stopVoices } from '@/host/engines/voices'
 import { stopExports } from '@/host/export'
@@ -23,6 +26,8 @@ export interface StopStep {
  * the same graphics card. The one that holds the sign-in comes first.
  */
 export const backends: Backend[] = [
+  { label: 'account backend', start: startZqApi },
+  { label: 'editing backend', start: startDuz },
   { label: 'generation server', start: startComfyAtLaunch },
   { label: 'video analysis', start: warmVdm2 },
 ]
@@ -31,7 +36,10 @@ export const backends: Backend[] = [
 export const stopSteps: StopStep[] = [
   { label: 'saveOpenWork', stop: saveOpenWork },
   { label: 'stopExports', stop: stopExports },
+  { label: 'stopDuz', stop: stopDuz },
+  { label: 'stopZqApi', stop: stopZqApi },
   { label: 'proxyGenerator.stopAll', stop: () => proxyGenerator.stopAll() },
+  { label: 'stopGpuFit', stop: stopGpuFit },
   { label: 'stopVdm2', stop: stopVdm2 },
   { label: 'stopVoices', stop: stopVoices },
   { label: 'stopVoiceStudio', stop: stopVoiceStudio },

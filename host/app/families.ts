@@ -1,7 +1,10 @@
 import { registerVdm2Handlers } from '@/host/analysis'
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDownloadHandlers } from '@/host/downloads'
+import { registerZqApiHandlers } from '@/host/engines/account'
+import { registerGpuFitHandlers } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
+import { registerDuzHandlers } from '@/host/engines/editing'
 import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
 import { registerVoiceHandlers } from '@/host/engines/voices'
 import { registerStillFrameHandler, registerWysiwygExportHandlers, warmIntraFromNowOn } from '@/host/export'
@@ -49,6 +52,9 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'editing model', register: registerZqEditorHandlers },
   { label: 'language model', register: registerQwenHandlers },
   { label: 'vision model', register: registerVisionHandlers },
+  { label: 'account backend', register: registerZqApiHandlers },
+  { label: 'editing backend', register: () => registerDuzHandlers(app) },
+  { label: 'graphics card', register: registerGpuFitHandlers },
   { label: 'generation server', register: registerComfyHandlers },
   { label: 'local voices', register: registerVoiceHandlers },
   { label: 'speech server', register: registerVoiceStudioHandlers },

@@ -8,6 +8,8 @@ import { registerProbeHandlers } from './probes'
 import { registerProxyHandlers } from './proxies'
 import { registerRenderPathHandler } from './renderPath'
 
+export { connectEmbeddedBackend } from './editingBackend'
+
 /** Answers the pages' requests to the media toolkit. */
 export function registerMediaHandlers() {
   registerCacheHandlers()

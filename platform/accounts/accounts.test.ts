@@ -173,24 +173,3 @@ it('refuses a token it did not sign', async () => {
   expect(answer.status).toBe(400)
   expect(stored).toHaveLength(1)
 })
-
-it('tries edits for those who are signed in, and for nobody else', async () => {
-  const { user } = await register()
-  const ask = (token: string, name = 'simulate') =>
-    fetch(`${address}/v1/edl/${name}`, {
-      method: 'POST',
-      headers: { authorization: `Bearer ${token}` },
-      body: JSON.stringify({
-        timeline: { tracks: [{ id: 'v', name: 'v', type: 'video', clips: [] }] },
-        ops: [{ id: 'x#0', type: 'DELETE_CLIP', payload: { clipId: 'c' } }],
-        ui: { editMode: 'overwrite', soloEditClipId: null },
-      }),
-    })
-  expect((await ask('a.b.c')).status).toBe(400)
-  const token = await user.getIdToken()
-  expect(await (await ask(token)).json()).toMatchObject({
-    results: [{ id: 'x#0', status: 'rejected', code: 'CLIP_NOT_FOUND' }],
-  })
-  expect(await (await ask(token, 'validate')).json()).toMatchObject({ errorCount: 0 })
-  expect((await ask(token, 'unknown')).status).toBe(404)
-})

@@ -1,20 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { answerEditList, EDIT_LIST_PATH } from './editList'
 import { type Context, OPERATIONS } from './operations'
 import { type Account, type AccountStorage, ProtocolError } from './records'
 import { createSessions } from './sessions'
 
 /** The paths under which the sign-in client looks for its service. */
-export const ACCOUNT_PATHS = [
-  '/identitytoolkit.googleapis.com/',
-  '/securetoken.googleapis.com/',
-  EDIT_LIST_PATH,
-] as const
+export const ACCOUNT_PATHS = ['/identitytoolkit.googleapis.com/', '/securetoken.googleapis.com/'] as const
 
-const PROJECT_ID = 'zerquill-local'
+export const PROJECT_ID = 'zerquill-local'
 const MOST_BYTES = 64 * 1024
-/** A timeline of 5,000 clips takes 2 MB. */
-const MOST_TIMELINE_BYTES = 256 * 1024 * 1024
 const MOST_FAILURES = 10
 const FAILURE_WINDOW_MS = 5 * 60_000
 
@@ -31,7 +24,7 @@ function createGuard(now: () => number): Context['guard'] {
   }
 }
 
-async function readBody(request: IncomingMessage, most = MOST_BYTES): Promise<string> {
+export async function readBody(request: IncomingMessage, most = MOST_BYTES): Promise<string> {
   let body = ''
   for await (const piece of request.setEncoding('utf8')) {
     body += piece
@@ -43,11 +36,13 @@ async function readBody(request: IncomingMessage, most = MOST_BYTES): Promise<st
 interface AccountServiceOptions {
   storage: AccountStorage
   now?: () => number
+  /** Signs the tokens; one for each run unless others have to know it. */
+  secret?: Uint8Array
 }
 
 /** Accounts of this machine behind the protocol of the cloud's sign-in service. */
-export function createAccountService({ storage, now = Date.now }: AccountServiceOptions) {
-  const sessions = createSessions(PROJECT_ID, now)
+export function createAccountService({ storage, now = Date.now, secret }: AccountServiceOptions) {
+  const sessions = createSessions(PROJECT_ID, now, secret)
   const guard = createGuard(now)
   let accounts: Promise<Account[]> | undefined
   let lastWrite: Promise<void> = Promise.resolve()
@@ -108,10 +103,6 @@ export function createAccountService({ storage, now = Date.now }: AccountService
       try {
         if (request.method !== 'POST') throw new ProtocolError('OPERATION_NOT_ALLOWED', 404)
         const name = url.pathname.split('/').at(-1)!
-        if (url.pathname.startsWith(EDIT_LIST_PATH)) {
-          sessions.accountId(request.headers.authorization?.replace(/^Bearer /, ''))
-          return respond(200, answerEditList(name, JSON.parse(await readBody(request, MOST_TIMELINE_BYTES))))
-        }
         const body = await readBody(request)
         const isRefresh = url.pathname.endsWith('/securetoken.googleapis.com/v1/token')
         respond(

@@ -12,8 +12,7 @@ interface Tokens {
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 
 /** Signs people in for this run of the application: with it end all its tokens. */
-export function createSessions(projectId: string, now: () => number) {
-  const secret = randomBytes(32)
+export function createSessions(projectId: string, now: () => number, secret: Uint8Array = randomBytes(32)) {
   const refreshTokens = new Map<string, string>()
   const sign = (text: string) => createHmac('sha256', secret).update(text).digest('base64url')
 

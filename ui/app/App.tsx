@@ -5,7 +5,15 @@ import { mayLeave } from '@/ui/shell/leaving'
 import { backToHome, firstPage, openEditor, type PageState, requestOpen } from './pageSwitch'
 import { releaseProjectMedia } from './releaseMedia'
 
-const Dashboard = lazy(async () => ({ default: (await import('@/ui/home')).Dashboard }))
+const Dashboard = lazy(async () => {
+  const [{ Dashboard: Home }, { keepChatsWithProjects }] = await Promise.all([
+    import('@/ui/home'),
+    import('@/ui/ai/chat/projects'),
+  ])
+  keepChatsWithProjects()
+  return { default: Home }
+})
+const RunToasts = lazy(async () => ({ default: (await import('./RunToasts')).RunToasts }))
 const EditorLayout = lazy(async () => {
   const [{ EditorLayout: Layout }] = await Promise.all([import('@/ui/editor/frame'), import('./features')])
   return { default: Layout }
@@ -68,6 +76,9 @@ export function App() {
           {view === 'editor' && projectPath && (
             <EditorLayout key={projectPath} projectPath={projectPath} onBackToDashboard={onBack} />
           )}
+        </Suspense>
+        <Suspense>
+          <RunToasts page={page} onOpenProject={onOpenProject} onBack={onBack} />
         </Suspense>
       </div>
     </div>

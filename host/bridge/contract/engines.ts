@@ -42,7 +42,7 @@ export const zqapi = {
 }
 
 export const gpuFit = {
-  check: request('gpu-fit:check', of<(model: string) => OpenRecord | false>()),
+  check: request('gpu-fit:check', of<(model: string) => boolean>()),
   tenants: request('gpu-fit:tenants', of<() => GpuTenant[]>()),
   busy: request('gpu-fit:busy', of<(label: string, on: boolean) => string[]>()),
   utilMean: request(

@@ -1,3 +1,5 @@
+export { whenGone } from './life'
+export { createLineReader } from './lines'
 export type { RequestOptions } from './request'
 export { createServer, type LocalServer, type ServerSettings } from './server'
 export { EngineError, type Launch, type SidecarMessage, type SidecarWords } from './settings'

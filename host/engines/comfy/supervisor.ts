@@ -3,8 +3,9 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from '@/host/bridge'
+import { noteLog } from '@/host/engines/card'
 import { send } from '@/host/ground/http'
-import { createRingLog, endProcess, hasEnded } from '@/host/ground/supervise'
+import { createRollingLog, endProcess, hasEnded } from '@/host/ground/supervise'
 import { systemFolder } from '@/host/paths'
 import { boxedCommand } from './memoryBox'
 import { foreignServerPids, isServerProcess, memoryOfPidMb } from './processes'
@@ -26,7 +27,7 @@ let starting: Promise<ComfyStart> | null = null
 let wanted: AttentionMode | null = null
 let last: { running: boolean; starting: boolean; error?: string | null } = { running: false, starting: false }
 
-const output = createRingLog({
+const output = createRollingLog({
   keep: 32 * 1024,
   file: () => join(systemFolder('userData'), 'comfyui.log'),
   maxBytes: 8 * 1024 ** 2,
@@ -84,7 +85,11 @@ async function launch(): Promise<OwnServer> {
   own = server
   if (children.size === 0) process.once('exit', killAll)
   children.add(child)
-  for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', output.add)
+  for (const stream of [child.stdout, child.stderr])
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      output.add(text)
+      noteLog('comfy', text)
+    })
   const gone = (error?: string) => {
     if (own !== server) return
     own = null

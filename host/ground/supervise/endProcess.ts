@@ -1,15 +1,38 @@
-import type { ChildProcess } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+/** What a killed process may still take to be gone. */
+const LAST_MOMENT_MS = 1000
 
 export const hasEnded = ({ exitCode, signalCode }: ChildProcess): boolean =>
   exitCode !== null || signalCode !== null
 
+function force(child: ChildProcess) {
+  if (process.platform !== 'win32') return void child.kill('SIGKILL')
+  // There a server's own children would stay behind.
+  spawn('taskkill', ['/pid', String(child.pid), '/f', '/t'], { windowsHide: true, stdio: 'ignore' }).on(
+    'error',
+    () => {},
+  )
+}
+
 /** Asks a child to end, and ends it when it takes too long. Comes back when it is gone. */
 export async function endProcess(child: ChildProcess, graceMs = 5000): Promise<void> {
   if (hasEnded(child) || child.pid === undefined) return
-  const gone = once(child, 'exit')
+  const waiting = new AbortController()
+  const within = (ms: number) => sleep(ms, false, { signal: waiting.signal }).catch(() => true)
+  const gone = once(child, 'exit').then(() => true)
   child.kill('SIGTERM')
-  const timer = setTimeout(() => child.kill('SIGKILL'), graceMs)
-  await gone
-  clearTimeout(timer)
+  if (!(await Promise.race([gone, within(graceMs)]))) {
+    force(child)
+    await Promise.race([gone, within(LAST_MOMENT_MS)])
+  }
+  waiting.abort()
+}
+
+/** The same, and says so in a backend's log. */
+export async function terminate(child: ChildProcess, graceMs: number, log: (text: string) => void) {
+  log(`stopping pid=${child.pid}`)
+  await endProcess(child, graceMs)
 }

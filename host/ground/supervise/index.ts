@@ -1,2 +1,4 @@
-export { endProcess, hasEnded } from './endProcess'
-export { createRingLog } from './ringLog'
+export { probeReady, readPort } from './announced'
+export { endProcess, hasEnded, terminate } from './endProcess'
+export { createRingLog, type RingLog } from './ringLog'
+export { createRollingLog } from './rollingLog'

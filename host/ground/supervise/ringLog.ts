@@ -1,31 +1,46 @@
-import { appendFileSync, renameSync, statSync } from 'node:fs'
+import { closeSync, openSync, writeSync } from 'node:fs'
 
-interface RingLogOptions {
-  /** Characters that stay in memory. */
-  keep: number
-  /** Asked at each write; null while there is none. */
-  file: () => string | null
-  /** Past this size the file moves aside, over an older one. */
-  maxBytes: number
+/** Characters of a log's tail that stay in memory. */
+export const RING_BUFFER_BYTES = 64 * 1024
+
+export interface RingLog {
+  /** Begins anew: the file holds one run of the backend. */
+  open(): void
+  append(stream: string, chunk: string | Buffer): void
+  tail(): string
 }
 
-const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
-
-/** The output of a child: its end in memory, all of it in a file that spans restarts. */
-export function createRingLog({ keep, file, maxBytes }: RingLogOptions) {
-  let ring = ''
+/** The output of one run of a backend, each line with its source. A log that can't be written fails nobody. */
+export function createRingLog(file: () => string, label: string, most = RING_BUFFER_BYTES): RingLog {
+  let handle: number | null = null
+  let tail = ''
+  const write = (text: string) => {
+    if (handle === null) return
+    try {
+      writeSync(handle, text)
+    } catch {
+      // a full disk must not end what is being logged
+    }
+  }
   return {
-    text: () => ring,
-    add(text: string) {
-      ring = (ring + text).slice(-keep)
+    tail: () => tail,
+    open() {
+      tail = ''
       try {
-        const target = file()
-        if (!target) return
-        if (sizeOf(target) > maxBytes) renameSync(target, `${target}.1`)
-        appendFileSync(target, text)
+        if (handle !== null) closeSync(handle)
+        handle = null
+        handle = openSync(file(), 'w', 0o600)
       } catch {
-        // a full disk must not end what is being logged
+        // the tail alone keeps the output
       }
+      write(`--- ${label} opened ${new Date().toISOString()} ---\n`)
+    },
+    append(stream, chunk) {
+      const lines = chunk.toString().split('\n').filter(Boolean)
+      if (lines.length === 0) return
+      const text = `${lines.map((line) => `[${stream}] ${line}`).join('\n')}\n`
+      write(text)
+      tail = (tail + text).slice(-most)
     },
   }
 }

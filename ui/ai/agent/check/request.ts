@@ -1,9 +1,13 @@
 import { messageOf } from '@/common/basics'
 import { accountHome, authApiBaseUrl, authService, isAuthApiAnnounced } from '@/ui/shell/account'
 
-/** The accounts of this machine come with a service of their own, at the window's address. */
-const baseAddress = async () =>
-  accountHome === 'local' && !(await isAuthApiAnnounced()) ? location.origin : authApiBaseUrl()
+/** The backend of this machine may still start, or have ended; nobody else gets the user's work. */
+async function baseAddress(): Promise<string> {
+  if (accountHome !== 'local' || (await isAuthApiAnnounced())) return authApiBaseUrl()
+  const status = await globalThis.desktopApi?.zqapi.start()
+  if (!status?.baseUrl) throw new Error(status?.error ?? 'the account backend does not run')
+  return status.baseUrl
+}
 
 export const SHORT_MS = 15_000
 export const LONG_MS = 120_000

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { OpenProject } from '@/common/editing'
+import { BackendNotice } from '@/ui/ai/backends'
 import { currentProject, useEditor } from '@/ui/editor/state'
 import { cx, EmptyState, ErrorBanner, IconButton, Spinner, Toggle } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
@@ -85,6 +86,7 @@ function Talk({ project }: { project: OpenProject }) {
   })
   return (
     <div className="flex h-full flex-col">
+      <BackendNotice />
       <div aria-live="polite" className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto p-3 text-[13px]">
         {entries.length === 0 && (
           <EmptyState icon="sparkles" message="Sag, was sich am Projekt ändern soll.">

@@ -1,0 +1,36 @@
+import { join } from 'node:path'
+import { isJobRunner } from '@/host/environment'
+import { handle, notifyPages } from '@/host/handlers'
+import { systemFolder } from '@/host/paths'
+import type { LogSource } from './modelLogs'
+import { gpuTenants } from './tenants'
+import { createGpuFit, type GpuFit } from './watcher'
+
+let running: GpuFit | null = null
+
+/** Once, where the card is: a copy that works for other devices leaves it to the one on the screen. */
+export function startGpuFit() {
+  if (running || isJobRunner()) return
+  running = createGpuFit({
+    markerFile: join(systemFolder('userData'), 'gpu-busy.json'),
+    send: (warning) => notifyPages('gpu-fit:warning', warning),
+  })
+  running.start()
+}
+
+export const stopGpuFit = () => running?.stop()
+/** What a worker prints tells when it loads a model. */
+export const noteLog = (source: LogSource, chunk: string) => running?.noteLog(source, chunk)
+const clearBusy = () => running?.clearBusy()
+
+export function registerGpuFitHandlers() {
+  startGpuFit()
+  handle('gpu-fit:check', (_, model) => running?.checkNow(String(model ?? '')) ?? false)
+  handle('gpu-fit:tenants', gpuTenants)
+  handle('gpu-fit:busy', ({ gone }, label, isOn) => {
+    // A run that dies with its page never says that it has ended.
+    gone.addEventListener('abort', clearBusy, { once: true })
+    return running?.setBusy(String(label ?? ''), Boolean(isOn)) ?? []
+  })
+  handle('gpu-fit:utilMean', (_, t0, t1) => running?.utilMean(t0, t1) ?? null)
+}

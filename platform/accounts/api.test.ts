@@ -1,0 +1,95 @@
+import { createHmac } from 'node:crypto'
+import { request } from 'node:http'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type StandInServer, startServer } from '@/platform/standins/server'
+import { createAccountApi, createTokenCheck } from '.'
+
+const ORIGIN = 'http://zerquill.localhost'
+const secret = Buffer.from('of this run')
+const tokenBy = (key: Buffer, seconds = 60) => {
+  const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
+  const text = `${encode({ alg: 'HS256' })}.${encode({ sub: 'me', exp: Date.now() / 1000 + seconds })}`
+  return `${text}.${createHmac('sha256', key).update(text).digest('base64url')}`
+}
+const token = tokenBy(secret)
+
+let server: StandInServer
+let cloud: StandInServer
+let asked = 0
+beforeAll(async () => {
+  cloud = await startServer(async (question, response) => {
+    asked++
+    let body = ''
+    for await (const piece of question) body += piece
+    response.writeHead(JSON.parse(body).idToken === 'of the cloud' ? 200 : 400).end('{}')
+  })
+  const isSignedIn = createTokenCheck({ secret, cloud: { address: cloud.url, apiKey: 'web' } })
+  const stockKeys = async () => ({ pexelsApiKey: 'shared' })
+  server = await startServer(createAccountApi({ origin: ORIGIN, isSignedIn, stockKeys }))
+})
+afterAll(() => Promise.all([server.close(), cloud.close()]))
+
+interface Answer {
+  status: number
+  origin?: string
+  body: string
+}
+
+const ask = (path: string, headers: Record<string, string>, body?: object, method = body ? 'POST' : 'GET') =>
+  new Promise<Answer>((resolve, reject) => {
+    const sent = request(server.url + path, { method, headers }, async (response) => {
+      let text = ''
+      for await (const piece of response) text += piece
+      const origin = response.headers['access-control-allow-origin']
+      resolve({ status: response.statusCode!, origin, body: text })
+    })
+    sent.on('error', reject)
+    sent.end(body && JSON.stringify(body))
+  })
+
+const edits = {
+  timeline: { tracks: [{ id: 'v', name: 'v', type: 'video', clips: [] }] },
+  ops: [{ id: 'x#0', type: 'DELETE_CLIP', payload: { clipId: 'c' } }],
+  ui: { editMode: 'overwrite', soloEditClipId: null },
+}
+
+it('tries edits for those who are signed in', async () => {
+  const headers = { authorization: `Bearer ${token}`, origin: ORIGIN }
+  const tried = await ask('/v1/edl/simulate', headers, edits)
+  expect(tried).toMatchObject({ status: 200, origin: ORIGIN })
+  expect(JSON.parse(tried.body)).toMatchObject({
+    results: [{ id: 'x#0', status: 'rejected', code: 'CLIP_NOT_FOUND' }],
+  })
+  expect(JSON.parse((await ask('/v1/edl/validate', headers, edits)).body)).toMatchObject({ errorCount: 0 })
+  expect((await ask('/v1/edl/unknown', headers, edits)).status).toBe(404)
+  expect((await ask('/config/stock-media', headers)).body).toBe('{"stockMedia":{"pexelsApiKey":"shared"}}')
+})
+
+it('asks the cloud once about its tokens', async () => {
+  const headers = { authorization: 'Bearer of the cloud' }
+  asked = 0
+  expect((await ask('/config/stock-media', headers)).status).toBe(200)
+  expect((await ask('/config/stock-media', headers)).status).toBe(200)
+  expect(asked).toBe(1)
+})
+
+it.each<[string, Record<string, string>, number]>([
+  ['nobody', {}, 401],
+  ['somebody of another start', { authorization: `Bearer ${tokenBy(Buffer.from('other'))}` }, 401],
+  ['somebody whose time is over', { authorization: `Bearer ${tokenBy(secret, -1)}` }, 401],
+  ['a foreign page', { authorization: `Bearer ${token}`, origin: 'http://evil.example' }, 403],
+  ['a foreign name for this machine', { authorization: `Bearer ${token}`, host: 'evil.example' }, 403],
+])('tells nothing to %s', async (_, headers, status) => {
+  expect(await ask('/config/stock-media', headers)).toMatchObject({
+    status,
+    body: expect.not.stringContaining('shared'),
+  })
+})
+
+it('says which service it is, and lets only our page ask', async () => {
+  expect(JSON.parse((await ask('/health', {})).body)).toMatchObject({ service: 'zq-api' })
+  expect(await ask('/health', { origin: ORIGIN }, undefined, 'OPTIONS')).toMatchObject({
+    status: 204,
+    origin: ORIGIN,
+  })
+})

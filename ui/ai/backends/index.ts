@@ -1,0 +1,11 @@
+export { BackendNotice } from './BackendNotice'
+export {
+  type BackendStatusReport,
+  invalidateBackendStatusCache,
+  probeBackends,
+  probeDuz,
+} from './backendStatus'
+export { type GatewayDiagnosis, probeGatewayDiagnose } from './diagnosis'
+export { gatewayApiKey, gatewayBaseUrl } from './gateway'
+export { startBackendNotices } from './notices'
+export type { ProbeRecord } from './probe'
