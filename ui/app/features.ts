@@ -1,5 +1,6 @@
 import { assistantFeature } from '@/ui/ai/agent/feature'
 import { analysisFeature } from '@/ui/ai/analysis/feature'
+import { runsFeature } from '@/ui/ai/runs/feature'
 import { voicesFeature } from '@/ui/ai/voices/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
 import { careFeature } from '@/ui/editor/care/feature'
@@ -23,6 +24,7 @@ registerFeatures([
   exportFeature,
   cloudFeature,
   assistantFeature,
+  runsFeature,
   analysisFeature,
   voicesFeature,
   graphicClipFeature,

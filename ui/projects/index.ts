@@ -1,3 +1,4 @@
+export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { useProjectFolders } from './folders'

@@ -1,4 +1,5 @@
 export * from './craft'
+export * from './display'
 export { isActiveRunStatus } from './jobs'
 export { createRunRegistry, isJobInFocus, mintRunId } from './registry'
 export { runRegistry } from './runRegistry'

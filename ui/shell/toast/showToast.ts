@@ -9,7 +9,7 @@ const COPIED_MS = 1500
 const STYLES = `
 @keyframes gt-slideIn { from { opacity: 0; transform: translateX(40px) } to { opacity: 1; transform: none } }
 @keyframes gt-slideOut { from { opacity: 1; transform: none } to { opacity: 0; transform: translateX(40px) } }
-#${CONTAINER_ID} { position: fixed; right: 24px; bottom: 24px; z-index: 99999; display: flex; flex-direction: column;
+#${CONTAINER_ID} { position: fixed; right: 24px; bottom: calc(24px + var(--run-toasts, 0px)); z-index: 99999; display: flex; flex-direction: column;
   align-items: flex-end; gap: 8px; max-width: min(480px, calc(100vw - 48px)); pointer-events: none }
 .gt-toast { display: flex; align-items: center; gap: 12px; padding: 12px 12px 12px 16px; border: 1px solid;
   border-radius: 16px; color: var(--color-text); font: 500 14px/20px var(--font-sans); pointer-events: auto;

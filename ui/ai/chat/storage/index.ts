@@ -5,6 +5,7 @@ export {
   saveChatList,
   setActiveChatId,
   upsertChatListEntry,
+  upsertProjectChatEntries,
   upsertProjectChatEntry,
 } from './list'
 export {

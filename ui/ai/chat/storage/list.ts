@@ -59,30 +59,39 @@ interface ProjectOfChat {
   timestamp?: number
 }
 
-/** Keeps a project's chat in step with the project's name and place. */
-export function upsertProjectChatEntry(project: ProjectOfChat): string | null {
+/** The list with a project's chat under the project's name; the same list when nothing changed. */
+function withProject(list: readonly ChatListEntry[], project: ProjectOfChat): readonly ChatListEntry[] {
   const { projectId, projectPath = null, projectName = '', timestamp } = project
   const id = projectChatId(projectId)
-  if (!id || !projectId) return null
+  if (!id || !projectId) return list
+  const at = list.findIndex((entry) => entry.id === id)
+  const known = list[at]
+  if (!known) {
+    const time = Number.isFinite(timestamp) ? { timestamp: timestamp! } : {}
+    const entry = { ...newEntry(id, projectId), projectPath, projectName, ...time }
+    return [{ ...entry, title: projectName || NAMELESS }, ...list]
+  }
+  const path = projectPath || known.projectPath || null
+  const name = projectName || known.projectName || ''
+  const title = name || known.title
+  const isSame = known.projectId === projectId && known.projectPath === path && known.projectName === name
+  if (isSame && title === known.title) return list
+  const preview = known.preview || (title === known.title ? undefined : known.title)
+  const next = { ...known, projectId, projectPath: path, projectName: name, title }
+  return list.with(at, preview ? { ...next, preview } : next)
+}
+
+/** Keeps the chats of projects in step with the projects' names and places. */
+export const upsertProjectChatEntries = (projects: readonly ProjectOfChat[]): void =>
   guarded('ensure project chat', undefined, () => {
     const list = storedList()
-    const at = list.findIndex((entry) => entry.id === id)
-    const known = list[at]
-    if (!known) {
-      const time = Number.isFinite(timestamp) ? { timestamp: timestamp! } : {}
-      const entry = { ...newEntry(id, projectId), projectPath, projectName, ...time }
-      return storeList([{ ...entry, title: projectName || NAMELESS }, ...list])
-    }
-    const path = projectPath || known.projectPath || null
-    const name = projectName || known.projectName || ''
-    const title = name || known.title
-    const isSame = known.projectId === projectId && known.projectPath === path && known.projectName === name
-    if (isSame && title === known.title) return
-    const preview = known.preview || (title === known.title ? undefined : known.title)
-    const next = { ...known, projectId, projectPath: path, projectName: name, title }
-    storeList(list.with(at, preview ? { ...next, preview } : next))
+    const next = projects.reduce(withProject, list as readonly ChatListEntry[])
+    if (next !== list) storeList(next)
   })
-  return id
+
+export function upsertProjectChatEntry(project: ProjectOfChat): string | null {
+  upsertProjectChatEntries([project])
+  return projectChatId(project.projectId)
 }
 
 export const activeChatId = (): string | null =>

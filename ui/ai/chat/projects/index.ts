@@ -1,0 +1,54 @@
+import { runRegistry } from '@/ui/ai/runs'
+import { type HomeProjectEntry, registerProjectCompanion } from '@/ui/projects'
+import {
+  deleteChatsForProjectPath,
+  deleteProjectChat,
+  finishChatMigration,
+  isChatMigrationDone,
+  migrateLegacyProjectChat,
+  pruneLooseChats,
+  pruneProjectChats,
+  restoreProjectChat,
+  snapshotProjectChat,
+  upsertProjectChatEntries,
+} from '../storage'
+
+const chatOf = ({ id, path, name, modifiedAt, createdAt }: HomeProjectEntry) => ({
+  projectId: id,
+  projectPath: path,
+  projectName: name,
+  timestamp: modifiedAt ?? createdAt,
+})
+
+function migrate(entries: readonly HomeProjectEntry[]): void {
+  if (isChatMigrationDone()) return
+  for (const { id, path } of entries) if (path) migrateLegacyProjectChat({ projectId: id, projectPath: path })
+  finishChatMigration()
+}
+
+let isKept = false
+
+/** A project and its chat are one: they are renamed, deleted and brought back together. */
+export function keepChatsWithProjects(): void {
+  if (isKept) return
+  isKept = true
+  registerProjectCompanion({
+    onListed(entries) {
+      const local = entries.filter((entry) => !entry.cloudOnly)
+      if (local.length > 0) migrate(local)
+      upsertProjectChatEntries(local.map(chatOf))
+      pruneLooseChats()
+      pruneProjectChats(entries.map(({ id }) => id))
+    },
+    onCreated: (entry) => upsertProjectChatEntries([chatOf(entry)]),
+    onRenamed: ({ projectId, projectPath, name }) =>
+      upsertProjectChatEntries([{ projectId, projectPath, projectName: name }]),
+    onDeleted({ id, path }) {
+      const chat = snapshotProjectChat(id)
+      const stoppedRuns = runRegistry.cancelForProject({ projectPath: path, projectId: id })
+      deleteProjectChat(id)
+      deleteChatsForProjectPath(path)
+      return { stoppedRuns, restore: () => void restoreProjectChat(chat) }
+    },
+  })
+}

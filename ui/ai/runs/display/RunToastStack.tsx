@@ -1,0 +1,64 @@
+import { useLayoutEffect, useRef } from 'react'
+import { cx } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { isJobInFocus } from '../registry'
+import { runRegistry } from '../runRegistry'
+import type { RunJob } from '../types'
+import { RunToast } from './RunToast'
+
+export const runSnapshots = { get: runRegistry.getSnapshot, subscribe: runRegistry.subscribe }
+
+/** Short messages stand above the column instead of on it. */
+function useRoomForMessages() {
+  const column = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const element = column.current
+    if (!element) return
+    const { style } = document.documentElement
+    const watch = new ResizeObserver(() => {
+      const top = element.getBoundingClientRect().top
+      style.setProperty('--run-toasts', `${Math.max(0, innerHeight - top - 16)}px`)
+    })
+    watch.observe(element)
+    return () => {
+      watch.disconnect()
+      style.removeProperty('--run-toasts')
+    }
+  }, [])
+  return column
+}
+
+function Column({
+  jobs,
+  isHigh,
+  onOpen,
+}: {
+  jobs: RunJob[]
+  isHigh: boolean
+  onOpen: (job: RunJob) => void
+}) {
+  const column = useRoomForMessages()
+  return (
+    <aside
+      ref={column}
+      role="status"
+      aria-label="Läufe im Hintergrund"
+      className={cx(
+        'pointer-events-none fixed right-4 z-90 flex w-80 flex-col gap-2',
+        isHigh ? 'bottom-24' : 'bottom-4',
+      )}
+    >
+      {jobs.map((job) => (
+        <RunToast key={job.id} job={job} onOpen={onOpen} />
+      ))}
+    </aside>
+  )
+}
+
+/** Follows the runs whose chats the user doesn't see right now. */
+export function RunToastStack({ onOpen }: { onOpen: (job: RunJob) => void }) {
+  const { jobs, focus, overlay } = useStoreSelector(runSnapshots, (snapshot) => snapshot)
+  const shown = jobs.filter((job) => !isJobInFocus(job, focus))
+  if (shown.length === 0) return null
+  return <Column jobs={shown} isHigh={overlay.editorExport} onOpen={onOpen} />
+}

@@ -1,0 +1,3 @@
+export * from './pieces'
+export { RunToastStack, runSnapshots } from './RunToastStack'
+export * from './status'

@@ -1,0 +1,55 @@
+import type { StepStatus } from '@/ui/ai/chat/messages'
+import { cx, Icon, Spinner } from '@/ui/shell/kit'
+import type { RunDisplayStatus } from './status'
+
+const BOX = 'inline-flex size-7 shrink-0 items-center justify-center rounded-md border'
+
+export function RunStatusIcon({ status }: { status: RunDisplayStatus | StepStatus }) {
+  if (status === 'running')
+    return (
+      <span className={cx(BOX, 'border-line bg-text/5')}>
+        <Spinner size={12} inline />
+      </span>
+    )
+  if (status === 'waiting')
+    return (
+      <span className={cx(BOX, 'border-line bg-text/5 text-muted')}>
+        <Icon name="hourglass_top" size={16} />
+      </span>
+    )
+  if (status === 'error')
+    return (
+      <span className={cx(BOX, 'border-error/50 text-error')}>
+        <Icon name="error" size={16} />
+      </span>
+    )
+  return (
+    <span className={cx(BOX, 'border-transparent bg-accent/12 text-accent')}>
+      <Icon name="check" size={16} />
+    </span>
+  )
+}
+
+interface RunProgressBarProps {
+  done?: number
+  total?: number
+  failed?: boolean
+}
+
+export function RunProgressBar({ done = 0, total = 0, failed = false }: RunProgressBarProps) {
+  if (!(total > 0)) return null
+  const percent = Math.min(100, Math.round((done / total) * 100))
+  return (
+    <div
+      role="progressbar"
+      aria-label="Fortschritt"
+      aria-valuenow={percent}
+      className="h-0.5 overflow-hidden rounded-full bg-text/10"
+    >
+      <div
+        className={cx('h-full transition-[width] duration-200', failed ? 'bg-error' : 'bg-accent')}
+        style={{ width: `${percent}%` }}
+      />
+    </div>
+  )
+}
