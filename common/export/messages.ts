@@ -1,7 +1,7 @@
 import type { ExportTimelinePayload } from '@/common/project'
 
 export interface ExportEncoderWish {
-  /** "h264", "h265", "hevc", "prores", "vp9" or "vp8". */
+  /** "h264", "h265", "prores", "vp9" and others; what the file usually has when absent. */
   codecWord?: string
   preset?: string
   /** Lower is better. */
@@ -22,6 +22,10 @@ export interface WysiwygExportRequest {
   /** Windows that draw at once; the host chooses when this is absent or 0. */
   shards?: number
   frameTimeoutMs?: number
+  /** Leaves away the ground behind the clips, where the pictures can hold that. */
+  transparent?: boolean
+  /** SRT text that viewers can switch on. */
+  subtitles?: string | null
 }
 
 export interface WysiwygExportSuccess {

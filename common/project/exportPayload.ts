@@ -61,4 +61,6 @@ export interface ExportTimelinePayload {
   /** Size of the film when it differs from the canvas; set by the host. */
   targetWidth?: number
   targetHeight?: number
+  /** Shows no ground behind the clips. */
+  transparent?: boolean
 }

@@ -1,8 +1,9 @@
 import { cpus } from 'node:os'
 import { expect, test, vi } from 'vitest'
+import { codecRefusal } from './codecs'
 import { startEncoder } from './encoderProcess'
 import { quickened } from './quickEncode'
-import { buildConcatArgs, buildFfmpegArgs, chooseEncoder, codecRefusal, shardCount } from './wysiwygEncode'
+import { buildConcatArgs, buildFfmpegArgs, chooseEncoder, shardCount } from './wysiwygEncode'
 
 vi.mock('node:os', async (load) => ({ ...(await load<object>()), cpus: vi.fn(() => Array(16).fill({})) }))
 
@@ -22,7 +23,13 @@ test.each([
   ],
   [
     { codecWord: 'VP9', preset: 'slow' },
-    { codec: 'libvpx-vp9', encoderArgs: software('slow', '18') },
+    {
+      codec: 'libvpx-vp9',
+      encoderArgs: [
+        ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1', '-crf', '24', '-b:v', '0'],
+        ...['-pix_fmt', 'yuv420p', '-threads', '24'],
+      ],
+    },
   ],
   [
     { codecWord: 'h265', preferHardware: true, ...card('h264_qsv') },
@@ -48,13 +55,17 @@ test('only presets with an equal in the quick settings are replaced', async () =
   expect(await argsFor('slow')).toContain('-preset slow -crf 20')
 })
 
-test.each([
+test.each<[string | undefined, string, boolean]>([
   ['prores', '.mp4', false],
   ['prores', '.mov', true],
   ['vp9', '.mov', false],
   ['vp8', '.mp4', false],
   ['h264', '.mov', true],
-  ['dnxhd', '.mp4', true],
+  ['unheard-of', '.mp4', true],
+  ['vp9', '.webm', true],
+  ['h264', '.webm', false],
+  [undefined, '.gif', true],
+  ['exr', '.zip', true],
 ])('%s in a %s file: %s', (codec, extension, fits) => {
   expect(codecRefusal(codec, extension) === null).toBe(fits)
 })

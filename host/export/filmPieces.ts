@@ -10,14 +10,16 @@ import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
 export const WORK_FOLDER = 'duz-capture'
 
 /** A film is drawn in pieces that lie beside it, so that joining them needs no other disk. */
-export const pieceOf = (outputPath: string, firstFrame: number) =>
-  `${outputPath}.seg${String(firstFrame).padStart(6, '0')}${extname(outputPath)}`
+export const pieceOf = (outputPath: string, firstFrame: number, extension = extname(outputPath)) =>
+  `${outputPath}.seg${String(firstFrame).padStart(6, '0')}${extension}`
 
 export async function removePieces(outputPath: string) {
   const folder = dirname(outputPath)
   const names = await readdir(folder).catch(() => [])
   const isPiece = (name: string) => name.startsWith(`${basename(outputPath)}.seg`)
-  await Promise.all(names.filter(isPiece).map((name) => rm(join(folder, name), { force: true })))
+  await Promise.all(
+    names.filter(isPiece).map((name) => rm(join(folder, name), { recursive: true, force: true })),
+  )
 }
 
 const notesFolder = () => join(systemFolder('userData'), 'unfinished-films')

@@ -8,6 +8,7 @@ import { messageOf } from '@/host/ground'
 import { resolveFfmpegPath, runJob } from '@/host/media'
 import type { Shell } from '@/platform/shell'
 import { prepareAudioSegments } from './audioSegments'
+import type { SoundCodec } from './codecs'
 import type { ExportWindow } from './wysiwygWindow'
 
 const PREFIX = '/__film-sound/'
@@ -84,9 +85,12 @@ export interface FilmSound {
   skipped: string[]
 }
 
+export const SILENT: FilmSound = { path: null, isMissing: false, skipped: [] }
+
 interface FilmSoundOptions {
   shell: Shell
   folder: string
+  codec: SoundCodec
   /** Of the picture. */
   seconds: number
   log(message: string): void
@@ -95,7 +99,7 @@ interface FilmSoundOptions {
 
 /** Makes the sound of a film while its pictures are drawn. `mixIn` needs a page that shows the film. */
 export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<FilmSoundOptions, 'seconds'>) {
-  const { shell, folder, log, signal } = options
+  const { shell, folder, codec, log, signal } = options
   const segments = prepareAudioSegments(payload, {
     ...{ tmpDir: folder, ffmpeg: resolveFfmpegPath(), log, signal },
   })
@@ -104,7 +108,7 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
   return async function mixIn(window: ExportWindow, seconds: number): Promise<FilmSound> {
     const { payload, cut, failed } = await segments
     if (cut + failed > 0) log(`${cut} audio segment(s) cut, ${failed} failed`)
-    const [wav, path] = [join(folder, 'audio.wav'), join(folder, 'audio.m4a')]
+    const [wav, path] = [join(folder, 'mix.wav'), join(folder, `audio${codec.extension}`)]
     const mix = await mixInto(wav, shell, window, payload).catch((error) => {
       if (signal.aborted || window.state.gone) throw error
       log(`the sound could not be mixed (${messageOf(error)})`)
@@ -119,7 +123,7 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     }
     // Sound that ends a moment early would cut off the last pictures.
     const length = ['-af', 'apad', '-t', `${seconds}`]
-    await runJob(['-i', wav, ...length, '-c:a', 'aac', '-b:a', '192k', '-y', path], { signal })
+    await runJob(['-i', wav, ...length, ...codec.options, '-y', path], { signal })
     return { path, isMissing: false, skipped: mix.skippedClips }
   }
 }

@@ -4,7 +4,7 @@ import { isEqualOrUnder, messageOf } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 import { ShownError } from './failures'
 
-const FILMS = ['.mp4', '.mov']
+const inWords = new Intl.ListFormat('de', { type: 'disjunction' })
 
 export const extensionOf = (path: string) => extname(path).toLowerCase()
 
@@ -13,13 +13,13 @@ const refuse = (message: string): never => {
 }
 
 /** The absolute path of a film or picture to write, or an error with the code BAD_PATH. */
-export function checkOutputPath(outputPath: unknown, extensions = FILMS): string {
+export function checkOutputPath(outputPath: unknown, extensions: readonly string[]): string {
   if (typeof outputPath !== 'string' || !isAbsolute(outputPath)) {
     return refuse('Für den Film fehlt ein Speicherort: Wähle einen Ordner und einen Namen.')
   }
   const path = resolve(outputPath)
   if (!extensions.includes(extensionOf(path)))
-    refuse(`Der Dateiname muss auf ${extensions.join(' oder ')} enden.`)
+    refuse(`Der Dateiname muss auf ${inWords.format(extensions)} enden.`)
   if (isEqualOrUnder(path, BUILD_DIR))
     refuse('Im Ordner des Programms kann kein Film liegen: Wähle einen anderen.')
   try {

@@ -10,6 +10,9 @@ const STATUS: Record<ExportPhase, string> = {
   done: 'Fertig',
 }
 
+/** Percent when all pictures are there. */
+const FINISHING = 96
+
 /** Tells a page how its film comes along. Sound and pictures are made at once, so the percentage only rises. */
 export function progressSink(jobId: string, send: (message: ExportProgressEvent) => void): CaptureSink {
   let total = 0
@@ -36,7 +39,10 @@ export function progressSink(jobId: string, send: (message: ExportProgressEvent)
           isCapturing = true
           total = event.total || total
           tell('capture', 8 + (total ? (87 * event.frame) / total : 0), event.frame)
-          if (event.frame >= total) tell('concat', 96, event.frame)
+          if (event.frame >= total) tell('concat', FINISHING, event.frame)
+          return
+        case 'finish':
+          tell('concat', FINISHING + (99 - FINISHING) * event.done, total)
       }
     },
     end: () => tell('done', 100, total),

@@ -6,7 +6,7 @@ const even = (length: number) => Math.max(2, Math.round(length) & ~1)
 
 /** The size of the film, and the payload that tells the export page about it when it is not the canvas's. */
 export function surfaceOf(
-  { width, height, scaleTo }: Partial<WysiwygExportRequest>,
+  { width, height, scaleTo, transparent }: Partial<WysiwygExportRequest>,
   payload: ExportTimelinePayload,
 ) {
   const canvas = payload.canvasSettings
@@ -15,6 +15,10 @@ export function surfaceOf(
     ? [scaleTo.width, scaleTo.height]
     : [Number(width) || canvas?.width || 1920, Number(height) || canvas?.height || 1080]
   const size = { width: even(wide), height: even(high) }
-  const timeline = isScaled ? { ...payload, targetWidth: size.width, targetHeight: size.height } : payload
+  const timeline = {
+    ...payload,
+    ...(isScaled && { targetWidth: size.width, targetHeight: size.height }),
+    ...(transparent && { transparent }),
+  }
   return { ...size, timeline }
 }

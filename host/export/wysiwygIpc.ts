@@ -11,17 +11,19 @@ import { cancelNamed, failed, isRunningNamed, messageOf, runNamed } from '@/host
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
 import type { Shell, ShellWindow } from '@/platform/shell'
+import { codecRefusal, codecWordOf } from './codecs'
 import { codeOrElse, ShownError } from './failures'
 import { removeUnfinishedFilms } from './filmPieces'
 import { intraCacheDir } from './intraWarm'
 import { failureInWords } from './inWords'
 import { jobLog } from './jobLog'
 import { checkOutputPath, extensionOf } from './outputPath'
+import { FILM_EXTENSIONS } from './outputs'
 import { progressSink } from './progress'
 import { quickened } from './quickEncode'
 import { removeRender } from './removeRender'
 import { surfaceOf } from './surface'
-import { chooseEncoder, codecRefusal, shardCount } from './wysiwygEncode'
+import { chooseEncoder, shardCount } from './wysiwygEncode'
 import { type CaptureDone, runCaptureExclusive } from './wysiwygEngine'
 
 /** What exports need of the running application. */
@@ -62,9 +64,10 @@ async function makeFilm(
   const { jobId, payload, encoder = {}, shards, frameTimeoutMs, fps } = request
   const log = jobLog(jobId)
   try {
-    const outputPath = checkOutputPath(request.outputPath)
+    const outputPath = checkOutputPath(request.outputPath, FILM_EXTENSIONS)
     await mkdir(dirname(outputPath), { recursive: true })
-    const unfit = codecRefusal(encoder.codecWord, extensionOf(outputPath))
+    const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))
+    const unfit = codecRefusal(codecWord, extensionOf(outputPath))
     if (unfit) throw new ShownError(unfit, 'ENCODE_FAILED')
 
     const progress = progressSink(jobId, (message) => sender.notify('export:progress', message))
@@ -72,6 +75,8 @@ async function makeFilm(
     const { codec, encoderArgs, shardCap } = quickened(
       await chooseEncoder({
         ...encoder,
+        codecWord,
+        hasAlpha: request.transparent,
         preferHardware: Boolean(encoder.preferHardware),
         shards: shardCount(frames, shards),
         detectHw: detectHwEncoder,
@@ -83,9 +88,8 @@ async function makeFilm(
       {
         ...surfaceOf(request, payload),
         fps: Number(fps) || payload.canvasSettings?.fps || 30,
-        codec,
-        encoderArgs,
-        outputPath,
+        ...{ codec, encoderArgs, codecWord, outputPath },
+        subtitles: request.subtitles,
         jobId,
         shards,
         shardCap,

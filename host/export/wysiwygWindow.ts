@@ -11,6 +11,7 @@ export interface MountOptions {
   payload: string | Promise<string>
   width: number
   height: number
+  transparent?: boolean
   /** Bound of each step, in milliseconds. */
   timeoutMs: number
   signal?: AbortSignal
@@ -47,7 +48,7 @@ const EXPORTER_THERE = `new Promise((resolve) => {
 
 /** Opens the export page at the size of the film and waits until its first frame is drawn. */
 export async function mountExportWindow(shell: Shell, options: MountOptions): Promise<ExportWindow> {
-  const { payload, width, height, timeoutMs, signal, log } = options
+  const { payload, width, height, transparent, timeoutMs, signal, log } = options
   const state: ExportWindow['state'] = { gone: null }
   let window: RenderWindow | undefined
   let pump: FramePump | undefined
@@ -62,6 +63,7 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
       pageScript: Promise.resolve(payload).then(preload),
       width,
       height: height + FRAME_MARK_ROWS,
+      transparent,
       signal,
     })
     const page = window

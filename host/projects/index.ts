@@ -1,3 +1,4 @@
+export { ZipWriter } from './zip'
 export { resolveAssetDest } from './assetDest'
 export * as assetRegistry from './assetRegistry'
 export { getCurrentProjectPath, refusalToWrite, setCurrentProject } from './currentProject'

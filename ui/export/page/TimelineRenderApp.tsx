@@ -4,6 +4,7 @@ import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour, frameTime, surfac
 import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
 import { type PreviewExportApi, PreviewPanel, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
+import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
 import { awaitTimelineFonts } from './fonts'
 
@@ -79,7 +80,10 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
     <EditorContext value={editor}>
       <PlayheadContext value={editor.playhead}>
         <div
-          className="@container-size fixed top-0 left-0 overflow-hidden bg-black"
+          className={cx(
+            '@container-size fixed top-0 left-0 overflow-hidden',
+            !payload.transparent && 'bg-black',
+          )}
           style={{ width, height }}
         >
           <PreviewPanel

@@ -26,8 +26,22 @@ const NOTHING: ExportTimelinePayload = {
   durationSec: 0,
 }
 
+/** Leaves only the clips of a film: nothing behind them has a colour. */
+function withoutGround(payload: ExportTimelinePayload): ExportTimelinePayload {
+  const root = document.getElementById('root')!
+  for (const element of [document.documentElement, document.body, root])
+    element.style.background = 'transparent'
+  const { canvasSettings, editorState } = payload
+  return {
+    ...payload,
+    canvasSettings: { ...canvasSettings, backgroundColor: 'transparent', backgroundImage: null },
+    editorState: { ...editorState, backgroundLayers: [] },
+  }
+}
+
 /** Draws a film frame by frame for the host, in a window that nobody sees. */
 export function showExportPage() {
-  const payload = globalThis.__EXPORT_TIMELINE__ ?? NOTHING
+  const given = globalThis.__EXPORT_TIMELINE__ ?? NOTHING
+  const payload = given.transparent ? withoutGround(given) : given
   createRoot(document.getElementById('root')!).render(createElement(TimelineRenderApp, { payload }))
 }

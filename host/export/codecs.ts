@@ -1,0 +1,106 @@
+import { cpus } from 'node:os'
+
+/** A picture codec as people choose it. */
+interface Codec {
+  /** FFmpeg's name of the encoder. */
+  encoder: string
+  containers: readonly string[]
+  /** Its options, where it doesn't take those of most encoders. */
+  options?(wish: { crf: number; threads: number; hasAlpha: boolean }): string[]
+  /** How films with it keep their sound; otherwise as their container does. */
+  sound?: SoundCodec
+}
+
+export interface SoundCodec {
+  /** Of the file that waits beside the pictures. */
+  extension: string
+  options: readonly string[]
+}
+
+const AAC: SoundCodec = { extension: '.m4a', options: ['-c:a', 'aac', '-b:a', '192k'] }
+const OPUS: SoundCodec = { extension: '.ogg', options: ['-c:a', 'libopus', '-b:a', '160k'] }
+/** Films for further work are not packed twice. */
+const PCM: SoundCodec = { extension: '.wav', options: ['-c:a', 'pcm_s24le'] }
+
+/** The same likeness has other numbers in other encoders. */
+const scaled = (crf: number, at18: number, step: number) => `${Math.round(at18 + (crf - 18) * step)}`
+
+export const CODECS: Readonly<Record<string, Codec>> = {
+  h264: { encoder: 'libx264', containers: ['.mp4', '.mov'] },
+  h265: { encoder: 'libx265', containers: ['.mp4', '.mov'] },
+  hevc: { encoder: 'libx265', containers: ['.mp4', '.mov'] },
+  vp9: {
+    encoder: 'libvpx-vp9',
+    containers: ['.webm', '.mp4'],
+    options: ({ crf, threads }) => [
+      ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1', '-crf', scaled(crf, 24, 1.3), '-b:v', '0'],
+      ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
+    ],
+  },
+  vp8: {
+    encoder: 'libvpx',
+    containers: ['.webm'],
+    options: ({ crf, threads }) => [
+      ...['-deadline', 'good', '-cpu-used', '4', '-crf', scaled(crf, 8, 1.5), '-b:v', '12M'],
+      ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
+    ],
+  },
+  av1: {
+    encoder: 'libsvtav1',
+    containers: ['.mp4', '.webm'],
+    options: ({ crf }) => ['-preset', '8', '-crf', scaled(crf, 25, 1.4), '-pix_fmt', 'yuv420p'],
+  },
+  prores: {
+    encoder: 'prores_ks',
+    containers: ['.mov'],
+    options: () => ['-profile:v', '3', '-pix_fmt', 'yuv422p10le'],
+    sound: PCM,
+  },
+  dnxhd: {
+    encoder: 'dnxhd',
+    containers: ['.mov', '.mxf'],
+    options: () => ['-profile:v', 'dnxhr_hq', '-pix_fmt', 'yuv422p'],
+    sound: PCM,
+  },
+  /** Pictures that are not lost: what is made of them is made afterwards. */
+  gif: { encoder: 'ffv1', containers: ['.gif'], options: () => ['-pix_fmt', 'bgr0'] },
+  ...Object.fromEntries(
+    ['png', 'tiff', 'dpx', 'exr'].map((word): [string, Codec] => [
+      word,
+      {
+        encoder: 'png',
+        containers: ['.zip'],
+        options: ({ hasAlpha }) => [
+          ...['-pix_fmt', hasAlpha ? 'rgba' : 'rgb24', '-compression_level', '2', '-threads', '2'],
+        ],
+      },
+    ]),
+  ),
+}
+
+const SOUNDS: Readonly<Record<string, SoundCodec>> = { '.mp4': AAC, '.mov': AAC, '.webm': OPUS, '.mxf': PCM }
+
+const USUAL: Readonly<Record<string, string>> = {
+  '.webm': 'vp9',
+  '.gif': 'gif',
+  '.zip': 'png',
+  '.mxf': 'dnxhd',
+}
+
+/** The codec that a file of this kind has when nobody chose one. */
+export const codecWordOf = (wanted: string | null | undefined, extension = '') =>
+  (wanted || USUAL[extension] || 'h264').toLowerCase()
+
+/** Null for files that have no sound. */
+export const soundCodecOf = (word: string, extension: string): SoundCodec | null =>
+  CODECS[word]?.sound ?? SOUNDS[extension] ?? null
+
+/** Why a file of this kind can't hold the codec; null when it can. */
+export function codecRefusal(codec: string | undefined, extension: string): string | null {
+  const word = codecWordOf(codec, extension)
+  const known = Object.hasOwn(CODECS, word) ? CODECS[word] : null
+  if (!known || known.containers.includes(extension)) return null
+  return `${extension.slice(1).toUpperCase()}-Dateien können kein ${word.toUpperCase()} enthalten.`
+}
+
+export const cores = () => cpus().length || 4

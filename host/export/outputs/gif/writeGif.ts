@@ -1,0 +1,85 @@
+import { spawn } from 'node:child_process'
+import {
+  buildGifPalette,
+  createPaletteMapper,
+  GIF_END,
+  gifDelay,
+  gifFrame,
+  gifHead,
+  sampleColours,
+  samplesEach,
+} from '@/common/export/gif'
+
+const COLOURS = 256
+/** Of the time that an animation takes. */
+const SAMPLING = 0.1
+
+/** The pictures of a film one by one, three bytes a pixel, all in the same memory. */
+async function* picturesOf({ program, listPath, width, height }: GifFilm): AsyncGenerator<Uint8Array> {
+  const input = ['-v', 'error', '-f', 'concat', '-safe', '0', '-i', listPath, '-fps_mode', 'passthrough']
+  const child = spawn(program, [...input, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'], {
+    windowsHide: true,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const ended = new Promise<number | null>((resolve, reject) => {
+    child.once('error', reject)
+    child.once('close', resolve)
+  })
+  ended.catch(() => {})
+  const picture = new Uint8Array(width * height * 3)
+  let filled = 0
+  try {
+    for await (const chunk of child.stdout as AsyncIterable<Buffer>) {
+      for (let at = 0; at < chunk.length; ) {
+        const part = chunk.subarray(at, at + picture.length - filled)
+        picture.set(part, filled)
+        at += part.length
+        filled += part.length
+        if (filled < picture.length) continue
+        yield picture
+        filled = 0
+      }
+    }
+    const code = await ended
+    if (code !== 0) throw new Error(`ffmpeg exited ${code} while reading pictures`)
+  } finally {
+    child.kill('SIGKILL')
+  }
+}
+
+export interface GifFilm {
+  program: string
+  /** The film's pieces, as FFmpeg reads them one after another. */
+  listPath: string
+  width: number
+  height: number
+  totalFrames: number
+  fps: number
+  write(bytes: Uint8Array): Promise<void>
+  onProgress?(done: number): void
+}
+
+/**
+ * Writes an animation while its pictures pass by twice: first for their colours, then for themselves. No more than
+ * one of them is in memory.
+ */
+export async function writeGif(film: GifFilm) {
+  const { width, height, totalFrames, fps, write, onProgress } = film
+  const samples: Uint8Array[] = []
+  for await (const picture of picturesOf(film)) {
+    samples.push(sampleColours(picture, samplesEach(totalFrames)))
+    onProgress?.((SAMPLING * samples.length) / totalFrames)
+  }
+  const palette = buildGifPalette(Buffer.concat(samples), COLOURS)
+  const map = createPaletteMapper(palette)
+  const shape = { width, height, palette }
+
+  await write(gifHead(shape))
+  let frame = 0
+  for await (const picture of picturesOf(film)) {
+    await write(gifFrame(shape, { indices: map(picture, width), delay: gifDelay(frame, fps) }))
+    onProgress?.(SAMPLING + ((1 - SAMPLING) * ++frame) / totalFrames)
+  }
+  if (frame !== totalFrames) throw new Error(`the animation has ${frame} of ${totalFrames} frames`)
+  await write(GIF_END)
+}

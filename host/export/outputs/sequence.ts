@@ -1,0 +1,50 @@
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { runJob } from '@/host/media'
+import { ZipWriter } from '@/host/projects'
+import type { FilmParts } from './types'
+
+/** Other programs take the numbers of this format as light, not as what a screen is sent. */
+const LINEAR = 'zscale=tin=iec61966-2-1:t=linear:min=gbr:m=gbr:pin=709:p=709:rin=full:r=full'
+
+/** How single pictures are written; PNG files come out of the pieces as they are. */
+const PICTURES: Readonly<Record<string, (hasAlpha: boolean) => string[]>> = {
+  png: () => ['-c', 'copy'],
+  tiff: (hasAlpha) => ['-pix_fmt', hasAlpha ? 'rgba' : 'rgb48le'],
+  dpx: () => ['-pix_fmt', 'gbrp10le'],
+  exr: () => ['-vf', `format=gbrp,${LINEAR},format=gbrpf32le`],
+}
+
+/** Packs every picture of a film into one archive, piece by piece. */
+export async function makeSequence(target: string, parts: FilmParts) {
+  const { pieces, codecWord, hasAlpha = false, totalFrames, onProgress, signal } = parts
+  // Beside the film: the pictures may need more room than the disk for temporary files has.
+  const folder = `${pieces[0]!.path}.pictures`
+  const zip = await ZipWriter.create(target)
+  let count = 0
+  try {
+    for (const { path } of pieces) {
+      await mkdir(folder, { recursive: true })
+      const pattern = join(folder, `frame_%05d.${codecWord}`)
+      const numbers = ['-f', 'image2', '-start_number', `${count + 1}`]
+      await runJob(
+        ['-i', path, '-fps_mode', 'passthrough', ...PICTURES[codecWord]!(hasAlpha), ...numbers, pattern],
+        {
+          signal,
+        },
+      )
+      await rm(path)
+      // "frame_100000" comes after "frame_99999".
+      for (const name of (await readdir(folder)).sort((a, b) => a.length - b.length || (a < b ? -1 : 1))) {
+        signal.throwIfAborted()
+        await zip.addFile(name, join(folder, name))
+        onProgress?.(++count / totalFrames)
+      }
+      await rm(folder, { recursive: true })
+    }
+    if (count !== totalFrames) throw new Error(`the archive has ${count} of ${totalFrames} pictures`)
+    await zip.finish()
+  } finally {
+    await zip.close()
+  }
+}
