@@ -2,6 +2,7 @@ import { LazyPanel, panelsIn } from '@/ui/editor/frame'
 import { CompositionViewport } from './canvas/CompositionViewport'
 import { type GraphicPanel, registerGraphicPanel } from './dock'
 import { GraphicTimelinePanel } from './timeline'
+import { GraphicToolsPanel } from './tools'
 
 /** A side panel of the film editor. */
 const shared = (key: string) => () => {
@@ -17,6 +18,13 @@ const PANELS: readonly GraphicPanel[] = [
     icon: 'movie',
     component: CompositionViewport,
     defaultRegion: 'center',
+  },
+  {
+    id: 'tools',
+    title: 'Werkzeuge',
+    icon: 'construction',
+    component: GraphicToolsPanel,
+    defaultRegion: 'left',
   },
   {
     id: 'timeline',

@@ -1,0 +1,29 @@
+import type { Vec2 } from '@/common/graphics'
+
+export interface ScaleHandle {
+  /** 0 to 1 on the layer's box. */
+  at: Vec2
+  axes: readonly [boolean, boolean]
+}
+
+const SIDES = [0, 0.5, 1]
+
+/** Corners pull both sides, edges one. */
+export const SCALE_HANDLES: readonly ScaleHandle[] = SIDES.flatMap((v) =>
+  SIDES.map((u): ScaleHandle => ({ at: [u, v], axes: [u !== 0.5, v !== 0.5] })),
+).filter(({ axes }) => axes[0] || axes[1])
+
+export const ROTATION_HANDLES: readonly Vec2[] = [
+  [0, 0],
+  [1, 0],
+  [1, 1],
+  [0, 1],
+]
+
+const CURSORS = ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize']
+
+/** The cursor that points the way from the middle to a handle. */
+export function resizeCursor(middle: Vec2, at: Vec2): string {
+  const eighth = Math.round(Math.atan2(at[1] - middle[1], at[0] - middle[0]) / (Math.PI / 4))
+  return CURSORS[((eighth % 4) + 4) % 4]!
+}

@@ -1,0 +1,37 @@
+import { createContext, useContext } from 'react'
+import type { CompFrame, GraphicCompBody, Vec2 } from '@/common/graphics'
+import type { ViewPlace } from '../hit'
+import type { ExpectNewLayer, GestureTransaction, GraphicEditor } from '../work'
+
+interface OnScreen {
+  clientX: number
+  clientY: number
+}
+
+/** What the tools of the viewport work on: the composition as it shows right now. */
+export interface Stage extends Omit<GraphicEditor, 'comp' | 'compId'> {
+  comp: GraphicCompBody
+  compId: string
+  time: number
+  place: ViewPlace
+  /** Everything that can be picked, evaluated when it is first asked for. */
+  frame: CompFrame
+  gestures: GestureTransaction
+  expectNewLayer: ExpectNewLayer
+  /** Pixels of the composition within which a press still means a layer. */
+  tolerance: number
+  lockedIds: ReadonlySet<string>
+  toComp(pointer: OnScreen): Vec2
+  /** In pixels of the viewport. */
+  toScreen(point: Vec2): Vec2
+  /** From the pointer to pixels of the viewport. */
+  toView(pointer: OnScreen): Vec2
+}
+
+export const StageContext = createContext<Stage | null>(null)
+
+export function useStage(): Stage {
+  const stage = useContext(StageContext)
+  if (!stage) throw new Error('useStage must be used within the viewport')
+  return stage
+}

@@ -1,0 +1,91 @@
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { clamp } from '@/common/basics'
+import type { Vec2 } from '@/common/graphics'
+import { fitZoom, type ViewPlace } from '../hit'
+import { graphicViewStore, useGraphicView } from '../view'
+
+const LEAST_ZOOM = 0.02
+const MOST_ZOOM = 16
+const WHEEL_STEP = 1.0015
+
+const useSize = (viewport: RefObject<HTMLElement | null>): Vec2 => {
+  const [size, setSize] = useState<Vec2>([0, 0])
+  useLayoutEffect(() => {
+    const element = viewport.current
+    if (!element) return
+    const measure = () => setSize([element.clientWidth, element.clientHeight])
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [viewport])
+  return size
+}
+
+/** Where the composition lies in the viewport, and the ways to move and enlarge it. */
+export function useViewPlace(viewport: RefObject<HTMLElement | null>, width: number, height: number) {
+  const size = useSize(viewport)
+  const [fits, setFits] = useState(true)
+  const [offset, setOffset] = useState<Vec2>([0, 0])
+  const zoom = useGraphicView((view) => view.zoom)
+  const [roomX, roomY] = size
+
+  useLayoutEffect(() => {
+    if (fits && roomX > 0 && roomY > 0 && width > 0 && height > 0)
+      graphicViewStore.set({ zoom: fitZoom([width, height], [roomX, roomY]) })
+  }, [fits, roomX, roomY, width, height])
+
+  const place = useMemo<ViewPlace>(
+    () => ({
+      zoom,
+      // Whole pixels: between them the picture would be blurred.
+      pan: [
+        Math.round((roomX - width * zoom) / 2 + offset[0]),
+        Math.round((roomY - height * zoom) / 2 + offset[1]),
+      ],
+    }),
+    [zoom, roomX, roomY, width, height, offset],
+  )
+
+  const latest = useRef({ zoom, offset })
+  latest.current = { zoom, offset }
+  useEffect(() => {
+    const element = viewport.current
+    if (!element) return
+    const onWheel = (event: WheelEvent) => {
+      event.preventDefault()
+      const { zoom: before, offset: shift } = latest.current
+      if (!event.ctrlKey && !event.metaKey) {
+        const [dx, dy] = event.shiftKey ? [event.deltaY, event.deltaX] : [event.deltaX, event.deltaY]
+        setOffset([shift[0] - dx, shift[1] - dy])
+        return
+      }
+      const next = clamp(before * WHEEL_STEP ** -event.deltaY, LEAST_ZOOM, MOST_ZOOM)
+      const box = element.getBoundingClientRect()
+      const around = (pointer: number, middle: number, by: number) =>
+        by + (pointer - middle - by) * (1 - next / before)
+      setFits(false)
+      setOffset([
+        around(event.clientX, box.left + box.width / 2, shift[0]),
+        around(event.clientY, box.top + box.height / 2, shift[1]),
+      ])
+      graphicViewStore.set({ zoom: next })
+    }
+    // React's own wheel listeners can't keep the page from zooming.
+    element.addEventListener('wheel', onWheel, { passive: false })
+    return () => element.removeEventListener('wheel', onWheel)
+  }, [viewport])
+
+  return {
+    place,
+    fits,
+    offset,
+    setOffset,
+    /** Null fits the whole picture in. */
+    zoomTo(next: number | null) {
+      setFits(next === null)
+      if (next === null) setOffset([0, 0])
+      else graphicViewStore.set({ zoom: next })
+    },
+  }
+}

@@ -1,0 +1,2 @@
+export * from './GraphicToolsPanel'
+export * from './tools'
