@@ -1,0 +1,15 @@
+let messages = 0
+
+export const newMessageId = (): string => `msg_${Date.now()}_${++messages}`
+
+/** Of a chat that has no project yet. */
+export const newChatId = (): string =>
+  `aichat_${Date.now()}_${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
+
+const LONGEST_TITLE = 40
+
+export function chatTitleFrom(prompt?: string | null, fileNames: readonly string[] = []): string {
+  const text = (prompt?.trim() || fileNames.find((name) => name?.trim()) || '').replace(/\s+/g, ' ').trim()
+  if (!text) return 'Neuer Chat'
+  return text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}…` : text
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { acceptedMediaKinds, chatTitleFrom, snappedPlace, waitOrAbort } from '.'
+
+test.each([
+  [['x'.repeat(41)], `${'x'.repeat(40)}…`],
+  [['  ein\n  Titel '], 'ein Titel'],
+  [['', ['', 'wal.mp4']], 'wal.mp4'],
+  [['  '], 'Neuer Chat'],
+] as const)('the title of %j', (given, title) => {
+  expect(chatTitleFrom(...(given as [string, string[]?]))).toBe(title)
+})
+
+test('small rules of cards and pickers', () => {
+  expect(acceptedMediaKinds('video/*, image/png,audio/*')).toEqual(['video/', 'audio/'])
+  expect([0.52, 0.53, -1, 2].map(snappedPlace)).toEqual([0.5, 0.53, 0, 1])
+})
+
+test('a wait ends with its signal', async () => {
+  const stop = new AbortController()
+  const waiting = waitOrAbort(60_000, stop.signal)
+  stop.abort()
+  await expect(waiting).rejects.toThrow('aborted')
+})

@@ -1,0 +1,18 @@
+const KEY = 'videoeditor_full_analysis'
+
+/** Whether whole videos are analysed instead of what the cut needs. */
+export function readFullAnalysis(): boolean {
+  try {
+    return localStorage.getItem(KEY) === '1'
+  } catch {
+    return false
+  }
+}
+
+export function storeFullAnalysis(on: boolean): void {
+  try {
+    localStorage.setItem(KEY, on ? '1' : '0')
+  } catch (error) {
+    console.warn('[chat] setting not stored:', error)
+  }
+}

@@ -1,0 +1,22 @@
+/** How often a chat looks for the file of a video that is being made. */
+export const PENDING_RENDER_CHECK_MS = 4000
+
+/** Fails with "aborted" when the signal comes first. */
+export const waitOrAbort = (milliseconds: number, signal?: AbortSignal): Promise<void> =>
+  new Promise((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer)
+      reject(new Error('aborted'))
+    }
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', stop)
+      resolve()
+    }, milliseconds)
+    if (signal?.aborted) return stop()
+    signal?.addEventListener('abort', stop, { once: true })
+  })
+
+export const upsertById = <T extends { id: unknown }>(list: readonly T[], id: T['id'], item: T): T[] =>
+  list.some((entry) => entry.id === id)
+    ? list.map((entry) => (entry.id === id ? item : entry))
+    : [...list, item]
