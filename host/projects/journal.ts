@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import type { UnsavedWork } from '@/host/bridge'
-import { readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import { pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
 import { ownPlace } from './layout'
 
 const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')
@@ -11,6 +11,8 @@ export function writeJournal(projectPath: string, journal: UnsavedWork | null): 
   const path = pathOf(projectPath)
   return withFileAlone(path, async () => {
     if (!journal) return rm(path, { force: true })
+    // A project that was moved away must find its place free when it comes back.
+    if (!(await pathExists(resolve(projectPath)))) return
     await mkdir(dirname(path), { recursive: true })
     await writeJsonFile(path, journal, { writeBackup: false })
   })
