@@ -8,6 +8,7 @@ import { colourFeature } from '@/ui/editor/colour/feature'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
+import { libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
@@ -30,6 +31,7 @@ registerFeatures([
   graphicClipFeature,
   graphicEditorFeature,
   graphicImportFeature,
+  libraryFeature,
   curvesFeature,
   colourFeature,
   mixerFeature,

@@ -37,6 +37,7 @@ const LICENSES: Partial<Record<StockItem['source'], string>> = {
   jamendo: 'Creative Commons (Jamendo)',
   pexels: 'Pexels/Pixabay License',
   pixabay: 'Pexels/Pixabay License',
+  giphy: 'GIPHY',
 }
 
 const attributionOf = ({

@@ -1,5 +1,6 @@
 export { downloadStockAsset } from './download'
 export { searchFreesound } from './freesound'
+export * from './giphy'
 export { type ImportedStockAsset, importStockAsset, mediaItemOfStock } from './importAsset'
 export { searchJamendoTracks } from './jamendo'
 export * from './pexels'

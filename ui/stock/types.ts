@@ -3,7 +3,7 @@ import type { StockService } from '@/ui/shell/proxy'
 /** One hit of a search. */
 export interface StockItem {
   id: string
-  source: StockService
+  source: StockService | 'giphy'
   type: 'video' | 'image' | 'audio'
   title: string
   /** Seconds. */

@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { contributed, type MediaPanelTab } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon } from '@/ui/shell/kit'
+import { cx, Icon, Spinner } from '@/ui/shell/kit'
 import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useHostEvents, useMenuImport } from './hostEvents'
@@ -56,7 +56,9 @@ export function MediaInputPanel() {
         if (id !== activeId && id !== POOL.id) return null
         return (
           <div key={id} hidden={id !== activeId} className="min-w-0 flex-1">
-            <Content search={search} onSearch={setSearch} />
+            <Suspense fallback={<Spinner />}>
+              <Content search={search} onSearch={setSearch} />
+            </Suspense>
           </div>
         )
       })}

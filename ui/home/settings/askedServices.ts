@@ -2,8 +2,13 @@
 const ASKED: ReadonlySet<string> = new Set([
   'bfl',
   'fal',
+  'freesound',
+  'giphy',
+  'jamendo',
   'kling',
   'openai',
+  'pexels',
+  'pixabay',
   'pollinations',
   'runway',
   'stability',

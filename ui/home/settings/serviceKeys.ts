@@ -44,6 +44,7 @@ const ALL_ROWS: readonly ServiceKeyRow[] = [
   row('twelvelabs', 'TwelveLabs', 'Videosuche', 'https://playground.twelvelabs.io/dashboard/api-key'),
   row('huggingface', 'Hugging Face', 'Modelle', 'https://huggingface.co/settings/tokens'),
   row('removebg', 'remove.bg', 'Freistellen', 'https://www.remove.bg/dashboard#api-key'),
+  row('giphy', 'GIPHY', 'GIFs und Sticker', 'https://developers.giphy.com/dashboard/'),
   row('mubert', 'Mubert', 'Musik', 'https://mubert.com/api'),
   row('pollinations', 'Pollinations', 'Bilder', 'https://auth.pollinations.ai'),
   {

@@ -34,7 +34,8 @@ function StickerLayer({ clip, style }: LayerProps) {
   const { props = {} } = clip
   const size = Number(props.fontSize) || 64
   const time = clipTimeOf(clip)
-  const gif = props.isGiphy ? String(props.url ?? '') : ''
+  // The project's own copy: the film must not wait for a foreign server.
+  const gif = props.isGiphy ? String(clip.mediaItem?.url ?? props.url ?? '') : ''
   const address = gif || String(props.stickerSrc ?? '')
   const name = String(props.stickerName ?? clip.title ?? (gif ? 'GIPHY Sticker' : 'Sticker'))
   const width = gif ? Number(props.width) || 200 : size

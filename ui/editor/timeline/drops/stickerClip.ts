@@ -6,6 +6,8 @@ interface StickerDragData {
   id: string
   name: string
   src: string
+  /** Pixels of the film. */
+  size?: number
 }
 
 /** What the media panel drags; null for anything else. */
@@ -33,7 +35,7 @@ export function stickerActions(state: EditorState, sticker: StickerDragData, sta
       stickerSrc: sticker.src,
       stickerName: sticker.name,
       stickerId: sticker.id,
-      fontSize: 64,
+      fontSize: sticker.size ?? 64,
       posX: 0,
       posY: 0,
       opacity: 100,

@@ -1,0 +1,40 @@
+import { type ComponentType, lazy } from 'react'
+import type { EditorFeature, MediaPanelTab, MediaPanelTabProps } from '@/ui/editor/features'
+
+const tab = (
+  [id, label, icon]: [id: string, label: string, icon: string],
+  load: () => Promise<ComponentType<MediaPanelTabProps>>,
+): MediaPanelTab => ({ id, label, icon, Content: lazy(async () => ({ default: await load() })) })
+
+const visual = async (source: 'VIDEO_SOURCE' | 'IMAGE_SOURCE') => {
+  const [{ VisualPanel }, sources] = await Promise.all([
+    import('./stock/VisualPanel'),
+    import('./stock/sources'),
+  ])
+  return () => <VisualPanel source={sources[source]} />
+}
+
+/** Collections of ready material beside the project's own media. */
+export const libraryFeature: EditorFeature = {
+  id: 'library',
+  mediaTabs: [
+    tab(
+      ['stock-audio', 'Sounds', 'graphic_eq'],
+      async () => (await import('./stock/StockAudioPanel')).StockAudioPanel,
+    ),
+    tab(['musik', 'Musik', 'music'], async () => (await import('./music/MusicTab')).MusicTab),
+    tab(['stock-videos', 'Stock-Videos', 'video'], () => visual('VIDEO_SOURCE')),
+    tab(['stock-images', 'Stock-Bilder', 'image'], () => visual('IMAGE_SOURCE')),
+    tab(
+      ['sticker-library', 'Sticker', 'sticker'],
+      async () => (await import('./stickers/StickerLibrary')).StickerLibrary,
+    ),
+    tab(['gifs', 'GIFs', 'gif_box'], async () => (await import('./stickers/GiphyPicker')).GiphyPicker),
+    tab(['emoji', 'Emoji', 'mood'], async () => (await import('./stickers/EmojiPicker')).EmojiPicker),
+    tab(
+      ['vorlagen-schriften', 'Schriften', 'text'],
+      async () => (await import('./fonts/FontsPanel')).FontsPanel,
+    ),
+  ],
+  dialogs: { ToneGenerator: async () => (await import('./music/ToneGenerator')).ToneGeneratorHost },
+}

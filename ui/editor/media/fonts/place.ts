@@ -1,0 +1,44 @@
+import { generateId } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import { type EditorState, emptyTrack, type TimelineClip, trackEnd } from '@/common/project'
+
+const SECONDS = 5
+
+/** A title that shows a font's name in that font, behind the texts that are there. */
+export function fontTitleActions(
+  state: Pick<EditorState, 'tracks'>,
+  fontFamily: string,
+  time: number,
+): EditorAction[] {
+  const found = state.tracks.find(({ type, locked }) => type === 'text' && !locked)
+  const count = state.tracks.filter(({ type }) => type === 'text').length
+  const track = found ?? emptyTrack({ id: `text_${Date.now()}`, name: `Text ${count + 1}`, type: 'text' })
+  const clip: TimelineClip = {
+    id: generateId('text'),
+    type: 'text',
+    title: fontFamily,
+    start: Math.max(time, trackEnd(track)),
+    duration: SECONDS,
+    props: {
+      text: fontFamily,
+      fontFamily,
+      fontSize: 72,
+      fontWeight: 400,
+      color: '#ffffff',
+      backgroundColor: 'transparent',
+      textAlign: 'center',
+      x: 50,
+      y: 50,
+      shadowColor: '#000000',
+      shadowBlur: 0,
+      shadowOffsetX: 0,
+      shadowOffsetY: 0,
+    },
+  }
+  const makeRoom: EditorAction[] = found ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } }]
+  return [
+    ...makeRoom,
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ]
+}

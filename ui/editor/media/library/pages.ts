@@ -1,0 +1,99 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { useInfiniteScrollSentinel } from '../scrollSentinel'
+
+export interface Found<Item> {
+  items: readonly Item[]
+  hasMore: boolean
+}
+
+interface Shown<Item> extends Found<Item> {
+  page: number
+  loading: boolean
+  error: string | null
+}
+
+/**
+ * The hits of a service, page by page. An answer counts only while nobody has asked for something else: a slow one
+ * can't replace what came after it.
+ */
+export function usePages<Item, Query>(
+  fetchPage: (query: Query, page: number) => Promise<Found<Item>>,
+  onError: (message: string, error: unknown) => void,
+) {
+  const [shown, setShown] = useState<Shown<Item>>({
+    items: [],
+    hasMore: false,
+    page: 0,
+    loading: false,
+    error: null,
+  })
+  const asked = useRef(0)
+  const query = useRef<Query | null>(null)
+  const failed = useRef(1)
+  const source = useRef({ fetchPage, onError })
+  source.current = { fetchPage, onError }
+  useEffect(() => () => void asked.current++, [])
+
+  const load = useCallback(async (wanted: Query, page: number) => {
+    const turn = ++asked.current
+    query.current = wanted
+    setShown((current) => ({ ...current, loading: true, error: null }))
+    try {
+      const found = await source.current.fetchPage(wanted, page)
+      if (turn !== asked.current) return
+      setShown((current) => ({
+        items: page === 1 ? found.items : [...current.items, ...found.items],
+        hasMore: found.hasMore,
+        page,
+        loading: false,
+        error: null,
+      }))
+    } catch (error) {
+      if (turn !== asked.current) return
+      const message = messageOf(error)
+      failed.current = page
+      // Scrolling would ask again at once, and fail again.
+      setShown((current) => ({ ...current, hasMore: false, loading: false, error: message }))
+      source.current.onError(message, error)
+    }
+  }, [])
+
+  const { page, loading } = shown
+  const more = useCallback(() => {
+    if (query.current !== null && !loading) void load(query.current, page + 1)
+  }, [load, loading, page])
+  const sentinel = useInfiniteScrollSentinel({ onLoadMore: more, hasMore: shown.hasMore, loading })
+
+  return {
+    ...shown,
+    sentinel,
+    more,
+    retry: useCallback(() => {
+      if (query.current !== null) void load(query.current, failed.current)
+    }, [load]),
+    search: useCallback((wanted: Query) => void load(wanted, 1), [load]),
+    /** A list that no service is asked for. */
+    show: useCallback((items: readonly Item[]) => {
+      asked.current++
+      query.current = null
+      setShown({ items, hasMore: false, page: 0, loading: false, error: null })
+    }, []),
+    fail: useCallback((error: string | null) => setShown((current) => ({ ...current, error })), []),
+  }
+}
+
+/** Calls back when a text has rested; not for the one that stands there at first. */
+export function useRestedText(text: string, ms: number, onRest: (text: string) => void) {
+  const last = useRef(text)
+  const callback = useRef(onRest)
+  callback.current = onRest
+  useEffect(() => {
+    if (text === last.current) return
+    const timer = setTimeout(() => {
+      last.current = text
+      callback.current(text)
+    }, ms)
+    return () => clearTimeout(timer)
+  }, [text, ms])
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+
+function read<Value>(key: string, empty: Value): Value {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null') ?? empty
+  } catch {
+    return empty
+  }
+}
+
+function write(key: string, value: unknown) {
+  try {
+    localStorage.setItem(key, JSON.stringify(value))
+  } catch {
+    // A full storage costs the list's next life, not this one.
+  }
+}
+
+const MOST_RECENT = 40
+
+/** Things that were starred or used, kept whole: no service is asked for them again. */
+export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
+  const [items, setItems] = useState<readonly Item[]>(() => {
+    const stored = read<unknown>(key, [])
+    return Array.isArray(stored) ? stored : []
+  })
+  const has = (item: Item) => items.some((other) => idOf(other) === idOf(item))
+  const change = (next: readonly Item[]) => {
+    setItems(next)
+    write(key, next)
+  }
+  const without = (item: Item) => items.filter((other) => idOf(other) !== idOf(item))
+  return {
+    items,
+    has,
+    toggle: (item: Item) => change(has(item) ? without(item) : [...items, item]),
+    use: (item: Item) => change([item, ...without(item)].slice(0, MOST_RECENT)),
+  }
+}
+
+/** Records of starred hits by their id; services can't be asked for one hit. */
+export const favoritesCache = <Item extends { id: string }>(key: string) => ({
+  keep: (item: Item) => write(key, { ...read<Record<string, Item>>(key, {}), [item.id]: item }),
+  /** Those that are known, in the order of the ids. */
+  find(ids: readonly string[]): Item[] {
+    const known = read<Record<string, Item>>(key, {})
+    return ids.flatMap((id) => (Object.hasOwn(known, id) ? [known[id]!] : []))
+  },
+})

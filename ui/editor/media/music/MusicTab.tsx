@@ -1,0 +1,163 @@
+import { useEffect, useState } from 'react'
+import type { MediaPanelTabProps } from '@/ui/editor/features'
+import { createStore, useEditor, useStoreSelector } from '@/ui/editor/state'
+import { Button, Icon, Spinner } from '@/ui/shell/kit'
+import { hasApiKey } from '@/ui/shell/proxy'
+import { type StockItem, searchJamendoTracks } from '@/ui/stock'
+import { FavoritesManager } from '../favorites'
+import { Browser, KeyNotice, SiteLink } from '../library/Browser'
+import { usePages, useRestedText } from '../library/pages'
+import { favoritesCache } from '../library/storedList'
+import { useKeysKnown } from '../library/useKeys'
+import { SOUND_GRID, SoundCard } from '../stock/SoundCard'
+import { SITES } from '../stock/sites'
+import { useStockImport } from '../stock/useImport'
+import { MUSIC_CATEGORIES } from './categories'
+import { musicActions } from './place'
+import { ToneGeneratorDialog } from './ToneGenerator'
+
+const SEARCH_AFTER_MS = 500
+const TRACKS_A_PAGE = 20
+const KIND = 'musik'
+const cache = favoritesCache<StockItem>('music_favorites_cache')
+/** Stays while another tab is looked at. */
+const chosen = createStore('angesagt')
+
+interface MusicQuery {
+  category: string
+  search: string
+}
+
+async function findMusic({ category, search }: MusicQuery, page: number) {
+  const { tag = '', order } = MUSIC_CATEGORIES.find(({ id }) => id === category) ?? {}
+  const options = { order, search: search.trim() || undefined }
+  const { tracks, hasMore } = await searchJamendoTracks(tag, page, TRACKS_A_PAGE, options)
+  return { items: tracks, hasMore }
+}
+
+function ToneButton() {
+  const { dispatch } = useEditor()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="secondary" className="w-full" onClick={() => setOpen(true)}>
+        <Icon name="audio" size={16} />
+        Tongenerator
+      </Button>
+      {isOpen && (
+        <ToneGeneratorDialog
+          currentTime={0}
+          onAdd={(tone) => dispatch({ type: 'ADD_TONE_CLIP', payload: tone })}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  )
+}
+
+/** Licensed music of a free collection. */
+export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
+  const { getState, playhead } = useEditor()
+  const keysKnown = useKeysKnown()
+  const category = useStoreSelector(chosen, (id) => id)
+  const [, redraw] = useState(0)
+  const importing = useStockImport('Musik')
+  const pages = usePages<StockItem, MusicQuery>(findMusic, (_, error) =>
+    console.error('[Musik] Error fetching tracks:', error),
+  )
+  const isUsable = keysKnown && hasApiKey('jamendo')
+
+  const open = (id: string, text: string) => {
+    if (id === 'favorites' && !text.trim()) pages.show(cache.find(FavoritesManager.getFavorites(KIND)))
+    else pages.search({ category: id, search: text })
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a service to ask
+  useEffect(() => {
+    if (isUsable) open(category, search)
+  }, [isUsable])
+  useRestedText(search, SEARCH_AFTER_MS, (text) => {
+    if (isUsable && (text.trim() || category !== 'favorites')) pages.search({ category, search: text })
+  })
+
+  if (!keysKnown)
+    return (
+      <div className="p-4 text-center text-muted text-xs">
+        <Spinner className="h-16!" />
+        Lade Konfiguration…
+      </div>
+    )
+  if (!isUsable)
+    return (
+      <div className="h-full overflow-y-auto p-2">
+        <ToneButton />
+        <KeyNotice
+          icon="audio"
+          heading="Jamendo Client ID erforderlich"
+          text="Konfiguriere deine Jamendo Client ID in den Einstellungen (Stock-Medien) oder in der .env Datei."
+          link="Kostenlose Jamendo Client ID holen"
+          href={SITES.jamendoKey}
+        />
+      </div>
+    )
+  const star = (item: StockItem) => {
+    if (!FavoritesManager.isFavorite(item.id, KIND)) cache.keep(item)
+    FavoritesManager.toggleFavorite(item.id, KIND)
+    redraw((count) => count + 1)
+  }
+  const orderOf = (item: StockItem) => ({
+    item: { ...item, downloadUrl: item.preview, type: 'audio' as const },
+    more: { name: `${item.title} - ${item.artist}`, thumbnail: item.image },
+  })
+  return (
+    <Browser
+      label="Musik"
+      search={search}
+      onSearch={onSearch}
+      placeholder="Musik suchen..."
+      tools={<ToneButton />}
+      categories={MUSIC_CATEGORIES}
+      activeId={category}
+      onCategory={(id) => {
+        chosen.set(id)
+        onSearch('')
+        open(id, '')
+      }}
+      error={pages.error ?? importing.error}
+      onRetry={pages.error ? pages.retry : undefined}
+      loading={pages.loading}
+      empty={
+        pages.items.length === 0 && {
+          icon: 'audio',
+          message: category === 'favorites' ? 'Keine Favoriten' : 'Keine Musik gefunden',
+        }
+      }
+      hasMore={pages.hasMore}
+      sentinel={pages.sentinel}
+      footer={
+        <>
+          Musik von <SiteLink href={SITES.jamendo}>Jamendo</SiteLink>. Lizenziert unter Creative Commons.
+          Beachte die jeweiligen Lizenzbedingungen.
+        </>
+      }
+    >
+      <ul aria-label="Musikstücke" className={SOUND_GRID}>
+        {pages.items.map((item) => (
+          <SoundCard
+            key={item.id}
+            item={item}
+            isBusy={importing.isBusy(item.id)}
+            isFavorite={FavoritesManager.isFavorite(item.id, KIND)}
+            onStar={() => star(item)}
+            onDownload={() => void importing.run(orderOf(item))}
+            onTimeline={() =>
+              void importing.run({
+                ...orderOf(item),
+                place: (medium) => musicActions(getState(), medium, playhead.getTime()),
+              })
+            }
+          />
+        ))}
+      </ul>
+    </Browser>
+  )
+}

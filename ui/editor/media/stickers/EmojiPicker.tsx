@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { emojiSvgUrl } from '@/ui/shell/fonts'
+import { Browser } from '../library/Browser'
+import { StarButton } from '../library/StarButton'
+import { useStoredList } from '../library/storedList'
+import { EMOJI_CATEGORIES, emojiOf } from './emojiData'
+import { emojiClip, stickerClipActions } from './place'
+
+const ALL = EMOJI_CATEGORIES.flatMap(({ emoji }) => emojiOf(emoji))
+const CATEGORIES = [
+  { id: 'favorites', label: 'Favoriten' },
+  { id: 'last-used', label: 'Zuletzt' },
+  ...EMOJI_CATEGORIES,
+]
+
+/** Emoji as stickers over the film. */
+export function EmojiPicker() {
+  const { apply, getState, playhead } = useEditor()
+  const [category, setCategory] = useState('emoji-smileys')
+  const [search, setSearch] = useState('')
+  const favorites = useStoredList<string>('emoji_favorites', String)
+  const lastUsed = useStoredList<string>('emoji_lastUsed', String)
+
+  const wanted = search.trim().toLowerCase()
+  const kept = { favorites: favorites.items, 'last-used': lastUsed.items }[category]
+  const ofCategory =
+    kept ?? emojiOf(EMOJI_CATEGORIES.find(({ id }) => id === category)!.emoji).map(({ emoji }) => emoji)
+  const shown = wanted
+    ? ALL.filter(({ emoji, words }) => emoji === wanted || words.includes(wanted)).map(({ emoji }) => emoji)
+    : ofCategory
+  return (
+    <Browser
+      label="Emoji"
+      search={search}
+      onSearch={setSearch}
+      placeholder="Emoji suchen..."
+      categories={CATEGORIES}
+      activeId={category}
+      onCategory={(id) => {
+        setCategory(id)
+        setSearch('')
+      }}
+      empty={shown.length === 0 && { icon: 'sticker', message: 'Keine Emoji gefunden' }}
+    >
+      <ul aria-label="Emoji" className="grid grid-cols-[repeat(auto-fill,minmax(44px,1fr))] gap-1">
+        {[...new Set(shown)].map((emoji) => (
+          <li key={emoji} className="group/tile relative">
+            <button
+              type="button"
+              title={ALL.find((entry) => entry.emoji === emoji)?.words ?? emoji}
+              aria-label={emoji}
+              onClick={() => {
+                lastUsed.use(emoji)
+                apply(stickerClipActions(getState(), emojiClip(emoji), playhead.getTime()))
+              }}
+              className="block aspect-square w-full rounded-lg p-2 hover:bg-text/8"
+            >
+              <img
+                src={emojiSvgUrl(emoji)}
+                alt=""
+                loading="lazy"
+                draggable={false}
+                className="size-full object-contain"
+              />
+            </button>
+            <StarButton isOn={favorites.has(emoji)} onToggle={() => favorites.toggle(emoji)} onPicture />
+          </li>
+        ))}
+      </ul>
+    </Browser>
+  )
+}

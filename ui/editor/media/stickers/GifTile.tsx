@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { Spinner } from '@/ui/shell/kit'
+import type { Gif } from '@/ui/stock'
+import { StarButton } from '../library/StarButton'
+
+export const STICKER_GRID = 'grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-2xs:grid-cols-2'
+
+interface GifTileProps {
+  gif: Gif
+  isBusy: boolean
+  isFavorite: boolean
+  onSelect: () => void
+  onStar: () => void
+}
+
+export function GifTile({ gif, isBusy, isFavorite, onSelect, onStar }: GifTileProps) {
+  const [isLoaded, setLoaded] = useState(false)
+  const { fixed_width_small: small, fixed_width: wide } = gif.images
+  return (
+    <li className="group/tile relative min-w-0">
+      <button type="button" title={gif.title || 'GIF'} onClick={onSelect} className="block w-full text-left">
+        <span className="relative block aspect-square overflow-hidden rounded-lg bg-surface-2 group-hover/tile:ring-2 group-hover/tile:ring-accent/60">
+          <img
+            src={small?.url ?? wide?.url}
+            alt={gif.title || 'GIF'}
+            loading="lazy"
+            draggable={false}
+            onLoad={() => setLoaded(true)}
+            className="size-full object-contain"
+          />
+          {(!isLoaded || isBusy) && (
+            <span className="absolute inset-0 grid place-items-center bg-scrim/40">
+              <Spinner size={16} inline />
+            </span>
+          )}
+        </span>
+        <span className="block truncate pt-0.5 text-[11px] text-muted">{gif.title || 'GIF'}</span>
+      </button>
+      <StarButton isOn={isFavorite} onToggle={onStar} onPicture />
+    </li>
+  )
+}

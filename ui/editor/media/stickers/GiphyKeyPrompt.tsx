@@ -1,0 +1,60 @@
+import { type FormEvent, useState } from 'react'
+import { Button, EmptyState, inputClass } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { GiphyKeyError, saveGiphyKey } from '@/ui/stock'
+import { SiteLink } from '../library/Browser'
+
+const PORTAL = 'https://developers.giphy.com/dashboard/'
+
+/** Asks for a key, and keeps one that the service accepts. */
+export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
+  const [key, setKey] = useState('')
+  const [isChecking, setChecking] = useState(false)
+  const [error, setError] = useState('')
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    const wanted = key.trim()
+    if (!wanted || isChecking) return
+    setChecking(true)
+    setError('')
+    try {
+      await saveGiphyKey(wanted)
+      onApiKeySet()
+    } catch (failure) {
+      const isRefused = failure instanceof GiphyKeyError
+      setError(isRefused ? failure.message : 'Verbindungsfehler. Bitte erneut versuchen.')
+      globalToast.error(isRefused ? failure.message : 'GIPHY Verbindungsfehler')
+      setChecking(false)
+    }
+  }
+  return (
+    <EmptyState icon="image" message={<strong className="text-text">GIPHY API Key benötigt</strong>}>
+      <p className="mt-1 max-w-72 text-xs">
+        Um GIFs von GIPHY zu laden, benötigst du einen kostenlosen API Key.
+      </p>
+      <form onSubmit={save} className="mt-3 flex w-full max-w-72 flex-col gap-2">
+        <input
+          type="password"
+          autoComplete="off"
+          aria-label="GIPHY API Key"
+          placeholder="Dein GIPHY API Key"
+          value={key}
+          onChange={({ target }) => setKey(target.value)}
+          className={inputClass()}
+        />
+        {error && (
+          <p role="alert" className="text-error text-xs">
+            {error}
+          </p>
+        )}
+        <Button type="submit" loading={isChecking} disabled={!key.trim()}>
+          {isChecking ? 'Prüfe...' : 'API Key speichern'}
+        </Button>
+      </form>
+      <p className="mt-3 text-xs">
+        <SiteLink href={PORTAL}>Kostenlosen Key erstellen</SiteLink>
+      </p>
+      <p className="mt-1 text-[11px]">1. Account erstellen → 2. "Create an App" → 3. API Key kopieren</p>
+    </EmptyState>
+  )
+}

@@ -1,0 +1,108 @@
+import { useEffect, useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { Browser } from '../library/Browser'
+import { useRestedText } from '../library/pages'
+import { GifTile, STICKER_GRID } from './GifTile'
+import { GiphyKeyPrompt } from './GiphyKeyPrompt'
+import { OWN_STICKERS } from './ownStickers'
+import { OWN_STICKER_SIZE, type OwnSticker, ownStickerClip, stickerClipActions } from './place'
+import { useGiphy } from './useGiphy'
+
+const SEARCH_AFTER_MS = 400
+
+const CATEGORIES = [
+  { id: 'own', label: 'Mitgeliefert' },
+  { id: 'trending', label: 'Animiert' },
+  { id: 'favorites', label: 'Favoriten' },
+  { id: 'last-used', label: 'Zuletzt' },
+]
+
+function OwnTile({ sticker, onSelect }: { sticker: OwnSticker; onSelect: () => void }) {
+  const { id, name, src } = sticker
+  return (
+    <li>
+      <button
+        type="button"
+        draggable
+        title={name}
+        onClick={onSelect}
+        onDragStart={({ dataTransfer }) => {
+          dataTransfer.setData('mediaType', 'sticker')
+          dataTransfer.setData('stickerData', JSON.stringify({ id, name, src, size: OWN_STICKER_SIZE }))
+          dataTransfer.effectAllowed = 'copy'
+        }}
+        className="block aspect-square w-full rounded-lg bg-surface-2 p-2 hover:ring-2 hover:ring-accent/60"
+      >
+        <img src={src} alt={name} draggable={false} className="size-full object-contain" />
+      </button>
+    </li>
+  )
+}
+
+/** Our own stickers, and moving ones of a service. */
+export function StickerLibrary() {
+  const { apply, getState, playhead } = useEditor()
+  const giphy = useGiphy('StickerLibrary', 'stickerLib')
+  const { hasKey, lookForKey, pages, favorites, lastUsed, importing, add } = giphy
+  const [category, setCategory] = useState('own')
+  const [search, setSearch] = useState('')
+  const isFeed = category === 'trending'
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the feed loads when it is first looked at
+  useEffect(() => {
+    if (hasKey && isFeed) pages.search({ kind: 'stickers', query: search })
+  }, [hasKey, isFeed])
+  useRestedText(search, SEARCH_AFTER_MS, (text) => {
+    if (hasKey && isFeed) pages.search({ kind: 'stickers', query: text })
+  })
+
+  const wanted = search.trim().toLowerCase()
+  const own = category === 'own' ? OWN_STICKERS.filter(({ name }) => name.toLowerCase().includes(wanted)) : []
+  const kept = { favorites: favorites.items, 'last-used': lastUsed.items }[category]
+  const moving =
+    kept?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? (isFeed ? pages.items : [])
+  const needsKey = isFeed && hasKey === false
+  return (
+    <Browser
+      label="Sticker"
+      search={search}
+      onSearch={setSearch}
+      placeholder="Sticker suchen..."
+      categories={CATEGORIES}
+      activeId={category}
+      onCategory={setCategory}
+      error={importing.error ?? (isFeed && !needsKey ? pages.error : null)}
+      onRetry={isFeed && pages.error ? pages.retry : undefined}
+      loading={isFeed && (pages.loading || hasKey === null)}
+      empty={
+        own.length + moving.length === 0 &&
+        !needsKey && { icon: 'sticker', message: 'Keine Sticker gefunden' }
+      }
+      hasMore={isFeed && pages.hasMore}
+      sentinel={pages.sentinel}
+    >
+      {needsKey && <GiphyKeyPrompt onApiKeySet={() => void lookForKey()} />}
+      <ul aria-label="Sticker" className={STICKER_GRID}>
+        {own.map((sticker) => (
+          <OwnTile
+            key={sticker.id}
+            sticker={sticker}
+            onSelect={() =>
+              apply(stickerClipActions(getState(), ownStickerClip(sticker), playhead.getTime()))
+            }
+          />
+        ))}
+        {!needsKey &&
+          moving.map((gif) => (
+            <GifTile
+              key={gif.id}
+              gif={gif}
+              isBusy={importing.isBusy(`giphy_${gif.id}`)}
+              isFavorite={favorites.has(gif)}
+              onSelect={() => add(gif)}
+              onStar={() => favorites.toggle(gif)}
+            />
+          ))}
+      </ul>
+    </Browser>
+  )
+}

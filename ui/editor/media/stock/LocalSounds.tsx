@@ -1,0 +1,75 @@
+import { messageOf } from '@/common/basics'
+import { SFX_LIBRARY, type SfxEntry, sfxMediaItem } from '@/common/sfx'
+import { sfxPublicUrl } from '@/ui/sfx'
+import { IconButton } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { toggleSound, useIsSounding } from '../cards/audioPlayer'
+import { useOwnSounds } from './useOwnSounds'
+
+export const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
+  whoosh: 'Whoosh',
+  impact: 'Impact',
+  transition: 'Übergang',
+  ui: 'UI',
+}
+
+const seconds = (value: number) => value.toFixed(2).replace('.', ',')
+
+function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof useOwnSounds> }) {
+  const { nameDe, category, duration } = entry
+  const played = sfxMediaItem(entry, sfxPublicUrl(entry))
+  const isPlaying = useIsSounding(played.id)
+  const add = () =>
+    sounds.add(entry).catch((error) => {
+      globalToast.error(`Soundeffekt konnte nicht hinzugefügt werden: ${messageOf(error)}`)
+    })
+  return (
+    <li
+      draggable
+      title={`${nameDe} — auf die Timeline ziehen`}
+      onPointerDown={() => sounds.prepare(entry)}
+      onDragStart={({ dataTransfer }) => sounds.drag(entry, dataTransfer)}
+      className="flex min-w-0 cursor-grab items-center gap-1.5 rounded-lg bg-surface-2 p-1.5 hover:ring-1 hover:ring-accent/40"
+    >
+      <IconButton
+        icon={isPlaying ? 'pause' : 'play'}
+        size="xs"
+        active={isPlaying}
+        title={`${nameDe} anhören`}
+        // Listening brings nothing into the project.
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={() => toggleSound(played)}
+      />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate text-xs">{nameDe}</span>
+        <span className="block truncate text-[11px] text-muted">
+          {SFX_CATEGORY_LABELS[category] ?? category} · {seconds(duration)} s
+        </span>
+      </span>
+      <IconButton
+        icon="plus"
+        size="xs"
+        title="An der Abspielposition einfügen"
+        aria-label={`${nameDe} zur Timeline hinzufügen`}
+        onClick={add}
+      />
+    </li>
+  )
+}
+
+/** The editor's own sounds; they need no service. */
+export function LocalSoundEffectsList() {
+  const sounds = useOwnSounds()
+  return (
+    <section aria-labelledby="own-sounds" className="@container">
+      <h3 id="own-sounds" className="pb-2 font-medium text-xs">
+        Soundeffekte
+      </h3>
+      <ul className="grid grid-cols-2 gap-2 @max-sm:grid-cols-1">
+        {SFX_LIBRARY.map((entry) => (
+          <Row key={entry.id} entry={entry} sounds={sounds} />
+        ))}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,115 @@
+import { useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { hasApiKey } from '@/ui/shell/proxy'
+import { globalToast } from '@/ui/shell/toast'
+import { type StockItem, searchFreesound } from '@/ui/stock'
+import { FavoritesManager } from '../favorites'
+import { Browser, KeyNotice, SiteLink } from '../library/Browser'
+import { usePages, useRestedText } from '../library/pages'
+import { favoritesCache } from '../library/storedList'
+import { useKeysKnown } from '../library/useKeys'
+import { LOCAL_SFX_CATEGORY, STOCK_AUDIO_CATEGORIES } from './categories'
+import { LocalSoundEffectsList } from './LocalSounds'
+import { SOUND_GRID, SoundCard } from './SoundCard'
+import { SITES } from './sites'
+import { onTimeline, useStockImport } from './useImport'
+
+const SEARCH_AFTER_MS = 500
+const SOUNDS_A_PAGE = 15
+const KIND = 'stockAudio'
+const cache = favoritesCache<StockItem>('stockAudio_favorites_cache')
+
+const findSounds = async (query: string, page: number) => {
+  const { sounds, hasMore } = await searchFreesound(query, page, SOUNDS_A_PAGE)
+  return { items: sounds, hasMore }
+}
+
+/** The editor's own sounds, and those of a free collection. */
+export function StockAudioPanel() {
+  const { playhead } = useEditor()
+  const keysKnown = useKeysKnown()
+  const [search, setSearch] = useState('')
+  const [category, setCategory] = useState(LOCAL_SFX_CATEGORY)
+  const [, redraw] = useState(0)
+  const importing = useStockImport('StockAudioPanel')
+  const pages = usePages<StockItem, string>(findSounds, (message, error) => {
+    console.error('[StockAudioPanel] Error fetching sounds:', error)
+    globalToast.error(message || 'Audio-Suche fehlgeschlagen')
+  })
+  useRestedText(search, SEARCH_AFTER_MS, (text) => {
+    if (text.trim()) pages.search(text)
+  })
+
+  if (keysKnown && !hasApiKey('freesound'))
+    return (
+      <div className="h-full overflow-y-auto p-2">
+        <LocalSoundEffectsList />
+        <KeyNotice
+          icon="audio"
+          heading="API-Schlüssel erforderlich"
+          text="Konfiguriere deinen Freesound API-Schlüssel in den Einstellungen, um Sounds zu durchsuchen."
+          link="Kostenlosen Freesound API-Schlüssel holen →"
+          href={SITES.freesoundKey}
+        />
+      </div>
+    )
+
+  const choose = (id: string) => {
+    setCategory(id)
+    setSearch('')
+    const query = STOCK_AUDIO_CATEGORIES.find((entry) => entry.id === id)?.query
+    if (query) pages.search(query)
+    else pages.show(id === 'favorites' ? cache.find(FavoritesManager.getFavorites(KIND)) : [])
+  }
+  const star = (item: StockItem) => {
+    if (!FavoritesManager.isFavorite(item.id, KIND)) cache.keep(item)
+    FavoritesManager.toggleFavorite(item.id, KIND)
+    redraw((count) => count + 1)
+  }
+  // The whole file needs a sign-in at the service; the preview is good enough to be used.
+  const asFile = (item: StockItem): StockItem => ({ ...item, downloadUrl: item.preview, type: 'audio' })
+  const isLocal = category === LOCAL_SFX_CATEGORY && !search.trim()
+  return (
+    <Browser
+      label="Sounds"
+      search={search}
+      onSearch={setSearch}
+      placeholder="Sounds suchen..."
+      categories={STOCK_AUDIO_CATEGORIES}
+      activeId={category}
+      onCategory={choose}
+      error={pages.error ?? importing.error}
+      onRetry={pages.error ? pages.retry : undefined}
+      loading={pages.loading}
+      empty={!isLocal && pages.items.length === 0 && { icon: 'audio', message: 'Keine Sounds gefunden' }}
+      hasMore={!isLocal && pages.hasMore}
+      sentinel={pages.sentinel}
+      footer={
+        !isLocal && (
+          <>
+            Sounds von <SiteLink href={SITES.freesound}>Freesound</SiteLink>. Beachte die Lizenzbedingungen
+            für jedes Sample.
+          </>
+        )
+      }
+    >
+      {isLocal ? (
+        <LocalSoundEffectsList />
+      ) : (
+        <ul aria-label="Gefundene Sounds" className={SOUND_GRID}>
+          {pages.items.map((item) => (
+            <SoundCard
+              key={item.id}
+              item={item}
+              isBusy={importing.isBusy(item.id)}
+              isFavorite={FavoritesManager.isFavorite(item.id, KIND)}
+              onStar={() => star(item)}
+              onDownload={() => void importing.run({ item: asFile(item) })}
+              onTimeline={() => void importing.run({ item: asFile(item), place: onTimeline(playhead) })}
+            />
+          ))}
+        </ul>
+      )}
+    </Browser>
+  )
+}

@@ -1,0 +1,167 @@
+import { useEffect, useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import { Spinner } from '@/ui/shell/kit'
+import { formatDuration } from '@/ui/shell/proxy'
+import { globalToast } from '@/ui/shell/toast'
+import type { StockItem } from '@/ui/stock'
+import { FavoritesManager } from '../favorites'
+import { Browser, KeyNotice, SiteLink } from '../library/Browser'
+import { usePages, useRestedText } from '../library/pages'
+import { StarButton } from '../library/StarButton'
+import { favoritesCache } from '../library/storedList'
+import { useKeysKnown } from '../library/useKeys'
+import { SITES } from './sites'
+import { hasVisualService, type VisualSource } from './sources'
+import { onTimeline, useStockImport } from './useImport'
+
+const SEARCH_AFTER_MS = 500
+
+interface TileProps {
+  item: StockItem
+  isBusy: boolean
+  isFavorite: boolean
+  onAdd: () => void
+  onStar: () => void
+}
+
+function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
+  const [isOver, setOver] = useState(false)
+  const badge = item.type === 'video' ? formatDuration(item.duration ?? 0) : `${item.width}x${item.height}`
+  return (
+    <li className="group/tile relative min-w-0">
+      <button
+        type="button"
+        title={`${item.title} – zum Projekt hinzufügen`}
+        aria-busy={isBusy}
+        onClick={onAdd}
+        onPointerEnter={() => setOver(true)}
+        onPointerLeave={() => setOver(false)}
+        className="block aspect-square w-full overflow-hidden rounded-lg bg-surface-2 transition-transform hover:scale-103 hover:ring-2 hover:ring-accent/60"
+        style={{ background: item.avgColor }}
+      >
+        {isOver && item.type === 'video' && item.preview ? (
+          <video
+            src={item.preview}
+            poster={item.thumbnail}
+            autoPlay
+            muted
+            loop
+            className="size-full object-cover"
+          />
+        ) : (
+          <img
+            src={item.thumbnail}
+            alt={item.title}
+            loading="lazy"
+            draggable={false}
+            className="size-full object-cover"
+          />
+        )}
+        <span className="absolute right-1 bottom-1 rounded bg-scrim px-1 font-mono text-[10px] text-white">
+          {badge}
+        </span>
+        {isBusy && (
+          <span className="absolute inset-0 grid place-items-center rounded-lg bg-scrim">
+            <Spinner size={20} inline />
+          </span>
+        )}
+      </button>
+      <StarButton isOn={isFavorite} onToggle={onStar} onPicture />
+    </li>
+  )
+}
+
+/** Films or pictures of the free collections. */
+export function VisualPanel({ source }: { source: VisualSource }) {
+  const { playhead } = useEditor()
+  const keysKnown = useKeysKnown()
+  const [search, setSearch] = useState('')
+  const [category, setCategory] = useState(source.popular)
+  const [, redraw] = useState(0)
+  const importing = useStockImport(source.tag)
+  const pages = usePages<StockItem, string>(source.find, (message, error) => {
+    console.error(
+      `[${source.tag}] Error fetching ${source.credit === 'Videos' ? 'videos' : 'images'}:`,
+      error,
+    )
+    globalToast.error(message || source.failed)
+  })
+  const cache = favoritesCache<StockItem>(`${source.favorites}_favorites_cache`)
+  const isUsable = keysKnown && hasVisualService()
+
+  const choose = (id: string) => {
+    setCategory(id)
+    setSearch('')
+    if (id === 'favorites') pages.show(cache.find(FavoritesManager.getFavorites(source.favorites)))
+    else pages.search(source.categories.find((entry) => entry.id === id)?.query ?? source.popular)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as there is a service to ask
+  useEffect(() => {
+    if (isUsable) choose(category)
+  }, [isUsable])
+  useRestedText(search, SEARCH_AFTER_MS, (text) => {
+    if (text.trim() && isUsable) pages.search(text)
+  })
+
+  if (!keysKnown) return <Spinner />
+  if (!isUsable)
+    return (
+      <KeyNotice
+        icon={source.icon}
+        heading="API-Schlüssel erforderlich"
+        text={source.keyText}
+        link="Kostenlosen Pexels API-Schlüssel holen →"
+        href={SITES.pexelsKey}
+      />
+    )
+  const star = (item: StockItem) => {
+    if (!FavoritesManager.isFavorite(item.id, source.favorites)) cache.keep(item)
+    FavoritesManager.toggleFavorite(item.id, source.favorites)
+    redraw((count) => count + 1)
+  }
+  return (
+    <Browser
+      label={source.label}
+      search={search}
+      onSearch={setSearch}
+      placeholder={source.placeholder}
+      categories={source.categories}
+      activeId={category}
+      onCategory={choose}
+      error={pages.error ?? importing.error}
+      onRetry={pages.error ? pages.retry : undefined}
+      loading={pages.loading}
+      empty={pages.items.length === 0 && { icon: source.icon, message: source.empty }}
+      hasMore={pages.hasMore}
+      sentinel={pages.sentinel}
+      footer={
+        <>
+          {source.credit} von <SiteLink href={SITES.pexels}>Pexels</SiteLink> /{' '}
+          <SiteLink href={SITES.pixabay}>Pixabay</SiteLink>. Attribution empfohlen.
+        </>
+      }
+    >
+      <ul
+        aria-label={source.label}
+        className="grid grid-cols-4 gap-2 @max-md:grid-cols-3 @max-xs:grid-cols-2"
+      >
+        {pages.items.map((item) => (
+          <Tile
+            key={item.id}
+            item={item}
+            isBusy={importing.isBusy(item.id)}
+            isFavorite={FavoritesManager.isFavorite(item.id, source.favorites)}
+            onStar={() => star(item)}
+            onAdd={() =>
+              void importing.run({
+                item,
+                more: source.duration ? { duration: source.duration } : {},
+                place: onTimeline(playhead),
+              })
+            }
+          />
+        ))}
+      </ul>
+    </Browser>
+  )
+}

@@ -1,0 +1,86 @@
+import { hasApiKey } from '@/ui/shell/proxy'
+import {
+  getPexelsCuratedImages,
+  getPexelsTrendingVideos,
+  type StockItem,
+  searchPexelsImages,
+  searchPexelsVideos,
+  searchPixabayImages,
+  searchPixabayVideos,
+} from '@/ui/stock'
+import type { Found } from '../library/pages'
+import { STOCK_IMAGE_CATEGORIES, STOCK_VIDEO_CATEGORIES, type StockCategory } from './categories'
+
+/** What the panels of films and of pictures differ in. */
+export interface VisualSource {
+  /** Names the panel in the log. */
+  tag: string
+  label: string
+  placeholder: string
+  categories: readonly StockCategory[]
+  /** The service's own list; asked for where a category has no words to search for. */
+  popular: string
+  favorites: 'stockVideos' | 'stockImages'
+  icon: string
+  empty: string
+  failed: string
+  keyText: string
+  credit: string
+  /** How long a clip of a hit is shown; absent for hits with a length. */
+  duration?: number
+  find(query: string, page: number): Promise<Found<StockItem>>
+}
+
+export const hasVisualService = () => hasApiKey('pexels') || hasApiKey('pixabay')
+
+const VIDEOS_A_PAGE = 12
+const IMAGES_A_PAGE = 15
+
+export const VIDEO_SOURCE: VisualSource = {
+  tag: 'StockVideosPanel',
+  label: 'Stock-Videos',
+  placeholder: 'Videos suchen...',
+  categories: STOCK_VIDEO_CATEGORIES,
+  popular: 'trending',
+  favorites: 'stockVideos',
+  icon: 'video',
+  empty: 'Keine Videos gefunden',
+  failed: 'Video-Suche fehlgeschlagen',
+  keyText:
+    'Konfiguriere deinen Pexels oder Pixabay API-Schlüssel in den Einstellungen, um Stock-Videos zu durchsuchen.',
+  credit: 'Videos',
+  async find(query, page) {
+    const isPopular = query === 'trending'
+    const { videos, hasMore } = !hasApiKey('pexels')
+      ? await searchPixabayVideos(isPopular ? 'popular' : query, page, VIDEOS_A_PAGE)
+      : isPopular
+        ? await getPexelsTrendingVideos(page, VIDEOS_A_PAGE)
+        : await searchPexelsVideos(query, page, VIDEOS_A_PAGE)
+    return { items: videos, hasMore }
+  },
+}
+
+export const IMAGE_SOURCE: VisualSource = {
+  tag: 'StockImagesPanel',
+  label: 'Stock-Bilder',
+  placeholder: 'Bilder suchen...',
+  categories: STOCK_IMAGE_CATEGORIES,
+  popular: 'curated',
+  favorites: 'stockImages',
+  icon: 'image',
+  empty: 'Keine Bilder gefunden',
+  failed: 'Bild-Suche fehlgeschlagen',
+  keyText:
+    'Konfiguriere deinen Pexels oder Pixabay API-Schlüssel in den Einstellungen, um Stock-Bilder zu durchsuchen.',
+  credit: 'Bilder',
+  duration: 3,
+  async find(query, page) {
+    const isPopular = query === 'curated'
+    const { images, hasMore } = !hasApiKey('pexels')
+      ? await searchPixabayImages(isPopular ? 'popular' : query, page, IMAGES_A_PAGE)
+      : isPopular
+        ? await getPexelsCuratedImages(page, IMAGES_A_PAGE)
+        : await searchPexelsImages(query, page, IMAGES_A_PAGE)
+    return { items: images, hasMore }
+  },
+}

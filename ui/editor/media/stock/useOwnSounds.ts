@@ -1,0 +1,68 @@
+import { useRef } from 'react'
+import type { MediaItem } from '@/common/project'
+import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaItem } from '@/common/sfx'
+import { useEditor } from '@/ui/editor/state'
+import { resolveSfxMedia, sfxPublicUrl } from '@/ui/sfx'
+
+/** The editor's own sounds as media of the open project. */
+export function useOwnSounds() {
+  const { apply, dispatch, getState, playhead, view } = useEditor()
+  const underway = useRef(new Map<string, Promise<MediaItem>>())
+
+  /** Copied into the project once at a time. */
+  const resolve = (entry: SfxEntry): Promise<MediaItem> => {
+    const known = findSfxMedia(getState(), entry.id)
+    if (known?.path) return Promise.resolve(known)
+    const shared = underway.current.get(entry.id)
+    if (shared) return shared
+    const projectPath = view.get().currentProjectPath
+    const resolving = resolveSfxMedia(entry, { projectPath }).finally(() => underway.current.delete(entry.id))
+    underway.current.set(entry.id, resolving)
+    return resolving
+  }
+
+  return {
+    /** Starts the copy, so that it is there when the sound is let go over the timeline. */
+    prepare: (entry: SfxEntry) => void resolve(entry).catch(() => {}),
+
+    /** What a drag carries has to be a medium at once; its file follows. */
+    drag(entry: SfxEntry, data: DataTransfer) {
+      if (!findSfxMedia(getState(), entry.id))
+        dispatch({ type: 'ADD_MEDIA', payload: sfxMediaItem(entry, sfxPublicUrl(entry)) })
+      data.setData('mediaId', sfxMediaId(entry.id))
+      data.setData('mediaType', 'audio')
+      data.effectAllowed = 'copy'
+      resolve(entry).then(
+        ({ url, path, assetUUID }) =>
+          dispatch({
+            type: 'UPDATE_MEDIA',
+            payload: { mediaId: sfxMediaId(entry.id), updates: { url, path, assetUUID } },
+          }),
+        () => {},
+      )
+    },
+
+    /** Begins at the playhead. */
+    async add(entry: SfxEntry) {
+      const time = playhead.getTime()
+      const item = await resolve(entry)
+      const state = getState()
+      const known = findSfxMedia(state, entry.id)
+      if (known && !known.path) {
+        const { url, path, assetUUID } = item
+        dispatch({
+          type: 'UPDATE_MEDIA',
+          payload: { mediaId: known.id, updates: { url, path, assetUUID } },
+        })
+      }
+      apply(
+        buildSfxClipActions({
+          state,
+          requests: [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }],
+          media: { [entry.id]: item },
+          urlOf: sfxPublicUrl,
+        }),
+      )
+    },
+  }
+}
