@@ -2,6 +2,7 @@ import { frameIndexAt, seekTarget } from '@/common/timeline'
 
 const DECODE_WITHIN = 3000
 const DECODE_AGAIN_WITHIN = 5000
+const SILENT_FOR = 700
 
 export const nextAnimationFrame = () => new Promise<void>((resolve) => requestAnimationFrame(() => resolve()))
 
@@ -9,12 +10,27 @@ export async function animationFrames(count: number) {
   for (let i = 0; i < count; i++) await nextAnimationFrame()
 }
 
+/** Where a video stood when a picture came, and that picture's own time. */
+const lastPicture = new WeakMap<HTMLVideoElement, { standing: number; mediaTime: number }>()
+
 /** Seeks and resolves with the media time of the picture that is on the screen then; null when none came. */
-function presentedAfterSeek(video: HTMLVideoElement, target: number, within: number): Promise<number | null> {
+function presentedAfterSeek(
+  video: HTMLVideoElement,
+  target: number,
+  fps: number | null,
+  within: number,
+): Promise<number | null> {
+  const last = lastPicture.get(video)
+  const isThere =
+    fps &&
+    last?.standing === video.currentTime &&
+    frameIndexAt(last.mediaTime, fps) === frameIndexAt(target, fps)
   return new Promise((resolve) => {
     let request = 0
+    let silence: ReturnType<typeof setTimeout> | undefined
     const done = (mediaTime: number | null) => {
       clearTimeout(timer)
+      clearTimeout(silence)
       video.cancelVideoFrameCallback(request)
       video.removeEventListener('seeked', onSeeked)
       video.removeEventListener('error', onError)
@@ -22,12 +38,19 @@ function presentedAfterSeek(video: HTMLVideoElement, target: number, within: num
     }
     const timer = setTimeout(() => done(null), within)
     const ask = () => {
-      request = video.requestVideoFrameCallback((_, { mediaTime }) =>
-        video.seeking ? ask() : done(mediaTime),
-      )
+      request = video.requestVideoFrameCallback((_, { mediaTime }) => {
+        if (video.seeking) return ask()
+        lastPicture.set(video, { standing: video.currentTime, mediaTime })
+        done(mediaTime)
+      })
     }
-    // A seek inside the shown frame brings no new picture, and so no callback.
-    const onSeeked = () => animationFrames(3).then(() => !video.seeking && done(video.currentTime))
+    // A seek inside the shown frame brings no new picture, and so no callback. On a busy machine a new one
+    // may come long after its seek.
+    const onSeeked = () => {
+      const giveUp = () => !video.seeking && done(video.currentTime)
+      if (isThere) void animationFrames(3).then(giveUp)
+      else silence = setTimeout(giveUp, SILENT_FOR)
+    }
     const onError = () => done(null)
     video.addEventListener('seeked', onSeeked)
     video.addEventListener('error', onError)
@@ -40,13 +63,13 @@ function presentedAfterSeek(video: HTMLVideoElement, target: number, within: num
 export async function presentFrame(video: HTMLVideoElement, time: number, fps: number | null): Promise<void> {
   const last = Math.max(0, (video.duration || Number.POSITIVE_INFINITY) - 0.001)
   const target = Math.min(seekTarget(time, fps), last)
-  let shown = video.error ? null : await presentedAfterSeek(video, target, DECODE_WITHIN)
+  let shown = video.error ? null : await presentedAfterSeek(video, target, fps, DECODE_WITHIN)
   if (shown === null && !video.error) {
     video.load()
-    shown = await presentedAfterSeek(video, target, DECODE_AGAIN_WITHIN)
+    shown = await presentedAfterSeek(video, target, fps, DECODE_AGAIN_WITHIN)
   }
   if (shown === null) throw new Error(`did not decode ${time.toFixed(3)}s`)
   const isWrong = fps && Math.abs(frameIndexAt(shown, fps) - frameIndexAt(target, fps)) > 0
-  if (isWrong) await presentedAfterSeek(video, target, DECODE_WITHIN)
+  if (isWrong) await presentedAfterSeek(video, target, fps, DECODE_WITHIN)
   await animationFrames(3)
 }
