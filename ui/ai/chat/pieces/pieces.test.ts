@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { acceptedMediaKinds, chatTitleFrom, snappedPlace, waitOrAbort } from '.'
 
-test.each([
+test.each<[[string, string[]?], string]>([
   [['x'.repeat(41)], `${'x'.repeat(40)}…`],
   [['  ein\n  Titel '], 'ein Titel'],
   [['', ['', 'wal.mp4']], 'wal.mp4'],
   [['  '], 'Neuer Chat'],
-] as const)('the title of %j', (given, title) => {
-  expect(chatTitleFrom(...(given as [string, string[]?]))).toBe(title)
+])('the title of %j', (given, title) => {
+  expect(chatTitleFrom(...given)).toBe(title)
 })
 
 test('small rules of cards and pickers', () => {

@@ -1,0 +1,67 @@
+import { Button, Icon } from '@/ui/shell/kit'
+import type { MessageOf } from '../../messages'
+import { CardFrame } from './CardFrame'
+
+export type BlockedDecision = 'dismiss' | 'switch' | 'start' | 'restart'
+
+const DECIDED: Readonly<Record<string, string>> = {
+  dismissed: 'Belassen. Es wurde nichts erzeugt.',
+  switched: 'Mit dem anderen Modell neu gestartet.',
+  started: 'Der lokale Server läuft, der Auftrag wurde neu gesendet.',
+  restarted: 'Der lokale Server wurde neu gestartet, der Auftrag neu gesendet.',
+  failed: 'Der lokale Server ließ sich nicht starten.',
+}
+
+interface BlockedEngineCardProps {
+  message: MessageOf<'auto_blocked'>
+  onDecision: (messageId: string, decision: BlockedDecision) => void
+  /** The local server is on its way. */
+  starting: boolean
+}
+
+/** A video that can't be made because its model doesn't run, and the ways on. */
+export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngineCardProps) {
+  const { id, engineName, engineIsLocal, alternative, decision } = message
+  const decide = (next: BlockedDecision) => () => onDecision(id, next)
+  return (
+    <CardFrame
+      icon="videocam_off"
+      title={`${engineName || 'Das Videomodell'} ist nicht bereit`}
+      failed={!decision}
+    >
+      <p className="whitespace-pre-wrap select-text wrap-anywhere">{message.message}</p>
+      {decision ? (
+        <p className="flex items-center gap-2 text-muted text-xs">
+          <Icon name={decision === 'failed' ? 'error' : 'check'} size={16} />
+          {DECIDED[decision]}
+        </p>
+      ) : (
+        <div className="flex flex-wrap gap-2">
+          {engineIsLocal && (
+            <Button size="xs" loading={starting} onClick={decide('start')}>
+              Server starten
+            </Button>
+          )}
+          {engineIsLocal && (
+            <Button size="xs" variant="secondary" disabled={starting} onClick={decide('restart')}>
+              Neu starten
+            </Button>
+          )}
+          {alternative && (
+            <Button
+              size="xs"
+              variant={engineIsLocal ? 'secondary' : 'primary'}
+              disabled={starting}
+              onClick={decide('switch')}
+            >
+              {`Mit ${alternative.name ?? alternative.id} weitermachen`}
+            </Button>
+          )}
+          <Button size="xs" variant="ghost" disabled={starting} onClick={decide('dismiss')}>
+            Belassen
+          </Button>
+        </div>
+      )}
+    </CardFrame>
+  )
+}

@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import { cx, Icon } from '@/ui/shell/kit'
+
+interface CardFrameProps {
+  icon?: string
+  title?: ReactNode
+  /** At the right end of the title's row. */
+  aside?: ReactNode
+  failed?: boolean
+  label?: string
+  children?: ReactNode
+}
+
+/** The frame that all cards of a chat share. */
+export function CardFrame({ icon, title, aside, failed = false, label, children }: CardFrameProps) {
+  return (
+    <section
+      aria-label={label ?? (typeof title === 'string' ? title : undefined)}
+      className={cx(
+        'flex flex-col gap-3 rounded-xl border bg-surface-2 p-3 text-[13px]',
+        failed ? 'border-error/40' : 'border-line',
+      )}
+    >
+      {title && (
+        <header className={cx('flex items-center gap-2', failed && 'text-error')}>
+          {icon && <Icon name={icon} size={18} className={failed ? '' : 'text-accent'} />}
+          <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{title}</h3>
+          {aside}
+        </header>
+      )}
+      {children}
+    </section>
+  )
+}

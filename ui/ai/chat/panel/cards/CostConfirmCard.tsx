@@ -1,0 +1,96 @@
+import type { ReactNode } from 'react'
+import { Button, cx, Icon } from '@/ui/shell/kit'
+import type { MessageOf, RunEstimate } from '../../messages'
+import { CardFrame } from './CardFrame'
+import { formatClipLength, formatWallClock, isInterruptedByRestart } from './steps'
+
+const RESTART_NOTE =
+  'Durch den Neustart der App unterbrochen — es wurde nichts erzeugt. „/continue“ macht weiter.'
+const DECIDED: Readonly<Record<string, string>> = {
+  free: 'Kostenlos — läuft ohne Rückfrage.',
+  approved: 'Bestätigt — der Lauf läuft.',
+  declined: 'Abgelehnt. Es wurde nichts erzeugt.',
+}
+
+const EstimateField = ({
+  label,
+  isDear,
+  children,
+}: {
+  label: string
+  isDear?: boolean
+  children: ReactNode
+}) => (
+  <div className="min-w-0">
+    <dt className="text-muted text-[11px]">{label}</dt>
+    <dd className={cx('truncate font-medium tabular-nums', isDear && 'text-error')}>{children}</dd>
+  </div>
+)
+
+const Fields = ({ estimate }: { estimate: RunEstimate }) => (
+  <dl className="grid grid-cols-3 gap-x-3 gap-y-2">
+    <EstimateField label="Szenen">{estimate.sceneCount ?? '—'}</EstimateField>
+    <EstimateField label="Clips">{estimate.shotCount ?? '—'}</EstimateField>
+    <EstimateField label="Länge">{formatClipLength(estimate.outputSeconds)}</EstimateField>
+    <EstimateField label="Modell">{estimate.engineName ?? '—'}</EstimateField>
+    <EstimateField label="Dauer">{formatWallClock(estimate.wallClockSeconds)}</EstimateField>
+    <EstimateField label="Kosten" isDear={estimate.overBudget}>
+      {`~$${(estimate.costUsd ?? 0).toFixed(2)}`}
+    </EstimateField>
+  </dl>
+)
+
+interface CostConfirmCardProps {
+  message: MessageOf<'auto_gate'>
+  onDecision: (messageId: string, approved: boolean) => void
+}
+
+/** What a run will cost; nothing is made before the user's word. */
+export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
+  const { id, decision } = message
+  const estimate = message.estimate ?? {}
+  const { overBudget, sequential, subtitles, pricedAt } = estimate
+  return (
+    <CardFrame
+      icon="payments"
+      title={decision === 'free' ? 'Kostenschätzung' : 'Vor dem Generieren bestätigen'}
+    >
+      <Fields estimate={estimate} />
+      <div className="flex flex-col gap-1 text-muted text-xs">
+        {sequential && (
+          <p>
+            Nahtloser Modus: innerhalb eines Ortes beginnt jeder Clip mit dem Schlussbild des vorherigen,
+            deshalb laufen diese Generierungen nacheinander statt parallel.
+          </p>
+        )}
+        {subtitles && <p>Mit Untertiteln rendert die Vorschau über die langsamere Canvas-Engine.</p>}
+        <p>
+          Kostenschätzung nach Anbieterpreisen von {pricedAt ?? '—'}. Ein Abbruch stoppt nur noch nicht
+          gestartete Clips.
+        </p>
+      </div>
+      {overBudget && !decision && (
+        <p className="text-warning text-xs">
+          Dieser Lauf liegt über dem üblichen Rahmen. Bitte die Kosten oben prüfen.
+        </p>
+      )}
+      {decision ? (
+        <p className="text-muted text-xs">{DECIDED[decision] ?? DECIDED.declined}</p>
+      ) : isInterruptedByRestart(message) ? (
+        <p className="flex gap-2 text-muted text-xs">
+          <Icon name="history" size={16} />
+          {RESTART_NOTE}
+        </p>
+      ) : (
+        <div className="flex gap-2">
+          <Button size="sm" onClick={() => onDecision(id, true)}>
+            {overBudget ? 'Trotzdem starten' : 'Starten'}
+          </Button>
+          <Button size="sm" variant="ghost" onClick={() => onDecision(id, false)}>
+            Verwerfen
+          </Button>
+        </div>
+      )}
+    </CardFrame>
+  )
+}

@@ -1,0 +1,54 @@
+import { Button, cx, formatElapsed, Icon } from '@/ui/shell/kit'
+import { elapsedOf, type MessageOf } from '../../messages'
+
+const OUTCOMES: Readonly<Record<string, string>> = {
+  done: 'Fertig',
+  error: 'Fehlgeschlagen',
+  cancelled: 'Abgebrochen',
+}
+
+function summaryLine(message: MessageOf<'run_summary'>): string {
+  const { gpuMean, gpuPeak, steps } = message
+  const elapsed = elapsedOf(message)
+  const peak = Number.isFinite(gpuPeak) ? ` (Spitze ${gpuPeak} %)` : ''
+  return [
+    `Gesamt ${elapsed === null ? '' : formatElapsed(elapsed)}`,
+    Number.isFinite(gpuMean) ? `GPU ⌀ ${gpuMean} %${peak}` : '',
+    steps ? `${steps} Schritte` : '',
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+interface RunSummaryCardProps {
+  message: MessageOf<'run_summary'>
+  onRetry?: () => void
+}
+
+/** How a run ended. */
+export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
+  const failed = message.outcome === 'error'
+  return (
+    <section
+      aria-label="Ergebnis des Laufs"
+      className={cx(
+        'flex flex-wrap items-center gap-x-2 gap-y-1 px-1 text-xs',
+        failed ? 'text-error' : 'text-muted',
+      )}
+    >
+      <Icon name={failed ? 'error' : 'flag'} size={16} />
+      <span className="font-semibold">{OUTCOMES[message.outcome] ?? 'Lauf beendet'}</span>
+      <span className="tabular-nums">{summaryLine(message)}</span>
+      {failed && onRetry && (
+        <Button
+          size="xs"
+          variant="secondary"
+          title="Den letzten Auftrag noch einmal versuchen (/retry)"
+          onClick={onRetry}
+        >
+          Nochmal versuchen
+        </Button>
+      )}
+    </section>
+  )
+}

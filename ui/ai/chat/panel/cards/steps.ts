@@ -1,0 +1,36 @@
+import { runRegistry } from '@/ui/ai/runs'
+import { type ChatMessage, runIdOfMessage } from '../../messages'
+
+/** Its run was lost with an earlier session. */
+export const isInterruptedByRestart = (message: ChatMessage): boolean =>
+  Boolean(message.restored) && !runRegistry.hasJob(runIdOfMessage(message))
+
+/** What a run's step is called for people; the first match counts. */
+const LABELS: readonly [RegExp, (found: RegExpExecArray) => string][] = [
+  [/TRANSCODE|VIDEOS VORBEREITEN/i, () => 'Video vorbereitet'],
+  [/ANALYSE.*REFERENZ/is, () => 'Stilvorlage analysiert'],
+  [/ANALYSE.*ZIEL\s*(\d*)/is, ([, number]) => `Dein Video${number && ` ${number}`} analysiert`],
+  [/PROMPT ERWEITERN/i, () => 'Idee präzisiert'],
+  [/SCHNITTPLAN|REGISSEUR/i, () => 'Schnitt geplant'],
+  [/RENDER/i, () => 'Video erstellt'],
+]
+
+export function stepDisplayLabel(label = ''): string {
+  for (const [pattern, name] of LABELS) {
+    const found = pattern.exec(label)
+    if (found) return name(found)
+  }
+  return label.replace(/^SCHRITT\s+\d+\s*[—-]\s*/i, '').replaceAll('_', ' ')
+}
+
+/** "1:15" for 75 s. */
+export function formatClipLength(seconds = 0): string {
+  const whole = Math.max(0, Math.round(seconds))
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+export function formatWallClock(seconds = 0): string {
+  const minutes = Math.round(seconds / 60)
+  if (minutes < 1) return 'unter 1 Min.'
+  return minutes < 90 ? `ca. ${minutes} Min.` : `ca. ${(minutes / 60).toFixed(1)} Std.`
+}
