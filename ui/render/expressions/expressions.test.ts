@@ -47,6 +47,8 @@ describe('named motions', () => {
     expect(formula('loopOut', {}, 1.25, 100, context)).toBe(25 - 100)
     expect(formula('loopOut', { loopType: 'offset' }, 1.25, 100, context)).toBe(25)
     expect(formula('loopOut', { loopType: 'continue' }, 2, 100, context)).toBeCloseTo(100)
+    expect(formula('loopOut', { numLoops: 2 }, 2.25, 100, context)).toBe(25 - 100)
+    expect(formula('loopOut', { numLoops: 2 }, 9.25, 100, context)).toBeCloseTo(0)
   })
 })
 

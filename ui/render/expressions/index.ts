@@ -8,4 +8,5 @@ export {
   onExpressionsReady,
   runCustomCode,
 } from './engine'
+export * from './presets'
 export type * from './types'

@@ -72,15 +72,23 @@ const shapeOf = ({ params, value, duration }: LoopInput) => ({
   height: numberOf(params, 'amplitude', value || 50),
 })
 
+/** How far beyond the keyframes a loop has run; after its last round it stays where that ended. */
+function loopedFor(ahead: number, { first, last }: Keyed, params: ExpressionParams): number {
+  const rounds = numberOf(params, 'numLoops', 0)
+  return rounds > 0 ? Math.min(ahead, rounds * (last - first) - STEP / 1000) : ahead
+}
+
 export function loopOut(input: LoopInput): number {
   const { type, period, height } = shapeOf(input)
   const keyed = keyedStretch(input.context, numberOf(input.params, 'numKeyframes', 0), true)
-  return keyed ? repeatAfter(keyed, type, input.time) : wave(type, input.time, period, height)
+  if (!keyed) return wave(type, input.time, period, height)
+  return repeatAfter(keyed, type, keyed.last + loopedFor(input.time - keyed.last, keyed, input.params))
 }
 
 export function loopIn(input: LoopInput): number {
   const { type, period, height } = shapeOf(input)
   const keyed = keyedStretch(input.context, numberOf(input.params, 'numKeyframes', 0), false)
-  if (keyed) return repeatBefore(keyed, type, input.time)
+  if (keyed)
+    return repeatBefore(keyed, type, keyed.first - loopedFor(keyed.first - input.time, keyed, input.params))
   return wave(type === 'pingpong' ? type : 'cycle', input.duration - input.time, period, height)
 }

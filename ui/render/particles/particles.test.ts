@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type ParticleEmitter, ParticleSystem } from '.'
+import { type DrawnEmitter, emitterSettings, type ParticleEmitter, ParticleSystem } from '.'
 
 /** One particle at a time that flies straight. */
 const SINGLE = { count: 1, lifetime: 1, spread: 0, fadeOut: false }
@@ -103,5 +103,23 @@ describe('particles', () => {
       ['at', 50, 0],
       ['arc', 0, 0, 10],
     ])
+  })
+
+  it('follow the emitter that people have set', () => {
+    const at = (settings: Partial<DrawnEmitter>, time: number) =>
+      particles(emitterSettings({ rate: 1, lifetime: 2, spread: 0, gravity: 0, ...settings }), time)[0]!
+    const still = { speedVariance: 0, sizeVariance: 0 }
+    expect(at({ ...still, direction: 0, speed: 50, size: 8 }, 1)).toMatchObject({
+      x: 50,
+      size: 8,
+      color: '#ffb380',
+      opacity: 0.5,
+    })
+    expect(at({ ...still, speed: 0, sizeOverLife: 'shrink', opacityEnd: 100, size: 8 }, 1)).toMatchObject({
+      x: 0,
+      size: 4,
+      opacity: 1,
+    })
+    expect(emitterSettings({ count: 5 })).toEqual({ count: 5 })
   })
 })

@@ -26,7 +26,7 @@ const radians = Math.PI / 180
 
 function launch(emitter: ParticleEmitter, id: number): Flight {
   const direction = (emitter.direction + (chance(id, 0) - 0.5) * emitter.spread) * radians
-  const pace = 0.7 + chance(id, 1) * 0.6
+  const pace = 1 + (chance(id, 1) - 0.5) * 2 * emitter.speedVariation
   const depth = (chance(id, 7) - 0.5) * 2
   const across = chance(id, 2)
   const down = chance(id, 3)
@@ -66,6 +66,21 @@ function colorOf({ layerMapColors, colorStops, colors }: ParticleEmitter, id: nu
   return pick(colors) ?? '#ffffff'
 }
 
+const SIZES: Readonly<Record<string, (life: number) => number>> = {
+  none: () => 1,
+  shrink: (life) => 1 - life,
+  grow: (life) => life,
+  pulse: (life) => Math.sin(life * Math.PI),
+}
+
+const sizeAt = ({ sizeOverLife, fadeOut }: ParticleEmitter, life: number) =>
+  (sizeOverLife && SIZES[sizeOverLife]?.(life)) ?? (fadeOut ? 1 - 0.5 * life : 1)
+
+function opacityAt({ opacity, opacityEnd, fadeOut }: ParticleEmitter, life: number): number {
+  if (opacityEnd !== null) return (opacity + (opacityEnd - opacity) * life) / 100
+  return (opacity / 100) * (fadeOut ? 1 - life : 1)
+}
+
 function particleAt(emitter: ParticleEmitter, id: number, age: number): Particle {
   const life = age / emitter.lifetime
   const mass = emitter.mass * (1 + (chance(id, 9) - 0.5) * 2 * emitter.massVariation)
@@ -78,8 +93,8 @@ function particleAt(emitter: ParticleEmitter, id: number, age: number): Particle
     size:
       emitter.size *
       Math.max(0.1, 1 + (chance(id, 4) - 0.5) * 2 * emitter.sizeVariation) *
-      (emitter.fadeOut ? 1 - 0.5 * life : 1),
-    opacity: (emitter.opacity / 100) * (emitter.fadeOut ? 1 - life : 1),
+      sizeAt(emitter, life),
+    opacity: opacityAt(emitter, life),
     color: colorOf(emitter, id, life),
     rotation: emitter.velocityAlign ? Math.atan2(vy, vx) / radians : chance(id, 6) * 360,
     shape: emitter.shape,

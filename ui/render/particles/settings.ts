@@ -30,6 +30,12 @@ export interface ParticleEmitter {
   windY: number
   size: number
   sizeVariation: number
+  /** Share by which speeds differ. */
+  speedVariation: number
+  /** How the size changes over a particle's life; without it, as `fadeOut` says. */
+  sizeOverLife: 'none' | 'shrink' | 'grow' | 'pulse' | null
+  /** Percent at the end of a life; without it, as `fadeOut` says. */
+  opacityEnd: number | null
   colors: readonly string[]
   colorStops: readonly ColorStop[]
   layerMapColors: readonly string[]
@@ -71,6 +77,9 @@ const DEFAULTS: ParticleEmitter = {
   windY: 0,
   size: 5,
   sizeVariation: 0.3,
+  speedVariation: 0.3,
+  sizeOverLife: null,
+  opacityEnd: null,
   colors: ['#ffffff'],
   colorStops: [],
   layerMapColors: [],

@@ -9,9 +9,17 @@ interface ParticleCamera {
 
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
+const LINE_WIDTH = 0.2
+
 function traceShape(context: Context, shape: string, size: number) {
   context.beginPath()
   if (shape === 'square') context.rect(-size / 2, -size / 2, size, size)
+  else if (shape === 'line') context.rect(-size / 2, (-size * LINE_WIDTH) / 2, size, size * LINE_WIDTH)
+  else if (shape === 'triangle')
+    for (let k = 0; k < 3; k++) {
+      const angle = ((120 * k - 90) * Math.PI) / 180
+      context.lineTo((Math.cos(angle) * size) / 2, (Math.sin(angle) * size) / 2)
+    }
   else if (shape === 'star')
     for (let k = 0; k < 10; k++) {
       const radius = k % 2 ? size / 4 : size / 2

@@ -42,14 +42,19 @@ function placeAt(lengths: readonly number[], length: number): number {
   return low
 }
 
-/** Finds the point at a share of a path's length, and which way the path runs there. */
-export function pathSampler(path: string): (share: number) => PathSample {
+interface PathLine {
+  length: number
+  /** The point at a share of the length, and which way the path runs there. */
+  at(share: number): PathSample
+}
+
+export function pathSampler(path: string): PathLine {
   const { points, lengths } = linesOf(path)
-  const total = lengths.at(-1) ?? 0
-  if (points.length < 2) return () => ({ x: 0, y: 0, angle: 0 })
-  if (total < 0.01) return () => ({ ...points[0]!, angle: 0 })
-  return (share) => {
-    const wanted = Math.min(1, Math.max(0, share)) * total
+  const length = lengths.at(-1) ?? 0
+  if (points.length < 2 || length < 0.01)
+    return { length: 0, at: () => ({ x: 0, y: 0, ...points[0], angle: 0 }) }
+  const at = (share: number) => {
+    const wanted = Math.min(1, Math.max(0, share)) * length
     let place = placeAt(lengths, wanted)
     // At the very end the way there tells the direction.
     while (place > 0 && (place === points.length - 1 || lengths[place + 1] === lengths[place])) place--
@@ -61,13 +66,11 @@ export function pathSampler(path: string): (share: number) => PathSample {
       angle: Math.atan2(to.y - from.y, to.x - from.x),
     }
   }
+  return { length, at }
 }
 
-/** Points at even distances along a path, its ends included. */
+/** Points at even distances along a path, its ends included; one where the path has no length. */
 export function samplePathWithAngles(path: string, count = 500): PathSample[] {
-  const sampleAt = pathSampler(path)
-  const samples = Array.from({ length: count }, (_, k) => sampleAt(k / (count - 1)))
-  const [first, last] = [samples[0]!, samples.at(-1)!]
-  const isPoint = samples.every(({ x, y }) => x === first.x && y === first.y)
-  return isPoint && last.angle === 0 ? [first] : samples
+  const { length, at } = pathSampler(path)
+  return length ? Array.from({ length: count }, (_, k) => at(k / (count - 1))) : [at(0)]
 }

@@ -3,6 +3,7 @@ import { shapePropsOf } from '@/common/graphics'
 import type { MaskVertex } from '@/common/project'
 import { ExpressionEngine, expressionParams } from '@/ui/render/expressions'
 import { buildShapeSvg, type ShapeMoment } from '@/ui/render/shapes'
+import { ShapeParticles } from './ShapeParticles'
 import { clipPropertyAt, clipTimeOf, expressionContext, inPixels } from './style'
 import type { LayerKind, LayerProps } from './types'
 
@@ -48,18 +49,22 @@ function ShapeLayer(layer: LayerProps) {
   const { clip, style, scene } = layer
   const id = useId()
   const { content, width, height } = buildShapeSvg(id, shapePropsOf(clip), momentOf(layer))
+  const transform = inPixels(style.transform, scene)
   const box: CSSProperties = {
     ...style,
-    transform: inPixels(style.transform, scene),
+    transform,
     width: Math.max(LEAST, width),
     height: Math.max(LEAST, height),
   }
   return (
-    <div className="shrink-0" style={box}>
-      <svg role="img" aria-label={clip.title} className="h-full w-full overflow-visible">
-        <g transform={`translate(${(box.width as number) / 2} ${(box.height as number) / 2})`}>{content}</g>
-      </svg>
-    </div>
+    <>
+      <div className="shrink-0" style={box}>
+        <svg role="img" aria-label={clip.title} className="h-full w-full overflow-visible">
+          <g transform={`translate(${Number(box.width) / 2} ${Number(box.height) / 2})`}>{content}</g>
+        </svg>
+      </div>
+      {Boolean(clip.props?.particleEmitter) && <ShapeParticles {...layer} style={{ ...style, transform }} />}
+    </>
   )
 }
 

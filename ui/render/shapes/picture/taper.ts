@@ -19,10 +19,10 @@ export function variableWidthStrokeOutline(
   from = 0,
   to = 1,
 ): string {
-  const sampleAt = pathSampler(path)
+  const { at } = pathSampler(path)
   const sides = Array.from({ length: STEPS + 1 }, (_, i) => {
     const along = from + ((to - from) * i) / STEPS
-    const { x, y, angle } = sampleAt(along)
+    const { x, y, angle } = at(along)
     const swing = (wave?.amplitude ?? 0) > 0
     const turn = 2 * Math.PI * along * (wave?.frequency ?? 1) + ((wave?.phase ?? 0) * Math.PI) / 180
     const base = startWidth + (endWidth - startWidth) * easedShare(along, startEase, endEase)

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
 import { resolveTextOutline } from '@/common/text'
+import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
 import { type AnimatedTextUnit, defaultTextMeasure, fitFontString } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import { textShadows } from './shadows'
@@ -24,28 +25,21 @@ export const textPathOf = (props: ClipProps) => {
 }
 
 interface Line {
-  element: SVGPathElement
   length: number
+  at(share: number): PathSample
   /** Middle of the line's own box. */
   middle: { x: number; y: number }
 }
 
 const lines = new Map<string, Line>()
 const MOST_LINES = 64
-const BOX_SAMPLES = 100
 
 function lineOf(data: string): Line {
   const known = lines.get(data)
   if (known) return known
-  const element = document.createElementNS('http://www.w3.org/2000/svg', 'path')
-  element.setAttribute('d', data)
-  const length = element.getTotalLength()
-  const points = Array.from({ length: BOX_SAMPLES + 1 }, (_, i) =>
-    element.getPointAtLength((i / BOX_SAMPLES) * length),
-  )
-  const between = (values: number[]) => (Math.min(...values) + Math.max(...values)) / 2
-  const middle = { x: between(points.map(({ x }) => x)), y: between(points.map(({ y }) => y)) }
-  const line = { element, length, middle }
+  const { x, y, width, height } = pathBox(data)
+  const { at, length } = pathSampler(data)
+  const line = { at, length, middle: { x: x + width / 2, y: y + height / 2 } }
   if (lines.size >= MOST_LINES) lines.delete(lines.keys().next().value!)
   lines.set(data, line)
   return line
@@ -64,14 +58,14 @@ const FALLBACK_SIZE = 40
 
 /** Where each character stands on its path; those beyond its ends are left out. */
 function glyphsOn(path: TextPathProps, text: string, font: string): Glyph[] {
-  const { element, length } = lineOf(path.pathData!)
+  const line = lineOf(path.pathData!)
+  const { length } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
   const usable = Math.max(0, length - firstMargin - lastMargin)
   const characters = [...text]
   const measure = defaultTextMeasure()
   const widths = characters.map((character) => measure(character, font))
   const begin = firstMargin + (startOffset / 100) * usable
-  const at = (distance: number) => element.getPointAtLength(path.reversed ? length - distance : distance)
   let width = 0
   return characters.flatMap((character, index) => {
     const middle = (width + widths[index]! / 2) * spacing
@@ -79,9 +73,8 @@ function glyphsOn(path: TextPathProps, text: string, font: string): Glyph[] {
     const isSpread = path.forceAlignment && characters.length > 1
     const distance = begin + (isSpread ? (index * usable) / (characters.length - 1) : middle)
     if (distance < 0 || distance > length + 0.01) return []
-    const { x, y } = at(distance)
-    const [before, after] = [at(Math.max(0, distance - 0.5)), at(Math.min(length, distance + 0.5))]
-    const angle = (Math.atan2(after.y - before.y, after.x - before.x) * 180) / Math.PI
+    const { x, y, ...way } = line.at((path.reversed ? length - distance : distance) / length)
+    const angle = (way.angle * 180) / Math.PI + (path.reversed ? 180 : 0)
     return [{ text: character, x, y, angle: path.perpendicularToPath === false ? 0 : angle, index }]
   })
 }
