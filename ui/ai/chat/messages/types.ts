@@ -116,7 +116,14 @@ export interface QuestionsDecision {
 /** What each role carries besides the fields of all. */
 interface Roles {
   user: { text: string; attachments?: StoredAttachment[] }
-  model: { text: string; error?: boolean; stopped?: boolean }
+  model: {
+    text: string
+    /** True: the text reports a failure; else what went wrong after the text. */
+    error?: boolean | string
+    stopped?: boolean
+    /** How the request was answered, such as "Pro". */
+    pickReason?: string
+  }
   system: { isNotice: true; content: string }
   run_step: Step & { text?: string; tools?: ToolCallLine[] }
   tool_call: ToolCallLine & { result?: unknown }
@@ -191,12 +198,13 @@ interface Roles {
   }
   pro_warning: { title: string; message: string }
   /** Of older chats; nothing writes it any more. */
-  pro_timing: { text?: string; message?: string }
+  pro_timing: { uploadMs?: number; firstByteMs?: number; renderMs?: number; totalMs?: number }
 }
 
 export interface LocalProject {
   path: string
   id?: string
+  name?: string
 }
 
 export type ChatRole = keyof Roles

@@ -1,0 +1,159 @@
+import type { ReactNode } from 'react'
+import { recallPlan } from '@/ui/ai/agent'
+import { Button, Icon } from '@/ui/shell/kit'
+import type { MessageOf, ReviewedPlan } from '../../messages'
+import type { ChatActions } from '../messages/actions'
+import { CardFrame } from './CardFrame'
+
+type PlanMessage = MessageOf<'review_plan'>
+
+const Steps = ({ steps }: Pick<ReviewedPlan, 'steps'>) => (
+  <ol className="flex max-h-64 flex-col gap-1 overflow-y-auto">
+    {steps.map(({ label, findings }, index) => (
+      <li key={index} className="flex gap-2">
+        <span className="w-6 shrink-0 text-right text-muted tabular-nums">{index + 1}.</span>
+        <div className="min-w-0">
+          <p className="wrap-anywhere">{label}</p>
+          {findings?.length > 0 && (
+            <p className="text-error text-xs">{findings.map(({ message }) => message).join(' · ')}</p>
+          )}
+        </div>
+      </li>
+    ))}
+  </ol>
+)
+
+/** What the check found, and what of a written plan came to nothing. */
+function Doubts({ plan }: { plan: ReviewedPlan }) {
+  const { errorCount = 0, warningCount = 0 } = (plan.report ?? {}) as Record<string, number | undefined>
+  const dropped = plan.lowering?.dropped ?? []
+  const warnings = (plan.lowering?.warnings ?? []) as string[]
+  return (
+    <>
+      {!plan.checked && (
+        <p className="text-muted text-xs">Nicht geprüft — der Timeline-Checker war nicht erreichbar.</p>
+      )}
+      {errorCount > 0 && (
+        <p className="text-error text-xs">
+          {`${errorCount} Fehler im Ergebnis`}
+          {warningCount > 0 && `, ${warningCount} Warnungen`}
+        </p>
+      )}
+      {dropped.length > 0 && (
+        <div className="flex flex-col gap-1 text-xs">
+          <h4 className="font-medium text-error">{dropped.length} Planzeile(n) ohne Wirkung</h4>
+          <ul className="max-h-24 overflow-y-auto font-mono text-muted">
+            {dropped.map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+          <p className="text-muted">
+            Diese Zeilen wurden nicht in Schnitte übersetzt. Der Rest des Plans schon.
+          </p>
+        </div>
+      )}
+      {warnings.length > 0 && (
+        <details className="text-muted text-xs">
+          <summary>{warnings.length} Hinweis(e) zur Umsetzung</summary>
+          <ul className="mt-1 list-disc pl-4">
+            {warnings.map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+        </details>
+      )}
+    </>
+  )
+}
+
+const Outcome = ({ icon, children }: { icon: string; children: ReactNode }) => (
+  <p className="flex items-start gap-2 text-muted text-xs">
+    <Icon name={icon} size={16} />
+    <span>{children}</span>
+  </p>
+)
+
+type FooterProps = PlanReviewCardProps & { plan: ReviewedPlan }
+
+function Applied({ message, onRenderPreview, renderingMsgId }: FooterProps) {
+  const { id, appliedCount = 0, headless, restored } = message
+  const changes = `${appliedCount} Änderungen`
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-2">
+      <Outcome icon="check">
+        {headless
+          ? `${changes} in die Projektdatei geschrieben — beim nächsten Öffnen sichtbar, zurücknehmen geht mit /undo`
+          : `${changes} angewendet — Strg+Z macht alle zusammen rückgängig`}
+      </Outcome>
+      {onRenderPreview && !restored && (
+        <Button
+          size="xs"
+          variant="secondary"
+          title="Die Timeline so rendern, wie sie jetzt ist"
+          disabled={Boolean(renderingMsgId)}
+          onClick={() => onRenderPreview(id)}
+        >
+          {renderingMsgId === id ? 'Rendert…' : 'Vorschau rendern'}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function Footer(props: FooterProps) {
+  const { message, plan, onPlanDecision } = props
+  const { id, decision, applyError, restored } = message
+  if (decision === 'applied') return <Applied {...props} />
+  if (decision === 'discarded') return <Outcome icon="block">Verworfen</Outcome>
+  if (decision === 'stale') return <p className="text-error text-xs">{applyError}</p>
+  if (plan.actions?.length)
+    return (
+      <div className="flex flex-wrap items-center gap-2">
+        <Button
+          size="xs"
+          title="Bis hierher ist nichts geändert. Erst dieser Knopf schreibt die Änderungen in die Zeitleiste des Projekts."
+          onClick={() => onPlanDecision(id, 'apply')}
+        >
+          Änderungen in die Zeitleiste übernehmen
+        </Button>
+        <Button size="xs" variant="ghost" onClick={() => onPlanDecision(id, 'discard')}>
+          Verwerfen
+        </Button>
+        {applyError && (
+          <span className="min-w-0 flex-1 truncate text-error text-xs" title={applyError}>
+            {applyError}
+          </span>
+        )}
+      </div>
+    )
+  return (
+    <p className="text-muted text-xs">
+      {restored
+        ? 'Dieser Plan stammt aus einer früheren Sitzung und lässt sich nicht mehr anwenden. Frag noch einmal.'
+        : 'Aus diesem Plan ließ sich kein einziger Schnitt ableiten.'}
+    </p>
+  )
+}
+
+interface PlanReviewCardProps
+  extends Pick<ChatActions, 'onPlanDecision' | 'onRenderPreview' | 'renderingMsgId'> {
+  message: PlanMessage
+}
+
+/** Changes that wait for the user's word, as a whole. */
+export function PlanReviewCard(props: PlanReviewCardProps) {
+  const { message } = props
+  const plan = recallPlan(message.id, message.plan)
+  const steps = plan.steps ?? []
+  return (
+    <CardFrame
+      icon="rate_review"
+      title="Geplante Änderungen"
+      aside={<span className="text-muted text-xs tabular-nums">{steps.length}</span>}
+    >
+      <Steps steps={steps} />
+      <Doubts plan={plan} />
+      <Footer {...props} plan={plan} />
+    </CardFrame>
+  )
+}

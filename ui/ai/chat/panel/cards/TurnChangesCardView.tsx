@@ -1,0 +1,50 @@
+import { useState } from 'react'
+import { Button, cx } from '@/ui/shell/kit'
+import type { MessageOf } from '../../messages'
+import { CardFrame } from './CardFrame'
+
+const SHOWN = 5
+
+interface TurnChangesCardViewProps {
+  message: MessageOf<'turn_changes'>
+  onUndo?: (cardId: string) => void
+}
+
+/** What one request changed, and the way back. */
+export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProps) {
+  const [isOpen, setOpen] = useState(false)
+  const { id, lines, undone } = message
+  const shown = isOpen ? lines : lines.slice(0, SHOWN)
+  return (
+    <CardFrame
+      icon={undone ? 'undo' : 'edit_note'}
+      title={undone ? 'Zurückgenommen' : 'Das hat sich geändert'}
+      aside={
+        !undone &&
+        onUndo && (
+          <Button
+            size="xs"
+            variant="secondary"
+            title="Diesen Schritt zurücknehmen; spätere Schritte bleiben, wenn sie nicht daran hängen (/undo)"
+            onClick={() => onUndo(id)}
+          >
+            Rückgängig
+          </Button>
+        )
+      }
+    >
+      <ul className={cx('flex flex-col gap-0.5 text-xs', undone && 'text-muted line-through')}>
+        {shown.map((line, index) => (
+          <li key={index} className="wrap-anywhere">
+            {line}
+          </li>
+        ))}
+      </ul>
+      {lines.length > SHOWN && (
+        <Button size="xs" variant="ghost" className="-ml-3 self-start" onClick={() => setOpen(!isOpen)}>
+          {isOpen ? 'Weniger zeigen' : `Alle ${lines.length} zeigen`}
+        </Button>
+      )}
+    </CardFrame>
+  )
+}

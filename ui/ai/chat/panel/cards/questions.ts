@@ -1,0 +1,37 @@
+import type { QuestionsDecision } from '../../messages'
+
+export interface GatewayQuestion {
+  id: string
+  question: string
+  options: { id: string; label: string }[]
+  suggested?: string | null
+}
+
+/** What people chose and wrote, by question. */
+export interface Choices {
+  chosen: Readonly<Record<string, string>>
+  own: Readonly<Record<string, string>>
+}
+
+export const firstChoices = (questions: readonly GatewayQuestion[]): Choices => ({
+  chosen: Object.fromEntries(
+    questions.map(({ id, options = [], suggested }) => [id, suggested ?? options[0]?.id ?? '']),
+  ),
+  own: {},
+})
+
+/** Own words count before a choice, a choice before the suggestion. */
+export const answersOf = (questions: readonly GatewayQuestion[], { chosen, own }: Choices) =>
+  Object.fromEntries(
+    questions.map(({ id, suggested }) => [id, own[id]?.trim() || chosen[id] || suggested || '']),
+  )
+
+/** An answer as people read it. */
+export function answerLabel(
+  { id, options = [] }: GatewayQuestion,
+  { answers, auto }: QuestionsDecision,
+): string {
+  const answer = String(answers?.[id] ?? '')
+  const option = options.find((entry) => entry.id === answer)
+  return option?.label || answer || (auto ? 'automatisch' : '—')
+}

@@ -1,0 +1,22 @@
+import type { QuestionsDecision } from '../../messages'
+import type { BlockedDecision } from '../cards/BlockedEngineCard'
+
+/** What people can do from the messages of a chat. An action that is missing isn't offered. */
+export interface ChatActions {
+  onPlanDecision(messageId: string, decision: 'apply' | 'discard'): void
+  /** Only beside an open editor. */
+  onRenderPreview?(messageId: string): void
+  /** The plan whose preview is being made. */
+  renderingMsgId?: string | null
+  onAutoDecision(messageId: string, approved: boolean): void
+  onAutoBlockedDecision?(messageId: string, decision: BlockedDecision): void
+  startingLocalServer?: boolean
+  onProQuestionsAnswer(
+    messageId: string,
+    answers: QuestionsDecision['answers'],
+    more: { auto: boolean; text: string },
+  ): void
+  onUndoTurn(cardId: string): void
+  onRetryTurn?(): void
+  onDeleteMessage?(messageId: string): void
+}

@@ -1,0 +1,31 @@
+import type { MessageOf } from '../../messages'
+
+const STEP_LABELS: Readonly<Record<string, string>> = {
+  autovideo: 'KI-Video',
+  duz_preflight: 'DUZ-Vorprüfung',
+  transcode: 'Transcode',
+  vdm2_analysis: 'VDM2-Analyse',
+  render_edit: 'Render (DUZ)',
+  download: 'Download',
+  pipeline: 'Pro-Modus',
+  unknown: 'Unbekannt',
+}
+
+export const errorStepLabel = (step = 'unknown'): string => STEP_LABELS[step] ?? step.replaceAll('_', ' ')
+
+const HINTS: readonly [RegExp, string][] = [
+  [
+    /\b40[13]\b|unauthori[sz]ed|forbidden/i,
+    'Prüfe den Schlüssel des Dienstes unter Einstellungen › API-Schlüssel.',
+  ],
+  [/\b429\b|quota|rate limit/i, 'Der Dienst nimmt gerade nichts mehr an. Warte etwas, dann hilft /retry.'],
+  [/\b5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später hilft /retry.'],
+  [/ENOSPC|no space|Speicherplatz/i, 'Schaffe Platz auf der Festplatte, dann hilft /retry.'],
+  [/ECONN|network|fetch failed|timed? ?out|nicht erreichbar/i, 'Prüfe die Verbindung, dann hilft /retry.'],
+]
+
+/** What helps against an error, when it says enough. */
+export function errorHint({ upstream_status: status, message }: MessageOf<'pro_error'>): string | null {
+  const text = status == null ? message : `${status} ${message}`
+  return HINTS.find(([pattern]) => pattern.test(text))?.[1] ?? null
+}
