@@ -19,14 +19,12 @@ const bezier = (u: number, a: number, b: number) =>
 const slope = (u: number, a: number, b: number) =>
   3 * (1 - u) ** 2 * a + 6 * (1 - u) * u * (b - a) + 3 * u ** 2 * (1 - b)
 
-/** Steep handles are usual here, so where the quick search leaves the curve a sure one goes on. */
-export function solveEasing([x1, y1, x2, y2]: EasingCurve, x: number): number {
-  if (x <= 0) return 0
-  if (x >= 1) return 1
+/** Where on a curve an x lies. Where the quick search leaves it at a steep handle, a sure one goes on. */
+function parameterAt([x1, , x2]: EasingCurve, x: number): number {
   let u = x
   for (let round = 0; round < 8; round++) {
     const miss = bezier(u, x1, x2) - x
-    if (Math.abs(miss) < CLOSE) return bezier(u, y1, y2)
+    if (Math.abs(miss) < CLOSE) return u
     const rise = slope(u, x1, x2)
     if (Math.abs(rise) < FLAT) break
     u -= miss / rise
@@ -42,7 +40,13 @@ export function solveEasing([x1, y1, x2, y2]: EasingCurve, x: number): number {
     else high = u
     u = (low + high) / 2
   }
-  return bezier(u, y1, y2)
+  return u
+}
+
+export function solveEasing(curve: EasingCurve, x: number): number {
+  if (x <= 0) return 0
+  if (x >= 1) return 1
+  return bezier(parameterAt(curve, x), curve[1], curve[3])
 }
 
 /** How far apart two values are; texts and paths have no distance. */
@@ -89,4 +93,20 @@ export function segmentBezierHandles(a: GraphicKey, b: GraphicKey): 'hold' | Eas
   if (isLinear(a, b)) return LINEAR_CURVE
   const share = LINEAR_HANDLE * 100
   return curveBetween(a, b, share, share)
+}
+
+/** A curve that starts upright has no slope there; a little further on it has. */
+const EDGE = 1e-4
+
+/** How fast the value changes at a time between two keys, in units a second; negative while it swings back. */
+export function segmentSpeedAt(a: GraphicKey, b: GraphicKey, t: number): number {
+  const seconds = (b.t - a.t) / TICKS_PER_SECOND
+  const distance = valueDistance(a.v, b.v)
+  if (a.outInterp === 'hold' || seconds <= 0 || distance === 0) return 0
+  if (isLinear(a, b)) return distance / seconds
+  const curve = curveBetween(a, b, LINEAR_INFLUENCE, LINEAR_INFLUENCE)
+  const [x1, y1, x2, y2] = curve
+  const x = clamp01((t - a.t) / (b.t - a.t))
+  const u = Math.min(1 - EDGE, Math.max(EDGE, x <= 0 ? 0 : x >= 1 ? 1 : parameterAt(curve, x)))
+  return ((distance / seconds) * slope(u, y1, y2)) / Math.max(slope(u, x1, x2), FLAT)
 }

@@ -1,4 +1,5 @@
 export * from './extent'
+export * from './gradientStops'
 export * from './lists'
 export * from './primitives'
 export * from './segments'

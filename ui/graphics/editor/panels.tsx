@@ -1,6 +1,9 @@
 import { LazyPanel, panelsIn } from '@/ui/editor/frame'
+import { EffectsPresetsPanel } from './browser'
 import { CompositionViewport } from './canvas/CompositionViewport'
+import { GraphEditorPanel } from './curves'
 import { type GraphicPanel, registerGraphicPanel } from './dock'
+import { EffectControlsPanel, LayerPropertiesPanel } from './inspector'
 import { GraphicTimelinePanel } from './timeline'
 import { GraphicToolsPanel } from './tools'
 
@@ -32,6 +35,34 @@ const PANELS: readonly GraphicPanel[] = [
     icon: 'view_timeline',
     component: GraphicTimelinePanel,
     defaultRegion: 'bottom',
+  },
+  {
+    id: 'graph',
+    title: 'Diagrammeditor',
+    icon: 'ssid_chart',
+    component: GraphEditorPanel,
+    defaultRegion: 'bottom',
+  },
+  {
+    id: 'layerProps',
+    title: 'Ebene',
+    icon: 'layers',
+    component: LayerPropertiesPanel,
+    defaultRegion: 'right',
+  },
+  {
+    id: 'effectControls',
+    title: 'Effekteinstellungen',
+    icon: 'tune',
+    component: EffectControlsPanel,
+    defaultRegion: 'right',
+  },
+  {
+    id: 'effectsPresets',
+    title: 'Effekte & Vorgaben',
+    icon: 'auto_awesome',
+    component: EffectsPresetsPanel,
+    defaultRegion: 'left',
   },
   { id: 'aiChat', title: 'KI-Chat', icon: 'smart_toy', component: shared('ai'), defaultRegion: 'right' },
   { id: 'history', title: 'Verlauf', icon: 'history', component: shared('history'), defaultRegion: 'right' },

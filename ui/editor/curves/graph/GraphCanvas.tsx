@@ -3,6 +3,7 @@ import type { Gesture } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
+import { hasModifier, selectionAfterPress } from '../drawing/selection'
 import { dragHandle, dragKeyframes, type KeyframeDrag, setEasing, setList } from '../edits'
 import { curvesOf, durationOf, type KeyframeRef, keyOf, refOf } from './curves'
 import { GraphCurves } from './GraphCurves'
@@ -78,13 +79,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
   const grab = (event: PointerEvent, ref: KeyframeRef) => {
     const key = keyOf(ref)
     const isSelected = selection.has(key)
-    let next = selection
-    if (event.ctrlKey || event.metaKey)
-      next = isSelected
-        ? new Set([...selection].filter((other) => other !== key))
-        : new Set([...selection, key])
-    else if (event.shiftKey) next = new Set([...selection, key])
-    else if (!isSelected) next = new Set([key])
+    const next = new Set(selectionAfterPress([...selection], key, event))
     onSelect(next)
     onActivate(ref.property)
     const moving = next.has(key)
@@ -96,7 +91,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
       edit: beginGesture('Keyframes verschieben'),
       drag: { curves, grabbed: ref, moving },
       isMoved: false,
-      onlyThis: isSelected && !event.ctrlKey && !event.metaKey && !event.shiftKey ? key : null,
+      onlyThis: isSelected && !hasModifier(event) ? key : null,
     }
     setDragged(key)
   }

@@ -1,4 +1,6 @@
 import { cx } from '@/ui/shell/kit'
+import { GridLines } from '../drawing/GridLines'
+import { HandleArm } from '../drawing/HandleArm'
 import { colourOf, type KeyframeLists, keyOf, numberOf, speedAt, valueAt } from './curves'
 import { Marker } from './Marker'
 import { GRAPH_MARGINS, type GraphMode, handlesOf, type Plot, speedUnit, timeLines, valueLines } from './plot'
@@ -29,34 +31,27 @@ function line({ plot, curves, mode }: GraphCurvesProps, property: string, sample
 
 function Grid({ plot, mode, active }: GraphCurvesProps) {
   const [left, right] = [plot.xOf(0), plot.xOf(plot.duration)]
+  const { top } = GRAPH_MARGINS
   const bottom = plot.height - GRAPH_MARGINS.bottom
+  const unit = mode === 'speed' ? speedUnit(active) : ''
   return (
-    <g className="stroke-text/8 font-mono text-[9px]">
-      {timeLines(plot.duration).map((time) => (
-        <g key={time}>
-          <line x1={plot.xOf(time)} x2={plot.xOf(time)} y1={GRAPH_MARGINS.top} y2={bottom} />
-          <text x={plot.xOf(time)} y={plot.height - 8} textAnchor="middle" className="fill-muted stroke-none">
-            {time.toFixed(1)}s
-          </text>
-        </g>
-      ))}
-      {valueLines(plot.range).map((value) => (
-        <g key={value}>
-          <line x1={left} x2={right} y1={plot.yOf(value)} y2={plot.yOf(value)} />
-          <text x={left - 5} y={plot.yOf(value) + 3} textAnchor="end" className="fill-muted stroke-none">
-            {Math.round(value)}
-            {mode === 'speed' && speedUnit(active)}
-          </text>
-        </g>
-      ))}
+    <>
+      <GridLines
+        {...{ left, right, top, bottom }}
+        times={timeLines(plot.duration).map((time) => ({ at: plot.xOf(time), label: `${time.toFixed(1)}s` }))}
+        values={valueLines(plot.range).map((value) => ({
+          at: plot.yOf(value),
+          label: `${Math.round(value)}${unit}`,
+        }))}
+      />
       <rect
         x={left}
-        y={GRAPH_MARGINS.top}
+        y={top}
         width={right - left}
-        height={bottom - GRAPH_MARGINS.top}
+        height={bottom - top}
         className="fill-none stroke-text/15"
       />
-    </g>
+    </>
   )
 }
 
@@ -87,26 +82,18 @@ function Curve({ property, ...props }: GraphCurvesProps & { property: string }) 
 
 function Handles({ plot, curves, active }: GraphCurvesProps) {
   if (!active) return null
-  return handlesOf(curves, active).map(({ index, side, time, value, end }) => (
-    <g key={`${index}${side}`} style={{ color: colourOf(active) }}>
-      <line
-        x1={plot.xOf(time)}
-        y1={plot.yOf(value)}
-        x2={plot.xOf(end.time)}
-        y2={plot.yOf(end.value)}
-        stroke="currentColor"
-        strokeDasharray="3 3"
-        opacity={0.6}
-      />
-      <circle
-        data-handle={`${index} ${side}`}
-        cx={plot.xOf(time)}
-        cy={plot.yOf(value)}
-        r={4}
-        fill="currentColor"
-        stroke="black"
-      />
-    </g>
+  const spotOf = ({ time, value }: { time: number; value: number }) => ({
+    x: plot.xOf(time),
+    y: plot.yOf(value),
+  })
+  return handlesOf(curves, active).map(({ index, side, end, ...handle }) => (
+    <HandleArm
+      key={`${index}${side}`}
+      data-handle={`${index} ${side}`}
+      at={spotOf(handle)}
+      from={spotOf(end)}
+      colour={colourOf(active)}
+    />
   ))
 }
 

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
+import { multiples } from '../drawing/lines'
 import { type KeyframeLists, type KeyframeRef, numberOf, speedAt } from './curves'
 
 export const GRAPH_CANVAS_WIDTH = 600
@@ -63,12 +64,6 @@ export function plotOf(size: { width: number; height: number }, duration: number
     timeAt: (x) => clamp(((x - GRAPH_MARGINS.left) / inner.width) * duration, 0, duration),
     valueAt: (y) => range.min + ((bottom - y) / inner.height) * span,
   }
-}
-
-const multiples = (from: number, to: number, step: number) => {
-  const lines: number[] = []
-  for (let i = Math.ceil(from / step - 1e-9); i * step <= to + 1e-9; i++) lines.push(i * step)
-  return lines
 }
 
 export const timeLines = (duration: number) =>

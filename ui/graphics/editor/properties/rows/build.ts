@@ -73,3 +73,12 @@ export function buildLayerPropertyRows(layer: GraphicLayer): PropertyTreeRow[] {
   if (layer.kind === 'shape' && isMissing('contents')) rows.push(...shapeRows(layer))
   return rows
 }
+
+const rowsByLayer = new WeakMap<GraphicLayer, readonly PropertyTreeRow[]>()
+
+/** Kept for each layer: a change of one layer leaves the rows of all others as they are. */
+export function propertyRowsOf(layer: GraphicLayer): readonly PropertyTreeRow[] {
+  let rows = rowsByLayer.get(layer)
+  if (!rows) rowsByLayer.set(layer, (rows = buildLayerPropertyRows(layer)))
+  return rows
+}

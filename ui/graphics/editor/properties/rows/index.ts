@@ -1,5 +1,5 @@
 export * from './actions'
-export { buildLayerPropertyRows } from './build'
+export { buildLayerPropertyRows, propertyRowsOf } from './build'
 export { UNKNOWN_EFFECT } from './effects'
 export { defaultFieldSpec, maskFieldSpec, selectorFieldSpec, shapeFieldSpec } from './fields'
 export { MASK_MODE_OPTIONS } from './options'

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, memo, type PointerEvent } from 'react'
 import { type GraphicKey, type KeyRef, keyRefsOf, keysForEditing } from '@/common/graphics'
 import { frameToTicks } from '@/common/time'
+import { hasModifier } from '@/ui/editor/curves'
 import { shallowEqual } from '@/ui/shell/store'
 import { KeyframeGlyph, type KeyGlyphKind, type PropertyRow } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
@@ -8,7 +9,7 @@ import { dragInFrames } from '../axis/dragInFrames'
 import { type TimeView, xOfTicks } from '../axis/timeView'
 import { type TimelineDesk, useDesk } from '../desk'
 import { keyMoveCheck } from './refs'
-import { hasModifier, pressKey } from './selection'
+import { pressKey } from './selection'
 
 const GLYPH = 11
 const NOTHING: readonly string[] = []

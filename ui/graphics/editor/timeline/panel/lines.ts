@@ -1,5 +1,5 @@
 import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
-import { buildLayerPropertyRows, type PropertyTreeRow } from '../../properties'
+import { type PropertyTreeRow, propertyRowsOf } from '../../properties'
 
 export const LAYER_HEIGHT = 30
 export const PROPERTY_HEIGHT = 26
@@ -10,15 +10,6 @@ export interface Line {
   row: PropertyTreeRow | null
   top: number
   height: number
-}
-
-const rowsByLayer = new WeakMap<GraphicLayer, readonly PropertyTreeRow[]>()
-
-/** Kept for each layer: a change of one layer leaves the rows of all others as they are. */
-export function propertyRowsOf(layer: GraphicLayer): readonly PropertyTreeRow[] {
-  let rows = rowsByLayer.get(layer)
-  if (!rows) rowsByLayer.set(layer, (rows = buildLayerPropertyRows(layer)))
-  return rows
 }
 
 /** The rows that stand in no closed group. */

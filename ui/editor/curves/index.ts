@@ -1,0 +1,6 @@
+export { GridLines } from './drawing/GridLines'
+export { HandleArm } from './drawing/HandleArm'
+export { multiples, roundStep } from './drawing/lines'
+export { hasModifier, selectionAfterPress } from './drawing/selection'
+export { EasePresetPicker } from './tools/EasePresetPicker'
+export type { EasePreset } from './tools/easePresets'

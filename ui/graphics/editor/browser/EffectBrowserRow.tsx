@@ -1,0 +1,113 @@
+import { type KeyboardEvent, memo } from 'react'
+import type { GraphicEffectSpec } from '@/common/graphics'
+import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { dragEffect } from '../view'
+
+interface EffectBrowserRowProps {
+  spec: GraphicEffectSpec
+  /** Shown where effects of several kinds stand together. */
+  category?: string
+  favorite: boolean
+  expanded: boolean
+  onApply: (effectId: string, presetId?: string) => void
+  onToggleFavorite: (effectId: string) => void
+  onToggleExpand: (effectId: string) => void
+}
+
+const ROW =
+  'flex h-8 cursor-default items-center gap-1.5 rounded-md pr-1 text-xs hover:bg-text/5 -outline-offset-2'
+
+const isOwn = (event: KeyboardEvent) => event.target === event.currentTarget
+
+export const EffectBrowserRow = memo(function EffectBrowserRow(props: EffectBrowserRowProps) {
+  const { spec, category, favorite, expanded, onApply, onToggleFavorite, onToggleExpand } = props
+  const { id, label, description, presets } = spec
+  const press = (event: KeyboardEvent) => {
+    if (!isOwn(event)) return
+    const opens = event.key === 'ArrowRight' && !expanded
+    const closes = event.key === 'ArrowLeft' && expanded
+    if (event.key === 'Enter') onApply(id)
+    else if (presets.length > 0 && (opens || closes)) onToggleExpand(id)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  return (
+    <li className="[contain-intrinsic-size:auto_32px] [content-visibility:auto]">
+      {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the buttons of the row */}
+      <div
+        role="button"
+        tabIndex={0}
+        aria-label={label}
+        title={`${description || label}\nDoppelklick: auf Auswahl anwenden · Ziehen: auf eine Ebene ablegen`}
+        draggable
+        onDragStart={(event) => dragEffect(event.dataTransfer, { effectId: id }, label)}
+        onDoubleClick={(event) => {
+          if (!(event.target as Element).closest('button')) onApply(id)
+        }}
+        onKeyDown={press}
+        className={`group/effect ${ROW}`}
+      >
+        {presets.length > 0 ? (
+          <IconButton
+            icon={expanded ? 'expand_more' : 'chevron_right'}
+            size="xs"
+            iconSize={16}
+            title={expanded ? 'Vorgaben ausblenden' : `${presets.length} Vorgaben anzeigen`}
+            aria-label={expanded ? 'Vorgaben ausblenden' : 'Vorgaben anzeigen'}
+            aria-expanded={expanded}
+            onClick={() => onToggleExpand(id)}
+            className="size-6!"
+          />
+        ) : (
+          <span className="size-6 shrink-0" />
+        )}
+        <Icon name="auto_awesome" size={14} className="shrink-0 text-muted" />
+        <span className="min-w-0 flex-1 truncate">{label}</span>
+        {category && <span className="max-w-[45%] truncate text-[11px] text-muted">{category}</span>}
+        <IconButton
+          icon="star"
+          size="xs"
+          iconSize={15}
+          filled={favorite}
+          aria-pressed={favorite}
+          title={favorite ? 'Aus Favoriten entfernen' : 'Zu Favoriten hinzufügen'}
+          onClick={() => onToggleFavorite(id)}
+          className={cx(
+            'size-6!',
+            favorite
+              ? 'text-warning!'
+              : 'opacity-0 focus-visible:opacity-100 group-hover/effect:opacity-100 group-focus-within/effect:opacity-100',
+          )}
+        />
+      </div>
+      {expanded && (
+        <ul aria-label={`Vorgaben: ${label}`}>
+          {presets.map((preset) => (
+            <li key={preset.id}>
+              {/* biome-ignore lint/a11y/useSemanticElements: buttons can't be dragged in every browser */}
+              <div
+                role="button"
+                tabIndex={0}
+                title="Doppelklick: Vorgabe auf Auswahl anwenden"
+                draggable
+                onDragStart={(event) =>
+                  dragEffect(event.dataTransfer, { effectId: id, presetId: preset.id }, preset.name)
+                }
+                onDoubleClick={() => onApply(id, preset.id)}
+                onKeyDown={(event) => {
+                  if (event.key !== 'Enter') return
+                  event.preventDefault()
+                  onApply(id, preset.id)
+                }}
+                className={`${ROW} pl-14 text-muted hover:text-text`}
+              >
+                <span className="truncate">{preset.name}</span>
+              </div>
+            </li>
+          ))}
+        </ul>
+      )}
+    </li>
+  )
+})

@@ -1,0 +1,182 @@
+import { useCallback, useMemo, useRef, useState } from 'react'
+import { layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
+import { snapTicksToFrame } from '@/common/time'
+import { CollapsibleSection } from '@/ui/editor/kit'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { loadUserPresets, saveUserPresets } from '@/ui/graphics/presets'
+import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
+import { useSelectedLayers } from '../inspector'
+import { addEffectParams } from '../timeline'
+import { graphicViewStore } from '../view'
+import { useGraphicEditor } from '../work'
+import { EffectBrowserRow } from './EffectBrowserRow'
+import {
+  BROWSER_CATEGORIES,
+  browsedEffects,
+  effectCategoryLabel,
+  emptyMessage,
+  folded,
+  isMixedCategory,
+} from './effects'
+import { SavePresetForm } from './SavePresetForm'
+import { UserPresetRow } from './UserPresetRow'
+
+const NOTHING_SELECTED = 'Zuerst eine Ebene auswählen'
+
+const counted = (count: number) => (count === 1 ? '1 Ebene' : `${count} Ebenen`)
+
+/** Effects for layers, and what the user has kept of others. */
+export function EffectsPresetsPanel() {
+  const editor = useEditor()
+  const { comp, compId, readOnly, run, can } = useGraphicEditor()
+  const effectFavorites = useEditorSelector((state) => state.effectFavorites)
+  const effectRecent = useEditorSelector((state) => state.effectRecent)
+  const [search, setSearch] = useState('')
+  const [category, setCategory] = useState('all')
+  const [expanded, setExpanded] = useState<string | null>(null)
+  const [presets, setPresets] = useState(loadUserPresets)
+  const [isSaving, setSaving] = useState(false)
+  const [status, setStatus] = useState<string | null>(null)
+
+  const selected = useSelectedLayers(comp)
+  const free = selected.filter(({ switches }) => !switches.locked)
+  const able = free.filter(takesEffects)
+  const source = selected.length === 1 && !readOnly && takesEffects(selected[0]!) ? selected[0]! : null
+  const canApply = free.length > 0 && !readOnly
+  const idsOf = (layers: typeof selected) => layers.map(({ id }) => id)
+
+  /** Runs a command, or says why it can't be. */
+  const attempt = (id: string, params: object) => {
+    const verdict = can(id, params)
+    setStatus(verdict === true ? null : verdict)
+    if (verdict === true) run(id, params)
+  }
+  const applyEffect = (effectId: string, presetId?: string) => {
+    const params = addEffectParams(compId, idsOf(able), { effectId, presetId })
+    if (params) attempt('effect.add', params)
+    else setStatus(selected.length > 0 ? 'Die Auswahl nimmt keine Effekte an' : NOTHING_SELECTED)
+  }
+  const applyPreset = (preset: UserGraphicPreset) => {
+    if (!comp || free.length === 0) return setStatus(NOTHING_SELECTED)
+    const at = snapTicksToFrame(graphicViewStore.get().time, comp.fps)
+    attempt('preset.apply', { compId, layerIds: idsOf(free), preset, at })
+  }
+  const store = (next: readonly UserGraphicPreset[]) => {
+    setPresets([...next])
+    setStatus(saveUserPresets(next) ? null : 'Vorgaben konnten nicht gespeichert werden')
+  }
+
+  // Hundreds of rows stay as they are while something else changes.
+  const latest = useRef(applyEffect)
+  latest.current = applyEffect
+  const apply = useCallback((effectId: string, presetId?: string) => latest.current(effectId, presetId), [])
+  const toggleFavorite = useCallback(
+    (effectId: string) => editor.dispatch({ type: 'TOGGLE_EFFECT_FAVORITE', payload: { effectId } }),
+    [editor],
+  )
+  const toggleExpand = useCallback((id: string) => setExpanded((open) => (open === id ? null : id)), [])
+
+  const effects = useMemo(
+    () => browsedEffects(category, search, { effectFavorites, effectRecent }),
+    [category, search, effectFavorites, effectRecent],
+  )
+  const found = presets.filter(({ name }) => folded(name).includes(folded(search.trim())))
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex shrink-0 flex-col gap-2 border-line border-b p-2">
+        <SearchField
+          value={search}
+          onChange={setSearch}
+          placeholder="Effekte und Vorgaben suchen…"
+          wrapper={false}
+        />
+        <CategoryTabs categories={BROWSER_CATEGORIES} activeId={category} onSelect={setCategory} />
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto p-1">
+        {category === 'all' && (
+          <CollapsibleSection
+            title="Animationsvorgaben"
+            icon="animation"
+            badge={presets.length || undefined}
+            className="px-1"
+            actions={
+              <IconButton
+                icon="bookmark_add"
+                size="xs"
+                iconSize={16}
+                title={
+                  source ? 'Effekte und Stile der Ebene als Vorgabe sichern' : 'Genau eine Ebene auswählen'
+                }
+                aria-label="Vorgabe sichern"
+                disabled={!source}
+                onClick={() => setSaving(true)}
+              />
+            }
+          >
+            {isSaving && source && (
+              <SavePresetForm
+                key={source.id}
+                initialName={source.name}
+                onCancel={() => setSaving(false)}
+                onSave={(name) => {
+                  setSaving(false)
+                  store([...presets, layerToPreset(source, { name })])
+                }}
+              />
+            )}
+            {found.length > 0 && (
+              <ul aria-label="Animationsvorgaben">
+                {found.map((preset) => (
+                  <UserPresetRow
+                    key={preset.id}
+                    preset={preset}
+                    canApply={canApply}
+                    onApply={() => applyPreset(preset)}
+                    onDelete={() => store(presets.filter(({ id }) => id !== preset.id))}
+                  />
+                ))}
+              </ul>
+            )}
+            {found.length === 0 && !(isSaving && source) && (
+              <p className="px-1 text-muted text-xs">
+                {search.trim() ? 'Keine passende Vorgabe.' : 'Noch keine Vorgaben gesichert.'}
+              </p>
+            )}
+          </CollapsibleSection>
+        )}
+        {effects.length === 0 ? (
+          <EmptyState icon="auto_awesome" message={emptyMessage(category, search)} />
+        ) : (
+          <ul aria-label="Effekte">
+            {effects.map((spec) => (
+              <EffectBrowserRow
+                key={spec.id}
+                spec={spec}
+                category={isMixedCategory(category) ? effectCategoryLabel(spec.category) : undefined}
+                favorite={effectFavorites?.includes(spec.id) ?? false}
+                expanded={expanded === spec.id}
+                onApply={apply}
+                onToggleFavorite={toggleFavorite}
+                onToggleExpand={toggleExpand}
+              />
+            ))}
+          </ul>
+        )}
+      </div>
+      <p
+        role="status"
+        title={status ?? undefined}
+        className={cx(
+          'h-7 shrink-0 truncate border-line border-t px-2 text-[11px] leading-7',
+          status ? 'text-error' : 'text-muted',
+        )}
+      >
+        {status ??
+          (able.length > 0
+            ? `Doppelklick wendet auf ${counted(able.length)} an`
+            : 'Ebene auswählen oder Effekt auf eine Ebene ziehen')}
+      </p>
+    </div>
+  )
+}

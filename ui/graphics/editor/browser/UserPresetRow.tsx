@@ -1,0 +1,70 @@
+import type { UserGraphicPreset } from '@/common/graphics'
+import { Icon, IconButton } from '@/ui/shell/kit'
+
+const counted = (count: number, one: string, many: string) =>
+  count > 0 ? `${count} ${count === 1 ? one : many}` : null
+
+/** What a preset brings along. */
+export const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
+  [
+    counted(effects.length, 'Effekt', 'Effekte'),
+    counted(styles.length, 'Stil', 'Stile'),
+    counted(textAnimators.length, 'Animator', 'Animatoren'),
+  ]
+    .filter(Boolean)
+    .join(' · ') || 'leer'
+
+interface UserPresetRowProps {
+  preset: UserGraphicPreset
+  canApply: boolean
+  onApply: () => void
+  onDelete: () => void
+}
+
+export function UserPresetRow({ preset, canApply, onApply, onDelete }: UserPresetRowProps) {
+  return (
+    <li>
+      {/* biome-ignore lint/a11y/useSemanticElements: a button can't hold the buttons of the row */}
+      <div
+        role="button"
+        tabIndex={0}
+        aria-label={preset.name}
+        title="Doppelklick: auf Auswahl am Zeitpunkt der Zeitmarke anwenden"
+        onDoubleClick={(event) => {
+          if (!(event.target as Element).closest('button')) onApply()
+        }}
+        onKeyDown={(event) => {
+          if (event.target !== event.currentTarget) return
+          if (event.key === 'Enter' && canApply) onApply()
+          else if (event.key === 'Delete') onDelete()
+          else return
+          event.preventDefault()
+          event.stopPropagation()
+        }}
+        className="flex h-8 cursor-default items-center gap-1.5 rounded-md px-1 text-xs -outline-offset-2 hover:bg-text/5"
+      >
+        <Icon name="animation" size={14} className="shrink-0 text-muted" />
+        <span className="min-w-0 flex-1 truncate">{preset.name}</span>
+        <span className="max-w-[45%] truncate text-[11px] text-muted">{presetSummary(preset)}</span>
+        <IconButton
+          icon="play_arrow"
+          size="xs"
+          iconSize={16}
+          title={canApply ? 'Auf Auswahl anwenden' : 'Zuerst eine Ebene auswählen'}
+          aria-label="Anwenden"
+          disabled={!canApply}
+          onClick={onApply}
+          className="size-6!"
+        />
+        <IconButton
+          icon="delete"
+          size="xs"
+          iconSize={15}
+          title="Vorgabe löschen"
+          onClick={onDelete}
+          className="size-6!"
+        />
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,1 @@
+export { EffectsPresetsPanel } from './EffectsPresetsPanel'

@@ -1,0 +1,1 @@
+export { GraphEditorPanel } from './panel/GraphEditorPanel'

@@ -1,0 +1,137 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { findComp, type GraphicCompBody } from '@/common/graphics'
+import { TICKS_PER_SECOND } from '@/common/time'
+import { cx, EmptyState } from '@/ui/shell/kit'
+import { INSET, TimeOverlay } from '../../timeline'
+import { graphicViewStore, useGraphicView } from '../../view'
+import { type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../work'
+import { graphEntries } from '../model/entries'
+import { fitView, type Size } from '../model/plane'
+import { EntryList } from './EntryList'
+import { GraphCurves, GraphGrid } from './GraphCurves'
+import type { GraphDesk } from './GraphDesk'
+import { GraphToolbar } from './GraphToolbar'
+import { KeyPoints } from './KeyPoints'
+import { useFitting } from './useFitting'
+import { usePanning } from './usePanning'
+
+/** The animated values of the selected layers as curves that can be bent. */
+export function GraphEditorPanel() {
+  const graphic = useGraphicEditor()
+  const { comp, compId } = graphic
+  if (!comp || !compId)
+    return (
+      <div className="grid min-h-0 flex-1 place-items-center">
+        <EmptyState icon="ssid_chart" message="Keine Komposition" />
+      </div>
+    )
+  return <Graph graphic={graphic} comp={comp} compId={compId} />
+}
+
+interface GraphProps {
+  graphic: GraphicEditor
+  comp: GraphicCompBody
+  compId: string
+}
+
+function Graph({ graphic, comp, compId }: GraphProps) {
+  const { run, can, getDoc } = graphic
+  const area = useRef<HTMLDivElement>(null)
+  const [size, setSize] = useState<Size | null>(null)
+  const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
+  const selectedLayerIds = useGraphicView((view) => view.selectedLayerIds)
+  const selectedKeyIds = useGraphicView((view) => view.selectedKeyIds)
+  const view = useGraphicView(({ graph }) => graph)
+  const { begin } = useGestureTransaction()
+  const panning = usePanning(area)
+  const { num, den } = comp.fps
+  const desk = useMemo<GraphDesk>(
+    () => ({ compId, fps: { num, den }, run, can, begin, getComp: () => findComp(getDoc(), compId) }),
+    [compId, num, den, run, can, begin, getDoc],
+  )
+  const entries = useMemo(() => graphEntries(comp, selectedLayerIds), [comp, selectedLayerIds])
+  const shown = useMemo(() => entries.filter(({ id }) => !hidden.has(id)), [entries, hidden])
+  const selected = useMemo(() => new Set(selectedKeyIds), [selectedKeyIds])
+  useFitting(shown, view.mode, size)
+
+  useEffect(() => {
+    const element = area.current!
+    const observer = new ResizeObserver(() => {
+      const { clientWidth: width, clientHeight: height } = element
+      setSize(width > 0 && height > 0 ? { width, height } : null)
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  const toggle = (id: string) => {
+    const next = new Set(hidden)
+    if (!next.delete(id)) next.add(id)
+    setHidden(next)
+  }
+  return (
+    <section
+      aria-label="Diagrammeditor"
+      data-gfx-key-scope=""
+      className="flex min-h-0 flex-1 flex-col"
+      {...panning.hover}
+    >
+      <GraphToolbar
+        desk={desk}
+        mode={view.mode}
+        selectedKeyIds={selectedKeyIds}
+        canFit={shown.length > 0 && size !== null}
+        onFit={() => size && graphicViewStore.set({ graph: fitView(shown, view.mode, size) })}
+      />
+      <div className="flex min-h-0 flex-1">
+        {entries.length > 0 && <EntryList entries={entries} hidden={hidden} onToggle={toggle} />}
+        <div
+          ref={area}
+          onPointerDown={panning.press}
+          className={cx(
+            'relative min-w-0 flex-1 touch-none select-none overflow-hidden bg-surface',
+            panning.isGrabbed && 'cursor-grabbing',
+          )}
+        >
+          {shown.length > 0 && size ? (
+            <>
+              <svg width={size.width} height={size.height} className="absolute inset-0">
+                <title>Kurven</title>
+                <GraphGrid view={view} size={size} fps={desk.fps} />
+                <GraphCurves entries={shown} view={view} size={size} />
+                {shown.map((entry) => (
+                  <KeyPoints
+                    key={entry.id}
+                    entry={entry}
+                    view={view}
+                    selected={selected}
+                    desk={desk}
+                    isPanning={panning.isSpace}
+                  />
+                ))}
+              </svg>
+              <TimeOverlay
+                view={{
+                  pxPerSecond: view.zoom[0],
+                  scrollTicks: ((INSET - view.pan[0]) / view.zoom[0]) * TICKS_PER_SECOND,
+                }}
+                duration={comp.duration}
+                width={size.width}
+              />
+            </>
+          ) : (
+            <div className="grid h-full place-items-center">
+              {entries.length > 0 ? (
+                <EmptyState icon="visibility_off" message="Alle Eigenschaften ausgeblendet" />
+              ) : (
+                <EmptyState icon="ssid_chart" message="Keine animierten Eigenschaften">
+                  <p className="text-xs">Wähle eine Ebene mit Keyframes aus.</p>
+                </EmptyState>
+              )}
+            </div>
+          )}
+        </div>
+      </div>
+    </section>
+  )
+}

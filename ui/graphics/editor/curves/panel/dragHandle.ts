@@ -1,0 +1,34 @@
+import { type EditGesture, trackPointerDrag } from '../../work'
+
+/** Follows a handle; all of it is one step of the history, and Escape takes it back. */
+export function dragHandle(
+  begin: (kind: string) => EditGesture,
+  follow: (event: PointerEvent, coalesceKey: string) => void,
+): void {
+  let gesture: EditGesture | null = null
+  const detach = trackPointerDrag(
+    (event) => {
+      if (!gesture) {
+        gesture = begin('graph-ease')
+        gesture.onEnd(letGo)
+      }
+      follow(event, gesture.key)
+    },
+    () => {
+      letGo()
+      gesture?.end()
+    },
+  )
+  const takeBack = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    if (gesture) gesture.cancel()
+    else letGo()
+  }
+  function letGo() {
+    detach()
+    removeEventListener('keydown', takeBack, true)
+  }
+  addEventListener('keydown', takeBack, true)
+}

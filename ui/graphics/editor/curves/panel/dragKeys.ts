@@ -1,0 +1,78 @@
+import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
+import { DRAG_THRESHOLD, frameDragStepper, keyMoveCheck } from '../../timeline'
+import { graphicViewStore } from '../../view'
+import { type EditGesture, trackPointerDrag } from '../../work'
+import type { GraphEntry } from '../model/entries'
+import type { GraphView } from '../model/plane'
+import type { GraphDesk } from './GraphDesk'
+
+interface KeyDrag {
+  entry: GraphEntry
+  keyId: string
+  /** Which number of the value was grabbed. */
+  dim: number
+  selected: readonly string[]
+  view: GraphView
+  /** A click then selects this key alone. */
+  isAmongOthers: boolean
+}
+
+/** Finer steps would only be noise of the pointer. */
+const rounded = (value: number) => Number(value.toFixed(3))
+
+const moved = (value: GraphicValue, dim: number, by: number): GraphicValue => {
+  if (typeof value === 'number') return rounded(value + by)
+  return Array.isArray(value) ? value.with(dim, rounded(value[dim] + by)) : value
+}
+
+/** Moves all selected keys in time, and those of the grabbed property also in value. */
+export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyDrag, desk: GraphDesk): void {
+  const { entry, keyId, dim, selected, view, isAmongOthers } = drag
+  const { compId, fps, run, begin, getComp } = desk
+  const comp = getComp()
+  if (!comp) return
+  const keyRefs = keyRefsOf(comp, selected)
+  const accept = keyMoveCheck(comp, keyRefs, fps)
+  const stepper = frameDragStepper({ pxPerSecond: view.zoom[0], fps })
+  const held = resolvedKeys(entry.prop).filter(({ id }) => selected.includes(id))
+  let change = 0
+  let gesture: EditGesture | null = null
+
+  const follow = ({ clientX, clientY }: PointerEvent, isLast = false) => {
+    const [dx, dy] = [clientX - press.clientX, clientY - press.clientY]
+    if (!gesture) {
+      if (Math.max(Math.abs(dx), Math.abs(dy)) < DRAG_THRESHOLD) return
+      gesture = begin('graph-key')
+      gesture.onEnd(letGo)
+    }
+    const options = { coalesceKey: gesture.key }
+    const deltaTicks = stepper.step(dx, isLast ? undefined : accept)
+    if (deltaTicks !== null) run('keys.move', { compId, keyRefs, deltaTicks }, options)
+    const next = view.mode === 'value' ? -dy / view.zoom[1] : 0
+    if (next === change) return
+    change = next
+    const values = Object.fromEntries(held.map(({ id, v }) => [id, moved(v, dim, change)]))
+    run('prop.setKeyValues', { compId, layerId: entry.layerId, path: entry.path, values }, options)
+  }
+  const takeBack = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    if (gesture) gesture.cancel()
+    else letGo()
+  }
+  const detach = trackPointerDrag(
+    (event) => follow(event),
+    (event) => {
+      if (gesture && event.type === 'pointerup') follow(event, true)
+      letGo()
+      if (!gesture && isAmongOthers) graphicViewStore.set({ selectedKeyIds: [keyId] })
+      gesture?.end()
+    },
+  )
+  function letGo() {
+    detach()
+    removeEventListener('keydown', takeBack, true)
+  }
+  addEventListener('keydown', takeBack, true)
+}

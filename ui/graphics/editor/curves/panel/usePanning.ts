@@ -1,0 +1,86 @@
+import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { isTypingTarget } from '@/ui/editor/frame'
+import { graphicViewStore } from '../../view'
+import { trackPointerDrag } from '../../work'
+import { zoomAxis } from '../model/plane'
+
+const WHEEL = 0.002
+
+/** Moves the paper by the middle button, or by Space and the left one, and zooms it by the wheel. */
+export function usePanning(area: RefObject<HTMLElement | null>) {
+  const isOver = useRef(false)
+  const isSpaceHeld = useRef(false)
+  const [isGrabbed, setGrabbed] = useState(false)
+
+  useEffect(() => {
+    const keyDown = (event: KeyboardEvent) => {
+      if (event.code !== 'Space' || !isOver.current || isTypingTarget(document.activeElement)) return
+      event.preventDefault()
+      if (!event.repeat) isSpaceHeld.current = true
+    }
+    const keyUp = ({ code }: KeyboardEvent) => {
+      if (code === 'Space') isSpaceHeld.current = false
+    }
+    const forget = () => {
+      isSpaceHeld.current = false
+    }
+    addEventListener('keydown', keyDown)
+    addEventListener('keyup', keyUp)
+    addEventListener('blur', forget)
+    return () => {
+      removeEventListener('keydown', keyDown)
+      removeEventListener('keyup', keyUp)
+      removeEventListener('blur', forget)
+    }
+  }, [])
+
+  useEffect(() => {
+    const element = area.current
+    const turn = (event: WheelEvent) => {
+      event.preventDefault()
+      const box = element!.getBoundingClientRect()
+      const factor = Math.exp(-(event.deltaY || event.deltaX) * WHEEL)
+      const { graph } = graphicViewStore.get()
+      graphicViewStore.set({
+        graph: event.altKey
+          ? zoomAxis(graph, 1, event.clientY - box.top, factor)
+          : zoomAxis(graph, 0, event.clientX - box.left, factor),
+      })
+    }
+    element?.addEventListener('wheel', turn, { passive: false })
+    return () => element?.removeEventListener('wheel', turn)
+  }, [area])
+
+  const start = ({ clientX, clientY }: PointerEvent) => {
+    const { graph } = graphicViewStore.get()
+    setGrabbed(true)
+    trackPointerDrag(
+      (event) =>
+        graphicViewStore.set({
+          graph: {
+            ...graph,
+            pan: [graph.pan[0] + event.clientX - clientX, graph.pan[1] + event.clientY - clientY],
+          },
+        }),
+      () => setGrabbed(false),
+    )
+  }
+  return {
+    isGrabbed,
+    isSpace: () => isSpaceHeld.current,
+    press(event: PointerEvent) {
+      if (event.button === 1 || (event.button === 0 && isSpaceHeld.current)) {
+        event.preventDefault()
+        start(event)
+      } else if (event.button === 0) graphicViewStore.set({ selectedKeyIds: [] })
+    },
+    hover: {
+      onPointerEnter: () => {
+        isOver.current = true
+      },
+      onPointerLeave: () => {
+        isOver.current = false
+      },
+    },
+  }
+}

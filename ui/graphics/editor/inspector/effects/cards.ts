@@ -1,0 +1,105 @@
+import {
+  childGroups,
+  EFFECTS_GROUP,
+  effectIdOf,
+  effectLabel,
+  findEffectsGroup,
+  findGraphicEffect,
+  findGroup,
+  findLeafProperty,
+  type GraphicLayer,
+  isEffectEnabled,
+  isPropertyGroup,
+  LAYER_STYLE_DEFS,
+  type LayerStyleName,
+  makeStyleGroup,
+  STYLE_ENABLED,
+  STYLES_GROUP,
+  takesLayerStyles,
+} from '@/common/graphics'
+import { effectParamEditor, styleParamEditor, UNKNOWN_EFFECT } from '../../properties'
+import { type ParamRow, paramRow } from '../shared/paramRow'
+
+export interface EffectCard {
+  /** In the first layer. */
+  instanceId: string
+  effectId: string
+  label: string
+  index: number
+  enabled: boolean
+  supported: boolean
+  /** Why it can't be drawn. */
+  reason?: string
+  params: readonly ParamRow[]
+  targets: readonly { layerId: string; instanceId: string }[]
+}
+
+/** The effects of one layer, in the order in which they work. */
+export const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
+  childGroups(findEffectsGroup(layer)).map((instance, index) => {
+    const instanceId = instance.matchName
+    const effectId = effectIdOf(instance)
+    const spec = findGraphicEffect(effectId)
+    const params = (spec?.params ?? []).flatMap((param) => {
+      const leaf = findLeafProperty(instance, param.name)
+      const path = `${EFFECTS_GROUP}/${instanceId}/${param.name}`
+      return leaf ? paramRow(leaf, path, param.label, effectParamEditor(param)) : []
+    })
+    return {
+      instanceId,
+      effectId,
+      label: spec?.label || instance.name || effectId,
+      index,
+      enabled: spec !== null && isEffectEnabled(instance),
+      supported: spec !== null,
+      ...(!spec && { reason: (effectId && effectLabel(effectId)) || UNKNOWN_EFFECT }),
+      params,
+      targets: [{ layerId: layer.id, instanceId }],
+    }
+  })
+
+/** The effects that all layers have: the second blur of one belongs to the second blur of the others. */
+export function sharedEffectCards(layers: readonly GraphicLayer[]): EffectCard[] {
+  const [first = [], ...others] = layers.map(layerEffectCards)
+  return first.flatMap((card, index) => {
+    const isAlike = ({ effectId }: EffectCard) => effectId === card.effectId
+    const before = first.slice(0, index).filter(isAlike).length
+    const partners = others.map((cards) => cards.filter(isAlike)[before])
+    if (partners.includes(undefined)) return []
+    return { ...card, targets: [...card.targets, ...partners.flatMap((partner) => partner!.targets)] }
+  })
+}
+
+export interface StyleSection {
+  name: LayerStyleName
+  label: string
+  enabled: boolean
+  params: readonly ParamRow[]
+}
+
+/** All layer styles, whether the layer has them yet or not. */
+export function layerStyleSections(layer: GraphicLayer): StyleSection[] {
+  if (!takesLayerStyles(layer.kind)) return []
+  const group = findGroup(layer.root, STYLES_GROUP)
+  return LAYER_STYLE_DEFS.map(({ name, label, params }) => {
+    const style = findGroup(group, name) ?? makeStyleGroup(name)
+    const isOn = findLeafProperty(style, STYLE_ENABLED)?.value ?? 0
+    return {
+      name,
+      label,
+      enabled: isOn !== 0,
+      params: style.children.flatMap((leaf) => {
+        const param = params.find((known) => known.name === leaf.matchName)
+        if (isPropertyGroup(leaf) || !param) return []
+        return paramRow(leaf, `${STYLES_GROUP}/${name}/${param.name}`, param.label, styleParamEditor(param))
+      }),
+    }
+  })
+}
+
+/** Where a dropped card ends up, or none when it stays. */
+export function cardIndexAfterDrop(from: number, to: number, after: boolean): number | null {
+  const place = after ? to + 1 : to
+  const next = from < place ? place - 1 : place
+  return next === from ? null : next
+}

@@ -1,0 +1,3 @@
+export { EffectControlsPanel } from './effects/EffectControlsPanel'
+export { LayerPropertiesPanel } from './layer/LayerPropertiesPanel'
+export { useSelectedLayers } from './shared/selection'

@@ -1,0 +1,48 @@
+import { type GraphicLayer, LAYER_KIND_LABELS, takesEffects } from '@/common/graphics'
+import { CollapsibleSection } from '@/ui/editor/kit'
+import { EmptyState } from '@/ui/shell/kit'
+import { useSeekTicks } from '../../properties'
+import { useGraphicEditor } from '../../work'
+import { InspectorFrame } from '../shared/InspectorFrame'
+import { useSelectedLayers } from '../shared/selection'
+import { FormSection, MaskSection, TextSection } from './LayerSections'
+import { Lines } from './Lines'
+import { linesIn } from './sections'
+
+const hasMasks = (layer: GraphicLayer) => takesEffects(layer) && layer.kind !== 'adjustment'
+
+/** The values of the selected layers as a form. */
+export function LayerPropertiesPanel() {
+  const graphic = useGraphicEditor()
+  const { comp, compId, readOnly } = graphic
+  const layers = useSelectedLayers(comp)
+  const seekTicks = useSeekTicks(comp)
+  const [first] = layers
+  if (!comp || !compId || !first) return <EmptyState icon="tune" message="Keine Ebene ausgewählt" />
+  const free = layers.filter(({ switches }) => !switches.locked)
+  const one = layers.length === 1 ? first : null
+  return (
+    <InspectorFrame
+      icon="layers"
+      title={one ? one.name : `${layers.length} Ebenen`}
+      subtitle={one ? LAYER_KIND_LABELS[one.kind] : 'Gemeinsame Eigenschaften'}
+      isLayerLocked={one !== null && free.length === 0}
+      form={{ ...graphic, compId, fps: comp.fps, seekTicks, locked: readOnly || free.length === 0 }}
+    >
+      <CollapsibleSection title="Transformation" icon="open_with">
+        <Lines
+          lines={linesIn(first, 'transform')}
+          layers={free.length > 0 ? [first, ...free.filter((layer) => layer !== first)] : [first]}
+        />
+      </CollapsibleSection>
+      {one?.kind === 'shape' && <FormSection layer={one} />}
+      {one?.kind === 'solid' && (
+        <CollapsibleSection title={LAYER_KIND_LABELS.solid} icon="square">
+          <Lines lines={linesIn(one, 'contents')} layers={[one]} />
+        </CollapsibleSection>
+      )}
+      {one?.kind === 'text' && <TextSection key={one.id} layer={one} />}
+      {one && hasMasks(one) && <MaskSection layer={one} />}
+    </InspectorFrame>
+  )
+}

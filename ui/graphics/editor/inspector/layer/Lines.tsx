@@ -1,0 +1,20 @@
+import type { GraphicLayer } from '@/common/graphics'
+import { MultiLayerParamRow } from '../shared/MultiLayerParamRow'
+import type { ParamRow } from '../shared/paramRow'
+
+interface LinesProps {
+  lines: readonly ParamRow[]
+  layers: readonly GraphicLayer[]
+}
+
+export const Lines = ({ lines, layers }: LinesProps) => (
+  <div>
+    {lines.map((row) => (
+      <MultiLayerParamRow
+        key={row.path}
+        row={row}
+        targets={layers.map((layer) => ({ layer, path: row.path }))}
+      />
+    ))}
+  </div>
+)

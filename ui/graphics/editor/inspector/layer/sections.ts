@@ -1,0 +1,65 @@
+import { type GraphicLayer, shapeHandleTargets } from '@/common/graphics'
+import { type PropertyRow, propertyRowsOf, type ValueFieldSpec } from '../../properties'
+import { type ParamRow, paramRowOf } from '../shared/paramRow'
+
+const rowAt = (layer: GraphicLayer, path: string): PropertyRow | undefined =>
+  propertyRowsOf(layer).find((row): row is PropertyRow => row.kind === 'prop' && row.path === path)
+
+export const lineAt = (layer: GraphicLayer, path: string, label?: string): ParamRow[] => {
+  const row = rowAt(layer, path)
+  return row ? [paramRowOf(row, label)] : []
+}
+
+/** Everything directly in a group. */
+export const linesIn = (layer: GraphicLayer, group: string): ParamRow[] =>
+  propertyRowsOf(layer).flatMap((row) =>
+    row.kind === 'prop' && row.path.startsWith(`${group}/`) && !row.path.slice(group.length + 1).includes('/')
+      ? paramRowOf(row)
+      : [],
+  )
+
+export interface FormPart {
+  heading?: string
+  lines: ParamRow[]
+}
+
+const SIZE: ValueFieldSpec = { unit: 'px', step: 1, min: 0 }
+
+const part = (
+  layer: GraphicLayer,
+  heading: string,
+  item: string | null,
+  labels: Readonly<Record<string, string>>,
+): FormPart => ({
+  heading,
+  lines: item
+    ? Object.entries(labels).flatMap(([name, label]) => lineAt(layer, `${item}/${name}`, label))
+    : [],
+})
+
+/** What people change most about a shape. */
+export function shapeForm(layer: GraphicLayer): FormPart[] {
+  const { box, fill, stroke, trim } = shapeHandleTargets(layer)
+  const size = box && box.mode !== 'path' ? lineAt(layer, box.paths[0]!, 'Größe') : []
+  const paint = { color: 'Farbe', opacity: 'Deckkraft' }
+  return [
+    { lines: size.map((line) => ({ ...line, field: SIZE })) },
+    part(layer, 'Fläche', fill, paint),
+    part(layer, 'Kontur', stroke, {
+      color: 'Farbe',
+      width: 'Breite',
+      opacity: 'Deckkraft',
+      cap: 'Linienende',
+    }),
+    part(layer, 'Trimmen', trim, { start: 'Anfang', end: 'Ende', offset: 'Versatz' }),
+  ].filter(({ lines }) => lines.length > 0)
+}
+
+export const maskLines = (layer: GraphicLayer, maskId: string): ParamRow[] =>
+  Object.entries({
+    mode: 'Modus',
+    inverted: 'Umgekehrt',
+    feather: 'Weiche Kante',
+    opacity: 'Deckkraft',
+    expansion: 'Ausweitung',
+  }).flatMap(([name, label]) => lineAt(layer, `masks/${maskId}/${name}`, label))
