@@ -58,9 +58,28 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   },
   dnxhd: {
     encoder: 'dnxhd',
-    containers: ['.mov', '.mxf'],
+    containers: ['.mov'],
     options: () => ['-profile:v', 'dnxhr_hq', '-pix_fmt', 'yuv422p'],
     sound: PCM,
+  },
+  /** What broadcasters take. */
+  xdcam: {
+    encoder: 'mpeg2video',
+    containers: ['.mxf'],
+    options: () => [
+      '-b:v',
+      '50M',
+      '-maxrate',
+      '50M',
+      '-bufsize',
+      '36M',
+      '-g',
+      '12',
+      '-bf',
+      '2',
+      '-pix_fmt',
+      'yuv422p',
+    ],
   },
   /** Pictures that are not lost: what is made of them is made afterwards. */
   gif: { encoder: 'ffv1', containers: ['.gif'], options: () => ['-pix_fmt', 'bgr0'] },

@@ -1,0 +1,5 @@
+export { exportEDL } from './edl'
+export { exportFCPXML } from './fcpxml'
+export { exportOMF } from './omf'
+export { exportOTIO } from './otio'
+export type { InterchangeProject } from './source'

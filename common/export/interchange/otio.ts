@@ -1,0 +1,114 @@
+import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { addressOf, byStart, clipName, type InterchangeProject, inPointOf, rateOf, sourceOf } from './source'
+
+const LEAST_GAP = 0.001
+const GENERATED = new Set(['text', 'shape', 'solid'])
+
+type OtioRecord = Record<string, unknown>
+
+const range = (start: number, duration: number, rate: number) => {
+  const time = (seconds: number) => ({
+    OTIO_SCHEMA: 'RationalTime.1',
+    value: Math.round(seconds * rate),
+    rate,
+  })
+  return { OTIO_SCHEMA: 'TimeRange.1', start_time: time(start), duration: time(duration) }
+}
+
+function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rate: number): OtioRecord {
+  const source = sourceOf(clip, media)
+  if (source) {
+    const { duration } = media.find(({ id }) => id === clip.mediaId) ?? ({} as Partial<MediaItem>)
+    return {
+      OTIO_SCHEMA: 'ExternalReference.1',
+      target_url: addressOf(source),
+      available_range: duration ? range(0, duration, rate) : null,
+    }
+  }
+  if (!GENERATED.has(clip.type)) return { OTIO_SCHEMA: 'MissingReference.1' }
+  return {
+    OTIO_SCHEMA: 'GeneratorReference.1',
+    generator_kind: clip.type,
+    name: clipName(clip) || clip.type,
+    parameters: { type: clip.type, ...clip.props },
+  }
+}
+
+function effectsOf(clip: TimelineClip): OtioRecord[] {
+  const rate = rateOf(clip)
+  const warp = {
+    OTIO_SCHEMA: 'LinearTimeWarp.1',
+    name: 'Speed',
+    effect_name: 'LinearTimeWarp',
+    time_scalar: rate,
+  }
+  const effects = (clip.effectInstances ?? []).map(({ name, effectId, params }) => ({
+    OTIO_SCHEMA: 'Effect.1',
+    name: name || effectId || 'Effect',
+    effect_name: effectId || name || '',
+    metadata: { params: params ?? {} },
+  }))
+  return rate === 1 ? effects : [warp, ...effects]
+}
+
+/** What only this editor understands, so that nothing of it is lost. */
+function ownData(clip: TimelineClip): OtioRecord {
+  const { transitionIn, transition, type, blendMode, props, keyframes } = clip
+  const hasKeys = keyframes && Object.keys(keyframes).length > 0
+  return {
+    ...((transitionIn ?? transition) && { zq_transition: transitionIn ?? transition }),
+    clip_type: type,
+    ...(blendMode && blendMode !== 'normal' && { blend_mode: blendMode }),
+    ...(props && { zq_props: props }),
+    ...(hasKeys && { zq_keyframes: keyframes }),
+  }
+}
+
+function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: number): OtioRecord {
+  const children: OtioRecord[] = []
+  let at = 0
+  for (const clip of byStart(track.clips)) {
+    const { start, duration, disabled } = clip
+    if (start - at > LEAST_GAP)
+      children.push({ OTIO_SCHEMA: 'Gap.1', name: '', source_range: range(0, start - at, rate) })
+    const effects = effectsOf(clip)
+    children.push({
+      ...{ OTIO_SCHEMA: 'Clip.1', name: clipName(clip) || 'Clip' },
+      source_range: range(inPointOf(clip), duration, rate),
+      media_reference: referenceOf(clip, media, rate),
+      ...(effects.length > 0 && { effects }),
+      ...(disabled && { enabled: false }),
+      metadata: ownData(clip),
+    })
+    at = start + duration
+  }
+  const { id, name, type, locked = false, muted = false } = track
+  return {
+    ...{
+      OTIO_SCHEMA: 'Track.1',
+      name: name || `Track ${id}`,
+      kind: type === 'audio' ? 'Audio' : 'Video',
+      children,
+    },
+    metadata: { zq_track_id: id, zq_track_type: type, locked, muted },
+  }
+}
+
+/** The timeline as an OpenTimelineIO record. */
+export function exportOTIO(project: InterchangeProject): OtioRecord {
+  const active = project.compositions?.find(({ id }) => id === project.activeCompositionId)
+  const rate = active?.frameRate || project.fps || 30
+  // The open composition lies in the tracks, where it may be newer than in the list.
+  const tracks = project.tracks.length > 0 ? project.tracks : (active?.tracks ?? [])
+  return {
+    OTIO_SCHEMA: 'Timeline.1',
+    name: project.projectName || 'Untitled',
+    global_start_time: { OTIO_SCHEMA: 'RationalTime.1', value: 0, rate },
+    tracks: {
+      ...{ OTIO_SCHEMA: 'Stack.1', name: 'Tracks' },
+      // There the last one lies on top.
+      children: tracks.toReversed().map((track) => trackRecord(track, project, rate)),
+    },
+    metadata: { zq_version: '2.0', exported_at: new Date().toISOString(), fps: rate },
+  }
+}

@@ -1,0 +1,76 @@
+import { filePathOf } from '@/common/media/address'
+import {
+  type Composition,
+  isMainTrack,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { playedSourceLength } from '@/common/speed'
+
+type SourceMedia = Pick<MediaItem, 'id' | 'name' | 'url' | 'path' | 'duration' | 'hasAudio'> & {
+  src?: string
+}
+
+/** What other editing programs get to know of a project. */
+export interface InterchangeProject {
+  tracks: readonly TimelineTrack[]
+  media: readonly SourceMedia[]
+  fps: number
+  projectName?: string
+  width?: number
+  height?: number
+  compositions?: readonly Composition[]
+  activeCompositionId?: string | null
+}
+
+export const mediumOf = ({ mediaId }: TimelineClip, media: readonly SourceMedia[]) =>
+  media.find(({ id }) => id === mediaId)
+
+/** The file or web address of a clip's source; null for clips that need none. */
+export function sourceOf(clip: TimelineClip, media: readonly SourceMedia[]): string | null {
+  const medium = mediumOf(clip, media)
+  const address = medium?.url || medium?.path || medium?.src || clip.src || clip.url
+  return address ? filePathOf(address) : null
+}
+
+export const fileNameOf = (source: string) => source.split(/[/\\]/).at(-1) ?? source
+
+/** As an address that any program can open. */
+export function addressOf(source: string): string {
+  if (/^[a-z][a-z\d+.-]+:/i.test(source)) return source
+  const path = source.replaceAll('\\', '/')
+  const parts = path
+    .split('/')
+    .map((part, i) => (i === 0 && /^[a-z]:$/i.test(part) ? part : encodeURIComponent(part)))
+  return `file://${path.startsWith('/') ? '' : '/'}${parts.join('/')}`
+}
+
+export const inPointOf = ({ inPoint, sourceIn }: TimelineClip) => inPoint ?? sourceIn ?? 0
+
+/** How many source seconds pass in one of the timeline, on average. */
+export function rateOf(clip: TimelineClip): number {
+  const { speed, duration } = clip
+  if (!speed || !(duration > 0)) return 1
+  if (!speed.mode || speed.mode === 'standard') return speed.rate || 1
+  return playedSourceLength(clip) / duration
+}
+
+export const clipName = ({ name, title }: TimelineClip) => name || title || ''
+
+export const byStart = (clips: readonly TimelineClip[]) => clips.toSorted((a, b) => a.start - b.start)
+
+const PICTURES = new Set(['video', 'text', 'sticker', 'shape', 'overlay', 'caption'])
+
+/** The tracks with pictures: the one that carries the film first, then what lies over it, from below. */
+export function pictureTracks(tracks: readonly TimelineTrack[]): TimelineTrack[] {
+  const pictures = tracks.filter(({ type, hidden }) => PICTURES.has(type) && !hidden).toReversed()
+  const main =
+    pictures.find(isMainTrack) ?? pictures.find(({ type, clips }) => type === 'video' && clips.length > 0)
+  return main ? [main, ...pictures.filter((track) => track !== main)] : pictures
+}
+
+/** Those of a film; others are switched off. */
+export const shownClips = ({ clips }: TimelineTrack) => byStart(clips.filter(({ disabled }) => !disabled))
+
+export const wholeRate = (fps: number) => Math.round(fps) || 30
