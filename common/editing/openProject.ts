@@ -12,8 +12,8 @@ export interface OpenProject {
   state(): EditorState
   /** One step of the history, whole or not at all. */
   apply(actions: readonly EditorAction[], options?: EditOptions): void
-  /** False when it could not be written. */
-  save(): Promise<boolean>
+  /** False when it could not be written. `keepsVersion` false leaves no state in the project's history. */
+  save(keepsVersion?: boolean): Promise<boolean>
   /** Aborted when the project closes; what still runs for it ends then. */
   readonly signal: AbortSignal
 }

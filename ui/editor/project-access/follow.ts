@@ -93,9 +93,9 @@ export async function followProject(
     async reload() {
       if (place() === copy && !copy.actions.length) copy = copyOf((await loadProjectState(path, api)).state)
     },
-    save: () =>
+    save: (keepsVersion) =>
       commit().then(
-        () => editorOf(path)?.save() ?? true,
+        () => editorOf(path)?.save(keepsVersion) ?? true,
         () => false,
       ),
   }

@@ -205,7 +205,7 @@ export function createEditorSession(): EditorSession {
       path,
       state: getState,
       apply: history.apply,
-      save: () => saver.save(true),
+      save: (keepsVersion = true) => saver.save(keepsVersion),
       signal: ended.signal,
     })
   }

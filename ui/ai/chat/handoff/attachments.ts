@@ -1,0 +1,78 @@
+import { isRecord } from '@/common/basics'
+import type { ChatMessage, StoredAttachment } from '../messages'
+import type { ChatListEntry } from '../storage'
+
+/** A video of an earlier pro run, to be used again. */
+export interface ProClip {
+  fileName: string
+  sourcePath: string | null
+  /** The link that it was fetched from. */
+  sourceUrl?: string
+  /** A saved editing style, which has no video. */
+  saved?: unknown
+}
+
+export interface ProAttachments {
+  reference: ProClip
+  targets: ProClip[]
+  /** The run whose analysis of these videos is finished. */
+  parentRequestId?: string | null
+  /** They were found in another chat. */
+  fromChat?: { id: string; title: string }
+}
+
+const isSavedStyle = (saved: unknown): boolean => isRecord(saved) && saved.kind === 'editing_style'
+
+function clipOf({ fileName, sourcePath, sourceUrl, saved, slot }: StoredAttachment): ProClip {
+  return {
+    fileName: fileName || '',
+    sourcePath: sourcePath || null,
+    ...(sourceUrl && { sourceUrl }),
+    ...(slot === 'reference' && isSavedStyle(saved) && { saved }),
+  }
+}
+
+/** Whether a run can start from them: each video lies somewhere, and a saved style needs none. */
+export const areComplete = (clips: unknown): clips is ProAttachments =>
+  isRecord(clips) &&
+  isRecord(clips.reference) &&
+  Boolean(clips.reference.sourcePath || isSavedStyle(clips.reference.saved)) &&
+  Array.isArray(clips.targets) &&
+  clips.targets.length > 0 &&
+  clips.targets.every((target) => Boolean(target?.sourcePath))
+
+/** The videos of the last request that had a reference and something to cut. */
+export function proAttachmentsFrom(messages: readonly ChatMessage[]): ProAttachments | null {
+  for (const message of messages.toReversed()) {
+    if (message?.role !== 'user') continue
+    const reference = message.attachments?.find(({ slot }) => slot === 'reference')
+    const targets = message.attachments?.filter(({ slot }) => slot === 'target') ?? []
+    if (!reference || targets.length === 0) continue
+    const clips = { reference: clipOf(reference), targets: targets.map(clipOf) }
+    return areComplete(clips) ? clips : null
+  }
+  return null
+}
+
+/** Likewise, from the newest other chat that has some. */
+export function proAttachmentsFromChats(
+  chats: readonly ChatListEntry[],
+  messagesOf: (chatId: string) => readonly ChatMessage[],
+  { skip }: { skip?: string | null } = {},
+): ProAttachments | null {
+  for (const { id, projectName, title } of chats) {
+    if (!id || id === skip) continue
+    try {
+      const found = proAttachmentsFrom(messagesOf(id))
+      if (found) return { ...found, fromChat: { id, title: projectName || title || id } }
+    } catch (error) {
+      console.warn('[chatHandoff] A chat is not readable:', id, error)
+    }
+  }
+  return null
+}
+
+export const lastProRequestIdFrom = (messages: readonly ChatMessage[]): string | null =>
+  messages
+    .map((message) => ('proRequestId' in message ? message.proRequestId : null))
+    .findLast((id) => typeof id === 'string' && id !== '') ?? null

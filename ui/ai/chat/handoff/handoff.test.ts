@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage, StoredAttachment } from '../messages'
+import { proAttachmentsFrom, proAttachmentsFromChats } from './attachments'
+import { fileFromPath, READ_BYTES_UP_TO } from './file'
+import { answerNewProjectRuns, requestNewProjectRun } from './newProject'
+import { requestOpenChatTab, takeOpenChatTabRequest } from './openTab'
+import { hasPendingAutoRun, pendingAutoRunMode, savePendingAutoRun, takePendingAutoRun } from './pending'
+import { runTargetFor } from './target'
+
+function memory(entries: Record<string, string> = {}) {
+  const values = new Map(Object.entries(entries))
+  return {
+    values,
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+  }
+}
+
+const clip = (fileName: string) => ({ fileName, sourcePath: `/v/${fileName}` })
+const clips = { reference: clip('r.mp4'), targets: [clip('t.mp4')] }
+const style = { kind: 'editing_style', id: 's' }
+
+test('a request waits for its chat and is taken once', () => {
+  const storage = memory()
+  expect(savePendingAutoRun(storage, { chatId: 'c', prompt: 'p', mode: 'standard', shown: true })).toBe(true)
+  expect(pendingAutoRunMode(storage, 'c')).toBe('standard')
+  expect(hasPendingAutoRun(storage, 'other')).toBe(false)
+  expect(takePendingAutoRun(storage, 'c')).toEqual({ prompt: 'p', mode: 'standard', shown: true })
+  expect(takePendingAutoRun(storage, 'c')).toBeNull()
+})
+
+test('videos of a pro run must lie somewhere; a saved style needs none', () => {
+  const pro = (given: object) =>
+    savePendingAutoRun(memory(), { chatId: 'c', prompt: 'p', mode: 'pro', clips: given as never })
+  expect(pro(clips)).toBe(true)
+  expect(pro({ ...clips, targets: [{ fileName: 't', sourcePath: null }] })).toBe(false)
+  expect(pro({ ...clips, reference: { fileName: '', sourcePath: null, saved: style } })).toBe(true)
+  expect(pro({ ...clips, reference: { fileName: '', sourcePath: null } })).toBe(false)
+})
+
+test('records of older versions are read for their chat, and broken ones go', () => {
+  const older = memory({ zq_pending_auto_run: JSON.stringify({ chatId: 'a', prompt: 'p' }) })
+  expect(takePendingAutoRun(older, 'b')).toBeNull()
+  expect(older.values.size).toBe(1)
+  expect(takePendingAutoRun(older, 'a')).toEqual({ prompt: 'p', mode: 'auto' })
+  const broken = memory({ zq_pending_auto_run: '{', 'zq_pending_auto_run:a': '3' })
+  expect(takePendingAutoRun(broken, 'a')).toBeNull()
+  expect(broken.values.size).toBe(0)
+})
+
+test.each([
+  ['C:\\film\\', 'C:/film', 0, true],
+  ['/a', '/b', 0, false],
+  ['/a', '/a', 25 * 3_600_000, false],
+  ['/a', '/a', -1, false],
+])('a wish to see the chat of %s, met by %s after %i ms: %s', (asked, opened, after, isMet) => {
+  const storage = memory()
+  requestOpenChatTab(storage, { projectPath: asked, at: 5 })
+  const taken = takeOpenChatTabRequest(storage, { projectPath: opened }, 5 + after)
+  expect(taken !== null).toBe(isMet)
+  expect(storage.values.size).toBe(opened === '/b' ? 1 : 0)
+})
+
+test('a chat goes on in its project, a draft in a new one', () => {
+  const facts = { chatId: 'c', projectId: 'p', projects: [{ id: 'p', path: '/p' }] }
+  expect(runTargetFor(facts)).toEqual({ kind: 'existing', chatId: 'c', projectPath: '/p' })
+  expect(runTargetFor({ ...facts, draft: true })).toEqual({ kind: 'new' })
+  expect(runTargetFor({ ...facts, projects: [], chatList: [{ id: 'c', projectPath: '/q' }] })).toMatchObject({
+    projectPath: '/q',
+  })
+  expect(runTargetFor({ ...facts, projects: [] })).toEqual({ kind: 'new' })
+})
+
+test('the last videos of a chat are found again, here or in another chat', () => {
+  const request = (...attachments: Partial<StoredAttachment>[]): ChatMessage =>
+    ({ id: 'm', role: 'user', text: '', attachments }) as ChatMessage
+  const reference = {
+    slot: 'reference',
+    fileName: 'r.mp4',
+    sourcePath: '/r',
+    sourceUrl: 'https://x',
+  } as const
+  const target = { slot: 'target', fileName: 't.mp4', sourcePath: '/t' } as const
+  const messages = [request(reference, target), request(target)]
+  const found = { reference: { fileName: 'r.mp4', sourcePath: '/r', sourceUrl: 'https://x' } }
+  expect(proAttachmentsFrom(messages)).toMatchObject(found)
+  expect(proAttachmentsFrom([...messages, request(reference, { ...target, sourcePath: null })])).toBeNull()
+  const saved = { slot: 'reference', fileName: 'Stil', saved: style } as const
+  expect(proAttachmentsFrom([request(saved, target)])).toMatchObject({ reference: { saved: style } })
+  const list = [{ id: 'a' }, { id: 'b' }, { id: 'c', title: 'Wale' }] as never
+  const load = (id: string) => {
+    if (id === 'b') throw new Error('broken')
+    return messages
+  }
+  expect(proAttachmentsFromChats(list, load, { skip: 'a' })?.fromChat).toEqual({ id: 'c', title: 'Wale' })
+})
+
+test('large videos travel without their bytes, and one without a length not at all', async () => {
+  const access = (size: unknown) => ({
+    stat: async () => ({ success: true, isFile: true, mtimeMs: 0, size }) as never,
+    readBytes: async () => new ArrayBuffer(3),
+  })
+  expect(await fileFromPath('/v/', null, access(3))).toMatchObject({ name: 'clip.mp4', size: 3, path: '/v/' })
+  const large = (await fileFromPath('/v/a.mp4', null, access(READ_BYTES_UP_TO + 1)))!
+  expect([large.size, (await large.arrayBuffer()).byteLength]).toEqual([READ_BYTES_UP_TO + 1, 0])
+  expect(await fileFromPath('/v/a.mp4', null, access(undefined))).toBeNull()
+})
+
+test('whoever wants a project of its own hears what came of it', async () => {
+  const scope = new EventTarget()
+  for (const name of ['addEventListener', 'removeEventListener', 'dispatchEvent'] as const)
+    Object.assign(globalThis, { [name]: scope[name].bind(scope) })
+  expect(await requestNewProjectRun({ prompt: 'x' }, 5)).toMatchObject({ ok: false })
+  const stop = answerNewProjectRuns(async ({ prompt }) => {
+    if (prompt === 'bad') throw new Error('Platte voll')
+    return { ok: true, projectName: prompt }
+  })
+  expect(await requestNewProjectRun({ prompt: 'Logo' })).toEqual({ ok: true, projectName: 'Logo' })
+  expect(await requestNewProjectRun({ prompt: 'bad' })).toEqual({ ok: false, error: 'Platte voll' })
+  stop()
+})

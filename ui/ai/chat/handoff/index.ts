@@ -1,0 +1,18 @@
+export {
+  lastProRequestIdFrom,
+  type ProAttachments,
+  type ProClip,
+  proAttachmentsFrom,
+  proAttachmentsFromChats,
+} from './attachments'
+export { fileFromPath, type PathFile, READ_BYTES_UP_TO } from './file'
+export * from './newProject'
+export { requestOpenChatTab, takeOpenChatTabRequest } from './openTab'
+export {
+  hasPendingAutoRun,
+  pendingAutoRunMode,
+  savePendingAutoRun,
+  type TakenRun,
+  takePendingAutoRun,
+} from './pending'
+export { handoffMessages, runTargetFor } from './target'

@@ -1,0 +1,2 @@
+export { chatHistoryNote, planFromChatNote } from './history'
+export { footageNote, proRunNote, runRecordNote } from './runs'

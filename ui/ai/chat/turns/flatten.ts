@@ -1,0 +1,48 @@
+import { isRecord } from '@/common/basics'
+import { KEPT_FIELDS, type TimelineFile } from '@/common/project'
+
+/** How a project is looked at: no change of a turn. */
+export const TURN_VIEW_KEYS = [
+  'saved_at',
+  'selectedClipId',
+  'selectedClipIds',
+  'zoom',
+  'scrollPosition',
+  'playheadPosition',
+  'timelineDisplayMode',
+  'loopPlayback',
+] as const
+
+/** Any saved timeline; only its tracks and media are looked into. */
+export type Timeline = Pick<TimelineFile, 'tracks' | 'media'> & Record<string, unknown>
+
+const APART = new Set<string>([...TURN_VIEW_KEYS, 'tracks', 'media', 'duration', 'version'])
+const VIEW_EXTENSIONS = new Set(KEPT_FIELDS.map((field) => `editorExtensions.${field}`))
+
+export const withoutView = (timeline: Timeline): Partial<Timeline> =>
+  Object.fromEntries(
+    Object.entries(timeline).filter(([key]) => !(TURN_VIEW_KEYS as readonly string[]).includes(key)),
+  )
+
+const hasIds = (list: unknown[]): list is { id: unknown }[] =>
+  list.every((entry) => isRecord(entry) && entry.id !== null && entry.id !== undefined)
+
+/** A timeline as separate values, so that two states can be compared piece by piece. */
+export function flatten(timeline: Timeline): Map<string, unknown> {
+  const flat = new Map<string, unknown>()
+  for (const { clips, ...track } of timeline.tracks ?? []) {
+    flat.set(`track#${track.id}`, track)
+    for (const clip of clips ?? []) flat.set(`clip#${clip.id}`, { ...clip, onTrack: track.id })
+  }
+  for (const [field, value] of Object.entries(timeline)) {
+    if (APART.has(field)) continue
+    if (isRecord(value))
+      for (const [name, entry] of Object.entries(value)) flat.set(`${field}.${name}`, entry)
+    else if (!Array.isArray(value) || (value.length > 0 && !hasIds(value))) flat.set(field, value)
+    else for (const entry of value) flat.set(`${field}#${entry.id}`, entry)
+  }
+  for (const key of VIEW_EXTENSIONS) flat.delete(key)
+  return flat
+}
+
+export const isEqual = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)

@@ -1,0 +1,114 @@
+import { isRecord } from '@/common/basics'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { flatten, isEqual, type Timeline } from './flatten'
+
+type PlacedClip = TimelineClip & { onTrack: string }
+type Entry = { id: unknown }
+
+const TRACK = 'track#'
+const CLIP = 'clip#'
+
+const overlap = (a: TimelineClip, b: TimelineClip) =>
+  a.start < b.start + b.duration && b.start < a.start + a.duration
+
+function setTrack(timeline: Timeline, id: string, value: Omit<TimelineTrack, 'clips'>, order: string[]) {
+  const at = timeline.tracks.findIndex((track) => String(track.id) === id)
+  const { clips } = timeline.tracks[at] ?? { clips: [] }
+  if (at >= 0) timeline.tracks[at] = { ...value, clips }
+  else timeline.tracks.splice(Math.min(order.indexOf(id), timeline.tracks.length), 0, { ...value, clips })
+}
+
+function setClip(timeline: Timeline, id: string, value: PlacedClip | undefined) {
+  for (const track of timeline.tracks) track.clips = track.clips.filter((clip) => String(clip.id) !== id)
+  if (!value) return
+  const { onTrack, ...clip } = value
+  const track = timeline.tracks.find((candidate) => candidate.id === onTrack)
+  track?.clips.push(clip)
+  track?.clips.sort((a, b) => (a.start || 0) - (b.start || 0))
+}
+
+function setField(timeline: Timeline, key: string, value: unknown) {
+  const [, field, kind, name] = /^([^#.]+)([#.])([\s\S]*)$/.exec(key) ?? [undefined, key]
+  if (kind === '#') {
+    const list = Array.isArray(timeline[field!]) ? (timeline[field!] as Entry[]) : []
+    const rest = list.filter((entry) => String(entry?.id) !== name)
+    timeline[field!] = value === undefined ? rest : [...rest, value]
+  } else if (kind === '.') {
+    const record = isRecord(timeline[field!]) ? { ...(timeline[field!] as Record<string, unknown>) } : {}
+    if (value === undefined) delete record[name!]
+    else record[name!] = value
+    timeline[field!] = record
+  } else if (value === undefined) delete timeline[field!]
+  else timeline[field!] = value
+}
+
+/** Media that a turn brought go when nothing uses them any more; those that it removed come back. */
+function mediaAfter(before: Timeline, after: Timeline, current: Timeline, tracks: readonly TimelineTrack[]) {
+  const ids = ({ media }: Timeline) => new Set((media ?? []).map(({ id }) => id))
+  const [old, then] = [ids(before), ids(after)]
+  const used = JSON.stringify(tracks)
+  const kept = current.media.filter(
+    ({ id }) => old.has(id) || !then.has(id) || used.includes(JSON.stringify(id)),
+  )
+  const here = new Set(kept.map(({ id }) => id))
+  return [...kept, ...(before.media ?? []).filter(({ id }) => !then.has(id) && !here.has(id))]
+}
+
+/** Whether a clip that comes back finds its place taken by something that came later. */
+function isPlaceTaken(timeline: Timeline, before: Timeline, value: PlacedClip): boolean {
+  const track = timeline.tracks.find(({ id }) => id === value.onTrack)
+  if (!track) return true
+  const formerly = before.tracks.find(({ id }) => id === value.onTrack)?.clips ?? []
+  return track.clips.some((other) => {
+    if (other.id === value.id || !overlap(other, value)) return false
+    const then = formerly.find(({ id }) => id === other.id)
+    return !then || !overlap(then, value)
+  })
+}
+
+export interface TurnStates {
+  /** The project before the turn, right after it, and now. */
+  before: Timeline
+  after: Timeline
+  current: Timeline
+}
+
+interface Reversal {
+  timeline: Timeline
+  /** What later work changed again: with any of it the turn can't be taken back alone. */
+  dependent: string[]
+}
+
+/** Takes back what one turn changed and leaves all later work. */
+export function reverseTurn({ before, after, current }: TurnStates): Reversal {
+  const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
+  const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
+    (key) => !isEqual(was.get(key), then.get(key)) && !isEqual(now.get(key), was.get(key)),
+  )
+  // A track that the turn made and that now holds other work stays with it.
+  const isOwnTrack = (key: string) => key.startsWith(TRACK) && !was.has(key)
+  const dependent = new Set(
+    changed.filter((key) => !isOwnTrack(key) && !isEqual(now.get(key), then.get(key))),
+  )
+  const timeline: Timeline = {
+    ...current,
+    tracks: current.tracks.map((track) => ({ ...track, clips: [...track.clips] })),
+  }
+  const order = before.tracks.map(({ id }) => String(id))
+  const isTrack = (key: string) => key.startsWith(TRACK)
+  for (const key of [...changed.filter(isTrack), ...changed.filter((key) => !isTrack(key))]) {
+    const value = was.get(key)
+    if (isTrack(key)) {
+      if (value) setTrack(timeline, key.slice(TRACK.length), value as TimelineTrack, order)
+    } else if (key.startsWith(CLIP))
+      setClip(timeline, key.slice(CLIP.length), value as PlacedClip | undefined)
+    else setField(timeline, key, value)
+  }
+  const own = new Set(changed.filter(isOwnTrack).map((key) => key.slice(TRACK.length)))
+  timeline.tracks = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
+  if (current.media) timeline.media = mediaAfter(before, after, current, timeline.tracks)
+  for (const key of changed)
+    if (key.startsWith(CLIP) && was.has(key) && !dependent.has(key))
+      if (isPlaceTaken(timeline, before, was.get(key) as PlacedClip)) dependent.add(key)
+  return { timeline, dependent: [...dependent] }
+}

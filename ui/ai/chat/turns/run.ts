@@ -1,0 +1,68 @@
+import { messageOf } from '@/common/basics'
+import { describeChanges } from '@/common/editing'
+import { desktop } from '@/host/bridge'
+import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/ui/ai/runs'
+import type { TurnSnapshot } from '../messages'
+import { turnChangesCard } from './cards'
+import type { Timeline } from './flatten'
+import { keepTimeline, readTimeline, saveEditor, type TurnApi, takeTurnSnapshot } from './snapshot'
+import { withTurnAlone } from './state'
+
+const CHANGED = 'Das Ergebnis des Laufs ist jetzt in der Zeitleiste dieses Projekts.'
+
+const workOf = ({ tracks, media }: Timeline) => JSON.stringify([tracks ?? [], media ?? []])
+
+/** What a turn did, in words, and a kept state that holds nothing but that; null when it did nothing. */
+async function describeTurn(
+  snapshot: TurnSnapshot,
+  { changes, stateAfter }: Partial<RunOutcome>,
+  agent: EditorAgent | null,
+  api: TurnApi,
+): Promise<{ lines: string[]; after: string | null } | null> {
+  const lines = describeChanges(changes ?? [], stateAfter ?? undefined)
+  // Whatever else is different then, somebody else did.
+  if (changes && lines.length === 0) return null
+  const { projectPath, version } = snapshot
+  try {
+    await saveEditor(agent)
+    const [before, now] = await Promise.all([
+      readTimeline(api, projectPath, version),
+      readTimeline(api, projectPath),
+    ])
+    if (!changes && workOf(before) === workOf(now)) return null
+    const after = (changes && withTurnAlone(before, changes, now)) || now
+    const kept = await keepTimeline(api, projectPath, after)
+    return { lines: changes ? lines : [CHANGED], after: kept.version }
+  } catch (error) {
+    console.warn('[turnUndo] The state after the turn was not kept:', error)
+    return lines.length > 0 ? { lines, after: null } : null
+  }
+}
+
+/** Does a run between two states of its project and leaves a card that takes it back. */
+export async function runWithTurnUndo(
+  run: RunnerArguments,
+  runner: Runner,
+  { api = desktop() }: { api?: TurnApi } = {},
+): Promise<Partial<RunOutcome> | undefined> {
+  const { job, io, ctl } = run
+  const { projectPath, parentRunId, prompt } = job
+  let snapshot: TurnSnapshot | null = null
+  // A child's changes are part of its parent's turn.
+  if (projectPath && !parentRunId)
+    try {
+      snapshot = await takeTurnSnapshot({ projectPath, agent: ctl.getAgent(), api })
+    } catch (error) {
+      io.pushMessage({
+        id: io.nextMsgId(),
+        role: 'system',
+        isNotice: true,
+        content: `Für diesen Schritt gibt es keinen Rückgängig-Stand (${messageOf(error)}).`,
+      })
+    }
+  const result = await runner(run)
+  if (!snapshot || ctl.isOrphaned()) return result
+  const turn = await describeTurn(snapshot, result ?? {}, ctl.getAgent(), api)
+  if (turn) io.pushMessage(turnChangesCard({ id: io.nextMsgId(), ...turn, snapshot, prompt }))
+  return result
+}
