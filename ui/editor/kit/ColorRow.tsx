@@ -9,11 +9,17 @@ interface ColorRowProps {
   /** Percent; without it the row has no opacity. */
   opacity?: number
   onOpacityChange?: (percent: number) => void
+  /** Hears when the picker opens and closes; what it changes in between belongs together. */
+  onPicker?: (isOpen: boolean) => void
 }
 
 /** A colour with its value, and a picker that opens under it. */
-export function ColorRow({ label, color, onChange, opacity, onOpacityChange }: ColorRowProps) {
-  const [isOpen, setOpen] = useState(false)
+export function ColorRow({ label, color, onChange, opacity, onOpacityChange, onPicker }: ColorRowProps) {
+  const [isOpen, setShown] = useState(false)
+  const setOpen = (next: boolean) => {
+    if (next !== isOpen) onPicker?.(next)
+    setShown(next)
+  }
   // A press on the swatch closes the picker before the click comes.
   const wasOpen = useRef<boolean | null>(null)
   const remember = () => {

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { InlineNumberField } from '@/ui/shell/kit'
 import { parseHexColor, showHexColor } from './hexColor'
 
-const CHECKERBOARD =
+export const CHECKERBOARD =
   'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-muted) 0 50%) 0 0 / 12px 12px'
 
 interface HexFieldProps {

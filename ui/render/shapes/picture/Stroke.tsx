@@ -1,7 +1,7 @@
 import type { SVGAttributes } from 'react'
-import type { ClipStroke } from '@/common/graphics'
+import { type ClipStroke, gradientColorAt } from '@/common/graphics'
 import type { Box } from './bounds'
-import { colourOr, gradientColourAt, gradientStopsAt } from './colours'
+import { colourOr, gradientStopsAt } from './colours'
 import type { DrawnOutline } from './outline'
 import { Gradient, type Paint } from './paints'
 import { variableWidthStrokeOutline } from './taper'
@@ -50,7 +50,7 @@ function AlongPath({ piece, ...props }: StrokeProps & { piece: Piece }) {
     const [begin, end] = [k, k + 1].map((edge) => (edge / SEGMENTS - piece.begins) / piece.share)
     const [from, to] = [Math.max(piece.from, begin!), Math.min(piece.to, end!)]
     if (to - from < 1e-6) return null
-    const { color, opacity } = gradientColourAt(stops, (k + 0.5) / SEGMENTS)
+    const { color, opacity } = gradientColorAt(stops, (k + 0.5) / SEGMENTS)
     return (
       <path key={k} d={piece.path} {...dashOf({ from, to })} stroke={color} strokeOpacity={opacity / 100} />
     )

@@ -1,20 +1,10 @@
-import type { ClipGradient, GradientMoment, GradientStop } from '@/common/graphics'
+import { type ClipGradient, type GradientMoment, type GradientStop, mixColours } from '@/common/graphics'
 
 const COLOUR = /^(#[\da-f]{3,8}|[a-z]+|(rgb|hsl)a?\([\d\s.,%/-]+\))$/i
 
 /** Projects and templates come from anywhere: only what is a colour gets into the picture. */
 export const colourOr = (value: unknown, fallback: string): string =>
   typeof value === 'string' && COLOUR.test(value) ? value : fallback
-
-const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16) || 0)
-
-export function mixColours(from: string, to: string, share: number): string {
-  const [a, b] = [channels(from), channels(to)]
-  return `#${a
-    .map((value, i) => Math.min(255, Math.max(0, Math.round(value + (b[i]! - value) * share))))
-    .map((value) => value.toString(16).padStart(2, '0'))
-    .join('')}`
-}
 
 type Stops = readonly Partial<GradientStop>[]
 
@@ -49,18 +39,4 @@ export function gradientStopsAt(gradient: ClipGradient, time: number): GradientS
   const { keyframes, stops } = gradient
   if (Array.isArray(keyframes) && keyframes.length >= 2) return keyedStops(keyframes, time)
   return (Array.isArray(stops) ? stops : []).map(complete)
-}
-
-/** The colour at a place of a gradient; beyond its ends it stays as it is there. */
-export function gradientColourAt(stops: readonly GradientStop[], place: number): GradientStop {
-  const next = stops.findIndex((stop, i) => i > 0 && place <= stop.offset)
-  const to = stops[next < 0 ? stops.length - 1 : next]!
-  const from = stops[Math.max(0, stops.indexOf(to) - 1)]!
-  const span = to.offset - from.offset
-  const share = span > 0 ? Math.min(1, Math.max(0, (place - from.offset) / span)) : 0
-  return {
-    offset: place,
-    color: mixColours(from.color, to.color, share),
-    opacity: from.opacity + (to.opacity - from.opacity) * share,
-  }
 }

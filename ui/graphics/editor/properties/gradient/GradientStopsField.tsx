@@ -1,11 +1,11 @@
 import { useState } from 'react'
+import { gradientCss, parseGradientStops } from '@/common/graphics'
+import { GradientEditor } from '@/ui/editor/kit'
 import { PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
 import { useGestureTransaction } from '../../work'
 import type { EditorProps } from '../values/types'
 import { useShownValue } from '../values/useShownValue'
 import { ValueLabel } from '../values/ValueLabel'
-import { GradientStopsEditor } from './GradientStopsEditor'
-import { gradientCss, readStops } from './stops'
 
 const CHECKERS =
   'repeating-conic-gradient(var(--color-surface-3) 0 25%, var(--color-muted) 0 50%) 0 0 / 8px 8px'
@@ -29,11 +29,15 @@ export function GradientStopsField({ property, name, set, locked }: EditorProps)
         disabled={locked}
         onClick={() => setOpen(!isOpen)}
         className="h-4! w-28 shrink-0 rounded! border border-line disabled:opacity-40"
-        style={{ background: `${gradientCss(readStops(value))}, ${CHECKERS}` }}
+        style={{ background: `${gradientCss(parseGradientStops(value))}, ${CHECKERS}` }}
       />
       <PopoverSurface popover={popover} role="dialog" label={name} width={280} className="p-2.5">
         <h3 className="mb-2 font-medium text-xs">{name}</h3>
-        <GradientStopsEditor value={value} onChange={set} beginGesture={transaction.begin} />
+        <GradientEditor
+          value={value}
+          onChange={(next, key) => set(next, String(key))}
+          beginGesture={transaction.begin}
+        />
       </PopoverSurface>
     </>
   )

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { nearestWeight, weightOptions, weightsOfFont } from '../fonts/weights'
-import { changeStop, readStops, removeStop, stopAt } from '../gradient/stops'
 import { keyNeighbours } from '../keys/neighbours'
 import { parseDashText } from './dashes'
 import { sourceTextSummary } from './SourceTextEditor'
@@ -35,18 +34,6 @@ test('several fonts offer the weights that all of them have', () => {
   const offered = weightOptions(['Inter', 'Lobster']).map(({ value }) => value)
   expect(offered).toEqual(one.filter((weight) => other.includes(weight)))
   expect(weightOptions(['Inter'])).toContainEqual({ value: 700, label: 'Fett (700)' })
-})
-
-test('a new colour of a gradient is the one that was there; the last one stays', () => {
-  const stops = readStops(
-    JSON.stringify([
-      { offset: 0, color: '#000000', opacity: 0 },
-      { offset: 1, color: '#ffffff', opacity: 100 },
-    ]),
-  )
-  expect(stopAt(stops, 0.5)).toEqual({ offset: 0.5, color: '#808080', opacity: 50 })
-  expect(changeStop(stops, 1, { offset: 1.4 })[1]!.offset).toBe(1)
-  expect(removeStop(removeStop(stops, 0), 0)).toHaveLength(1)
 })
 
 test('the keys around the playhead are found frame by frame', () => {

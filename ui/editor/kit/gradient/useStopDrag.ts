@@ -1,0 +1,79 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import {
+  type GradientStop,
+  moveGradientStop,
+  removeGradientStop,
+  serializeGradientStops,
+} from '@/common/graphics'
+import type { GradientGesture } from './GradientEditor'
+
+/** So far a press may tremble sideways before it moves a colour. */
+export const GRADIENT_DRAG_THRESHOLD_PX = 2
+/** So far above or below the bar a colour is taken out. */
+export const GRADIENT_DRAG_OFF_PX = 28
+
+interface Shown {
+  stops: readonly GradientStop[]
+  index: number
+  isOff: boolean
+}
+
+interface StopDragSettings {
+  bar: React.RefObject<HTMLElement | null>
+  stops: readonly GradientStop[]
+  fewest: number
+  begin(name: string): GradientGesture
+  report(value: string, gesture: GradientGesture): void
+  select(index: number): void
+}
+
+/** Carries a colour along the bar, or off it. */
+export function useStopDrag(settings: StopDragSettings) {
+  const [shown, setShown] = useState<Shown | null>(null)
+  const stopListening = useRef(() => {})
+  useEffect(() => () => stopListening.current(), [])
+
+  function press(event: PointerEvent<HTMLElement>, index: number) {
+    const { bar, stops: base, fewest, begin, report, select } = settings
+    const from = event.clientX
+    const gesture = begin('stop-drag')
+    let reported = serializeGradientStops(base)
+    let state: Shown = { stops: base, index, isOff: false }
+    let hasBegun = false
+
+    const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
+      const box = bar.current!.getBoundingClientRect()
+      const isOff =
+        base.length > fewest &&
+        (clientY < box.top - GRADIENT_DRAG_OFF_PX || clientY > box.bottom + GRADIENT_DRAG_OFF_PX)
+      if (!hasBegun && Math.abs(clientX - from) < GRADIENT_DRAG_THRESHOLD_PX && !isOff) return
+      hasBegun = true
+      const way = box.width ? (clientX - from) / box.width : 0
+      state = { stops: moveGradientStop(base, index, base[index]!.offset + way), index, isOff }
+      setShown(state)
+      const value = serializeGradientStops(isOff ? removeGradientStop(state.stops, index) : state.stops)
+      if (value !== reported) report(value, gesture)
+      reported = value
+    }
+    const finish = () => {
+      stopListening.current()
+      setShown(null)
+      if (state.isOff) select(Math.max(0, index - 1))
+      gesture.end()
+    }
+    const release = (last: globalThis.PointerEvent) => {
+      follow(last)
+      finish()
+    }
+    addEventListener('pointermove', follow)
+    addEventListener('pointerup', release)
+    addEventListener('pointercancel', finish)
+    stopListening.current = () => {
+      removeEventListener('pointermove', follow)
+      removeEventListener('pointerup', release)
+      removeEventListener('pointercancel', finish)
+      stopListening.current = () => {}
+    }
+  }
+  return { shown, press }
+}
