@@ -29,13 +29,19 @@ export interface EffectPreset {
   effectInstances: EffectInstance[]
 }
 
+/** One of the editor's own sounds, as loud as told. */
+export interface TransitionSfx {
+  id: string
+  gainDb?: number
+}
+
 export interface Transition {
   type: string
   name?: string
   /** Seconds; readers take 0.5 when it is missing or 0. */
   duration?: number
   params?: Record<string, unknown>
-  sfx?: unknown
+  sfx?: TransitionSfx | null
   id?: string
   presetId?: string
 }

@@ -100,7 +100,8 @@ export function buildSfxClipActions(order: SfxOrder): EditorAction[] {
       actions.push({ type: 'ADD_MEDIA', payload: { ...item } })
     }
 
-    const wanted = time - entry.peakS
+    // Without the rounding of sums, a sound at 4 s begins at 4 s.
+    const wanted = Math.round((time - entry.peakS) * 1e6) / 1e6
     const start = Math.max(0, wanted)
     // Before the film's begin nothing can sound: the head is cut off, and the peak stays in its place.
     const inPoint = Math.max(0, -wanted)

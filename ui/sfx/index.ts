@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
-import type { EditorState, MediaItem } from '@/common/project'
+import type { EditorState, MediaItem, TransitionSfx } from '@/common/project'
 import {
   buildSfxClipActions,
   findSfxMedia,
@@ -68,11 +68,6 @@ export async function resolveSfxRequests({
     }
   }
   return buildSfxClipActions({ state, requests, media, urlOf: sfxPublicUrl, now })
-}
-
-export interface TransitionSfx {
-  id: string
-  gainDb?: number
 }
 
 /** Edits that give a clip the sound of the transition into it, in place of the one it has. */

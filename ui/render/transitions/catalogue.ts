@@ -1,4 +1,4 @@
-import type { Transition } from '@/common/project'
+import type { Transition, TransitionSfx } from '@/common/project'
 import type { TransitionParams } from './params'
 
 /** A transition that can be put on a cut. */
@@ -9,6 +9,7 @@ export interface TransitionEntry {
   tag?: string
   defaultDurationMs: number
   params?: Partial<TransitionParams>
+  sfx?: TransitionSfx
 }
 
 type Row = [
@@ -65,6 +66,12 @@ const ROWS: readonly Row[] = [
   ['shake', 'Wackeln', 300, 'Bewegung', { intensity: 1 }],
 ]
 
+const SOUNDS: Readonly<Record<string, TransitionSfx | undefined>> = {
+  'light-leak': { id: 'light-leak-shimmer', gainDb: -8 },
+  'whip-pan': { id: 'whoosh', gainDb: -6 },
+  'zoom-punch': { id: 'impact', gainDb: -8 },
+}
+
 export const TRANSITION_CATALOGUE: readonly TransitionEntry[] = ROWS.map(
   ([id, nameDe, defaultDurationMs, tag, params]) => ({
     id,
@@ -73,12 +80,20 @@ export const TRANSITION_CATALOGUE: readonly TransitionEntry[] = ROWS.map(
     defaultDurationMs,
     ...(tag && { tag }),
     ...(params && { params }),
+    ...(SOUNDS[id] && { sfx: SOUNDS[id] }),
   }),
 )
 
-export const newTransition = ({ type, nameDe, defaultDurationMs, params }: TransitionEntry): Transition => ({
+export const newTransition = ({
+  type,
+  nameDe,
+  defaultDurationMs,
+  params,
+  sfx,
+}: TransitionEntry): Transition => ({
   type,
   name: nameDe,
   duration: defaultDurationMs / 1000,
   ...(params && { params: structuredClone(params) as Record<string, unknown> }),
+  ...(sfx && { sfx: { ...sfx } }),
 })

@@ -2,11 +2,12 @@ import { useEffect, useMemo, useState } from 'react'
 import { type CutPoint, clipEnd, findCutPoints, type Transition, transitionAtCut } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 import { FixedSection } from '@/ui/editor/kit'
-import { useDispatch, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { EmptyState, Icon, SearchField } from '@/ui/shell/kit'
 import { CardFrame, usePlayback } from '../animation/AnimationCard'
 import { useClip } from '../panel/ClipContext'
+import { applyTransition } from './apply'
 import { TransitionCutBar } from './CutBar'
 import { sampleStill, TransitionSample } from './TransitionSample'
 import { TransitionSettings } from './TransitionSettings'
@@ -61,7 +62,7 @@ const matches = ({ nameDe, tag = '' }: TransitionEntry, search: string) =>
 /** Puts transitions on the cuts of the selected clip's track. */
 export function TransitionSection() {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const editor = useEditor()
   const tracks = useEditorSelector((state) => state.tracks)
   const [search, setSearch] = useState('')
   const track = useMemo(
@@ -73,9 +74,7 @@ export function TransitionSection() {
   const { cut, choose } = useChosenCut(cuts, clip.id)
   const current = cut && transitionAtCut(track, cut)
   const apply = (transition: Transition | null) => {
-    if (!cut) return
-    const payload = { clipAId: cut.fromClipId, clipBId: cut.toClipId, transition }
-    dispatch({ type: 'ADD_TRANSITION', payload })
+    if (cut) void applyTransition(editor, cut, transition, current?.sfx)
   }
   return (
     <FixedSection title="Übergang" icon="transitions">

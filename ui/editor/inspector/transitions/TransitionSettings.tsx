@@ -1,4 +1,5 @@
-import type { Transition } from '@/common/project'
+import type { Transition, TransitionSfx } from '@/common/project'
+import { SFX_LIBRARY } from '@/common/sfx'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
 import {
   LIGHT_OVERLAY_TRANSITIONS,
@@ -26,6 +27,11 @@ const COLOR_COUNTS: Readonly<Record<string, number>> = {
   'color-flash': 1,
   'flash-flicker': 1,
 }
+const SOUND_OPTIONS = [
+  { value: '', label: 'Kein Sound' },
+  ...SFX_LIBRARY.map(({ id, nameDe }) => ({ value: id, label: nameDe })),
+]
+const SOUND_GAIN_DB = -8
 const FLICKER_COLOR = '#E0162B'
 
 /** Short colours are white to the browser's chooser. */
@@ -61,6 +67,8 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
   const { colors, direction, intensity, flicker } = normalizeTransitionParams(transition)
   const setParams = (change: Record<string, unknown>) =>
     onChange({ ...transition, params: { ...transition.params, ...change } })
+  const { sfx } = transition
+  const setSound = (next: TransitionSfx | undefined) => onChange({ ...transition, sfx: next })
   const colorCount = COLOR_COUNTS[kind] ?? 0
   const shownColors = Array.from({ length: colorCount }, (_, i) =>
     full(colors[i] ?? colors.at(-1) ?? '#FFFFFF').toUpperCase(),
@@ -129,6 +137,28 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
             step={1}
             zeroLabel="aus"
             onChange={(count) => setParams({ flicker: { color: flickerColor, count } })}
+          />
+        </LabeledRow>
+      )}
+      <LabeledRow label="Sound">
+        <SelectField
+          fullWidth={false}
+          aria-label="Sound"
+          value={sfx?.id ?? ''}
+          options={SOUND_OPTIONS}
+          onChange={({ target }) =>
+            setSound(target.value ? { id: target.value, gainDb: sfx?.gainDb ?? SOUND_GAIN_DB } : undefined)
+          }
+        />
+      </LabeledRow>
+      {sfx && (
+        <LabeledRow label="Lautstärke">
+          <InlineNumberField
+            ariaLabel="Lautstärke des Sounds"
+            value={sfx.gainDb ?? SOUND_GAIN_DB}
+            unit=" dB"
+            step={0.5}
+            onChange={(gainDb) => setSound({ ...sfx, gainDb })}
           />
         </LabeledRow>
       )}
