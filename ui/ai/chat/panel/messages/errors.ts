@@ -11,7 +11,8 @@ const STEP_LABELS: Readonly<Record<string, string>> = {
   unknown: 'Unbekannt',
 }
 
-export const errorStepLabel = (step = 'unknown'): string => STEP_LABELS[step] ?? step.replaceAll('_', ' ')
+export const errorStepLabel = (step?: string): string =>
+  step ? (STEP_LABELS[step] ?? step.replaceAll('_', ' ')) : 'unknown'
 
 const HINTS: readonly [RegExp, string][] = [
   [

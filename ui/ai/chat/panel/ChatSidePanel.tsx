@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { AGENT_REVIEW_KEY, readAgentReviewMode } from '@/ui/ai/agent'
+import { currentProject, useEditor, useEditorView } from '@/ui/editor/state'
+import { deleteProjects } from '@/ui/projects'
+import { EmptyState, IconButton } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { type ChatListEntry, projectChatId } from '../storage'
+import { AIChatSection } from './AIChatSection'
+
+/** Whether changes are shown before they happen. */
+function ReviewSwitch() {
+  const [isOn, setOn] = useState(readAgentReviewMode)
+  return (
+    <IconButton
+      icon="rate_review"
+      active={isOn}
+      aria-pressed={isOn}
+      title={isOn ? 'Änderungen werden vor dem Anwenden gezeigt' : 'Änderungen werden sofort angewendet'}
+      onClick={() => {
+        setOn(!isOn)
+        try {
+          localStorage.setItem(AGENT_REVIEW_KEY, String(!isOn))
+        } catch {
+          // It holds as long as the panel.
+        }
+      }}
+    />
+  )
+}
+
+function deleteProjectOf({ projectId, projectPath = null, projectName, title }: ChatListEntry): void {
+  if (projectId)
+    void deleteProjects([{ id: projectId, path: projectPath, name: projectName || title }]).finish()
+}
+
+/** The open project's chat, beside its timeline. */
+export function ChatSidePanel() {
+  const { undo, redo } = useEditor()
+  const projectId = useEditorView((view) => view.projectId)
+  const agent = useStoreSelector(currentProject, (project) => project)
+  if (!projectId)
+    return (
+      <EmptyState icon="forum" message="Kein Projekt geöffnet — jeder Chat gehört zu einem Projekt.">
+        <p className="mt-1 text-xs">
+          Öffne ein Projekt aus dem Dashboard. Kompositionen und noch nicht heruntergeladene Cloud-Projekte
+          haben keinen eigenen Chat.
+        </p>
+      </EmptyState>
+    )
+  return (
+    <AIChatSection
+      pinnedChatId={projectChatId(projectId)}
+      agent={agent}
+      lockedProjectId={projectId}
+      onDeleteProjectChat={deleteProjectOf}
+      headerExtras={<ReviewSwitch />}
+      onUndo={undo}
+      onRedo={redo}
+    />
+  )
+}

@@ -1,0 +1,43 @@
+import { Dropdown, Toggle } from '@/ui/shell/kit'
+import type { AIChat } from '../hook'
+import { CHAT_TYPE_ORDER, CHAT_TYPES, pipelineForChatType } from '../modes'
+
+/** Types whose runs make videos from nothing wait for the runner that does it. */
+const OFFERED = CHAT_TYPE_ORDER.filter((type) => pipelineForChatType(type) === 'simple')
+
+const OPTIONS = OFFERED.map((type) => {
+  const { label, icon, desc } = CHAT_TYPES[type]
+  return { value: type, label, icon, title: desc }
+})
+
+/** How the chat works: under the field, beside the button that sends. */
+export function ModeRow({ chat, busy }: { chat: AIChat; busy: boolean }) {
+  const { chatType, setChatType, modelTier, fullAnalysis, setFullAnalysis } = chat
+  return (
+    <div className="flex items-center gap-2">
+      <Dropdown
+        aria-label="Art des Chats"
+        value={chatType}
+        options={OPTIONS}
+        disabled={busy}
+        title={CHAT_TYPES[chatType].desc}
+        className="bg-transparent! text-muted"
+        onChange={({ value }) => setChatType(value)}
+      />
+      {modelTier === 'pro' && (
+        <Toggle
+          label="Ausführlich"
+          checked={fullAnalysis}
+          disabled={busy}
+          className="ml-auto w-auto! text-xs"
+          title={
+            fullAnalysis
+              ? 'Vollständig analysieren: jedes Video mit allen Modellen (langsam).'
+              : 'Aus: zuerst ein kurzer Überblick, dann nur das, was der Schnitt braucht.'
+          }
+          onChange={setFullAnalysis}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,132 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
+import { CommandList } from './CommandList'
+import { useCommands } from './useCommands'
+import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
+
+const NOTHING: Attached = { signature: [], linksLoading: 0, hasReference: false, hasTargets: false }
+
+export interface ChatInputProps {
+  chatId: string
+  /** What is attached, and the row that shows it. */
+  attached?: Attached
+  attachments?: ReactNode
+  onSend: (text: string) => void
+  /** The chat works; what is written now waits. */
+  isStreaming: boolean
+  onStop: () => void
+  seedText?: string
+  onSeedConsumed?: () => void
+  /** With nothing written these keys mean the project. */
+  onUndo?: () => void
+  onRedo?: () => void
+  footer?: ReactNode
+}
+
+function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string {
+  if (isWaiting) return 'Wird gesendet, sobald der Link geladen ist — klicken zum Zurücknehmen'
+  if (busy) return 'Wartet oben in der Liste, bis der laufende Schritt fertig ist'
+  return isPending
+    ? 'Der Link lädt noch — die Nachricht geht raus, sobald das Video da ist'
+    : 'Senden (Enter)'
+}
+
+/** Where people write to the assistant. */
+export function ChatInput(props: ChatInputProps) {
+  const { chatId, attached = NOTHING, isStreaming: busy, onSend, onStop, seedText, onSeedConsumed } = props
+  const [text, setText] = useState('')
+  const field = useRef<HTMLTextAreaElement>(null)
+  const listId = useId()
+
+  const deferred = useDeferredSend({
+    chatId,
+    attached,
+    busy,
+    send(sent) {
+      onSend(sent)
+      // What was written since stays.
+      setText((now) => (now.startsWith(sent) ? now.slice(sent.length).trimStart() : now))
+    },
+  })
+  const sendNow = (sent: string) => {
+    setText('')
+    onSend(sent)
+  }
+  const commands = useCommands(text, sendNow)
+
+  useEffect(() => {
+    if (!seedText) return
+    setText(seedText)
+    onSeedConsumed?.()
+    requestAnimationFrame(() => {
+      field.current?.focus()
+      field.current?.setSelectionRange(seedText.length, seedText.length)
+    })
+  }, [seedText, onSeedConsumed])
+
+  const canSend = text.trim() !== '' || (!busy && isAttached(attached))
+  const isPending = linksPending(attached)
+  const send = () => {
+    if (deferred.isWaiting) return deferred.withdraw()
+    if (!canSend) return
+    if (isPending) deferred.defer(text)
+    else sendNow(text)
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (commands.onKey(event)) return
+    const isUndo = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'z'
+    const takeBack = event.shiftKey ? props.onRedo : props.onUndo
+    if (!text && isUndo && takeBack) {
+      event.preventDefault()
+      return takeBack()
+    }
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    send()
+  }
+
+  return (
+    <div className="relative rounded-2xl border border-line bg-surface-2 p-2 focus-within:border-accent">
+      <CommandList id={listId} commands={commands.found} chosen={commands.chosen} onChoose={sendNow} />
+      {props.attachments}
+      <textarea
+        ref={field}
+        rows={1}
+        aria-label="Prompt"
+        aria-controls={commands.chosen && listId}
+        aria-activedescendant={commands.chosen && `${listId}-${commands.chosen.name}`}
+        placeholder={busy ? 'Nächste Anweisung schreiben — sie kommt danach dran…' : 'Beschreibe dein Video…'}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+        className="field-sizing-content block max-h-50 min-h-9 w-full resize-none overflow-y-auto bg-transparent px-2 py-2 text-[13px] leading-5 outline-none placeholder:text-muted"
+      />
+      <div className="flex min-h-8 items-end gap-2">
+        <div className="min-w-0 flex-1">{props.footer}</div>
+        {busy && (
+          <IconButton icon="stop" filled title="Stoppen" aria-label="Generieren stoppen" onClick={onStop} />
+        )}
+        {(!busy || text !== '') && (
+          <Button
+            size="sm"
+            title={sendHint(busy, deferred.isWaiting, isPending)}
+            aria-label="Senden"
+            disabled={!canSend && !deferred.isWaiting}
+            className={deferred.isWaiting ? '' : 'size-8 px-0!'}
+            onClick={send}
+          >
+            {deferred.isWaiting ? (
+              <>
+                <Spinner inline size={14} tone="current" />
+                {attached.linksLoading > 0 ? 'Wartet auf Link' : 'Wartet auf Video'}
+              </>
+            ) : (
+              <Icon name={busy ? 'playlist_add' : 'arrow_upward'} size={18} />
+            )}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { Icon, IconButton } from '@/ui/shell/kit'
+
+interface QueuedPromptsListProps {
+  items: readonly { id: string; text: string }[]
+  onCancel: (id: string) => void
+}
+
+/** What was written while a run works, in the order in which it will be done. */
+export function QueuedPromptsList({ items, onCancel }: QueuedPromptsListProps) {
+  if (items.length === 0) return null
+  return (
+    <ul aria-label="Wartende Anweisungen" className="flex flex-col">
+      {items.map(({ id, text }, index) => (
+        <li key={id} className="flex h-8 items-center gap-2 pl-2 text-xs">
+          <Icon name="schedule" size={16} className="text-muted" />
+          <span className="shrink-0 text-muted">{index === 0 ? 'Als Nächstes' : 'Danach'}</span>
+          <span className="min-w-0 flex-1 truncate" title={text}>
+            {text || 'Angehängte Videos (ohne Text)'}
+          </span>
+          <IconButton
+            icon="close"
+            iconSize={14}
+            size="xs"
+            title="Aus der Warteschlange nehmen"
+            onClick={() => onCancel(id)}
+          />
+        </li>
+      ))}
+    </ul>
+  )
+}

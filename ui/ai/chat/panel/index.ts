@@ -1,0 +1,1 @@
+export { AIChatSection, type AIChatSectionProps } from './AIChatSection'

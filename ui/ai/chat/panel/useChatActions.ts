@@ -1,0 +1,22 @@
+import { useMemo, useRef } from 'react'
+import { runRegistry } from '@/ui/ai/runs'
+import type { AIChat } from '../hook'
+import type { ChatActions } from './messages/actions'
+
+/** Stays the same while a chat changes, so that only changed messages are drawn anew. */
+export function useChatActions(chat: AIChat): ChatActions {
+  const latest = useRef(chat)
+  latest.current = chat
+  return useMemo(
+    () => ({
+      onPlanDecision: (id, decision) => void latest.current.planDecision(id, decision),
+      onAutoDecision: (id, approved) => void runRegistry.decideGateByMessage(id, approved),
+      onProQuestionsAnswer: (id, answers, more) =>
+        void runRegistry.answerQuestionsByMessage(id, { answers, ...more }),
+      onUndoTurn: (id) => latest.current.undoTurn(id),
+      onRetryTurn: () => latest.current.retryTurn(),
+      onDeleteMessage: (id) => latest.current.deleteMessage(id),
+    }),
+    [],
+  )
+}

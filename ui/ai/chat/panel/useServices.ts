@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
+
+/** Runs at once and whenever the user comes back, as long as the chat is in view. */
+function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () => boolean) => void) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the work of the moment is taken
+  useEffect(() => {
+    if (!isActive) return
+    let isCurrent = true
+    const run = (isBack: boolean) => work(isBack, () => isCurrent)
+    const onBack = () => document.visibilityState === 'visible' && run(true)
+    run(false)
+    document.addEventListener('visibilitychange', onBack)
+    addEventListener('focus', onBack)
+    return () => {
+      isCurrent = false
+      document.removeEventListener('visibilitychange', onBack)
+      removeEventListener('focus', onBack)
+    }
+  }, [isActive])
+}
+
+/** Whether the services behind the Pro mode answer. */
+export function useBackendStatus(isActive: boolean) {
+  const [report, setReport] = useState<BackendStatusReport | null>(null)
+  const [isLoading, setLoading] = useState(true)
+  useWhenInView(isActive, async (force, isCurrent) => {
+    setLoading(true)
+    try {
+      const next = await probeBackends({ force })
+      if (isCurrent()) setReport(next)
+    } catch (error) {
+      console.warn('[AIChatSection] probeBackends failed:', error)
+    }
+    if (isCurrent()) setLoading(false)
+  })
+  return { report, isLoading }
+}
+
+const NO_MODEL =
+  'Dem KI-Chat fehlt ein Sprachmodell: Starte einen Modellserver und trage seine Adresse als QWEN_BASE_URL in die Datei „.env“ ein.'
+
+/** What is missing for answers, in one sentence; null when a model is there. */
+export function useMissingModel(isActive: boolean): string | null {
+  const [missing, setMissing] = useState<string | null>(null)
+  useWhenInView(isActive, async (_, isCurrent) => {
+    const health = await globalThis.desktopApi?.qwen?.health().catch(() => null)
+    if (!health || !isCurrent()) return
+    // A server that answers at all may have no page for its health.
+    if (health.ok || 'status' in health) return setMissing(null)
+    setMissing(
+      health.base_url
+        ? `Das Sprachmodell unter ${health.base_url} antwortet nicht: Starte seinen Server, dann geht es hier weiter.`
+        : NO_MODEL,
+    )
+  })
+  return missing
+}

@@ -1,0 +1,69 @@
+import { isRecord } from '@/common/basics'
+
+export const BACKEND_IDS = ['duz', 'mgw'] as const
+export type BackendId = (typeof BACKEND_IDS)[number]
+
+export const BACKEND_LABELS: Readonly<Record<BackendId, string>> = {
+  duz: 'Video Editing (DUZ)',
+  mgw: 'Qwen (MGW)',
+}
+
+/** What a probe of a service found. */
+export interface BackendStatus {
+  ok: boolean
+  label?: string
+  reason?: string | null
+  raw?: unknown
+}
+export type BackendReport = Partial<Record<BackendId, BackendStatus>>
+
+export interface ErrorField {
+  key: string
+  label: string
+  value: string
+  /** Scrolls, with its own line breaks. */
+  pre: boolean
+}
+
+/** The parts of a gateway's self-diagnosis that help with faults. */
+function probeText(raw: unknown): string | null {
+  if (!isRecord(raw) || !(raw.llm || raw.augmentation)) return null
+  try {
+    return JSON.stringify(raw, null, 2)
+  } catch {
+    return null
+  }
+}
+
+export function backendErrorFields(status?: BackendStatus | null): ErrorField[] {
+  const raw = status?.raw
+  if (!isRecord(raw)) return []
+  const fields: [string, string, unknown, boolean][] = [
+    ['url', 'URL', raw.url ?? raw.baseUrl, false],
+    ['status', 'HTTP-Status', raw.status ?? raw.lastStatus, false],
+    ['errorName', 'Fehlertyp', raw.errorName, false],
+    ['body', 'Antwort-Body', raw.body ?? raw.lastBody ?? raw.error, true],
+    ['zqProbe', 'ZQ-Probe', probeText(raw.raw), true],
+  ]
+  return fields
+    .filter(([, , value]) => value !== null && value !== undefined)
+    .map(([key, label, value, pre]) => ({ key, label, value: String(value), pre }))
+}
+
+export const formatErrorReport = (
+  label: string,
+  reason: string | null | undefined,
+  fields: readonly ErrorField[],
+): string =>
+  [
+    label,
+    `Vollständige Meldung: ${reason || '(keine)'}`,
+    ...fields.map((field) => `${field.label}: ${field.value}`),
+  ].join('\n')
+
+/** What the section of all services says while it is closed. */
+export function statusMeta(report: BackendReport | null, isLoading: boolean) {
+  const offline = BACKEND_IDS.filter((id) => (report ? report[id]?.ok === false : !isLoading)).length
+  if (offline > 0) return { text: `${offline} offline`, isError: true }
+  return { text: isLoading ? '…' : 'OK', isError: false }
+}
