@@ -17,7 +17,7 @@ export const INSPECTOR_CATEGORIES: readonly InspectorTab[] = [
 
 /** Text clips have tabs of their own, shape clips an inspector of their own. */
 export const TEXT_SUBCATEGORIES = '__text_subcategories__'
-const SHAPE_INSPECTOR = '__shape_inspector__'
+export const SHAPE_INSPECTOR = '__shape_inspector__'
 /** Clips that lay a look over the film have nothing else to set. */
 export const LOOK_INSPECTOR = '__look_inspector__'
 
@@ -58,6 +58,13 @@ export const TEXT_SUBTABS: readonly InspectorTab[] = [
   { id: 'stil', name: 'Stil' },
   { id: 'animation', name: 'Animation' },
   { id: 'animator', name: 'Animator' },
+]
+
+export const SHAPE_SUBTABS: readonly InspectorTab[] = [
+  { id: 'form', name: 'Form' },
+  { id: 'pfad', name: 'Pfad' },
+  { id: 'wirkung', name: 'Wirkung' },
+  { id: 'bewegung', name: 'Bewegung' },
 ]
 
 export const COLORABLE_CLIP_TYPES: ReadonlySet<string> = new Set([

@@ -91,16 +91,19 @@ function PresetGrid({ kind, textMode }: PresetGridProps) {
   )
 }
 
-/** Ready-made ways for a text to come, go and move. */
-export function TextAnimationSection() {
+function AnimationSection({ textMode }: { textMode: boolean }) {
   const [kind, setKind] = useState('einblenden')
   return (
     <FixedSection title="Animation" icon="transitions">
       <CategoryTabs categories={KINDS} activeId={kind} onSelect={setKind} />
-      <PresetGrid kind={kind} textMode />
+      <PresetGrid kind={kind} textMode={textMode} />
     </FixedSection>
   )
 }
+
+/** Ready-made ways for a text to come, go and move. */
+export const TextAnimationSection = () => <AnimationSection textMode />
+export const ShapeAnimationSection = () => <AnimationSection textMode={false} />
 
 const KIND_NAMES = new Map(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
 

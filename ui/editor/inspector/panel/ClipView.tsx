@@ -1,12 +1,14 @@
 import { useEffect, useMemo, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
 import { type ClipExpression, findClip, type TimelineClip } from '@/common/project'
+import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/ui/editor/tables'
 import { Button, ChipTabs, EmptyState, Icon, PanelHeader, SearchField, UnderlineTabs } from '@/ui/shell/kit'
 import { ExpressionOverlay } from '../expression/ExpressionOverlay'
 import { sectionsAt } from '../sections/registry'
+import { CaptionSection } from '../text/CaptionSection'
 import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
 import { placeFor, type useChosenPlace } from './clipPlace'
@@ -21,6 +23,12 @@ const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
   effect: 'Overlay',
   sticker: 'Sticker',
 }
+
+/** A caption has nothing but its words and their look. */
+const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'Section'>[] = [
+  { id: 'caption', Section: CaptionSection },
+]
+const NO_PLACE: ReturnType<typeof placeFor> = { categories: [], category: '', subtabs: [], tab: undefined }
 
 const asTabs = (tabs: readonly InspectorTab[]) =>
   tabs.map(({ id, name, icon }) => ({ key: id, label: name, icon }))
@@ -57,8 +65,9 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
     () => createClipServices(editor, clip, (property, expression) => setEdited({ property, expression })),
     [editor, clip],
   )
-  const { category, tab, categories, subtabs } = placeFor(clip.type, chosen)
-  const sections = sectionsAt(clip.type, category, tab)
+  const isCaption = Boolean(clip.captionData)
+  const { category, tab, categories, subtabs } = isCaption ? NO_PLACE : placeFor(clip.type, chosen)
+  const sections = isCaption ? CAPTION_SECTIONS : sectionsAt(clip.type, category, tab)
   const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
   const isLocked = isTrackLocked || isClipLocked(clip)
 
@@ -73,7 +82,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
       <InspectorSearchContext value={search}>
         <div className="flex h-full min-h-0 flex-col">
           <PanelHeader
-            title={TYPE_LABELS[clip.type] ?? clip.type}
+            title={isCaption ? 'Untertitel' : (TYPE_LABELS[clip.type] ?? clip.type)}
             subtitle={clip.title || clip.name}
             actions={<AutoKeyframeButton />}
           />

@@ -7,6 +7,8 @@ import {
   INSPECTOR_CATEGORIES,
   INSPECTOR_TABS_BY_CLIP_TYPE,
   type InspectorTab,
+  SHAPE_INSPECTOR,
+  SHAPE_SUBTABS,
   SPEED_PANEL_TABS,
   TEXT_SUBCATEGORIES,
   TEXT_SUBTABS,
@@ -20,6 +22,7 @@ const SUBTABS: Record<string, readonly InspectorTab[]> = {
   speed: SPEED_PANEL_TABS,
   animation: ANIMATION_CATEGORIES,
   [TEXT_SUBCATEGORIES]: TEXT_SUBTABS,
+  [SHAPE_INSPECTOR]: SHAPE_SUBTABS,
 }
 
 const allCategories = INSPECTOR_CATEGORIES.map(({ id }) => id)

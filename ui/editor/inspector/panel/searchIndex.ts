@@ -1,4 +1,4 @@
-import { TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
 
 /** Words that lead from the search field to a place of the inspector. */
 interface SearchIndexEntry {
@@ -10,6 +10,12 @@ interface SearchIndexEntry {
 const words = (text: string) => text.split(' ')
 const ofTexts = (sub: string, keywords: string): SearchIndexEntry => ({
   category: TEXT_SUBCATEGORIES,
+  sub,
+  keywords: words(keywords),
+})
+
+const ofShapes = (sub: string, keywords: string): SearchIndexEntry => ({
+  category: SHAPE_INSPECTOR,
   sub,
   keywords: words(keywords),
 })
@@ -90,6 +96,16 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
     'animation einblenden ausblenden kombo schleife schreibmaschine typewriter nacheinander',
   ),
   ofTexts('animator', 'animator buchstaben zeichen stagger wave'),
+  ofShapes(
+    'form',
+    'form art größe breite höhe ecken radius füllung farbe verlauf kontur strich gestrichelt transform position skalierung rotation deckkraft neigung anker verformung',
+  ),
+  ofShapes(
+    'pfad',
+    'pfad trim repeater kopien merge modifikatoren zig zag offset twist wiggle round corners partikel gruppen',
+  ),
+  ofShapes('wirkung', 'wirkung effekte schatten shadow glow blur unschärfe mischmodus blend maske'),
+  ofShapes('bewegung', 'bewegung animation einblenden ausblenden schleife ausdrücke expression wiggle'),
 ]
 
 /** The first place of these categories that has the text, none when the current one has it too. */

@@ -1,11 +1,12 @@
 import type { ComponentType } from 'react'
 import type { ClipType } from '@/common/project'
 import { contributed, type InspectorSection } from '@/ui/editor/features'
-import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
+import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/ui/editor/tables'
 import { AudioToKeyframesSection } from '../animation/AudioToKeyframesSection'
 import {
   AnimationTimingSection,
   PictureAnimationSection,
+  ShapeAnimationSection,
   TextAnimationSection,
 } from '../animation/TextAnimationSection'
 import { ClipTypeSection } from '../audio/ClipTypeSection'
@@ -24,6 +25,15 @@ import { EnhanceSection } from '../picture/EnhanceSection'
 import { FitSection } from '../picture/FitSection'
 import { MotionBlurSection } from '../picture/MotionBlurSection'
 import { SplitSection } from '../picture/SplitSection'
+import { ShapeEffectsList } from '../shape/EffectsSection'
+import { EmitterSection } from '../shape/EmitterSection'
+import { ExpressionsSection } from '../shape/ExpressionsSection'
+import { GeometrySection } from '../shape/GeometrySection'
+import { GroupsSection } from '../shape/GroupsSection'
+import { ModifiersSection } from '../shape/ModifiersSection'
+import { OperatorsSection } from '../shape/OperatorsSection'
+import { FillSection, StrokeSection } from '../shape/PaintSections'
+import { StretchSection } from '../shape/StretchSection'
 import { ConstantSpeedSection } from '../speed/ConstantSpeed'
 import { SmoothMotionSection } from '../speed/SmoothMotion'
 import { SpeedCurveSection } from '../speed/SpeedCurveEditor'
@@ -47,8 +57,12 @@ import { WordRevealSection } from '../text/WordReveal'
 import { TransitionSection } from '../transitions/TransitionSection'
 import { TransformSection } from './TransformSection'
 
-const ofTexts = (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
-  Object.entries(sections).map(([id, Section]) => ({ id, category: TEXT_SUBCATEGORIES, tab, Section }))
+const sectionsOf =
+  (category: string) =>
+  (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
+    Object.entries(sections).map(([id, Section]) => ({ id, category, tab, Section }))
+const ofTexts = sectionsOf(TEXT_SUBCATEGORIES)
+const ofShapes = sectionsOf(SHAPE_INSPECTOR)
 
 const PICTURES: readonly ClipType[] = ['video', 'image']
 
@@ -124,6 +138,31 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     textToSound: AudioToKeyframesSection,
   }),
   ...ofTexts('animator', { animators: AnimatorsSection }),
+  ...ofShapes('form', {
+    shapeTransform: TransformSection,
+    shapeStretch: StretchSection,
+    shapeGeometry: GeometrySection,
+    shapeFill: FillSection,
+    shapeStroke: StrokeSection,
+  }),
+  ...ofShapes('pfad', {
+    shapeOperators: OperatorsSection,
+    shapeModifiers: ModifiersSection,
+    shapeEmitter: EmitterSection,
+    shapeGroups: GroupsSection,
+  }),
+  ...ofShapes('wirkung', {
+    shapeEffects: ShapeEffectsList,
+    shapeBlending: BlendSection,
+    shapeMask: MaskChoiceSection,
+    shapeMasks: BezierMasksSection,
+  }),
+  ...ofShapes('bewegung', {
+    shapeTiming: AnimationTimingSection,
+    shapeAnimation: ShapeAnimationSection,
+    shapeExpressions: ExpressionsSection,
+    shapeToSound: AudioToKeyframesSection,
+  }),
 ]
 
 export const sectionsAt = (clipType: ClipType, category: string, tab?: string) =>

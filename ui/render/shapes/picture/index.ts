@@ -1,5 +1,6 @@
 export { type Box, pathBox } from './bounds'
 export { buildShapeSvg, type ShapePicture } from './buildShapeSvg'
 export * from './colours'
+export { gradientOf } from './paints'
 export { variableWidthStrokeOutline } from './taper'
 export type { ShapeMoment } from './types'

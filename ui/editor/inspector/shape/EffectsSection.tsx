@@ -1,0 +1,141 @@
+import type { ShapeEffect } from '@/common/graphics'
+import { KeyframeDiamond, SearchableSection } from '@/ui/editor/kit'
+import { IconButton } from '@/ui/shell/kit'
+import { ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
+import { useShape } from './useShape'
+
+type EffectParam =
+  | { type: 'color'; default: string }
+  | { type: 'number'; default: number; min: number; max: number; step: number }
+
+const colour = (initial: string): EffectParam => ({ type: 'color', default: initial })
+const number = (initial: number, min: number, max: number, step = 1): EffectParam => ({
+  type: 'number',
+  default: initial,
+  min,
+  max,
+  step,
+})
+
+/** What can be laid on a shape, each once. */
+export const SHAPE_EFFECT_CATALOGUE: Readonly<
+  Record<string, { name: string; params: Readonly<Record<string, EffectParam>> }>
+> = {
+  dropShadow: {
+    name: 'Drop Shadow',
+    params: {
+      color: colour('#000000'),
+      offsetX: number(4, -50, 50),
+      offsetY: number(4, -50, 50),
+      blur: number(8, 0, 100),
+      spread: number(0, -20, 50),
+    },
+  },
+  innerShadow: {
+    name: 'Inner Shadow',
+    params: {
+      color: colour('#000000'),
+      offsetX: number(2, -50, 50),
+      offsetY: number(2, -50, 50),
+      blur: number(6, 0, 100),
+    },
+  },
+  gaussianBlur: { name: 'Gaussian Blur', params: { radius: number(5, 0, 100) } },
+  glow: {
+    name: 'Glow',
+    params: { color: colour('#ffffff'), radius: number(10, 0, 100), intensity: number(1, 0.1, 5, 0.1) },
+  },
+  innerGlow: {
+    name: 'Inner Glow',
+    params: { color: colour('#ffffff'), radius: number(8, 0, 50), intensity: number(1, 0.1, 5, 0.1) },
+  },
+  stroke: { name: 'Outer Stroke', params: { color: colour('#ffffff'), width: number(2, 0, 20) } },
+}
+
+function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
+  const { props, write, numberAt, writeNumber, isKeyed, toggleKeyframe } = useShape()
+  const { name, params } = SHAPE_EFFECT_CATALOGUE[effect.type]!
+  const effects = props.effects!
+  const change = (key: string, value: number | string) =>
+    write('effects', effects.with(index, { ...effect, params: { ...effect.params, [key]: value } }))
+  return (
+    <article aria-label={name} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
+      <header className="flex items-center">
+        <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{name}</h4>
+        <IconButton
+          icon="close"
+          size="xs"
+          iconSize={14}
+          title={`${name} entfernen`}
+          onClick={() => write('effects', effects.toSpliced(index, 1))}
+        />
+      </header>
+      {Object.entries(params).map(([key, param]) => {
+        const stored = effect.params?.[key]
+        if (param.type === 'color')
+          return (
+            <ColorPropertyRow
+              key={key}
+              label={key}
+              color={String(stored ?? param.default)}
+              onChange={(value) => change(key, value)}
+            />
+          )
+        const path = `effects.${index}.${key}`
+        const value = numberAt(path, Number(stored ?? param.default))
+        return (
+          <PropertySliderRow
+            key={key}
+            label={key}
+            min={param.min}
+            max={param.max}
+            step={param.step}
+            value={value}
+            onChange={(next) => (isKeyed(path) ? writeNumber(path, next) : change(key, next))}
+            after={
+              <KeyframeDiamond
+                size={12}
+                hasKeyframes={isKeyed(path)}
+                title={`Add keyframe for ${key}`}
+                onClick={() => toggleKeyframe(path, value)}
+              />
+            }
+          />
+        )
+      })}
+    </article>
+  )
+}
+
+export function ShapeEffectsList() {
+  const { props, write } = useShape()
+  const effects = Array.isArray(props.effects) ? props.effects : []
+  const missing = Object.entries(SHAPE_EFFECT_CATALOGUE).filter(
+    ([type]) => !effects.some((effect) => effect.type === type),
+  )
+  const add = (type: string) => {
+    const params = Object.entries(SHAPE_EFFECT_CATALOGUE[type]!.params)
+    const initial = Object.fromEntries(params.map(([key, param]) => [key, param.default]))
+    write('effects', [...effects, { type, params: initial }])
+  }
+  return (
+    <SearchableSection title="Effekte" icon="effects" badge={effects.length || undefined}>
+      {effects.map((effect, index) =>
+        Object.hasOwn(SHAPE_EFFECT_CATALOGUE, effect.type) ? (
+          <EffectCard key={effect.type} effect={effect} index={index} />
+        ) : null,
+      )}
+      {missing.length > 0 && (
+        <SelectRow
+          label="Effekt hinzufügen"
+          value=""
+          placeholder="Wählen…"
+          icon="effects"
+          width="w-44"
+          options={missing.map(([value, { name }]) => ({ value, label: name }))}
+          onChange={add}
+        />
+      )}
+    </SearchableSection>
+  )
+}

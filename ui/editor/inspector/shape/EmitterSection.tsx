@@ -1,0 +1,131 @@
+import { SearchableSection } from '@/ui/editor/kit'
+import { DRAWN_EMITTER, type DrawnEmitter } from '@/ui/render/particles'
+import { Toggle } from '@/ui/shell/kit'
+import { Caption, ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
+import { useShape } from './useShape'
+
+type NumberName = {
+  [Name in keyof DrawnEmitter]: DrawnEmitter[Name] extends number ? Name : never
+}[keyof DrawnEmitter]
+
+type NumberRow = { name: NumberName; label: string; min: number; max: number; step?: number; unit?: string }
+type ChoiceRow = {
+  name: 'emitterType' | 'shape' | 'sizeOverLife'
+  label: string
+  choices: Record<string, string>
+}
+type ColourRow = { name: 'color' | 'colorEnd'; label: string }
+
+const GROUPS: readonly { title: string; rows: readonly (NumberRow | ChoiceRow | ColourRow)[] }[] = [
+  {
+    title: 'Emission',
+    rows: [
+      { name: 'rate', label: 'Rate', min: 1, max: 200, unit: '/s' },
+      { name: 'lifetime', label: 'Lifetime', min: 0.1, max: 10, step: 0.1, unit: 's' },
+      {
+        name: 'emitterType',
+        label: 'Emitter Type',
+        choices: { point: 'Point', line: 'Line', rect: 'Rectangle', circle: 'Circle' },
+      },
+      { name: 'emitterWidth', label: 'Width', min: 1, max: 500, unit: 'px' },
+      { name: 'emitterHeight', label: 'Height', min: 1, max: 500, unit: 'px' },
+    ],
+  },
+  {
+    title: 'Bewegung',
+    rows: [
+      { name: 'speed', label: 'Speed', min: 0, max: 500, unit: 'px/s' },
+      { name: 'speedVariance', label: 'Speed Variance', min: 0, max: 200 },
+      { name: 'direction', label: 'Direction', min: -180, max: 180, unit: '°' },
+      { name: 'spread', label: 'Spread', min: 0, max: 180, unit: '°' },
+      { name: 'gravity', label: 'Gravity', min: -200, max: 200 },
+    ],
+  },
+  {
+    title: 'Aussehen',
+    rows: [
+      {
+        name: 'shape',
+        label: 'Shape',
+        choices: { circle: 'Circle', square: 'Square', triangle: 'Triangle', star: 'Star', line: 'Line' },
+      },
+      { name: 'size', label: 'Size', min: 1, max: 50, unit: 'px' },
+      { name: 'sizeVariance', label: 'Size Variance', min: 0, max: 30 },
+      {
+        name: 'sizeOverLife',
+        label: 'Size Over Life',
+        choices: { none: 'Constant', shrink: 'Shrink', grow: 'Grow', pulse: 'Pulse' },
+      },
+    ],
+  },
+  {
+    title: 'Farbe',
+    rows: [
+      { name: 'color', label: 'Start Color' },
+      { name: 'colorEnd', label: 'End Color' },
+      { name: 'opacity', label: 'Start Opacity', min: 0, max: 100, unit: '%' },
+      { name: 'opacityEnd', label: 'End Opacity', min: 0, max: 100, unit: '%' },
+    ],
+  },
+]
+
+/** Only some kinds of emitters have a width or a height. */
+const SIZED: Partial<Record<string, readonly string[]>> = {
+  emitterWidth: ['rect', 'line', 'circle'],
+  emitterHeight: ['rect'],
+}
+
+/** Particles that the shape sends out. */
+export function EmitterSection() {
+  const { props, write } = useShape()
+  const stored = props.particleEmitter as Partial<DrawnEmitter> | null | undefined
+  const emitter = { ...DRAWN_EMITTER, ...stored }
+  const change = (name: keyof DrawnEmitter, value: number | string) =>
+    write('particleEmitter', { ...emitter, [name]: value })
+  return (
+    <SearchableSection title="Partikel" icon="sparkles" defaultOpen={Boolean(stored)}>
+      <Toggle
+        label={<span className="text-muted text-xs">Partikel aussenden</span>}
+        ariaLabel="Partikel aussenden"
+        checked={Boolean(stored)}
+        onChange={(isOn) => write('particleEmitter', isOn ? { ...DRAWN_EMITTER } : null)}
+      />
+      {stored &&
+        GROUPS.map(({ title, rows }) => (
+          <div key={title} className="flex flex-col gap-1">
+            <Caption>{title}</Caption>
+            {rows.map((row) => {
+              if (SIZED[row.name] && !SIZED[row.name]!.includes(emitter.emitterType)) return null
+              if ('choices' in row)
+                return (
+                  <SelectRow
+                    key={row.name}
+                    label={row.label}
+                    value={emitter[row.name]}
+                    options={Object.entries(row.choices).map(([value, label]) => ({ value, label }))}
+                    onChange={(value) => change(row.name, value)}
+                  />
+                )
+              if ('min' in row)
+                return (
+                  <PropertySliderRow
+                    key={row.name}
+                    {...row}
+                    value={emitter[row.name]}
+                    onChange={(value) => change(row.name, value)}
+                  />
+                )
+              return (
+                <ColorPropertyRow
+                  key={row.name}
+                  label={row.label}
+                  color={emitter[row.name]}
+                  onChange={(color) => change(row.name, color)}
+                />
+              )
+            })}
+          </div>
+        ))}
+    </SearchableSection>
+  )
+}

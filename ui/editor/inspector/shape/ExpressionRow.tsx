@@ -1,0 +1,184 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import type { ClipExpression } from '@/common/project'
+import {
+  areExpressionsReady,
+  checkCustomCode,
+  expressionParams,
+  expressionPresets,
+  loadExpressions,
+  onExpressionsReady,
+  presetExpression,
+} from '@/ui/render/expressions'
+import { Button, cx, IconButton } from '@/ui/shell/kit'
+import { PropertySliderRow, SelectRow } from './rows'
+
+export const EXPRESSION_PROPERTY_LABELS: Readonly<Record<string, string>> = {
+  posX: 'Position X',
+  posY: 'Position Y',
+  scaleX: 'Skalierung X',
+  scaleY: 'Skalierung Y',
+  rotation: 'Rotation',
+  opacity: 'Deckkraft',
+  anchorX: 'Anker X',
+  anchorY: 'Anker Y',
+  skew: 'Neigung',
+}
+
+const FIRST_CODE = 'return Math.sin(time * 2) * 20;'
+const CUSTOM = 'custom'
+
+const OPTIONS = [
+  { value: '', label: 'Keine', icon: 'close' },
+  ...expressionPresets.map(({ id, name }) => ({ value: id, label: name, icon: 'variable' })),
+  { value: CUSTOM, label: 'Custom Code', icon: 'edit' },
+]
+
+type Expression = ClipExpression & { customCode?: string }
+
+interface ExpressionRowProps {
+  property: string
+  expression: Expression | null
+  onApply(property: string, expression: Expression): void
+  onRemove(property: string): void
+}
+
+const presetOf = (type: string | undefined) => expressionPresets.find(({ id }) => id === type)
+
+function PresetParams({ property, expression, onApply }: ExpressionRowProps & { expression: Expression }) {
+  const change = (key: string, value: number | string) =>
+    onApply(property, { ...expression, params: { ...expression.params, [key]: value } })
+  return Object.entries(presetOf(expression.type)?.params ?? {}).map(([key, spec]) => {
+    const stored = expression.params?.[key] ?? spec.default
+    if (spec.type === 'select')
+      return (
+        <SelectRow
+          key={key}
+          label={key}
+          value={String(stored)}
+          options={spec.options}
+          onChange={(value) => change(key, value)}
+        />
+      )
+    const { min, max, step } = spec
+    return (
+      <PropertySliderRow
+        key={key}
+        label={key}
+        {...{ min, max, step }}
+        value={Number(stored)}
+        onChange={(value) => change(key, value)}
+      />
+    )
+  })
+}
+
+interface CodeFieldProps {
+  code: string
+  onType(code: string): void
+  onApply(code: string): void
+}
+
+/** Code is checked when it is left, and runs from the first letter on: what is wrong with it adds nothing. */
+function CodeField({ code, onType, onApply }: CodeFieldProps) {
+  const [error, setError] = useState<string | null>(null)
+  const isReady = useSyncExternalStore(onExpressionsReady, areExpressionsReady)
+  useEffect(() => void loadExpressions(), [])
+  const check = () => {
+    const wrong = checkCustomCode(code)
+    setError(wrong)
+    if (!wrong) onApply(code)
+  }
+  return (
+    <>
+      <textarea
+        aria-label="Custom Code"
+        value={code}
+        placeholder={FIRST_CODE}
+        spellCheck={false}
+        rows={3}
+        onChange={({ target }) => onType(target.value)}
+        onBlur={check}
+        className={cx(
+          'resize-y rounded-md border bg-text/5 p-1.5 font-mono text-[11px] text-text outline-none focus:border-accent',
+          error ? 'border-error/60' : 'border-line',
+        )}
+      />
+      {error && (
+        <p role="alert" title={error} className="truncate text-[11px] text-error">
+          Error: {error}
+        </p>
+      )}
+      <Button size="xs" variant="secondary" className="self-end" disabled={!isReady} onClick={check}>
+        Anwenden
+      </Button>
+    </>
+  )
+}
+
+/** Moves one property by a named motion or by code. */
+export function ExpressionRow(props: ExpressionRowProps) {
+  const { property, expression, onApply, onRemove } = props
+  const [showsCode, setShowsCode] = useState(false)
+  const stored = expression ? expressionParams(expression).__customCode : undefined
+  const [code, setCode] = useState(String(stored ?? ''))
+  // Undo and the editor's dialog change it from outside.
+  useEffect(() => setCode(String(stored ?? '')), [stored])
+  const custom = (text: string): Expression => ({ type: CUSTOM, customCode: text, params: {} })
+  const type = expression?.type ?? ''
+  const isCustom = type === CUSTOM
+  const preset = presetOf(type)
+
+  const choose = (next: string) => {
+    if (next === CUSTOM) return onApply(property, custom(code || FIRST_CODE))
+    setShowsCode(false)
+    const chosen = presetOf(next)
+    if (chosen) onApply(property, presetExpression(chosen))
+    else onRemove(property)
+  }
+  return (
+    <div className="flex flex-col gap-1">
+      <div className="flex items-center gap-1">
+        <div className="min-w-0 flex-1" title={property}>
+          <SelectRow
+            label={EXPRESSION_PROPERTY_LABELS[property] ?? property}
+            value={type}
+            options={OPTIONS}
+            width="w-44"
+            onChange={choose}
+          />
+        </div>
+        {expression && (
+          <IconButton
+            icon="data_object"
+            size="xs"
+            iconSize={14}
+            title="Toggle code editor"
+            active={showsCode || isCustom}
+            onClick={() => setShowsCode(!showsCode)}
+          />
+        )}
+      </div>
+      {preset && <p className="text-[11px] text-muted italic">{preset.description}</p>}
+      {expression && preset && !showsCode && <PresetParams {...props} expression={expression} />}
+      {expression && (showsCode || isCustom) && (
+        <>
+          <span className="text-[11px] text-muted">Variables: time, value, duration, index</span>
+          {isCustom ? (
+            <CodeField
+              code={code}
+              onType={(text) => {
+                setCode(text)
+                onApply(property, custom(text))
+              }}
+              onApply={(text) => onApply(property, custom(text))}
+            />
+          ) : (
+            <pre className="rounded-md bg-text/5 p-1.5 font-mono text-[11px] text-muted">
+              {`// ${type} preset\n// Switch to Custom Code to edit`}
+            </pre>
+          )}
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,77 @@
+import {
+  addGradientStop,
+  type ClipGradient,
+  type GradientStop,
+  parseGradientStops,
+  serializeGradientStops,
+  sortStopsStable,
+} from '@/common/graphics'
+import { GradientEditor } from '@/ui/editor/kit'
+import { Button } from '@/ui/shell/kit'
+import { PropertySliderRow } from './rows'
+
+const DEFAULT_STOPS: readonly GradientStop[] = [
+  { offset: 0, color: '#ffffff', opacity: 100 },
+  { offset: 1, color: '#000000', opacity: 100 },
+]
+
+export function stopsOf({ stops }: ClipGradient): GradientStop[] {
+  const text = JSON.stringify((stops ?? []).map((stop) => ({ opacity: 100, ...stop })))
+  const known = parseGradientStops(text)
+  return known.length ? known : [...DEFAULT_STOPS]
+}
+
+interface GradientFieldProps {
+  gradient: ClipGradient
+  isRadial?: boolean
+  onChange: (gradient: ClipGradient) => void
+}
+
+/** The gradient of a shape's fill or stroke. */
+export function GradientField({ gradient, isRadial = false, onChange }: GradientFieldProps) {
+  const stops = stopsOf(gradient)
+  const change = (patch: ClipGradient) => onChange({ ...gradient, ...patch })
+  const percent = (name: 'cx' | 'cy' | 'r', label: string) => (
+    <PropertySliderRow
+      label={label}
+      min={0}
+      max={name === 'r' ? 150 : 100}
+      unit="%"
+      value={gradient[name] ?? 50}
+      onChange={(value) => change({ [name]: value })}
+    />
+  )
+  return (
+    <div className="flex flex-col gap-1">
+      {isRadial ? (
+        <>
+          {percent('cx', 'Mitte X')}
+          {percent('cy', 'Mitte Y')}
+          {percent('r', 'Radius')}
+        </>
+      ) : (
+        <PropertySliderRow
+          label="Angle"
+          min={0}
+          max={360}
+          unit="°"
+          value={gradient.angle ?? 0}
+          onChange={(angle) => change({ angle })}
+        />
+      )}
+      <GradientEditor
+        value={serializeGradientStops(stops)}
+        fewest={2}
+        onChange={(text) => change({ stops: parseGradientStops(text) })}
+      />
+      <Button
+        variant="ghost"
+        size="xs"
+        className="self-start"
+        onClick={() => change({ stops: sortStopsStable(addGradientStop(stops, 0.5).stops) })}
+      >
+        + Add Stop
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,162 @@
+import type { PathModifierEntry } from '@/common/graphics'
+import { SearchableSection } from '@/ui/editor/kit'
+import { IconButton } from '@/ui/shell/kit'
+import { MERGE_PATH_MODES } from './OperatorsSection'
+import { PropertySliderRow, SelectRow } from './rows'
+import { useShape } from './useShape'
+
+export const PATH_MODIFIER_DEFAULTS: Readonly<Record<string, Readonly<Record<string, number | string>>>> = {
+  zigZag: { ridges: 8, amplitude: 15 },
+  offsetPath: { amount: 10 },
+  puckerBloat: { amount: 0 },
+  twist: { angle: 45, center: 50 },
+  roundCorners: { radius: 10 },
+  wigglePaths: { size: 10, detail: 3, speed: 1, seed: 42 },
+  wiggleTransform: { positionAmount: 20, rotationAmount: 15, scaleAmount: 10, seed: 42 },
+  mergePaths: { mode: 'add' },
+}
+
+type Row = [
+  name: string,
+  label: string,
+  range: [min: number, max: number, step: number],
+  unit: string,
+  unset: number,
+]
+
+const SEED: Row = ['seed', 'Seed', [1, 999, 1], '', 42]
+
+interface ModifierKind {
+  label: string
+  rows: readonly Row[]
+}
+
+const KINDS: Readonly<Record<string, ModifierKind>> = {
+  zigZag: {
+    label: 'Zig Zag',
+    rows: [
+      ['ridges', 'Ridges', [2, 40, 1], '', 8],
+      ['amplitude', 'Amplitude', [1, 100, 1], 'px', 15],
+    ],
+  },
+  offsetPath: { label: 'Offset Path', rows: [['amount', 'Amount', [-100, 100, 1], 'px', 0]] },
+  puckerBloat: { label: 'Pucker & Bloat', rows: [['amount', 'Amount', [-100, 100, 1], '%', 0]] },
+  twist: {
+    label: 'Twist',
+    rows: [
+      ['angle', 'Angle', [-360, 360, 1], '°', 0],
+      ['center', 'Center', [0, 100, 1], '%', 50],
+    ],
+  },
+  roundCorners: { label: 'Round Corners', rows: [['radius', 'Radius', [0, 200, 1], 'px', 10]] },
+  wigglePaths: {
+    label: 'Wiggle Paths',
+    rows: [
+      ['size', 'Size', [0, 100, 1], 'px', 10],
+      ['detail', 'Detail', [1, 10, 1], '', 3],
+      ['speed', 'Speed', [0, 10, 0.1], '', 1],
+      SEED,
+    ],
+  },
+  wiggleTransform: {
+    label: 'Wiggle Transform',
+    rows: [
+      ['positionAmount', 'Position', [0, 200, 1], 'px', 0],
+      ['rotationAmount', 'Rotation', [0, 180, 1], '°', 0],
+      ['scaleAmount', 'Scale', [0, 100, 1], '%', 0],
+      SEED,
+    ],
+  },
+  mergePaths: { label: 'Merge Paths', rows: [] },
+}
+
+interface CardProps {
+  modifier: PathModifierEntry
+  isFirst: boolean
+  isLast: boolean
+  onChange(modifier: PathModifierEntry): void
+  onMove(way: -1 | 1): void
+  onRemove(): void
+}
+
+function ModifierCard({ modifier, isFirst, isLast, onChange, onMove, onRemove }: CardProps) {
+  const { type, params } = modifier
+  const { label, rows } = KINDS[type] ?? { label: type, rows: [] }
+  const change = (name: string, value: number | string) =>
+    onChange({ ...modifier, params: { ...params, [name]: value } })
+  return (
+    <article aria-label={label} className="flex flex-col gap-1 rounded-lg bg-surface-2 px-2.5 py-1.5">
+      <header className="flex items-center gap-0.5">
+        <h4 className="min-w-0 flex-1 truncate font-medium text-xs">{label}</h4>
+        {!isFirst && (
+          <IconButton
+            icon="arrow_upward"
+            size="xs"
+            iconSize={14}
+            title="Move Up"
+            onClick={() => onMove(-1)}
+          />
+        )}
+        {!isLast && (
+          <IconButton
+            icon="arrow_downward"
+            size="xs"
+            iconSize={14}
+            title="Move Down"
+            onClick={() => onMove(1)}
+          />
+        )}
+        <IconButton icon="close" size="xs" iconSize={14} title="Entfernen" onClick={onRemove} />
+      </header>
+      {rows.map(([name, text, [min, max, step], unit, unset]) => (
+        <PropertySliderRow
+          key={name}
+          label={text}
+          {...{ min, max, step, unit }}
+          value={Number(params?.[name] ?? unset)}
+          onChange={(value) => change(name, value)}
+        />
+      ))}
+      {type === 'mergePaths' && (
+        <SelectRow
+          label="Modus"
+          value={String(params?.mode ?? 'add')}
+          options={MERGE_PATH_MODES}
+          onChange={(mode) => change('mode', mode)}
+        />
+      )}
+    </article>
+  )
+}
+
+/** What bends the outline, one after the other. */
+export function ModifiersSection() {
+  const { props, write } = useShape()
+  const modifiers = Array.isArray(props.modifiers) ? props.modifiers : []
+  const set = (next: PathModifierEntry[]) => write('modifiers', next)
+  const move = (index: number, way: -1 | 1) =>
+    set(modifiers.with(index, modifiers[index + way]!).with(index + way, modifiers[index]!))
+  return (
+    <SearchableSection title="Pfad-Modifikatoren" icon="gesture" badge={modifiers.length || undefined}>
+      {modifiers.map((modifier, index) => (
+        <ModifierCard
+          key={index}
+          modifier={modifier}
+          isFirst={index === 0}
+          isLast={index === modifiers.length - 1}
+          onChange={(next) => set(modifiers.with(index, next))}
+          onMove={(way) => move(index, way)}
+          onRemove={() => set(modifiers.toSpliced(index, 1))}
+        />
+      ))}
+      <SelectRow
+        label="Hinzufügen"
+        value=""
+        placeholder="Wählen…"
+        icon="plus"
+        options={Object.entries(KINDS).map(([value, { label }]) => ({ value, label }))}
+        onChange={(type) => set([...modifiers, { type, params: { ...PATH_MODIFIER_DEFAULTS[type] } }])}
+      />
+    </SearchableSection>
+  )
+}

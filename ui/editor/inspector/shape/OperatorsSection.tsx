@@ -1,0 +1,283 @@
+import { type DragEvent, type ReactNode, useState } from 'react'
+import type { ClipTrim } from '@/common/graphics'
+import { SectionHeader } from '@/ui/editor/kit'
+import { Button, cx, IconButton, Toggle } from '@/ui/shell/kit'
+import { Caption, PropertySliderRow, SelectRow, ShapeNumberRow } from './rows'
+import { movedTo, type Operator, operatorOrderOf } from './shapeEdits'
+import { useShape } from './useShape'
+
+export const MERGE_PATH_MODES = [
+  { value: 'add', label: 'Addieren (Vereinigung)' },
+  { value: 'subtract', label: 'Subtract' },
+  { value: 'intersect', label: 'Intersect' },
+  { value: 'exclude', label: 'Exclude (XOR)' },
+]
+
+const WHOLE: ClipTrim = { start: 0, end: 100, offset: 0 }
+
+const Enable = ({ of, isOn, onChange }: { of: string; isOn: boolean; onChange(isOn: boolean): void }) => (
+  <Toggle
+    label={<span className="text-muted text-xs">Enable</span>}
+    ariaLabel={`${of}: Enable`}
+    checked={isOn}
+    onChange={onChange}
+  />
+)
+
+const TRIM_MODES = [
+  { value: 'simultaneously', label: 'Simultaneously' },
+  { value: 'individually', label: 'Individually' },
+]
+const TRIM_ROWS = [
+  { name: 'start', label: 'Start', max: 100, step: 0.5, unit: '%', fallback: 0 },
+  { name: 'end', label: 'End', max: 100, step: 0.5, unit: '%', fallback: 100 },
+  { name: 'offset', label: 'Offset', max: 360, step: 1, unit: '°', fallback: 0 },
+] as const
+
+function useTrims() {
+  const { props, writeAll } = useShape()
+  const list = props.trimPathsArray ?? (props.trimPaths ? [props.trimPaths] : [])
+  /** The first trim also stands by itself, where its keyframes are named after it. */
+  const change = (next: ClipTrim[]) => writeAll({ trimPathsArray: next, trimPaths: next[0] ?? null })
+  return { list, change }
+}
+
+function TrimRows({ index }: { index: number }) {
+  const { writeAll, writeNumber, isKeyed } = useShape()
+  const { list } = useTrims()
+  const trim = { ...WHOLE, ...list[index] }
+  const change = (name: keyof ClipTrim, value: number | string) => {
+    const next = list.with(index, { ...trim, [name]: value })
+    if (index === 0 && typeof value === 'number' && isKeyed(`trimPaths.${name}`))
+      writeNumber(`trimPaths.${name}`, value)
+    else writeAll({ trimPathsArray: next, ...(index === 0 && { trimPaths: next[0] }) })
+  }
+  return (
+    <>
+      <SelectRow
+        label="Mode"
+        value={trim.mode ?? 'simultaneously'}
+        options={TRIM_MODES}
+        onChange={(mode) => change('mode', mode)}
+      />
+      {TRIM_ROWS.map(({ name, ...row }) =>
+        index === 0 ? (
+          <ShapeNumberRow
+            key={name}
+            path={`trimPaths.${name}`}
+            min={0}
+            {...row}
+            onChange={(value) => change(name, value)}
+          />
+        ) : (
+          <PropertySliderRow
+            key={name}
+            min={0}
+            {...row}
+            value={trim[name] ?? row.fallback}
+            onChange={(value) => change(name, value)}
+          />
+        ),
+      )}
+    </>
+  )
+}
+
+function TrimPaths() {
+  const { list, change } = useTrims()
+  return (
+    <>
+      <Enable of="Trim Paths" isOn={list.length > 0} onChange={(isOn) => change(isOn ? [WHOLE] : [])} />
+      {list.map((_, index) => (
+        <div key={index} className="flex flex-col gap-1">
+          {list.length > 1 && (
+            <div className="flex items-center">
+              <span className="flex-1 font-medium text-xs">Trim {index + 1}</span>
+              <Button variant="ghost" size="xs" onClick={() => change(list.toSpliced(index, 1))}>
+                Entfernen
+              </Button>
+            </div>
+          )}
+          <TrimRows index={index} />
+        </div>
+      ))}
+    </>
+  )
+}
+
+const NEW_REPEATER = {
+  copies: 5,
+  offset: 0,
+  transform: { posX: 50, posY: 0, scaleX: 100, scaleY: 100, rotation: 0, startOpacity: 100, endOpacity: 50 },
+}
+const COPY_ROWS = [
+  { name: 'posX', label: 'Position X', min: -200, max: 200, unit: 'px', fallback: 0 },
+  { name: 'posY', label: 'Position Y', min: -200, max: 200, unit: 'px', fallback: 0 },
+  { name: 'scaleX', label: 'Scale X', min: 50, max: 150, unit: '%', fallback: 100 },
+  { name: 'scaleY', label: 'Scale Y', min: 50, max: 150, unit: '%', fallback: 100 },
+  { name: 'rotation', label: 'Rotation', min: -180, max: 180, unit: '°', fallback: 0 },
+  { name: 'startOpacity', label: 'Start Opacity', min: 0, max: 100, unit: '%', fallback: 100 },
+  { name: 'endOpacity', label: 'End Opacity', min: 0, max: 100, unit: '%', fallback: 50 },
+] as const
+
+function Repeater() {
+  const { props, write } = useShape()
+  const { repeater } = props
+  // One ready-made shape keeps its opacities beside the transform.
+  const transform = {
+    startOpacity: repeater?.startOpacity,
+    endOpacity: repeater?.endOpacity,
+    ...repeater?.transform,
+  }
+  return (
+    <>
+      <Enable
+        of="Repeater"
+        isOn={Boolean(repeater)}
+        onChange={(isOn) => write('repeater', isOn ? NEW_REPEATER : null)}
+      />
+      {repeater && (
+        <>
+          <PropertySliderRow
+            label="Copies"
+            min={1}
+            max={50}
+            value={repeater.copies ?? 5}
+            onChange={(copies) => write('repeater.copies', copies)}
+          />
+          <Caption>Transformation pro Kopie</Caption>
+          {COPY_ROWS.map(({ name, fallback, ...row }) => (
+            <PropertySliderRow
+              key={name}
+              {...row}
+              value={transform[name] ?? fallback}
+              onChange={(value) => write('repeater.transform', { ...transform, [name]: value })}
+            />
+          ))}
+        </>
+      )}
+    </>
+  )
+}
+
+function MergePaths() {
+  const { props, write } = useShape()
+  return (
+    <>
+      <Enable
+        of="Merge Paths"
+        isOn={Boolean(props.mergePaths)}
+        onChange={(isOn) => write('mergePaths', isOn ? { mode: 'add' } : null)}
+      />
+      {props.mergePaths && (
+        <SelectRow
+          label="Modus"
+          value={props.mergePaths.mode ?? 'add'}
+          options={MERGE_PATH_MODES}
+          onChange={(mode) => write('mergePaths.mode', mode)}
+        />
+      )}
+    </>
+  )
+}
+
+const BLOCKS: Record<Operator, { title: string; icon: string; Content: () => ReactNode }> = {
+  trimPaths: { title: 'Trim Paths', icon: 'scissors', Content: TrimPaths },
+  repeater: { title: 'Repeater', icon: 'grid', Content: Repeater },
+  mergePaths: { title: 'Merge Paths', icon: 'merge', Content: MergePaths },
+}
+
+function AddTrim() {
+  const { props, write } = useShape()
+  const { list } = useTrims()
+  return (
+    <IconButton
+      icon="plus"
+      size="xs"
+      iconSize={14}
+      title="Trim Path hinzufügen"
+      onClick={(event) => {
+        event.stopPropagation()
+        write('trimPathsArray', [...(props.trimPathsArray ?? list), WHOLE])
+      }}
+    />
+  )
+}
+
+/** Trims, copies and merges, in the order in which they work on the shape. */
+export function OperatorsSection() {
+  const { props, write } = useShape()
+  const order = operatorOrderOf(props.operatorOrder)
+  const [open, setOpen] = useState<Partial<Record<Operator, boolean>>>({ trimPaths: true })
+  const [dragged, setDragged] = useState<Operator | null>(null)
+  const [over, setOver] = useState<Operator | null>(null)
+  const end = () => {
+    setDragged(null)
+    setOver(null)
+  }
+  const place = (name: Operator, target: Operator) => write('operatorOrder', movedTo(order, name, target))
+  const drop = (event: DragEvent, target: Operator) => {
+    event.preventDefault()
+    if (dragged && dragged !== target) place(dragged, target)
+    end()
+  }
+  return order.map((name, index) => {
+    const { title, icon, Content } = BLOCKS[name]
+    return (
+      <section
+        key={name}
+        aria-label={title}
+        onDragOver={(event) => {
+          if (!dragged) return
+          event.preventDefault()
+          setOver(name)
+        }}
+        onDrop={(event) => drop(event, name)}
+        className={cx(
+          'border-line border-b py-2',
+          dragged === name && 'opacity-40',
+          dragged && over === name && dragged !== name && 'shadow-[inset_0_2px_var(--color-accent)]',
+        )}
+      >
+        {/* Only the header: sliders inside are dragged themselves. */}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow button does the same by keyboard */}
+        <div
+          draggable
+          onDragStart={(event) => {
+            event.dataTransfer.effectAllowed = 'move'
+            event.dataTransfer.setData('text/plain', name)
+            setDragged(name)
+          }}
+          onDragEnd={end}
+        >
+          <SectionHeader
+            title={title}
+            icon={icon}
+            className="cursor-grab"
+            isOpen={Boolean(open[name])}
+            onToggle={() => setOpen({ ...open, [name]: !open[name] })}
+            actions={
+              <>
+                {index > 0 && (
+                  <IconButton
+                    icon="arrow_upward"
+                    size="xs"
+                    iconSize={14}
+                    title={`${title} nach oben`}
+                    onClick={() => place(name, order[index - 1]!)}
+                  />
+                )}
+                {name === 'trimPaths' && <AddTrim />}
+              </>
+            }
+          />
+        </div>
+        {open[name] && (
+          <div className="mt-2 flex flex-col gap-1">
+            <Content />
+          </div>
+        )}
+      </section>
+    )
+  })
+}

@@ -1,0 +1,244 @@
+import type { ClipFill, ClipGradient, ClipStroke } from '@/common/graphics'
+import { SearchableSection } from '@/ui/editor/kit'
+import { gradientOf } from '@/ui/render/shapes'
+import { Toggle } from '@/ui/shell/kit'
+import { GradientField } from './GradientField'
+import { ColorPropertyRow, SelectRow, ShapeNumberRow } from './rows'
+import { useShape } from './useShape'
+
+const FILLS = [
+  { value: 'solid', label: 'Farbe', icon: 'palette' },
+  { value: 'linear-gradient', label: 'Linearer Verlauf', icon: 'gradient' },
+  { value: 'radial-gradient', label: 'Radialer Verlauf', icon: 'blur_circular' },
+  { value: 'none', label: 'Keine', icon: 'block' },
+]
+
+/** What the shape is filled with. Shapes with several fills keep them; this is the lowest. */
+export function FillSection() {
+  const { props, write } = useShape()
+  const listed = props.fills?.[0]
+  const fill: ClipFill = listed ?? props.fill ?? { type: 'solid', color: '#ffffff', opacity: 100 }
+  const type = fill.type ?? 'solid'
+  const change = (patch: ClipFill) => {
+    const next = { ...fill, ...patch }
+    if (listed) write('fills', props.fills!.with(0, next))
+    else write('fill', next)
+  }
+  // Where a ready-made shape keeps its gradient in the fill, the first edit moves it to its usual place.
+  const changeGradient = (gradient: ClipGradient) => change({ gradient, stops: undefined, angle: undefined })
+  return (
+    <SearchableSection title="Füllung" icon="format_color_fill">
+      <SelectRow label="Füllung" value={type} options={FILLS} onChange={(next) => change({ type: next })} />
+      {type === 'solid' && (
+        <ColorPropertyRow label="Farbe" color={fill.color} onChange={(color) => change({ color })} />
+      )}
+      {type.endsWith('gradient') && (
+        <GradientField
+          gradient={gradientOf(fill) ?? {}}
+          isRadial={type === 'radial-gradient'}
+          onChange={changeGradient}
+        />
+      )}
+      {type !== 'none' && !listed && (
+        <ShapeNumberRow path="fill.opacity" label="Deckkraft" min={0} max={100} unit="%" fallback={100} />
+      )}
+    </SearchableSection>
+  )
+}
+
+const CAPS = [
+  { value: 'round', label: 'Rund' },
+  { value: 'butt', label: 'Gerade' },
+  { value: 'square', label: 'Überstehend' },
+]
+const JOINS = [
+  { value: 'round', label: 'Rund' },
+  { value: 'miter', label: 'Spitz' },
+  { value: 'bevel', label: 'Abgeschrägt' },
+]
+const COLOURS = [
+  { value: 'solid', label: 'Farbe' },
+  { value: 'linear', label: 'Linearer Verlauf' },
+  { value: 'radial', label: 'Radialer Verlauf' },
+  { value: 'along-path', label: 'Verlauf entlang der Linie' },
+]
+const STYLES = [
+  { value: 'over', label: 'Auf der Kante' },
+  { value: 'transparent', label: 'Nur innen' },
+]
+
+const NEW_STROKE: ClipStroke = { color: '#ffffff', width: 3, lineCap: 'round', lineJoin: 'round' }
+
+const colouringOf = ({ gradient }: ClipStroke) =>
+  !gradient
+    ? 'solid'
+    : gradient.gradientMode === 'along-path'
+      ? 'along-path'
+      : /^radial/.test(gradient.type ?? '')
+        ? 'radial'
+        : 'linear'
+
+function StrokeColour({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
+  const colouring = colouringOf(stroke)
+  const choose = (next: string) => {
+    if (next === 'solid') return change({ gradient: undefined })
+    const isAlong = next === 'along-path'
+    const gradient = {
+      ...stroke.gradient,
+      type: isAlong ? 'linear' : next,
+      gradientMode: isAlong ? next : undefined,
+      stops: stroke.gradient?.stops ?? [
+        { offset: 0, color: stroke.color ?? '#ffffff', opacity: 100 },
+        { offset: 1, color: '#000000', opacity: 100 },
+      ],
+    }
+    change({ gradient })
+  }
+  return (
+    <>
+      <SelectRow label="Farbe aus" value={colouring} options={COLOURS} onChange={choose} />
+      {stroke.gradient ? (
+        <GradientField gradient={stroke.gradient} onChange={(gradient) => change({ gradient })} />
+      ) : (
+        <ColorPropertyRow label="Farbe" color={stroke.color} onChange={(color) => change({ color })} />
+      )}
+    </>
+  )
+}
+
+/** Strokes and gaps: one of each is enough for a hand. */
+function Dashes({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
+  const list = Array.isArray(stroke.dashArray) ? (stroke.dashArray as number[]) : []
+  const isOn = list.some((dash) => dash > 0)
+  const width = Number(stroke.width) || 2
+  return (
+    <>
+      <Toggle
+        label={<span className="text-muted text-xs">Gestrichelt</span>}
+        ariaLabel="Gestrichelt"
+        checked={isOn}
+        onChange={(next) => change({ dashArray: next ? [4 * width, 3 * width] : undefined })}
+      />
+      {isOn &&
+        ['Strich', 'Lücke'].map((label, i) => (
+          <ShapeNumberRow
+            key={label}
+            path={`stroke.dashArray.${i}`}
+            label={label}
+            canBeKeyed={false}
+            min={0}
+            max={200}
+            unit="px"
+            fallback={list[i] ?? list[0] ?? 0}
+            onChange={(value) =>
+              change({ dashArray: [list[0] ?? 0, list[1] ?? list[0] ?? 0].with(i, value) })
+            }
+          />
+        ))}
+      {isOn && (
+        <ShapeNumberRow
+          path="stroke.dashOffset"
+          label="Versatz"
+          min={-500}
+          max={500}
+          unit="px"
+          fallback={0}
+        />
+      )}
+    </>
+  )
+}
+
+function Taper({ stroke, change }: { stroke: ClipStroke; change(patch: ClipStroke): void }) {
+  const { taper } = stroke
+  const percent = (name: 'startWidth' | 'endWidth', label: string, initial: number) => (
+    <ShapeNumberRow
+      path={`stroke.taper.${name}`}
+      label={label}
+      canBeKeyed={false}
+      min={0}
+      max={3}
+      step={0.05}
+      unit="×"
+      fallback={initial}
+    />
+  )
+  return (
+    <>
+      <Toggle
+        label={<span className="text-muted text-xs">Breite ändert sich</span>}
+        ariaLabel="Breite ändert sich"
+        checked={Boolean(taper)}
+        onChange={(next) => change({ taper: next ? { startWidth: 1, endWidth: 0 } : null })}
+      />
+      {taper && percent('startWidth', 'Am Beginn', 1)}
+      {taper && percent('endWidth', 'Am Ende', 0)}
+    </>
+  )
+}
+
+export function StrokeSection() {
+  const { props, write } = useShape()
+  const listed = props.strokes?.[0]
+  const stroke = listed ?? props.stroke
+  const change = (patch: ClipStroke) => {
+    const next = { ...stroke, ...patch }
+    if (listed) write('strokes', props.strokes!.with(0, next))
+    else write('stroke', next)
+  }
+  const select = (
+    label: string,
+    key: 'lineCap' | 'lineJoin' | 'paintStyle',
+    options: typeof CAPS,
+    initial = 'round',
+  ) => (
+    <SelectRow
+      label={label}
+      value={stroke?.[key] ?? initial}
+      options={options}
+      onChange={(value) => change({ [key]: value })}
+    />
+  )
+  return (
+    <SearchableSection title="Kontur" icon="border_style">
+      <Toggle
+        label={<span className="text-muted text-xs">Kontur zeichnen</span>}
+        ariaLabel="Kontur zeichnen"
+        checked={Boolean(stroke)}
+        onChange={(isOn) => write(listed ? 'strokes' : 'stroke', isOn ? NEW_STROKE : listed ? [] : null)}
+      />
+      {stroke && (
+        <>
+          <StrokeColour stroke={stroke} change={change} />
+          {!listed && (
+            <>
+              <ShapeNumberRow
+                path="stroke.width"
+                label="Breite"
+                min={0}
+                max={100}
+                step={0.5}
+                unit="px"
+                fallback={2}
+              />
+              <ShapeNumberRow
+                path="stroke.opacity"
+                label="Deckkraft"
+                canBeKeyed={false}
+                min={0}
+                max={100}
+                unit="%"
+                fallback={100}
+              />
+              <Dashes stroke={stroke} change={change} />
+              <Taper stroke={stroke} change={change} />
+            </>
+          )}
+          {select('Enden', 'lineCap', CAPS)}
+          {select('Ecken', 'lineJoin', JOINS)}
+          {select('Lage', 'paintStyle', STYLES, 'over')}
+        </>
+      )}
+    </SearchableSection>
+  )
+}

@@ -1,0 +1,122 @@
+import type { ReactNode } from 'react'
+import { ColorRow, isKeyedAt, KeyframeDiamond } from '@/ui/editor/kit'
+import { Dropdown, InlineNumberField, LabeledRow, Slider } from '@/ui/shell/kit'
+import { useShape } from './useShape'
+
+interface PropertySliderRowProps {
+  label: string
+  value: number
+  min: number
+  max: number
+  step?: number
+  unit?: string
+  onChange: (value: number) => void
+  accentColor?: string
+  after?: ReactNode
+}
+
+/** A number on one line, by a short slider and a field. */
+export function PropertySliderRow(props: PropertySliderRowProps) {
+  const { label, min, max, step = 1, unit = '', onChange, accentColor, after } = props
+  const value = Number.isFinite(props.value) ? props.value : min
+  return (
+    <Slider
+      layout="inline"
+      label={label}
+      value={value}
+      {...{ min, max, step, onChange, accentColor }}
+      valueSlot={
+        <span className="w-13 shrink-0 text-right">
+          <InlineNumberField
+            ariaLabel={`${label}: Wert`}
+            value={value}
+            {...{ unit, min, max, step, onChange }}
+          />
+        </span>
+      }
+      valueAfter={after}
+    />
+  )
+}
+
+type Choice = string | { value: string; label: string; icon?: string }
+
+interface SelectRowProps {
+  label: string
+  value: string
+  options: readonly Choice[]
+  onChange: (value: string) => void
+  icon?: string
+  placeholder?: string
+  /** Width classes of the closed row and of its menu. */
+  width?: string
+}
+
+export function SelectRow(props: SelectRowProps) {
+  const { label, value, options, onChange, icon = 'sliders', placeholder, width = 'w-36' } = props
+  const records = options.map((option) => ({
+    icon,
+    ...(typeof option === 'string' ? { value: option, label: option } : option),
+  }))
+  return (
+    <LabeledRow label={label}>
+      <Dropdown
+        aria-label={label}
+        className={`h-7! ${width}`}
+        width="w-52"
+        value={value}
+        options={records}
+        placeholder={placeholder}
+        onChange={(option) => onChange(option.value)}
+      />
+    </LabeledRow>
+  )
+}
+
+interface ColorPropertyRowProps {
+  label: string
+  color: string | undefined
+  onChange: (color: string) => void
+}
+
+export const ColorPropertyRow = ({ label, color, onChange }: ColorPropertyRowProps) => (
+  <ColorRow label={label} color={color || '#ffffff'} onChange={onChange} />
+)
+
+interface ShapeNumberRowProps extends Omit<PropertySliderRowProps, 'value' | 'onChange' | 'after'> {
+  /** Where the shape keeps it, such as `stroke.width`. */
+  path: string
+  fallback: number
+  /** Not all can move over time. */
+  canBeKeyed?: boolean
+  /** Does more than set the property. */
+  onChange?: (value: number) => void
+}
+
+/** A number of the selected shape. */
+export function ShapeNumberRow({ path, fallback, canBeKeyed = true, ...row }: ShapeNumberRowProps) {
+  const { clip, time, numberAt, writeNumber, toggleKeyframe } = useShape()
+  const value = numberAt(path, fallback)
+  const isKeyed = isKeyedAt(clip.keyframes, path, time)
+  return (
+    <PropertySliderRow
+      onChange={(next) => writeNumber(path, next)}
+      {...row}
+      value={value}
+      after={
+        canBeKeyed && (
+          <KeyframeDiamond
+            size={12}
+            hasKeyframes={isKeyed}
+            title={`${row.label}: ${isKeyed ? 'Keyframe entfernen' : 'Keyframe hinzufügen'}`}
+            onClick={() => toggleKeyframe(path, value)}
+          />
+        )
+      }
+    />
+  )
+}
+
+export const Caption = ({ children }: { children: ReactNode }) => (
+  <h4 className="pt-1 font-medium text-[11px] text-muted">{children}</h4>
+)

@@ -1,0 +1,52 @@
+import { shapePropsOf } from '@/common/graphics'
+import type { ClipProps } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
+import { planPropertyEdit } from '../panel/propertyEdit'
+import { propsWith, valueAtPath } from './shapeEdits'
+
+/** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
+export function useShape() {
+  const { clip, changeProps, toggleKeyframeAtPlayhead } = useClip()
+  const { apply, getState } = useEditor()
+  const time = useClipTime()
+  const props = shapePropsOf(clip)
+
+  const write = (path: string, value: unknown) => changeProps(propsWith(props, path, value))
+  /** Several properties in one step. */
+  const writeAll = (values: ClipProps) => {
+    let next: ClipProps = props
+    let changes: ClipProps = {}
+    for (const [path, value] of Object.entries(values)) {
+      const change = propsWith(next, path, value)
+      next = { ...next, ...change }
+      changes = { ...changes, ...change }
+    }
+    changeProps(changes)
+  }
+  const numberAt = (path: string, fallback: number) => {
+    const stored = Number(props[path] ?? valueAtPath(props, path) ?? fallback)
+    return valueAtPlayhead(clip, path, time, Number.isFinite(stored) ? stored : fallback)
+  }
+  /** Keyed where the property is keyed already, or auto-keyframe is on. */
+  const writeNumber = (path: string, value: number) => {
+    const keyed = planPropertyEdit(getState(), clip, path, value, time).slice(0, -1)
+    if (!keyed.length) return write(path, value)
+    const change = {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: clip.id, props: propsWith(props, path, value) },
+    }
+    apply([...keyed, change as (typeof keyed)[number]], { merge: `shape|${clip.id}|${path}` })
+  }
+  return {
+    clip,
+    props,
+    time,
+    write,
+    writeAll,
+    numberAt,
+    writeNumber,
+    isKeyed: (path: string) => Boolean(clip.keyframes?.[path]?.length),
+    toggleKeyframe: (path: string, value: number) => toggleKeyframeAtPlayhead(path, time, value),
+  }
+}
