@@ -1,3 +1,4 @@
+import type { CaptionData } from '../captions/timed'
 import type { AudioCrossfade, ClipAudio, EssentialSoundType, ToneParams } from './audio'
 import type { ClipEffect, EffectInstance, Transition } from './effects'
 import type { Keyframe, KeyframeMap } from './keyframe'
@@ -167,8 +168,7 @@ export interface TimelineClip {
   parentClipId?: string | null
 
   text?: string
-  /** What a caption says, its lines apart. */
-  captionData?: { text?: string }
+  captionData?: CaptionData
   compositionId?: string
   /** A nested composition keeps its own frame rate instead of the project's. */
   preserveFrameRate?: boolean

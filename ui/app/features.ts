@@ -3,6 +3,7 @@ import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { runsFeature } from '@/ui/ai/runs/feature'
 import { voicesFeature } from '@/ui/ai/voices/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
+import { captionsFeature } from '@/ui/editor/captions/feature'
 import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
@@ -21,6 +22,7 @@ registerBuiltInCommands()
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
 registerFeatures([
   editorPanels,
+  captionsFeature,
   careFeature,
   exportFeature,
   cloudFeature,

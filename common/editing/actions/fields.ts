@@ -58,6 +58,7 @@ const SETTERS = {
   SET_ENVIRONMENT_MAP: ['environmentMap', 'step'],
   SET_ACTIVE_BIN: ['activeBinId', 'none'],
   SET_COMPARISON_MODE: ['comparisonMode', 'none'],
+  SET_CAPTION_EXPORT_MODE: ['captionExportMode', 'none'],
   SET_PRIMARY_CAPTION_LANGUAGE: ['primaryCaptionLanguage', 'step'],
   SET_HDR_SETTINGS: ['hdrSettings', 'step'],
   SET_FRAMEIO_ASSET_ID: ['frameioAssetId', 'none'],

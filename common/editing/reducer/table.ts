@@ -1,5 +1,6 @@
 import { audioActions } from '../actions/audio'
 import { batchActions } from '../actions/batch'
+import { captionActions } from '../actions/captions'
 import { clipActions } from '../actions/clips'
 import { colourActions, trackingActions } from '../actions/colour'
 import { compositionActions } from '../actions/compositions'
@@ -29,6 +30,7 @@ import { type ActionDefinition, step } from './definition'
 const families = {
   ...audioActions,
   ...batchActions,
+  ...captionActions,
   ...clipActions,
   ...colourActions,
   ...trackingActions,

@@ -117,7 +117,11 @@ const clip = record(
     puppetPins: listOf(record({ id: text, ...numbers('x', 'y') }, ['id', 'x', 'y'])),
     stabilization: record({ corrections: listOf(anyRecord) }, ['corrections']),
     markers: listOf(marker),
-    captionData: record({ text }),
+    captionData: record({
+      text,
+      words: listOf(record({ text, ...numbers('start', 'end') }, ['text', 'start', 'end'])),
+      style: anyRecord,
+    }),
     ...all(anyRecord, 'toneParams', 'effectParams', 'simpleColor'),
     graphicDocument: orNothing(anyRecord),
   },

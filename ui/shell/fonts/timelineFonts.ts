@@ -28,10 +28,10 @@ export function collectTimelineFonts(tracks: readonly Pick<TimelineTrack, 'clips
   const look = (clip: TimelineClip) => {
     const props = clip.props ?? {}
     const { style, text } = clip as { style?: { fontFamily?: string }; text?: string }
-    const family = props.fontFamily ?? style?.fontFamily
+    const family = clip.captionData?.style?.font ?? props.fontFamily ?? style?.fontFamily
     if (clip.type !== 'text' && !family) return
     families.add(primaryFontFamily(family))
-    for (const script of scriptFamiliesFor(props.text ?? text)) families.add(script)
+    for (const script of scriptFamiliesFor(clip.captionData?.text ?? props.text ?? text)) families.add(script)
 
     const weight = normalWeight(props.fontWeight) ?? (props.fontWeight === 'normal' ? 400 : 700)
     weights.add(weight)

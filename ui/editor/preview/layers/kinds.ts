@@ -1,3 +1,4 @@
+import { captionKind } from './captions'
 import { graphicLayer } from './graphic'
 import { MEDIA_LAYERS } from './MediaLayers'
 import { precompLayer } from './precomp'
@@ -8,6 +9,7 @@ import type { LayerKind } from './types'
 
 /** Asked in this order. */
 export const LAYER_KINDS: readonly LayerKind[] = [
+  captionKind,
   MEDIA_LAYERS.video,
   stickerLayer,
   shapeLayer,

@@ -23,7 +23,7 @@ export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): Tim
   tracks
     .filter(({ hidden }) => !hidden)
     .flatMap(({ clips }) => clips)
-    .filter((clip) => clip.type === 'text' && !clip.disabled && isVisibleAt(clip, time))
+    .filter((clip) => clip.type === 'text' && !clip.captionData && !clip.disabled && isVisibleAt(clip, time))
 
 /** Where the middle of a clip stands. */
 export function middleOf(clip: TimelineClip, time: number, canvas: Canvas): CanvasPoint {

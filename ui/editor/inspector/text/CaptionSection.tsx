@@ -1,0 +1,79 @@
+import { CAPTION_STYLE, type CaptionStyle, timedWords } from '@/common/captions'
+import { ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/editor/kit'
+import { useDispatch } from '@/ui/editor/state'
+import { LabeledRow, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+const POSITIONS = [
+  { value: 'top', label: 'Oben' },
+  { value: 'center', label: 'Mitte' },
+  { value: 'bottom', label: 'Unten' },
+] as const
+const ALIGNMENTS = [
+  { value: 'left', label: 'Links' },
+  { value: 'center', label: 'Mitte' },
+  { value: 'right', label: 'Rechts' },
+] as const
+
+/** What a caption says, and how it looks. */
+export function CaptionSection() {
+  const { clip } = useClip()
+  const dispatch = useDispatch()
+  const { text = '', words = [], style } = clip.captionData ?? {}
+  const look: Required<CaptionStyle> = { ...CAPTION_STYLE, ...style }
+  const change = (caption: NonNullable<typeof clip.captionData>) =>
+    dispatch({ type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption } })
+  const restyle = (next: CaptionStyle) => change({ style: next })
+  const setText = (next: string) =>
+    change({ text: next, ...(words.length > 0 && { words: timedWords(next, clip.duration, words) }) })
+  return (
+    <FixedSection title="Untertitel" icon="subtitles" onReset={() => restyle(CAPTION_STYLE)}>
+      <textarea
+        aria-label="Untertitel"
+        value={text}
+        rows={3}
+        onChange={({ target }) => setText(target.value)}
+        className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
+      />
+      <Toggle
+        label="Gesprochenes Wort hervorheben"
+        checked={words.length > 0}
+        onChange={(isOn) => change({ words: isOn ? timedWords(text, clip.duration) : [] })}
+      />
+      {words.length > 0 && (
+        <ColorRow
+          label="Farbe des Wortes"
+          color={look.highlightColor}
+          onChange={(highlightColor) => restyle({ highlightColor })}
+        />
+      )}
+      <LabeledRow label="Position">
+        <SegmentedControl
+          ariaLabel="Position"
+          value={look.position}
+          options={POSITIONS}
+          onChange={(position) => restyle({ position })}
+        />
+      </LabeledRow>
+      <LabeledRow label="Ausrichtung">
+        <SegmentedControl
+          ariaLabel="Ausrichtung"
+          value={look.alignment}
+          options={ALIGNMENTS}
+          onChange={(alignment) => restyle({ alignment })}
+        />
+      </LabeledRow>
+      <FontPicker value={look.font} onPick={(font) => restyle({ font })} />
+      <ResettableSlider
+        label="Größe"
+        min={10}
+        max={72}
+        step={1}
+        value={look.size}
+        defaultValue={CAPTION_STYLE.size}
+        onChange={(size) => restyle({ size })}
+      />
+      <ColorRow label="Textfarbe" color={look.color} onChange={(color) => restyle({ color })} />
+    </FixedSection>
+  )
+}

@@ -1,0 +1,96 @@
+import { Fragment } from 'react'
+import { CAPTION_STYLE, type TimedWord } from '@/common/captions'
+import type { ActiveClip } from '@/common/timeline'
+import { fontFamilyStack } from '@/ui/shell/fonts'
+import type { LayerKind } from './types'
+
+const EASE_S = 0.1
+
+/** How far a word is lit, 0 to 1. Its own time says so, not the clock: a film draws each moment alone. */
+export function litPart({ start, end }: TimedWord, time: number): number {
+  if (time < start) return 0
+  if (time < end) return Math.min(1, 0.25 + (time - start) / EASE_S)
+  return Math.max(0, 1 - (time - end) / EASE_S)
+}
+
+export const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
+
+/** Pixels of a frame of this width. */
+export const captionFontSize = (size: number, width: number) =>
+  Math.min(2 * size, Math.max(12, (size / 24) * 0.03 * width))
+
+const PLACES: Readonly<Record<string, object>> = {
+  top: { top: '5%' },
+  center: { top: '50%', transform: 'translateY(-50%)' },
+  bottom: { bottom: '8%' },
+}
+const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
+
+function Caption({ clip, time, width }: { clip: ActiveClip; time: number; width: number }) {
+  const { text = '', words, style } = clip.captionData ?? {}
+  const look = { ...CAPTION_STYLE, ...style }
+  const seconds = time - clip.start
+  return (
+    <div
+      data-caption={clip.id}
+      className="absolute inset-x-0 flex px-[5%]"
+      style={{
+        ...(PLACES[look.position] ?? { top: 0 }),
+        justifyContent: SIDES[look.alignment] ?? 'center',
+        opacity: (clip.props?.opacity ?? 100) / 100,
+      }}
+    >
+      <span
+        className="max-w-[90%] rounded-[4px] leading-[1.4] whitespace-pre-wrap"
+        style={{
+          padding: '0.2em 0.6em',
+          fontFamily: fontFamilyStack(look.font, text),
+          fontSize: captionFontSize(look.size, width),
+          color: look.color,
+          background: look.background,
+          textAlign: look.alignment,
+          textShadow: '0 1px 3px rgb(0 0 0 / 60%)',
+        }}
+      >
+        {words?.length
+          ? words.map((word, index) => (
+              <Fragment key={index}>
+                <span
+                  style={{
+                    color: `color-mix(in srgb, ${look.highlightColor} ${100 * litPart(word, seconds)}%, ${look.color})`,
+                    fontWeight: isSpoken(word, seconds) ? 700 : 400,
+                  }}
+                >
+                  {word.text}
+                </span>{' '}
+              </Fragment>
+            ))
+          : text}
+      </span>
+    </div>
+  )
+}
+
+interface CaptionLayerProps {
+  captions: readonly ActiveClip[]
+  /** Timeline seconds. */
+  time: number
+  /** Of the frame, in its own pixels. */
+  width: number
+}
+
+/** What is being said, over everything else in the picture. */
+export const CaptionLayer = ({ captions, ...moment }: CaptionLayerProps) =>
+  captions.length > 0 && (
+    <div className="pointer-events-none absolute inset-0" style={{ zIndex: 9995 }}>
+      {captions.map((clip) => (
+        <Caption key={clip.id} clip={clip} {...moment} />
+      ))}
+    </div>
+  )
+
+/** Captions lie over the whole picture, so nothing of them is drawn among the clips. */
+export const captionKind: LayerKind = {
+  applies: ({ captionData }) => Boolean(captionData),
+  Layer: () => null,
+}
