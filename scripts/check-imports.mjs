@@ -70,7 +70,9 @@ for (const file of files) {
     // The way in may be written with or without /index; a test may look inside its own unit only.
     const unit = unitOf(`${target}/index`)
     // `feature` is the light way in for the list of features.
-    const isDeep = unit && !['', '/index', '/index.ts', '/feature'].some((end) => target === unit + end)
+    // What a unit offers to the tests of others stands in its `testing`.
+    const ends = ['', '/index', '/index.ts', '/feature', ...(/\.test\.tsx?$/.test(file) ? ['/testing'] : [])]
+    const isDeep = unit && !ends.some((end) => target === unit + end)
     if (isDeep && unit !== unitOf(file) && top !== 'bridge')
       faults.push(`${file}: reach ${unit} through its index, not ${target}`)
   }

@@ -8,7 +8,7 @@ export type {
   HistoryEntry,
 } from './history/editorHistory'
 export { createEditorHistory } from './history/history'
-export { isSameWork } from './history/kept'
+export { isSameWork, restoreState } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
 export type { OpenProject } from './openProject'
 export { isThroughEdit } from './ops/join'

@@ -7,7 +7,8 @@ import { editorOf } from './open'
 
 export interface ProjectChange extends EditOptions {
   projectPath: string
-  actions?: readonly EditorAction[]
+  /** Or what makes them from the state that the project has by then; null leaves it alone. */
+  actions?: readonly EditorAction[] | ((state: EditorState) => readonly EditorAction[] | null)
   api?: ProjectApi
 }
 
@@ -21,14 +22,18 @@ export function applyActionsToProjectOnDisk({
   api = desktop(),
   ...options
 }: ProjectChange): Promise<EditorState> {
+  const actionsFor = (state: EditorState) => (typeof actions === 'function' ? actions(state) : actions)
   return withProjectAlone(projectPath, async () => {
     const open = editorOf(projectPath)
     if (open) {
-      if (actions.length) open.apply(actions, options)
+      const wanted = actionsFor(open.state())
+      if (wanted?.length) open.apply(wanted, options)
       return open.state()
     }
     const { state } = await loadProjectState(projectPath, api)
-    const changed = textAbovePlates(actions.reduce(syncedReducer, state))
+    const wanted = actionsFor(state)
+    if (!wanted) return state
+    const changed = textAbovePlates(wanted.reduce(syncedReducer, state))
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)

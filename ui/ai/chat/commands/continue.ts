@@ -1,0 +1,88 @@
+import { planRunContinue, type RunContinuePlan } from '../records'
+import {
+  CONTINUE_INSTRUCTION,
+  missingVideo,
+  NO_CHECKPOINT,
+  NO_CONVERSATION,
+  NO_PROJECT,
+  PRO_GOES_ON,
+  RESUME_NOTICES,
+} from './texts'
+import type { AutoManifest, CommandEnvironment, ProStart } from './types'
+
+type PlanFor<Action> = Extract<RunContinuePlan, { action: Action }>
+
+/** All videos must be there: a run never starts with a part of them. */
+async function continuePro({ prompt }: PlanFor<'pro'>, env: CommandEnvironment): Promise<void> {
+  const { io, runPro, rebuildFile, lastProAttachments } = env
+  if (!runPro || !rebuildFile) return io.pushNotice(RESUME_NOTICES.no_pro)
+  const clips = lastProAttachments?.()
+  if (!clips) return io.pushNotice(RESUME_NOTICES.pro_no_clips)
+  const { reference, targets } = clips
+  // Of saved items only a style is kept here; it has no video.
+  const refFile = reference.saved ? null : await rebuildFile(reference.sourcePath, reference.fileName)
+  if (!reference.saved && !refFile) return io.pushNotice(missingVideo(reference.fileName))
+  const targetFiles: ProStart['targetFiles'] = []
+  for (const { sourcePath, fileName } of targets) {
+    const file = await rebuildFile(sourcePath, fileName)
+    if (!file) return io.pushNotice(missingVideo(fileName))
+    targetFiles.push(file)
+  }
+  io.pushNotice(PRO_GOES_ON)
+  const saved = reference.saved ? { reference: reference.saved, targets: targets.map(() => null) } : null
+  await runPro({ prompt, refFile, targetFiles, saved })
+}
+
+async function continueAuto(plan: PlanFor<'auto'>, env: CommandEnvironment, path: string): Promise<void> {
+  const { io, runAuto, loadManifest, findUnfinishedManifest, describeResume } = env
+  if (!runAuto) return io.pushNotice(RESUME_NOTICES.no_auto)
+  const known = plan.runId ? await loadManifest?.(path, plan.runId) : null
+  const resume: AutoManifest | null = known ?? (await findUnfinishedManifest?.(path)) ?? null
+  io.pushNotice(resume ? `${describeResume?.(resume) ?? 'Lauf fortsetzen'} …` : NO_CHECKPOINT)
+  await runAuto({ prompt: plan.prompt, resume })
+}
+
+async function continueStandard(plan: PlanFor<'standard'>, env: CommandEnvironment): Promise<void> {
+  const { io, runStandard } = env
+  if (!runStandard) return io.pushNotice(RESUME_NOTICES.no_run)
+  const { conversation, prompt } = plan
+  if (conversation?.length) return runStandard({ instruction: CONTINUE_INSTRUCTION, conversation, prompt })
+  io.pushNotice(NO_CONVERSATION)
+  await runStandard({ instruction: prompt, prompt })
+}
+
+export async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Promise<void> {
+  const { io, agent } = env
+  if (plan.action === 'notice') return io.pushNotice(RESUME_NOTICES[plan.reason])
+  if (plan.action === 'pro') return continuePro(plan, env)
+  const path = env.projectPath ?? agent?.path
+  if (!path) return io.pushNotice(NO_PROJECT)
+  return plan.action === 'auto'
+    ? continueAuto(plan, env, plan.projectPath ?? path)
+    : continueStandard(plan, env)
+}
+
+/** "/continue": what was interrupted, also when it was an automatic video long ago. */
+export async function continueLastRun(env: CommandEnvironment): Promise<void> {
+  const record = env.getLastRun(env.chatId) ?? env.inferRun()
+  const plan = planRunContinue(record)
+  const path = env.projectPath ?? env.agent?.path
+  const isFree = plan.action === 'standard' || (plan.action === 'notice' && plan.reason !== 'still_running')
+  const manifest = isFree && path ? await env.findUnfinishedManifest?.(path) : null
+  if (!manifest?.runId || !path) return continueRun(plan, env)
+  const prompt = manifest.brief?.prompt ?? record?.prompt ?? ''
+  return continueRun({ action: 'auto', runId: manifest.runId, prompt, projectPath: path }, env)
+}
+
+/** "/retry": the last request once more; long runs keep what they have finished. */
+export async function retryLastRun(env: CommandEnvironment): Promise<void> {
+  const { io, runStandard } = env
+  const record = env.getLastRun(env.chatId) ?? env.inferRun()
+  if (!record) return io.pushNotice(RESUME_NOTICES.no_run)
+  if (record.status === 'running') return io.pushNotice(RESUME_NOTICES.still_running)
+  if (record.mode !== 'standard' || record.autoRunId)
+    return continueRun(planRunContinue({ ...record, status: 'stopped' }), env)
+  if (!runStandard) return io.pushNotice(RESUME_NOTICES.no_run)
+  const { prompt } = record
+  await runStandard({ instruction: prompt, prompt, conversation: null })
+}

@@ -1,0 +1,3 @@
+export { runSlashCommand } from './run'
+export { CONTINUE_INSTRUCTION } from './texts'
+export type { AutoManifest, ChatCommand, CommandEnvironment, StandardStart } from './types'

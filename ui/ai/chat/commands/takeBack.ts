@@ -1,0 +1,46 @@
+import { isSameWork, restoreState } from '@/common/editing'
+import { planRunRevert } from '../records'
+import { proDetachedNotice, REVERT_NOTICES, runKindLabel, turnUndoNotice } from './texts'
+import type { CommandEnvironment } from './types'
+
+const REDO_HINT = 'Strg+Z macht das wieder rückgängig.'
+
+/** "/undo": one turn, also without an open editor. */
+export async function undoTurnCommand(cardId: string | null, env: CommandEnvironment): Promise<void> {
+  const outcome = (await env.undoTurn?.(cardId)) ?? { ok: false, error: null }
+  if (outcome.ok)
+    return env.io.pushNotice(`${turnUndoNotice(outcome)}${outcome.inEditor ? ` ${REDO_HINT}` : ''}`)
+  env.io.pushNotice(
+    outcome.error
+      ? `Das ließ sich nicht zurücknehmen: ${outcome.error}`
+      : 'Hier gibt es keinen Schritt, den ich zurücknehmen könnte.',
+  )
+}
+
+/** "/revert": the open project as it was when the last run started, whatever came since. */
+export async function revertLastRun(env: CommandEnvironment): Promise<void> {
+  const { agent, io, undoTurn } = env
+  const record = env.getLastRun(env.chatId)
+  if (!agent) {
+    if (undoTurn) return undoTurnCommand(null, env)
+    return io.pushNotice('Ohne offenes Projekt gibt es hier nichts zurückzunehmen.')
+  }
+  const now = agent.state()
+  const start = record?.stateAtStart
+  // Looking at the project differently is no change.
+  const plan = planRunRevert(record, start && isSameWork(start, now) ? start : now)
+  if (plan.action === 'restore') {
+    agent.apply([{ type: 'RESTORE_FULL_STATE', payload: restoreState(plan.state, now) }], {
+      by: 'assistant',
+      label: 'KI-Lauf zurückgenommen',
+    })
+    return io.pushNotice(
+      `Zurückgesetzt auf den Stand vor dem letzten ${runKindLabel(record!.mode)} — ${REDO_HINT}`,
+    )
+  }
+  io.pushNotice(
+    plan.reason === 'detached'
+      ? proDetachedNotice(record?.detachedProject ?? null)
+      : REVERT_NOTICES[plan.reason],
+  )
+}

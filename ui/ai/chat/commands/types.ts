@@ -1,0 +1,51 @@
+import type { ModelMessage } from '@/common/models'
+import type { EditorAgent } from '@/ui/ai/runs'
+import type { PathFile, ProAttachments } from '../handoff'
+import type { SlashCommand } from '../modes'
+import type { ChatRunRecord } from '../records'
+import type { UndoOutcome } from '../turns'
+
+/** Where an automatic video was interrupted. */
+export interface AutoManifest {
+  runId?: string
+  brief?: { prompt?: string }
+  [more: string]: unknown
+}
+
+export interface StandardStart {
+  instruction: string
+  conversation?: readonly ModelMessage[] | null
+  prompt: string
+}
+
+export interface ProStart {
+  prompt: string
+  refFile: PathFile | null
+  targetFiles: PathFile[]
+  saved: { reference: unknown; targets: null[] } | null
+}
+
+export interface ChatCommand extends SlashCommand {
+  /** The turn card whose button was pressed. */
+  undoCard?: string | null
+}
+
+/** What a chat lets its commands do; a missing member is answered with a notice. */
+export interface CommandEnvironment {
+  chatId: string
+  agent: EditorAgent | null
+  projectPath: string | null
+  io: { echoUser(text: string): void; pushNotice(text: string): void }
+  getLastRun(chatId: string): ChatRunRecord | null
+  inferRun(): ChatRunRecord | null
+  runStandard?(start: StandardStart): Promise<void>
+  runAuto?(start: { prompt: string; resume: AutoManifest | null }): Promise<void>
+  runPro?(start: ProStart): Promise<void>
+  undoTurn?(cardId: string | null): Promise<UndoOutcome>
+  openStylePicker?(): void
+  loadManifest?(projectPath: string, runId: string): Promise<AutoManifest | null>
+  findUnfinishedManifest?(projectPath: string): Promise<AutoManifest | null>
+  describeResume?(manifest: AutoManifest): string
+  lastProAttachments?(): ProAttachments | null
+  rebuildFile?(sourcePath: string | null, fileName: string): Promise<PathFile | null>
+}

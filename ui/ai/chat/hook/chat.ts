@@ -1,0 +1,158 @@
+import { runRegistry } from '@/ui/ai/runs'
+import { createStore } from '@/ui/shell/store'
+import type { ChatMessage } from '../messages'
+import { type ChatTypeId, DEFAULT_CHAT_TYPE, isChatType } from '../modes'
+import { newChatId, newMessageId, readFullAnalysis, storeFullAnalysis } from '../pieces'
+import {
+  activeChatId,
+  type ChatStorageEvent,
+  deleteStoredChat,
+  dropChatData,
+  loadChatList,
+  loadRestoredChatMessages,
+  mergeMessagesById,
+  projectIdFromChatId,
+  saveChatMessages,
+  setActiveChatId,
+  storeChatType,
+  storedChatType,
+  subscribeChatStorage,
+} from '../storage'
+import type { AIChatInputs, AIChatState } from './types'
+
+const typeOf = (chatId: string): ChatTypeId => storedChatType(chatId) ?? DEFAULT_CHAT_TYPE
+
+function firstChat(pinned?: string | null) {
+  const stored = activeChatId()
+  const chatId = pinned ?? (projectIdFromChatId(stored) ? stored! : newChatId())
+  const isDraft = !pinned && !projectIdFromChatId(chatId)
+  return { chatId, isDraft, messages: isDraft ? [] : loadRestoredChatMessages(chatId) }
+}
+
+/** The chat that a screen shows: its messages, in step with the storage, and its settings. */
+export function createChat(inputs: () => AIChatInputs) {
+  /** Marks this chat's own writes and queued messages. */
+  const token = {}
+  const first = firstChat(inputs().pinnedChatId)
+  const state = createStore<AIChatState>({
+    ...first,
+    chatList: loadChatList(),
+    chatType: typeOf(first.chatId),
+    fullAnalysis: readFullAnalysis(),
+    isStreaming: false,
+    streamingText: '',
+    lastPickReason: null,
+    error: null,
+    returnedPrompt: '',
+    stylePickerWanted: false,
+  })
+  const patch = (change: Partial<AIChatState>) => state.set((now) => ({ ...now, ...change }))
+  const refreshChatList = () => patch({ chatList: loadChatList() })
+
+  const isPinned = () => Boolean(inputs().pinnedChatId)
+
+  function show(chatId: string, messages: readonly ChatMessage[], isDraft = false) {
+    patch({ chatId, messages, isDraft, chatType: typeOf(chatId) })
+    if (!isPinned() && !isDraft) setActiveChatId(chatId)
+  }
+
+  /** A change made here; it is written at once. An emptied chat is written by `deleteMessage` alone. */
+  function changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {
+    const { chatId, messages } = state.get()
+    const changed = change(messages)
+    if (changed === messages) return
+    patch({ messages: changed })
+    if (changed.length > 0) saveChatMessages(chatId, changed, token)
+    refreshChatList()
+  }
+
+  const append = (...added: ChatMessage[]) => changeMessages((messages) => [...messages, ...added])
+
+  function onStorage(event: ChatStorageEvent) {
+    if (event.token === token) return
+    const { chatId, messages, isStreaming } = state.get()
+    if (event.movedFrom === chatId) show(event.chatId, event.messages)
+    else if (event.chatId === chatId) {
+      if (event.upserts) patch({ messages: mergeMessagesById(messages, event.upserts) })
+      else if (!isStreaming) patch({ messages: event.messages })
+    }
+    refreshChatList()
+  }
+
+  /** What was being said when the user stopped it. */
+  function takeStoppedText(): ChatMessage | null {
+    const text = state.get().streamingText
+    patch({ streamingText: '', isStreaming: false })
+    return text ? { id: newMessageId(), role: 'model', text, stopped: true, createdAt: Date.now() } : null
+  }
+
+  function leave() {
+    const { chatId, messages, isStreaming, isDraft } = state.get()
+    const stopped = isStreaming ? takeStoppedText() : null
+    if (stopped) saveChatMessages(chatId, [...messages, stopped], token)
+    if (isDraft) dropChatData(chatId)
+    patch({ isStreaming: false, streamingText: '', lastPickReason: null, error: null })
+  }
+
+  function newChat() {
+    leave()
+    show(newChatId(), [], true)
+  }
+
+  return {
+    token,
+    state,
+    patch,
+    isPinned,
+    show,
+    append,
+    changeMessages,
+    refreshChatList,
+    takeStoppedText,
+    newChat,
+    openChat(chatId: string): boolean {
+      if (!projectIdFromChatId(chatId)) return false
+      if (chatId === state.get().chatId) return true
+      leave()
+      show(chatId, loadRestoredChatMessages(chatId))
+      return true
+    },
+    /** The screen was bound to another chat. */
+    follow(pinned: string | null | undefined) {
+      if (pinned && pinned !== state.get().chatId) show(pinned, loadRestoredChatMessages(pinned))
+    },
+    deleteChat(chatId: string) {
+      if (!chatId) return
+      const run = runRegistry.activeRunForChat(chatId)
+      if (run) runRegistry.cancel(run.id, { orphan: true })
+      deleteStoredChat(chatId)
+      refreshChatList()
+      if (chatId !== state.get().chatId) return
+      if (isPinned()) patch({ messages: [] })
+      else newChat()
+    },
+    deleteMessage(id: string) {
+      changeMessages((messages) => messages.filter((message) => message.id !== id))
+      const { chatId, messages } = state.get()
+      if (messages.length === 0) saveChatMessages(chatId, [], token)
+    },
+    setChatType(type: ChatTypeId) {
+      if (!isChatType(type)) return
+      storeChatType(state.get().chatId, type)
+      patch({ chatType: type })
+    },
+    setFullAnalysis(on: boolean) {
+      storeFullAnalysis(on)
+      patch({ fullAnalysis: on })
+    },
+    mount() {
+      const stop = subscribeChatStorage(onStorage)
+      // A run may have written between the first picture and now.
+      const { chatId, messages, isDraft } = state.get()
+      if (!isDraft) patch({ messages: mergeMessagesById(messages, loadRestoredChatMessages(chatId)) })
+      return stop
+    },
+  }
+}
+
+export type Chat = ReturnType<typeof createChat>

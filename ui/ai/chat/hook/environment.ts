@@ -1,0 +1,54 @@
+import { editorOf } from '@/ui/editor/project-access'
+import type { CommandEnvironment } from '../commands'
+import { proAttachmentsFrom } from '../handoff'
+import { newMessageId } from '../pieces'
+import { getChatRun, inferChatRun, patchChatRun } from '../records'
+import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard } from '../turns'
+import type { Chat } from './chat'
+import { projectOf } from './project'
+import { startStandardRun } from './standard'
+import type { AIChatInputs } from './types'
+
+/** The next request's model must know that what it said it did is gone. */
+function tellModel(chatId: string, prompt: string) {
+  const record = getChatRun(chatId)
+  if (record?.mode !== 'standard') return
+  const note = `The user undid this request, its edits are gone: "${prompt}"`
+  const contextNote = [record.summary?.contextNote, note].filter(Boolean).join('\n\n')
+  patchChatRun(chatId, { summary: { ...record.summary, contextNote } })
+}
+
+async function undoTurn(chat: Chat, inputs: AIChatInputs, cardId: string | null): Promise<UndoOutcome> {
+  const { chatId, messages } = chat.state.get()
+  const card = pickUndoCard(messages, cardId)
+  if (!card) return { ok: false, error: null }
+  const { projectPath } = card.snapshot
+  const agent = editorOf(projectPath) ?? (inputs.agent?.path === projectPath ? inputs.agent : null)
+  const outcome = await undoTurnCard({ card, messages, agent })
+  if (!outcome.ok) return outcome
+  chat.changeMessages((now) => markUndone(now, card.id, { alone: outcome.alone }))
+  tellModel(chatId, card.prompt)
+  return outcome
+}
+
+/** What commands can do in this chat. Further kinds of runs bring their members here. */
+export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnvironment {
+  const { chatId, messages } = chat.state.get()
+  return {
+    chatId,
+    agent: inputs.agent ?? null,
+    projectPath: projectOf(chat.state.get(), inputs).projectPath,
+    io: {
+      echoUser: (text) =>
+        chat.append({ id: newMessageId(), role: 'user', text, attachments: [], createdAt: Date.now() }),
+      pushNotice: (content) =>
+        chat.append({ id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() }),
+    },
+    getLastRun: getChatRun,
+    inferRun: () => inferChatRun(messages),
+    runStandard: (start) => startStandardRun(chat, inputs, start),
+    undoTurn: (cardId) => undoTurn(chat, inputs, cardId),
+    openStylePicker: () => chat.patch({ stylePickerWanted: true }),
+    lastProAttachments: () => proAttachmentsFrom(chat.state.get().messages),
+  }
+}

@@ -1,0 +1,26 @@
+import { projectIdFromChatId } from '../storage'
+import type { ActiveChatMeta, AIChatInputs, AIChatState } from './types'
+
+type Shown = Pick<AIChatState, 'chatId' | 'chatList' | 'isDraft'>
+
+/** The project that a chat belongs to, as far as it is known. */
+export function projectOf({ chatId, chatList }: Shown, { agent }: AIChatInputs) {
+  const entry = chatList.find(({ id }) => id === chatId)
+  return {
+    projectId: projectIdFromChatId(chatId),
+    projectPath: agent?.path ?? entry?.projectPath ?? null,
+    projectName: entry?.projectName ?? entry?.title ?? '',
+  }
+}
+
+export function activeChatMeta({ chatId, chatList, isDraft }: Shown): ActiveChatMeta {
+  const entry = chatList.find(({ id }) => id === chatId)
+  const ownId = projectIdFromChatId(chatId)
+  return {
+    isProject: ownId !== null,
+    isDraft,
+    projectId: entry?.projectId ?? ownId,
+    projectName: entry?.projectName ?? '',
+    label: ownId ? entry?.projectName || entry?.title || 'Projekt' : 'Neuer Chat',
+  }
+}

@@ -1,0 +1,102 @@
+import type { EditorAgent, RunJob, RunOutcome } from '@/ui/ai/runs'
+import type { ChatMessage } from '../messages'
+import type { ChatModeId, ChatTypeId } from '../modes'
+import type { QueuedChatMessage, SendOptions } from '../queue'
+import type { ChatListEntry } from '../storage'
+
+interface HandoffOptions {
+  fromChatId: string
+  fromDraft: boolean
+  shown: boolean
+}
+
+export interface HandoffResult {
+  ok: boolean
+  /** The chat that carries the request now. */
+  chatId?: string
+  error?: string
+  /** Settles when its run ends. */
+  finished?: Promise<RunOutcome>
+}
+
+/** Puts a request where it runs while no editor is open. */
+export type ProjectHandoff = (
+  text: string,
+  mode: ChatModeId,
+  options: HandoffOptions,
+) => Promise<HandoffResult>
+
+/** Makes the project of a new chat; answers its id. */
+export type CreateProjectForPrompt = (
+  text: string,
+  options: { mode: ChatModeId; fileNames: string[] },
+) => Promise<string | null | undefined>
+
+export interface AIChatInputs {
+  /** The chat that the screen is bound to. */
+  pinnedChatId?: string | null
+  /** The open editor's project. */
+  agent?: EditorAgent | null
+  onProjectHandoff?: ProjectHandoff | null
+  onCreateProjectForPrompt?: CreateProjectForPrompt | null
+  /** Nobody sees this instance: it sends what waits in chats that no screen shows. */
+  unseen?: boolean
+}
+
+export interface ActiveChatMeta {
+  isProject: boolean
+  isDraft: boolean
+  projectId: string | null
+  projectName: string
+  label: string
+}
+
+/** What changes while one looks at a chat. */
+export interface AIChatState {
+  readonly chatId: string
+  readonly messages: readonly ChatMessage[]
+  readonly isDraft: boolean
+  readonly chatList: readonly ChatListEntry[]
+  readonly chatType: ChatTypeId
+  readonly fullAnalysis: boolean
+  /** Work of this chat that is no run. */
+  readonly isStreaming: boolean
+  readonly streamingText: string
+  readonly lastPickReason: string | null
+  /** One German line above the field. */
+  readonly error: string | null
+  /** A request that found no project, to be offered again. */
+  readonly returnedPrompt: string
+  /** "/style" was sent. */
+  readonly stylePickerWanted: boolean
+}
+
+export interface AIChat extends AIChatState {
+  readonly isPinned: boolean
+  readonly activeChatMeta: ActiveChatMeta
+  readonly mode: ChatModeId
+  readonly modelTier: ChatModeId
+  /** Requests go to the project without an editor. */
+  readonly handsOffToProject: boolean
+  readonly activeRun: RunJob | null
+  readonly queuedPrompts: readonly QueuedChatMessage[]
+
+  /** Resolves when the request is done, or has started as a run of its own. */
+  sendPrompt(text: string, fromQueue?: boolean, options?: SendOptions): Promise<void>
+  stopStreaming(): void
+  newChat(): void
+  /** False for what is no project's chat. */
+  openChat(chatId: string): boolean
+  deleteChat(chatId: string): void
+  deleteMessage(id: string): void
+  refreshChatList(): void
+  setChatType(type: ChatTypeId): void
+  setFullAnalysis(on: boolean): void
+  clearReturnedPrompt(): void
+  cancelQueuedPrompt(id: string): void
+  undoTurn(cardId: string): void
+  retryTurn(): void
+  consumeStylePicker(): void
+  /** "discard", or anything else to apply. */
+  planDecision(messageId: string, decision: string): Promise<void>
+}

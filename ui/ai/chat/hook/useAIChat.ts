@@ -1,0 +1,86 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { runRegistry } from '@/ui/ai/runs'
+import { useStoreSelector } from '@/ui/shell/store'
+import {
+  cancelQueuedChatMessage,
+  queuedChatMessages,
+  registerChatQueueView,
+  releaseChatQueueOwner,
+  subscribeChatQueue,
+} from '../queue'
+import { createChat } from './chat'
+import { drainQueue } from './drain'
+import { activeChatMeta } from './project'
+import { registerRunners } from './runners'
+import { createSender } from './send'
+import { decidePlan } from './standard'
+import type { AIChat, AIChatInputs } from './types'
+
+registerRunners()
+
+function createOperations(inputs: () => AIChatInputs) {
+  const chat = createChat(inputs)
+  const sender = createSender(chat, inputs)
+  const { sendPrompt } = sender
+  return {
+    chat,
+    sender,
+    operations: {
+      sendPrompt,
+      stopStreaming() {
+        const run = runRegistry.activeRunForChat(chat.state.get().chatId)
+        if (run) runRegistry.cancel(run.id)
+        const stopped = chat.takeStoppedText()
+        if (stopped) chat.append(stopped)
+      },
+      newChat: chat.newChat,
+      openChat: chat.openChat,
+      deleteChat: chat.deleteChat,
+      deleteMessage: chat.deleteMessage,
+      refreshChatList: chat.refreshChatList,
+      setChatType: chat.setChatType,
+      setFullAnalysis: chat.setFullAnalysis,
+      clearReturnedPrompt: () => chat.patch({ returnedPrompt: '' }),
+      cancelQueuedPrompt: cancelQueuedChatMessage,
+      undoTurn: (undoCard: string) => void sendPrompt('/undo', false, { undoCard }),
+      retryTurn: () => void sendPrompt('/retry'),
+      consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
+      planDecision: (messageId: string, decision: string) => decidePlan(chat, inputs(), messageId, decision),
+    },
+  }
+}
+
+/** The state behind every view of the assistant's chat. */
+export function useAIChat(inputs: AIChatInputs = {}): AIChat {
+  const latest = useRef(inputs)
+  latest.current = inputs
+  const [{ chat, sender, operations }] = useState(() => createOperations(() => latest.current))
+  const state = useStoreSelector(chat.state, (now) => now)
+  const { chatId } = state
+  const { pinnedChatId, agent, onProjectHandoff, unseen } = inputs
+
+  useEffect(() => chat.mount(), [chat])
+  useEffect(() => chat.follow(pinnedChatId), [chat, pinnedChatId])
+  useEffect(() => drainQueue(chat, sender), [chat, sender])
+  useEffect(() => {
+    const leave = unseen ? undefined : registerChatQueueView(chatId, chat.token)
+    return () => {
+      leave?.()
+      releaseChatQueueOwner(chatId, chat.token)
+    }
+  }, [chat, chatId, unseen])
+
+  const activeRun = useSyncExternalStore(runRegistry.subscribe, () => runRegistry.activeRunForChat(chatId))
+  const queuedPrompts = useSyncExternalStore(subscribeChatQueue, () => queuedChatMessages(chatId))
+  return {
+    ...state,
+    ...operations,
+    isPinned: Boolean(pinnedChatId),
+    activeChatMeta: activeChatMeta(state),
+    mode: 'standard',
+    modelTier: 'standard',
+    handsOffToProject: !agent && Boolean(onProjectHandoff),
+    activeRun,
+    queuedPrompts,
+  }
+}

@@ -1,0 +1,145 @@
+import { isRecord } from '@/common/basics'
+import type { ChatModeId } from '../modes'
+
+export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
+
+/** How a message is to be sent. */
+export interface SendOptions {
+  /** Instead of the chat's own. */
+  mode?: ChatModeId
+  /** It stands in the chat already. */
+  shown?: boolean
+  /** The turn that "/undo" is to take back. */
+  undoCard?: string | null
+}
+
+export interface QueuedChatMessage {
+  id: string
+  chatId: string
+  text: string
+  opts: SendOptions
+  /** The view that sends it; null for whoever comes first. */
+  owner: unknown
+}
+
+type KeyValues = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+
+const NONE: readonly QueuedChatMessage[] = Object.freeze([])
+
+const asMessage = (value: unknown): QueuedChatMessage[] =>
+  isRecord(value) && typeof value.chatId === 'string' && typeof value.text === 'string'
+    ? [
+        {
+          ...(value as unknown as QueuedChatMessage),
+          opts: isRecord(value.opts) ? value.opts : {},
+          owner: null,
+        },
+      ]
+    : []
+
+/** What waits behind a busy chat. It belongs to no screen, and outlives the application. */
+export function createChatQueue(storage: () => KeyValues | undefined = () => globalThis.localStorage) {
+  const listeners = new Set<() => void>()
+  const taken = new Set<string>()
+  const views = new Map<string, Set<unknown>>()
+  const lists = new Map<string, readonly QueuedChatMessage[]>()
+  let queue = load()
+  let count = 0
+
+  function load(): readonly QueuedChatMessage[] {
+    try {
+      const stored: unknown = JSON.parse(storage()?.getItem(CHAT_QUEUE_KEY) ?? '[]')
+      return Array.isArray(stored) ? stored.flatMap(asMessage) : []
+    } catch {
+      return []
+    }
+  }
+
+  function tell() {
+    for (const listener of [...listeners])
+      try {
+        listener()
+      } catch (error) {
+        console.error('[chatQueue] a listener failed:', error)
+      }
+  }
+
+  function change(next: readonly QueuedChatMessage[]) {
+    queue = next
+    lists.clear()
+    try {
+      if (queue.length === 0) storage()?.removeItem(CHAT_QUEUE_KEY)
+      else storage()?.setItem(CHAT_QUEUE_KEY, JSON.stringify(queue.map(({ owner: _, ...kept }) => kept)))
+    } catch (error) {
+      console.warn('[chatQueue] not stored:', error)
+    }
+    tell()
+  }
+
+  return {
+    subscribeChatQueue(listener: () => void): () => void {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    /** The same list until the queue changes. */
+    queuedChatMessages(chatId: string): readonly QueuedChatMessage[] {
+      const known = lists.get(chatId)
+      if (known) return known
+      const own = queue.filter((message) => message.chatId === chatId)
+      const list = own.length > 0 ? own : NONE
+      lists.set(chatId, list)
+      return list
+    },
+    enqueueChatMessage(message: {
+      chatId: string
+      text: string
+      opts?: SendOptions
+      owner?: unknown
+    }): QueuedChatMessage {
+      const id = `queued_${Date.now().toString(36)}_${++count}`
+      const queued = { opts: {}, owner: null, ...message, id }
+      change([...queue, queued])
+      return queued
+    },
+    /** One message of a chat runs at a time; release it when it is done. */
+    takeQueuedChatMessage(chatId: string, owner: unknown): QueuedChatMessage | null {
+      const first = queue.find((message) => message.chatId === chatId)
+      if (taken.has(chatId) || !first || (first.owner && first.owner !== owner)) return null
+      taken.add(chatId)
+      change(queue.filter((message) => message !== first))
+      return first
+    },
+    releaseChatQueueTake(chatId: string): void {
+      taken.delete(chatId)
+      tell()
+    },
+    isChatQueueTaken: (chatId: string): boolean => taken.has(chatId),
+    /** A screen shows the chat and sends what waits there. */
+    registerChatQueueView(chatId: string, owner: unknown): () => void {
+      const owners = views.get(chatId) ?? new Set()
+      views.set(chatId, owners.add(owner))
+      tell()
+      return () => {
+        owners.delete(owner)
+        if (owners.size === 0 && views.get(chatId) === owners) views.delete(chatId)
+        tell()
+      }
+    },
+    /** Chats with work that no screen shows. */
+    queuedChatsWithoutOwner: (): string[] =>
+      [...new Set([...queue.map(({ chatId }) => chatId), ...taken])].filter((chatId) => !views.has(chatId)),
+    /** A new chat has got its project, and with it its lasting id. */
+    moveQueuedChatMessages(from: string, to: string): void {
+      if (queue.some(({ chatId }) => chatId === from))
+        change(queue.map((message) => (message.chatId === from ? { ...message, chatId: to } : message)))
+    },
+    cancelQueuedChatMessage(id: string): void {
+      if (queue.some((message) => message.id === id)) change(queue.filter((message) => message.id !== id))
+    },
+    releaseChatQueueOwner(chatId: string, owner: unknown): void {
+      const isOwned = (message: QueuedChatMessage) => message.chatId === chatId && message.owner === owner
+      if (queue.some(isOwned))
+        change(queue.map((message) => (isOwned(message) ? { ...message, owner: null } : message)))
+    },
+  }
+}

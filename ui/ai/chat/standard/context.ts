@@ -1,0 +1,23 @@
+import { lastProRequestIdFrom, type ProAttachments, proAttachmentsFrom } from '../handoff'
+import type { ChatMessage } from '../messages'
+import { chatHistoryNote, footageNote, runRecordNote } from '../notes'
+import type { ChatRunRecord } from '../records'
+
+/** The videos of this chat's last pro run. Those of other chats are no reason to refuse new ones here. */
+export function footageOf(messages: readonly ChatMessage[]): ProAttachments | null {
+  const clips = proAttachmentsFrom(messages)
+  return clips && { ...clips, parentRequestId: lastProRequestIdFrom(messages) }
+}
+
+/** What the model should know of the chat before it reads the new request. */
+export function contextNoteFor(
+  messages: readonly ChatMessage[],
+  previous: ChatRunRecord | null,
+): string | null {
+  const past = !previous
+    ? chatHistoryNote(messages)
+    : previous.mode === 'standard'
+      ? previous.summary?.contextNote
+      : runRecordNote(previous)
+  return [past, footageNote(footageOf(messages))].filter(Boolean).join('\n\n') || null
+}

@@ -1,0 +1,2 @@
+export { applyPlanOnDisk } from './plan'
+export { runBackgroundStandard } from './run'

@@ -1,0 +1,79 @@
+import { type AgentEvent, rememberPlan } from '@/ui/ai/agent'
+import type { RunIo } from '@/ui/ai/runs'
+import type { StepStatus, ToolCallLine } from '../messages'
+
+const STUCK =
+  '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'
+const TRUNCATED = '(Antwort war zu lang und wurde abgeschnitten)'
+const NOTHING_MADE =
+  'Hinweis: Es wurde kein neues Projekt angelegt — es wurde keine Aktion ausgeführt. Bitte die Anfrage noch einmal senden.'
+
+/** Tools that make a project of its own. */
+const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_saved_items'])
+const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
+
+/** Turns what the assistant does into messages of its chat. */
+export function reportTo(io: RunIo, isOnDisk: () => boolean) {
+  let step: { id: string; tools: ToolCallLine[] } | null = null
+  let hasMadeProject = false
+
+  function closeStep(status: StepStatus) {
+    if (step) io.patchMessage(step.id, { status })
+    step = null
+  }
+
+  function sayModel(text: string, more: { error?: true } = {}) {
+    io.pushMessage({ id: io.nextMsgId(), role: 'model', text, createdAt: Date.now(), ...more })
+  }
+
+  function notice(content: string) {
+    io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
+  }
+
+  function onTool({ name, input, result }: Extract<AgentEvent, { kind: 'tool_call' }>) {
+    if (result.ok && MAKES_PROJECT.has(name)) hasMadeProject = true
+    const line = { name, input, ok: result.ok }
+    if (step) {
+      step.tools = [...step.tools, line]
+      io.patchMessage(step.id, { tools: step.tools })
+    } else io.pushMessage({ id: io.nextMsgId(), role: 'tool_call', ...line, result, createdAt: Date.now() })
+  }
+
+  function onProgress(event: AgentEvent) {
+    switch (event.kind) {
+      case 'status':
+        closeStep('done')
+        step = { id: io.nextMsgId(), tools: [] }
+        return io.pushMessage({
+          id: step.id,
+          role: 'run_step',
+          label: event.text || 'Qwen arbeitet…',
+          status: 'running',
+          tools: [],
+        })
+      case 'review': {
+        const id = io.nextMsgId()
+        rememberPlan(id, event.plan)
+        return io.pushMessage({
+          id,
+          role: 'review_plan',
+          plan: event.plan,
+          decision: null,
+          headless: isOnDisk(),
+        })
+      }
+      case 'tool_call':
+        return onTool(event)
+      case 'final':
+        closeStep('done')
+        sayModel(event.text || (event.stuck ? STUCK : event.truncated ? TRUNCATED : '(Keine Antwort)'))
+        if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
+        return
+      case 'error':
+        closeStep('error')
+        notice(event.aborted ? 'Gestoppt. „/continue“ macht dort weiter.' : `Agent-Fehler: ${event.error}`)
+    }
+  }
+
+  return { onProgress, closeStep, sayModel }
+}
