@@ -1,5 +1,5 @@
-import { assistantFeature } from '@/ui/ai/agent/feature'
 import { analysisFeature } from '@/ui/ai/analysis/feature'
+import { chatFeature } from '@/ui/ai/chat/panel/feature'
 import { runsFeature } from '@/ui/ai/runs/feature'
 import { voicesFeature } from '@/ui/ai/voices/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
@@ -26,7 +26,7 @@ registerFeatures([
   careFeature,
   exportFeature,
   cloudFeature,
-  assistantFeature,
+  chatFeature,
   runsFeature,
   analysisFeature,
   voicesFeature,

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { ListedProjectFolder } from '@/common/project'
 import { type HomeProjectEntry, useProjectFolders, useProjects } from '@/ui/projects'
@@ -124,6 +124,16 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     await reload()
     if (openFolder) await folders.reload()
   }
+  const onPrompt = async (prompt: string) => {
+    const chat = await import('@/ui/ai/chat/home')
+    if (section.lists === 'graphic') {
+      const notifyError = (message: string) => show(message, 'error', 5000)
+      const place = { projects: projects.projects, openProject: onOpenProject, notifyError }
+      return void chat.startRunForPrompt({ prompt, projectType: 'graphic' }, place)
+    }
+    chat.chatPrompt.set(prompt)
+    setSectionId('ki-chat')
+  }
   const chooseSection = (id: string) => {
     setSectionId(id)
     setSelection([])
@@ -155,7 +165,15 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
           {HOME_SECTIONS.map(({ id, Screen, keepsMounted }) =>
             Screen && (keepsMounted || id === section.id) ? (
               <div key={id} hidden={id !== section.id} className="h-full">
-                <Screen active={id === section.id} visible={visible} onOpenProject={onOpenProject} />
+                <Suspense fallback={<Spinner className="h-60" />}>
+                  <Screen
+                    active={id === section.id}
+                    visible={visible}
+                    onOpenProject={onOpenProject}
+                    onShow={() => setSectionId(id)}
+                    onDeleteProjects={deleteIds}
+                  />
+                </Suspense>
               </div>
             ) : null,
           )}
@@ -164,6 +182,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
             <ProjectSection
               key={section.id}
               kind={section.lists}
+              onPrompt={(prompt) => void onPrompt(prompt)}
               entries={entries}
               isSearching={search !== ''}
               selection={selection}

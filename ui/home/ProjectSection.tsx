@@ -5,9 +5,11 @@ import { Button } from '@/ui/shell/kit'
 import { ProjectGrid, type ProjectHandlers, ProjectsHeader, type ViewMode } from './cards'
 import { FolderBar, FolderList } from './folders'
 import { MultiSelectTip } from './MultiSelectTip'
+import { PromptBox } from './PromptBox'
 
 interface ProjectSectionProps {
   kind: 'video' | 'graphic'
+  onPrompt: (prompt: string) => void
   entries: readonly HomeProjectEntry[]
   isSearching: boolean
   selection: readonly string[]
@@ -22,6 +24,15 @@ interface ProjectSectionProps {
   showError: (message: string) => void
 }
 
+const GRAPHIC_BOX = {
+  title: 'Welche Grafik brauchst du?',
+  placeholder:
+    'Beschreibe deine Grafik — z. B. ein cyanfarbener Kreis, der von links hereinfliegt und pulsiert',
+  label: 'Grafik beschreiben',
+  submitTitle: 'Grafik erstellen (Enter)',
+}
+const VIDEO_BOX = { title: 'Was drehen wir heute?' }
+
 const IN_FOLDER = {
   emptyTitle: 'Noch keine Projekte in diesem Ordner',
   emptyText: 'Ein leeres Projekt anlegen oder ein Projekt hierher verschieben.',
@@ -34,6 +45,7 @@ export function ProjectSection(props: ProjectSectionProps) {
   const hasFolders = kind === 'video' && folders.available
   return (
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
+      <PromptBox {...(kind === 'graphic' ? GRAPHIC_BOX : VIDEO_BOX)} onSubmit={props.onPrompt} />
       {hasFolders && openFolder && <OpenFolder {...props} folder={openFolder} />}
       {hasFolders && !openFolder && (
         <FolderList

@@ -1,10 +1,14 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 
 /** What a section with a screen of its own gets. */
 interface HomeSectionProps {
   active: boolean
   visible: boolean
   onOpenProject: (path: string) => void
+  /** Brings the section to the front. */
+  onShow: () => void
+  /** So that it can be undone. */
+  onDeleteProjects: (ids: readonly string[]) => void
 }
 
 interface HomeSection {
@@ -19,8 +23,17 @@ interface HomeSection {
   keepsMounted?: boolean
 }
 
+const idleMoment = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
+
+/** Works for chats that nobody looks at too, so it loads by itself, after the first screen. */
+const Chat = lazy(async () => {
+  await idleMoment()
+  return { default: (await import('@/ui/ai/chat/home')).HomeChat }
+})
+
 /** In the order of the sidebar; a section is here only when it has something to show. */
 export const HOME_SECTIONS: readonly HomeSection[] = [
+  { id: 'ki-chat', label: 'KI-Chat', icon: 'chat_bubble', Screen: Chat, keepsMounted: true },
   { id: 'startseite', label: 'Startseite', icon: 'home', lists: 'video' },
   { id: 'grafiken', label: 'Grafiken', icon: 'category', lists: 'graphic' },
 ]

@@ -1,8 +1,9 @@
+export { create as enterProject } from './actions'
 export { registerProjectCompanion } from './companions'
 export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { useProjectFolders } from './folders'
-export { changeProjects, onProjectsLoaded } from './list'
+export { changeProjects, onProjectsLoaded, projectList } from './list'
 export {
   cleanTitle,
   isPromptName,

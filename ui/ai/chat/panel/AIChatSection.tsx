@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { type EditorAgent, runRegistry, runSnapshots } from '@/ui/ai/runs'
 import { Button, Icon, IconButton, PanelHeader } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
 import { type AIChat, type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../hook'
 import type { ChatListEntry } from '../storage'
 import { ChatInput, type ChatInputProps } from './composer/ChatInput'
@@ -97,6 +98,15 @@ function useFocus({ chatId, isPinned }: AIChat, isActive: boolean) {
   }, [chatId, isPinned, isActive])
 }
 
+/** "/style" asks for saved styles; nothing saves one yet. */
+function useStylePicker({ stylePickerWanted, consumeStylePicker }: AIChat) {
+  useEffect(() => {
+    if (!stylePickerWanted) return
+    consumeStylePicker()
+    globalToast.info('Es gibt noch keine gespeicherten Schnittstile.')
+  }, [stylePickerWanted, consumeStylePicker])
+}
+
 /** Opens the chat that another screen asks for. */
 function useOpenRequests({ isPinned, openChat }: AIChat) {
   const wanted = useStoreSelector(runSnapshots, ({ openRequest }) => openRequest?.chatId ?? null)
@@ -123,6 +133,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   const actions = useChatActions(chat)
   const services = useBackendStatus(isActive)
   const missingModel = useMissingModel(isActive)
+  useStylePicker(chat)
   useFocus(chat, isActive)
   useOpenRequests(chat)
 

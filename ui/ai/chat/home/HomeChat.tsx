@@ -1,0 +1,67 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { runSnapshots } from '@/ui/ai/runs'
+import { projectList } from '@/ui/projects'
+import { useStoreSelector } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
+import type { CreateProjectForPrompt, ProjectHandoff } from '../hook'
+import { AIChatSection } from '../panel'
+import { chatPrompt } from './chatPrompt'
+import { createProjectFromPrompt } from './createProject'
+import { QueueRunner } from './QueueRunner'
+import { startRunForPrompt } from './startRun'
+
+interface HomeChatProps {
+  active: boolean
+  visible: boolean
+  onOpenProject: (path: string) => void
+  /** Brings the chat to the front. */
+  onShow: () => void
+  /** Deletes projects so that it can be undone. */
+  onDeleteProjects: (ids: readonly string[]) => void
+}
+
+const createForPrompt: CreateProjectForPrompt = async (text, { fileNames }) => {
+  const project = await createProjectFromPrompt(text, '', { fileNames })
+  if (!project) return null
+  globalToast.success(`Projekt „${project.name}" erstellt`)
+  return project.projectId
+}
+
+/** The chats of all projects, on the home page. */
+export function HomeChat(props: HomeChatProps) {
+  const { active, visible, onOpenProject, onShow, onDeleteProjects } = props
+  const prompt = useStoreSelector(chatPrompt, (text) => text)
+  const openProject = useRef(onOpenProject)
+  openProject.current = onOpenProject
+  const handOff: ProjectHandoff = useCallback(
+    (text, _mode, { fromChatId, fromDraft }) =>
+      startRunForPrompt(
+        { prompt: text, fromChatId, fromDraft },
+        {
+          projects: projectList.get().projects,
+          openProject: openProject.current,
+          notifyError: globalToast.error,
+        },
+      ),
+    [],
+  )
+  const wanted = useStoreSelector(runSnapshots, ({ openRequest }) => openRequest?.chatId)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a request is followed once
+  useEffect(() => {
+    if (wanted) onShow()
+  }, [wanted])
+  const forgetPrompt = useCallback(() => chatPrompt.set(''), [])
+  return (
+    <>
+      <AIChatSection
+        isActive={active && visible}
+        incomingPrompt={prompt}
+        onPromptConsumed={forgetPrompt}
+        onCreateProjectForPrompt={createForPrompt}
+        onStartRunInProject={handOff}
+        onDeleteProjectChat={({ projectId }) => projectId && onDeleteProjects([projectId])}
+      />
+      <QueueRunner onProjectHandoff={handOff} />
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import { useSyncExternalStore } from 'react'
+import { runRegistry } from '@/ui/ai/runs'
+import { type ProjectHandoff, useAIChat } from '../hook'
+import { isChatQueueTaken, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
+import { loadChatList } from '../storage'
+
+/** The chat whose waiting requests are carried out next though no screen shows it. */
+function nextQueuedChat(): string | null {
+  const waiting = queuedChatsWithoutOwner()
+  if (waiting.length === 0) return null
+  const chats = loadChatList()
+  const isIdle = (chatId: string) => (runRegistry.activeRunForChat(chatId)?.status ?? 'waiting') === 'waiting'
+  const hasProject = (chatId: string) => chats.some(({ id, projectPath }) => id === chatId && projectPath)
+  return (
+    waiting.find(isChatQueueTaken) ?? waiting.find((chatId) => isIdle(chatId) && hasProject(chatId)) ?? null
+  )
+}
+
+function subscribe(listener: () => void): () => void {
+  const stops = [subscribeChatQueue(listener), runRegistry.subscribe(listener)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function Runner({ chatId, onProjectHandoff }: { chatId: string; onProjectHandoff: ProjectHandoff }) {
+  useAIChat({ pinnedChatId: chatId, onProjectHandoff, unseen: true })
+  return null
+}
+
+/** Sends what waits in chats that no screen shows. */
+export function QueueRunner({ onProjectHandoff }: { onProjectHandoff: ProjectHandoff }) {
+  const chatId = useSyncExternalStore(subscribe, nextQueuedChat)
+  return chatId && <Runner key={chatId} chatId={chatId} onProjectHandoff={onProjectHandoff} />
+}

@@ -1,0 +1,4 @@
+import { createStore } from '@/ui/shell/store'
+
+/** A request from another screen of the home page, on its way into the chat's field. */
+export const chatPrompt = createStore('')

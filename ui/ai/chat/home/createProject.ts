@@ -1,0 +1,48 @@
+import {
+  askProjectTitle,
+  enterProject,
+  namesFromListing,
+  provisionalProjectName,
+  uniqueProjectName,
+} from '@/ui/projects'
+import { chatTitleFrom } from '../pieces'
+
+interface NewProjectOptions {
+  projectType?: 'video' | 'graphic'
+  resolution?: { width: number; height: number } | null
+  fileNames?: readonly string[]
+}
+
+const LANDSCAPE = { width: 1920, height: 1080 }
+/** A project must not wait for a model that is only just loading. */
+const TITLE_WITHIN_MS = 15_000
+
+const within = <T>(work: Promise<T>, ms: number, fallback: T): Promise<T> =>
+  Promise.race([work, new Promise<T>((resolve) => setTimeout(resolve, ms, fallback))])
+
+async function projectNames(): Promise<string[]> {
+  const listing = await globalThis.desktopApi?.projectAPI.listAll().catch(() => null)
+  return listing?.success ? namesFromListing(listing) : []
+}
+
+/** Makes the project that a request needs, named after what it is about. Null without the desktop. */
+export async function createProjectFromPrompt(prompt: string, name = '', options: NewProjectOptions = {}) {
+  const api = globalThis.desktopApi?.projectAPI
+  if (!api) return null
+  const { projectType = 'video', resolution, fileNames = [] } = options
+  const existing = await projectNames()
+  const title = name || (await within(askProjectTitle({ prompt, fileNames }), TITLE_WITHIN_MS, ''))
+  const chosen = name
+    ? uniqueProjectName(chatTitleFrom(name), existing)
+    : provisionalProjectName({ title, prompt, existing, fileNames })
+  const answer = await api.create(chosen, {
+    fps: 30,
+    resolution: resolution ?? LANDSCAPE,
+    sampleRate: 48_000,
+    projectType,
+  })
+  if (!answer.success) throw new Error(answer.error || 'unbekannter Fehler')
+  const { projectId, projectPath } = answer
+  enterProject({ name: chosen, id: projectId, path: projectPath, projectType, fps: 30 })
+  return { projectId, projectPath, name: chosen }
+}

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { upsertProjectChatEntry } from '../storage'
+import { stubPageStorage } from '../storage/testing'
+import { startRunForPrompt } from './startRun'
+
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+const PROJECT = '11111111-2222-3333-4444-555555555555'
+const NEW = '99999999-2222-3333-4444-555555555555'
+const finished = new Promise<never>(() => {})
+
+function surroundings(create = vi.fn(async () => ({ projectId: NEW, projectPath: '/neu', name: 'Wale' }))) {
+  return {
+    projects: [{ id: PROJECT, name: 'Film', path: '/film' }],
+    openProject: vi.fn(),
+    notifyError: vi.fn(),
+    create,
+    registry: { startRun: vi.fn(() => ({ id: 'run', finished })), requestOpen: vi.fn() },
+  }
+}
+
+beforeEach(() => void stubPageStorage())
+
+test('a request runs in the project of its chat, without opening it', async () => {
+  upsertProjectChatEntry({ projectId: PROJECT, projectPath: '/film' })
+  const place = surroundings()
+  const chatId = `project_chat_${PROJECT}`
+  const result = await startRunForPrompt({ prompt: 'Titel', fromChatId: chatId }, place)
+  expect(result).toEqual({ ok: true, chatId, finished })
+  expect(place.registry.startRun).toHaveBeenCalledWith(
+    expect.objectContaining({ chatId, projectPath: '/film', projectName: 'Film', userMessage: true }),
+  )
+  expect([place.create, place.openProject].map(({ mock }) => mock.calls.length)).toEqual([0, 0])
+})
+
+test('a new chat’s request makes its project; one from outside opens it too', async () => {
+  const place = surroundings()
+  const draft = { prompt: 'Wale', fromChatId: 'aichat_1_abc', fromDraft: true }
+  expect(await startRunForPrompt(draft, place)).toMatchObject({ ok: true, chatId: `project_chat_${NEW}` })
+  expect(place.openProject).not.toHaveBeenCalled()
+  await startRunForPrompt({ prompt: 'Ein Kreis', projectType: 'graphic' }, place)
+  expect(place.openProject).toHaveBeenCalledWith('/neu')
+})
+
+test('a project that can’t be made is told, and nothing runs', async () => {
+  const place = surroundings(vi.fn(() => Promise.reject(new Error('Platte voll'))))
+  const result = await startRunForPrompt({ prompt: 'Wale' }, place)
+  expect(result).toEqual({ ok: false, error: 'Projekt konnte nicht erstellt werden: Platte voll' })
+  expect(place.notifyError).toHaveBeenCalledWith(result.error)
+  expect(place.registry.startRun).not.toHaveBeenCalled()
+})

@@ -1,0 +1,90 @@
+import { messageOf } from '@/common/basics'
+import { type RunRegistry, runRegistry } from '@/ui/ai/runs'
+import { runTargetFor } from '../handoff'
+import type { HandoffResult } from '../hook'
+import { chatTitleFrom } from '../pieces'
+import { loadChatList, projectChatId, projectIdFromChatId } from '../storage'
+import { createProjectFromPrompt } from './createProject'
+
+export interface RunRequest {
+  prompt: string
+  /** The chat that it was written in; without one the new project opens. */
+  fromChatId?: string
+  fromDraft?: boolean
+  name?: string
+  projectType?: 'video' | 'graphic'
+  resolution?: { width: number; height: number } | null
+}
+
+interface Surroundings {
+  projects: readonly { id: string; name: string; path: string | null }[]
+  openProject: (path: string) => void
+  notifyError: (message: string) => void
+  registry?: Pick<RunRegistry, 'startRun' | 'requestOpen'>
+  create?: typeof createProjectFromPrompt
+}
+
+interface Place {
+  chatId: string
+  projectId: string | null
+  projectPath: string
+  projectName?: string
+}
+
+/** Carries a request out in the project of its chat, or in a new one. */
+export async function startRunForPrompt(
+  request: RunRequest,
+  {
+    projects,
+    openProject,
+    notifyError,
+    registry = runRegistry,
+    create = createProjectFromPrompt,
+  }: Surroundings,
+): Promise<HandoffResult> {
+  const { prompt, fromChatId, fromDraft, name, projectType, resolution } = request
+  const start = (place: Place): HandoffResult => {
+    const run = registry.startRun({
+      kind: 'standard',
+      ...place,
+      prompt,
+      userMessage: true,
+      preview: chatTitleFrom(prompt),
+    })
+    if (!run) return { ok: false, error: 'In diesem Chat läuft bereits ein Lauf.' }
+    return { ok: true, chatId: place.chatId, finished: run.finished }
+  }
+
+  const projectId = projectIdFromChatId(fromChatId)
+  const target = runTargetFor({
+    chatId: fromChatId,
+    draft: fromDraft,
+    projectId,
+    chatList: loadChatList(),
+    projects,
+  })
+  if (target.kind === 'existing' && projectType !== 'graphic') {
+    const projectName = projects.find(({ id }) => id === projectId)?.name
+    return start({ chatId: target.chatId, projectId, projectPath: target.projectPath, projectName })
+  }
+
+  let project: Awaited<ReturnType<typeof create>>
+  try {
+    project = await create(prompt, name, { projectType, resolution })
+  } catch (error) {
+    const message = `Projekt konnte nicht erstellt werden: ${messageOf(error)}`
+    notifyError(message)
+    return { ok: false, error: message }
+  }
+  if (!project) {
+    const message = 'Dafür braucht es die Desktop-App — im Browser lässt sich kein Projekt anlegen.'
+    notifyError(message)
+    return { ok: false, error: message }
+  }
+  const { projectId: id, projectPath, name: projectName } = project
+  const result = start({ chatId: projectChatId(id)!, projectId: id, projectPath, projectName })
+  if (fromChatId || !result.ok) return result
+  registry.requestOpen(projectPath)
+  openProject(projectPath)
+  return result
+}
