@@ -6,7 +6,6 @@ import { editorOf } from '@/ui/editor/project-access'
 import type { StandardStart } from '../commands'
 import type { ChatMessage, MessageOf, TurnSnapshot } from '../messages'
 import { newMessageId } from '../pieces'
-import { applyPlanOnDisk } from '../standard'
 import { takeTurnSnapshot, turnChangesCard } from '../turns'
 import type { Chat } from './chat'
 import { projectOf } from './project'
@@ -66,7 +65,7 @@ export async function decidePlan(
   const answer = agent
     ? applyPlan(plan, agent)
     : projectPath
-      ? await applyPlanOnDisk(plan, projectPath)
+      ? await (await import('../standard')).applyPlanOnDisk(plan, projectPath)
       : { ok: false as const, error: 'Dieser Chat hat kein Projekt.' }
   if (!answer.ok)
     return change({ decision: 'stale' in answer && answer.stale ? 'stale' : null, applyError: answer.error })

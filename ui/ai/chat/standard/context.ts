@@ -14,8 +14,10 @@ export function contextNoteFor(
   messages: readonly ChatMessage[],
   previous: ChatRunRecord | null,
 ): string | null {
+  // The request itself stands there already.
+  const earlier = messages.at(-1)?.role === 'user' ? messages.slice(0, -1) : messages
   const past = !previous
-    ? chatHistoryNote(messages)
+    ? chatHistoryNote(earlier)
     : previous.mode === 'standard'
       ? previous.summary?.contextNote
       : runRecordNote(previous)
