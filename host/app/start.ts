@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { registerAccounts } from '@/host/accounts'
 import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
 import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment'
+import { exportsNote } from '@/host/export'
 import { messageOf } from '@/host/ground'
 import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
@@ -59,6 +60,7 @@ export async function startApplication() {
     openExternal: (address) => void openOutside(address),
     places,
     onChosen: allowChosen,
+    leavingNote: exportsNote,
     downloadsFolder: systemFolder('downloads'),
   })
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())

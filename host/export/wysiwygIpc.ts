@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import {
+  type ExportProgressEvent,
   FRAME_MARK_ROWS,
   type WysiwygExportRequest,
   type WysiwygExportResult,
@@ -20,6 +21,7 @@ import { jobLog } from './jobLog'
 import { checkOutputPath, extensionOf } from './outputPath'
 import { FILM_EXTENSIONS } from './outputs'
 import { progressSink } from './progress'
+import { cancelExport, enqueueExport, getExportQueue } from './queue'
 import { quickened } from './quickEncode'
 import { removeRender } from './removeRender'
 import { surfaceOf } from './surface'
@@ -50,15 +52,18 @@ async function handleExport(
   if (isRunningNamed(nameOf(jobId))) return refusal('jobId läuft bereits', 'BUSY')
   return runNamed(
     nameOf(jobId),
-    (signal) => makeFilm(host, sender, request as WysiwygExportRequest, signal),
+    (signal) => {
+      const tell = (message: ExportProgressEvent) => sender.notify('export:progress', message)
+      return makeFilm(host, request as WysiwygExportRequest, tell, signal)
+    },
     AbortSignal.any([sender.gone, ending.signal]),
   )
 }
 
 async function makeFilm(
   host: ExportHost,
-  sender: Sender,
   request: WysiwygExportRequest,
+  tell: (message: ExportProgressEvent) => void,
   signal: AbortSignal,
 ): Promise<WysiwygExportResult> {
   const { jobId, payload, encoder = {}, shards, frameTimeoutMs, fps } = request
@@ -70,7 +75,7 @@ async function makeFilm(
     const unfit = codecRefusal(codecWord, extensionOf(outputPath))
     if (unfit) throw new ShownError(unfit, 'ENCODE_FAILED')
 
-    const progress = progressSink(jobId, (message) => sender.notify('export:progress', message))
+    const progress = progressSink(jobId, tell)
     const frames = Math.max(1, Math.ceil((payload.durationSec || 1) * (Number(fps) || 30)))
     const { codec, encoderArgs, shardCap } = quickened(
       await chooseEncoder({
@@ -130,6 +135,21 @@ export function registerWysiwygExportHandlers(host: ExportHost) {
     running.add(job)
     return job
   })
+  handle('export:enqueue', async (_, order) => {
+    await cleaned
+    const id = enqueueExport(order, (request, tell, signal) => {
+      const job = makeFilm(host, request, tell, AbortSignal.any([signal, ending.signal])).finally(() =>
+        running.delete(job),
+      )
+      running.add(job)
+      return job
+    })
+    return { success: true, id }
+  })
+  handle('export:queue', getExportQueue)
+  handle('export:cancelQueued', (_, id) =>
+    cancelExport(id) ? { success: true } : failed('Dieser Export steht nicht mehr in der Liste.'),
+  )
   handle('export:prepare', (_, wanted) => {
     const size = wanted && surfaceOf(wanted, {} as ExportTimelinePayload)
     host.shell?.prepareRenderWindows(

@@ -39,6 +39,8 @@ export interface ShellOptions {
   crashDumpsDir?: string
   /** Opens a web address in the user's own browser. */
   openExternal(address: string): void
+  /** What ends with the windows, for the question whether to close one; null when it is only unsaved changes. */
+  leavingNote?(): string | null
   /** The folders at the side of the file dialogs; they open in the first one. */
   places(): Place[]
   /** Files and folders that the user picked in a dialog or dropped on a window. */

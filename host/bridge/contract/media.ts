@@ -1,4 +1,10 @@
-import type { ExportProgressEvent, WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
+import type {
+  ExportProgressEvent,
+  ExportQueueJob,
+  QueuedExport,
+  WysiwygExportRequest,
+  WysiwygExportResult,
+} from '@/common/export'
 import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
 import type { ExportTimelinePayload, MediaInterpretation } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
@@ -105,6 +111,12 @@ export const exportAPI = {
     'export:prepare',
     of<(size: { width: number; height: number } | null) => HandlerResult>(),
   ),
+  /** Makes a film as soon as those before it are done, also when the page has gone; answers at once. */
+  enqueue: request('export:enqueue', of<(order: QueuedExport) => HandlerResult<{ id: string }>>()),
+  getQueue: request('export:queue', of<() => ExportQueueJob[]>()),
+  /** Takes a film off the list, whether it waits, is being made or is done. */
+  cancelQueued: request('export:cancelQueued', of<(id: string) => HandlerResult>()),
+  onQueueChanged: notice('export:queueChanged', of<ExportQueueJob[]>()),
   abortWysiwyg: request('export:wysiwygAbort', of<(jobId: string) => HandlerResult>()),
   /** Draws the first frame of the payload's range into a PNG file. */
   stillFrame: request(

@@ -1,6 +1,6 @@
 import { padded } from '@/common/basics'
 import type { Cue } from '@/common/captions'
-import type { TimelineTrack } from '@/common/project'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 
 /** How a caption appears; absent means popup. */
 type CueStyle = 'popup' | 'rollup' | 'painton'
@@ -24,18 +24,35 @@ export interface FilmRange {
 
 const WHOLE: FilmRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
 
-/** The texts of a timeline by time, counted from the film's start. */
-export const captionCues = (tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] =>
-  tracks
+/** Whether a text says what is spoken, so that viewers may want it elsewhere than in the picture. */
+export const isCaption = ({ captionData, props }: TimelineClip) =>
+  Boolean(captionData || Array.isArray(props?.wordTimes))
+
+export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
+  tracks.some(({ clips }) => clips.some((clip) => !clip.disabled && isCaption(clip)))
+
+/** The film without them. */
+export const withoutCaptions = (tracks: readonly TimelineTrack[]): TimelineTrack[] =>
+  tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip) => (isCaption(clip) ? { ...clip, disabled: true } : clip)),
+  }))
+
+/** The captions of a timeline by time, counted from the film's start; all its texts where none is one. */
+export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] {
+  const texts = tracks
     .flatMap(({ clips }) => clips)
     .filter(({ type, disabled }) => type === 'text' && !disabled)
     .toSorted((a, b) => a.start - b.start)
+  const captions = texts.filter(isCaption)
+  return (captions.length > 0 ? captions : texts)
     .map(({ start, duration, captionData, props, text, title }) => ({
       start: Math.max(start, startSec) - startSec,
       end: Math.min(start + duration, endSec) - startSec,
       text: props?.text || text || captionData?.text || title || '',
     }))
     .filter(({ start, end, text }) => text && end > start)
+}
 
 /** HH:MM:SS:FF without dropped frames. */
 export function sccTimecode(time: number, fps: number): string {

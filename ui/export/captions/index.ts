@@ -4,6 +4,8 @@ import { type CaptionCue, captionCues, type FilmRange } from './cues'
 import { buildMccText } from './mcc'
 import { buildSccText } from './scc'
 
+export { hasCaptions, withoutCaptions } from './cues'
+
 export type CaptionFormat = 'srt' | 'vtt' | 'scc' | 'mcc'
 
 /** A caption must not appear before its clip. */

@@ -7,17 +7,28 @@ import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
-import { captionCues } from '../captions/cues'
+import { captionCues, hasCaptions } from '../captions/cues'
 import { captionExportOf, complianceQuestion } from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
-import { findExportPreset, findFormat, offeredPresets, presetAspectNote, saveLastPreset } from '../presets'
+import {
+  findExportPreset,
+  findFormat,
+  formatControls,
+  offeredPresets,
+  presetAspectNote,
+  saveLastPreset,
+} from '../presets'
+import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
+import { isDocumentFormat } from './documents'
 import { FormatPicker } from './FormatPicker'
+import type { CaptionWish } from './film'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
+import { queueFilm } from './queueFilm'
 import { changedByHand, type ExportSettings, firstSettings, withPreset } from './settings'
-import { EXPORT_RESOLUTIONS, frameRates, resolutionSize } from './sizes'
+import { frameRates, resolutionsFor } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './useExport'
 import { useFrameExport } from './useFrameExport'
@@ -66,6 +77,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       },
       captions: captionExportOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
+      hasCaptions: hasCaptions(tracks),
       loudness: { ...DEFAULT_LOUDNESS_TARGET, ...state.loudnessTarget },
     }
   })
@@ -74,15 +86,17 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas))
   const [withHardware, setWithHardware] = useState(true)
   const [matchLoudness, setMatchLoudness] = useState(false)
-  const [withCaptions, setWithCaptions] = useState(project.captions !== null)
+  const [captions, setCaptions] = useState<CaptionWish>({
+    ...{ inPicture: true, inside: false },
+    beside: project.captions?.format ?? null,
+  })
 
   const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!
-  const resolutions = EXPORT_RESOLUTIONS.map((entry) => ({ ...entry, ...resolutionSize(entry, canvas) }))
+  const resolutions = resolutionsFor(canvas)
   const { width, height } = resolutions.find(({ id }) => id === settings.resolution)!
   const size = { width, height }
   usePreparedWindows(size, phase.kind === 'form')
-  const captionFormat = project.captions?.format ?? 'srt'
   const baseName = cleanExportBaseName(typedName) || cleanExportBaseName(project.name) || 'video'
 
   const choose = (next: ExportSettings) => {
@@ -91,22 +105,23 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   }
   const change = (changed: Parameters<typeof changedByHand>[1]) => choose(changedByHand(settings, changed))
 
-  const exportNow = async () => {
+  /** What the user wants right now; null when they would rather look at their captions first. */
+  const orderNow = async () => {
     frame.forget()
     const state = exportedState(getState())
-    const question = withCaptions && complianceQuestion(state.tracks, project.captions?.standard)
+    const question = captions.beside && complianceQuestion(state.tracks, project.captions?.standard)
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
-      return
-    await start({
-      state,
-      settings,
-      baseName,
-      canvas,
-      size,
-      preferHardware: Boolean(hardware) && withHardware,
-      matchLoudness,
-      captions: withCaptions ? captionFormat : null,
-    })
+      return null
+    const preferHardware = Boolean(hardware) && withHardware
+    return { state, settings, baseName, canvas, size, preferHardware, matchLoudness, captions }
+  }
+  const exportNow = async () => {
+    const order = await orderNow()
+    if (order) await start(order)
+  }
+  const queueNow = async () => {
+    const order = await orderNow()
+    if (order && (await queueFilm(order))) onClose()
   }
 
   if (phase.kind === 'done')
@@ -143,6 +158,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
           onClose={onClose}
           onStop={stop}
           onExport={() => void exportNow()}
+          onQueue={isDocumentFormat(format.id) ? undefined : () => void queueNow()}
         />
       }
     >
@@ -237,11 +253,13 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         onChange={setMatchLoudness}
       />
       {project.hasTexts && (
-        <Toggle
-          label={`Untertitel als ${captionFormat.toUpperCase()}-Datei neben dem Video speichern`}
-          checked={withCaptions}
+        <CaptionChoices
+          wish={captions}
+          format={project.captions?.format ?? 'srt'}
+          canHide={project.hasCaptions}
+          canEmbed={formatControls(format.id, 'desktop').subtitles}
           disabled={isBusy}
-          onChange={setWithCaptions}
+          onChange={setCaptions}
         />
       )}
       {frame.saved && (

@@ -1,21 +1,31 @@
-import { FIELD_LABEL_CLASS, InlineNumberField, LabeledRow, SegmentedControl, Slider } from '@/ui/shell/kit'
-import { findFormat, formatControls, groupFormats } from '../presets'
+import {
+  FIELD_LABEL_CLASS,
+  InlineNumberField,
+  LabeledRow,
+  SegmentedControl,
+  Slider,
+  Toggle,
+} from '@/ui/shell/kit'
+import { codecsOf, findFormat, formatControls, groupFormats, usualCodec } from '../presets'
 import type { ExportSettings } from './settings'
 
 interface FormatPickerProps {
   settings: ExportSettings
-  onChange: (change: Partial<Pick<ExportSettings, 'format' | 'quality'>>) => void
+  onChange: (change: Partial<Pick<ExportSettings, 'format' | 'quality' | 'codec' | 'alpha'>>) => void
   disabled: boolean
 }
 
 export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps) {
-  const { format, codec, quality } = settings
+  const { format, codec, quality, alpha = false } = settings
+  const controls = formatControls(format, 'desktop', codec)
+  const codecs = codecsOf(format)
   const setQuality = (quality: number) => onChange({ quality })
   return (
     <section>
       <h3 className={FIELD_LABEL_CLASS}>Format</h3>
       {groupFormats('desktop').map(({ id, label, formats }) => (
-        <LabeledRow key={id} label={label}>
+        <div key={id} className="mb-2">
+          <p className="mb-1 text-[11px] text-muted">{label}</p>
           <SegmentedControl
             ariaLabel={label}
             value={format}
@@ -26,14 +36,31 @@ export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps
             }))}
             disabled={disabled}
             onChange={(format) => onChange({ format })}
+            className="grid! h-auto! w-full auto-rows-[minmax(32px,auto)] grid-cols-4"
+          />
+        </div>
+      ))}
+      <p className="text-[11px] text-muted">{findFormat(format)?.description}</p>
+      {codecs.length > 0 && (
+        <LabeledRow label="Codec">
+          <SegmentedControl
+            ariaLabel="Codec"
+            value={codec ?? usualCodec(format)}
+            options={codecs}
+            disabled={disabled}
+            onChange={(codec) => onChange({ codec })}
           />
         </LabeledRow>
-      ))}
-      <p className="text-[11px] text-muted">
-        {findFormat(format)?.description}
-        {codec === 'prores' && ' · ProRes 422 HQ'}
-      </p>
-      {formatControls(format, 'desktop', codec).quality && (
+      )}
+      {controls.alpha && (
+        <Toggle
+          label="Alpha-Kanal (transparenter Hintergrund)"
+          checked={alpha}
+          disabled={disabled}
+          onChange={(alpha) => onChange({ alpha })}
+        />
+      )}
+      {controls.quality && (
         <Slider
           label="Qualität"
           value={quality}

@@ -1,12 +1,12 @@
 import { getEffectDefinition } from '@/common/effects'
-import type { ExportProgressEvent, WysiwygExportSuccess } from '@/common/export'
+import type { ExportProgressEvent, QueuedExport, WysiwygExportSuccess } from '@/common/export'
 import type { EditorState, ExportTimelinePayload } from '@/common/project'
-import { desktop } from '@/host/bridge'
-import { type CaptionFormat, captionFileText } from '../captions'
+import { type CaptionFormat, captionFileText, withoutCaptions } from '../captions'
 import { buildExportTimelinePayload } from '../exportPayload'
-import { findFormat } from '../presets'
+import { findFormat, formatControls, fpsOf } from '../presets'
+import { exportInQueue } from '../queue/run'
 import { askSavePath } from '../savePath'
-import { runWysiwygExport, WysiwygExportError } from '../wysiwygClient'
+import { WysiwygExportError } from '../wysiwygClient'
 import { type ExportSettings, encoderOf } from './settings'
 import { type Size, sameSize } from './sizes'
 
@@ -20,10 +20,19 @@ export interface FilmOrder {
   preferHardware: boolean
   /** Brings the sound to the project's loudness; else the film sounds like the preview. */
   matchLoudness?: boolean
-  /** The captions' file beside the film, if any. */
-  captions: CaptionFormat | null
+  captions: CaptionWish
   signal: AbortSignal
   onProgress: (progress: Pick<ExportProgressEvent, 'percent' | 'status'>) => void
+}
+
+/** How the spoken words leave the film. */
+export interface CaptionWish {
+  /** As any other text. */
+  inPicture: boolean
+  /** For viewers to switch on. */
+  inside: boolean
+  /** The kind of file that lies beside it, if any. */
+  beside: CaptionFormat | null
 }
 
 export interface ExportedFilm {
@@ -68,57 +77,54 @@ export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExpo
   ].filter((warning) => warning !== false)
 }
 
-/** Writes the captions under the film's name; answers their path, or a warning in place of it. */
-async function writeCaptions(
-  { state, settings, captions }: FilmOrder,
-  film: string,
-  payload: ExportTimelinePayload,
-) {
-  const text = captions && captionFileText(captions, state.tracks, settings.fps, payload)
-  if (!text) return { path: null }
-  const path = film.replace(/\.[^./\\]+$/, `.${captions}`)
-  const answer = await desktop()
-    .fs.writeFile(path, text)
-    .catch((error: Error) => ({ success: false as const, error: error.message }))
-  return answer.success
-    ? { path }
-    : { path: null, warning: `Die Untertitel konnten nicht gespeichert werden: ${answer.error}` }
+/** What the host makes the film from: a picture of the project as it is now. */
+export function filmRequest(
+  order: Omit<FilmOrder, 'signal' | 'onProgress'>,
+  outputPath: string,
+): QueuedExport {
+  const { state, settings, canvas, size, captions, matchLoudness, preferHardware } = order
+  const fps = fpsOf(settings.format, settings.fps)
+  const payload = buildExportTimelinePayload({
+    ...state,
+    fps,
+    tracks: captions.inPicture ? state.tracks : withoutCaptions(state.tracks),
+    canvasSettings: { ...state.canvasSettings, ...canvas, fps },
+  })
+  if (matchLoudness) payload.editorState.loudnessTarget = state.loudnessTarget
+  const textOf = (format: CaptionFormat) => captionFileText(format, state.tracks, fps, payload)
+  const { beside } = captions
+  const text = beside && textOf(beside)
+  const controls = formatControls(settings.format, 'desktop', settings.codec)
+  return {
+    ...{ payload, outputPath, ...canvas, fps },
+    encoder: { ...encoderOf(settings), preferHardware },
+    shards: settings.codec === 'prores' ? 1 : undefined,
+    scaleTo: sameSize(size, canvas) ? undefined : size,
+    transparent: controls.alpha && settings.alpha,
+    subtitles: captions.inside && controls.subtitles ? textOf('srt') : null,
+    sidecar: beside && text ? { extension: beside, text } : null,
+  }
 }
 
 /** Asks for a place and renders the film there; null when the user gives no place. */
 export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null> {
-  const { state, settings, baseName, canvas, size, signal, onProgress } = order
-  const { extension } = findFormat(settings.format)!
-  const payload = buildExportTimelinePayload({
-    ...state,
-    fps: settings.fps,
-    canvasSettings: { ...state.canvasSettings, ...canvas, fps: settings.fps },
-  })
-
-  if (order.matchLoudness) payload.editorState.loudnessTarget = state.loudnessTarget
+  const { settings, baseName, signal, onProgress } = order
+  const { extension, label } = findFormat(settings.format)!
+  const request = filmRequest(order, '')
 
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
-  const path = await askSavePath('Video exportieren nach...', baseName, extension, 'Video')
+  const path = await askSavePath('Video exportieren nach...', baseName, extension, label)
   if (!path) return null
 
   onProgress({ percent: 1, status: 'Vorschau wird geladen...' })
-  const result = await runWysiwygExport({
-    payload,
-    outputPath: path,
-    encoder: { ...encoderOf(settings), preferHardware: order.preferHardware },
-    shards: settings.codec === 'prores' ? 1 : undefined,
-    scaleTo: sameSize(size, canvas) ? undefined : size,
-    signal,
-    onProgress,
-  })
-  const { encoder, shards, ms, framesPerSec } = result
+  const result = await exportInQueue({ ...request, outputPath: path }, { signal, onProgress })
+  const { encoder, shards, ms, framesPerSec, sidecarPath, sidecarError } = result
   const speed = framesPerSec ? `, ${framesPerSec} frames/s` : ''
   console.log(`[ExportDialog] WYSIWYG export: ${encoder}, ${shards} shard(s), ${ms} ms${speed}`)
 
-  const captions = await writeCaptions(order, path, payload)
-  const warnings = filmWarnings(payload, result)
-  if (captions.warning) warnings.push(captions.warning)
-  return { path, captionsPath: captions.path, warnings }
+  const warnings = filmWarnings(request.payload, result)
+  if (sidecarError) warnings.push(`Die Untertitel konnten nicht gespeichert werden: ${sidecarError}`)
+  return { path, captionsPath: sidecarPath, warnings }
 }
 
 /** Null for an export that the user stopped. */

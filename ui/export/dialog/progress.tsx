@@ -8,10 +8,20 @@ interface ExportFooterProps {
   onClose: () => void
   onStop: () => void
   onExport: () => void
+  /** Makes the film while people go on editing; absent for files that take no time. */
+  onQueue?: () => void
 }
 
 /** What went wrong or how far the film is, always in sight, over the dialog's buttons. */
-export function ExportFooter({ error, progress, disabled, onClose, onStop, onExport }: ExportFooterProps) {
+export function ExportFooter({
+  error,
+  progress,
+  disabled,
+  onClose,
+  onStop,
+  onExport,
+  onQueue,
+}: ExportFooterProps) {
   return (
     <>
       {error && !progress && (
@@ -38,6 +48,23 @@ export function ExportFooter({ error, progress, disabled, onClose, onStop, onExp
         <Button variant="ghost" size="md" onClick={progress ? onStop : onClose}>
           {progress ? 'Export abbrechen' : 'Abbrechen'}
         </Button>
+        <span className="flex-1" />
+        {progress && onQueue && (
+          <Button variant="ghost" size="md" onClick={onClose}>
+            Im Hintergrund weiter
+          </Button>
+        )}
+        {!progress && onQueue && (
+          <Button
+            variant="ghost"
+            size="md"
+            title="Wird im Hintergrund exportiert, sobald die Exporte davor fertig sind"
+            disabled={disabled}
+            onClick={onQueue}
+          >
+            Zur Warteschlange
+          </Button>
+        )}
         <Button size="md" disabled={disabled} onClick={onExport}>
           {progress ? <Spinner size={14} tone="current" inline /> : <Icon name="export" size={16} />}
           {progress ? 'Exportiere...' : 'Exportieren'}

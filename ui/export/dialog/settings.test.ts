@@ -31,7 +31,7 @@ test.each([
   [100, 18, 'medium'],
   [1, 30, 'faster'],
 ])('quality %i', (quality, crf, preset) =>
-  expect(encoderOf({ quality })).toEqual({ crf, preset, codecWord: 'h264' }),
+  expect(encoderOf({ format: 'mp4', quality })).toEqual({ crf, preset, codecWord: 'h264' }),
 )
 
 test('a preset holds until a setting is changed by hand, its codec as long as the format', () => {
@@ -44,7 +44,7 @@ test('a preset holds until a setting is changed by hand, its codec as long as th
 
 test.each([
   ['youtube-4k', { presetId: 'youtube-4k', resolution: '4k', fps: 25 }],
-  ['gif', { presetId: 'custom', resolution: '1080p', fps: 25 }],
+  ['gif', { presetId: 'gif', resolution: '360p', fps: 25 }],
   ['gone', { presetId: 'custom' }],
 ])('with the last preset %s the dialog opens as %o', (id, settings) => {
   saveLastPreset(id)
@@ -55,17 +55,18 @@ test.each([
   [1280, 720, '720p'],
   [720, 1280, '720p'],
   [2560, 1440, '1440p'],
-  [1000, 1000, '1080p'],
+  [1000, 1000, 'comp'],
 ])('a film of %i × %i starts at %s', (width, height, resolution) => {
   expect(firstSettings(25, { width, height }).resolution).toBe(resolution)
 })
 
 test('only what can be made is offered', () => {
   expect(groupFormats('desktop').map(({ formats }) => formats.map(({ id }) => id))).toEqual([
-    ['mp4', 'mov'],
-    ['lottie', 'mogrt'],
+    ['mp4', 'mov', 'webm', 'gif'],
+    ['png-seq', 'tiff-seq', 'dpx-seq', 'exr-seq'],
+    ['lottie', 'mogrt', 'otio', 'edl', 'fcpxml', 'mxf', 'omf'],
   ])
-  expect(offeredPresets('desktop').map(({ id }) => id)).not.toContain('gif')
+  expect(offeredPresets('desktop').length).toBe(7)
 })
 
 test('a preset for another shape says so', () => {

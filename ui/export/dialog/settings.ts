@@ -5,11 +5,14 @@ import {
   isPresetOffered,
   loadLastPreset,
   presetExportSettings,
+  usualCodec,
 } from '../presets'
 import { resolutionOf, type Size } from './sizes'
 
 export interface ExportSettings extends ExportPresetSettings {
   presetId: string
+  /** Leaves the ground behind the clips transparent. */
+  alpha?: boolean
 }
 
 /** A preset sets everything at once; the one for settings made by hand leaves them as they are. */
@@ -18,14 +21,14 @@ export function withPreset(settings: ExportSettings, presetId: string, projectFp
   return preset ? { ...preset, presetId } : { ...settings, codec: undefined, presetId: CUSTOM_PRESET_ID }
 }
 
-/** A change by hand leaves the preset; another format also leaves the preset's codec. */
+/** A change by hand leaves the preset; another format has other codecs. */
 export const changedByHand = (
   settings: ExportSettings,
-  change: Partial<Omit<ExportPresetSettings, 'codec'>>,
+  change: Partial<Omit<ExportSettings, 'presetId'>>,
 ): ExportSettings => ({
   ...settings,
+  ...(change.format && { codec: undefined }),
   ...change,
-  codec: change.format ? undefined : settings.codec,
   presetId: CUSTOM_PRESET_ID,
 })
 
@@ -43,8 +46,12 @@ export function firstSettings(projectFps: number, canvas: Size): ExportSettings 
 }
 
 /** Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture. */
-export const encoderOf = ({ quality, codec }: Pick<ExportSettings, 'quality' | 'codec'>) => ({
-  codecWord: codec ?? 'h264',
+export const encoderOf = ({
+  format,
+  quality,
+  codec,
+}: Pick<ExportSettings, 'format' | 'quality' | 'codec'>) => ({
+  codecWord: codec ?? usualCodec(format),
   crf: Math.round(30 - (quality * 12) / 100),
   preset: quality > 80 ? 'medium' : 'faster',
 })

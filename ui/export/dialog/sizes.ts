@@ -33,13 +33,23 @@ export function resolutionSize({ shortEdge }: ExportResolution, canvas: Size): S
     : { width: evenDimension(shortEdge), height: evenDimension(shortEdge / ratio) }
 }
 
-/** The choice that leaves the canvas as it is, or Full HD. */
-export function resolutionOf(canvas: Size): string {
-  const own = EXPORT_RESOLUTIONS.find(
-    (entry) => !entry.presetOnly && sameSize(resolutionSize(entry, canvas), canvas),
-  )
-  return own?.id ?? '1080p'
+const usualSizes = (canvas: Size) =>
+  EXPORT_RESOLUTIONS.map((entry) => ({ ...entry, ...resolutionSize(entry, canvas) }))
+
+/** The canvas as it is, where none of the usual sizes is that. */
+const OWN_SIZE = { id: 'comp', label: 'Komposition' }
+
+/** All sizes that a film can have. */
+export function resolutionsFor(canvas: Size) {
+  const usual = usualSizes(canvas)
+  const own = { width: evenDimension(canvas.width), height: evenDimension(canvas.height) }
+  const isUsual = usual.some((size) => !size.presetOnly && sameSize(size, own))
+  return isUsual ? usual : [{ ...OWN_SIZE, ...own, presetOnly: undefined }, ...usual]
 }
+
+/** The choice that leaves the canvas as it is. */
+export const resolutionOf = (canvas: Size): string =>
+  usualSizes(canvas).find((size) => !size.presetOnly && sameSize(size, canvas))?.id ?? OWN_SIZE.id
 
 export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 

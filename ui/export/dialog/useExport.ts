@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react'
-import { exportDrawing, isDrawingFormat } from './drawing'
+import { useEffect, useRef, useState } from 'react'
+import { leaveToQueue } from '../queue/store'
+import { exportDocument, isDocumentFormat } from './documents'
 import { type ExportedFilm, exportFailure, exportFilm, type FilmOrder } from './film'
 
 type ExportPhase =
@@ -11,13 +12,15 @@ type ExportPhase =
 export function useExport() {
   const [phase, setPhase] = useState<ExportPhase>({ kind: 'form', error: null })
   const abort = useRef<AbortController>(null)
+  // A film goes on without the dialog.
+  useEffect(() => leaveToQueue, [])
 
   const start = async (order: Omit<FilmOrder, 'signal' | 'onProgress'>) => {
     const controller = new AbortController()
     abort.current = controller
     let shown = { percent: 0, status: '' }
     try {
-      const write = isDrawingFormat(order.settings.format) ? exportDrawing : exportFilm
+      const write = isDocumentFormat(order.settings.format) ? exportDocument : exportFilm
       const film = await write({
         ...order,
         signal: controller.signal,

@@ -3,6 +3,7 @@ import type { SegmentedClip } from '@/common/export'
 import type { Composition, LoudnessTarget, TimelineTrack, TrackControls } from '@/common/project'
 import { type PlannedMedia, type PlannedSound, planSounds } from '@/common/timeline'
 import {
+  AUDIO_BLOCK,
   type ClipAudioEffects,
   ExtractedSounds,
   effectMemory,
@@ -131,7 +132,8 @@ export class Mixer {
       const memory = Math.max(0, ...near.map(({ memory }) => memory))
       // What has to be heard again before each stretch must not take longer than the stretch.
       const to = Math.min(end, from + Math.max(STRETCH * this.rate, memory))
-      const origin = from - memory
+      // Compressors work block by block: all stretches, and the preview, cut the timeline into the same ones.
+      const origin = Math.floor((from - memory) / AUDIO_BLOCK) * AUDIO_BLOCK
       const parts = await Promise.all(
         this.voices
           .filter((voice) => voice.first < to && voice.end + voice.memory > from)

@@ -30,27 +30,69 @@ const row = (
   modes?: readonly ExportMode[],
 ): ExportFormat => ({ id, label, extension, description, group, status, modes })
 
+const DESKTOP = ['desktop'] as const
+const onDesktop = (...[id, label, extension, description, group]: Parameters<typeof row>) =>
+  row(id, label, extension, description, group, 'working', DESKTOP)
+
 export const EXPORT_FORMATS: readonly ExportFormat[] = [
-  row('mp4', 'MP4', '.mp4', 'Beste Kompatibilität', 'video', 'working', ['desktop']),
-  row('mov', 'MOV', '.mov', 'Apple QuickTime', 'video', 'working', ['desktop']),
-  row('webm', 'WebM', '.webm', 'Web-optimiert', 'video'),
-  row('gif', 'GIF', '.gif', 'Animiertes Bild', 'video'),
-  row('png-seq', 'PNG Sequenz', '.zip', 'Bildsequenz mit Alpha-Kanal', 'sequence'),
-  row('tiff-seq', 'TIFF Sequenz', '.zip', 'Verlustfreie Bildsequenz (16-bit)', 'sequence'),
-  row('dpx-seq', 'DPX Sequenz', '.zip', 'Film-Standard Sequenz (10-bit)', 'sequence'),
-  row('exr-seq', 'EXR Sequenz', '.zip', 'OpenEXR HDR Sequenz (32-bit)', 'sequence'),
-  row('lottie', 'Lottie JSON', '.json', 'Web-Animation (Bodymovin)', 'interchange', 'working', ['desktop']),
-  row('mogrt', 'MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template', 'interchange', 'working', [
-    'desktop',
-  ]),
-  row('otio', 'OTIO', '.otio', 'OpenTimelineIO Interchange', 'interchange'),
-  row('edl', 'EDL', '.edl', 'Edit Decision List (CMX 3600)', 'interchange'),
-  row('fcpxml', 'FCP XML', '.fcpxml', 'Final Cut Pro XML Interchange', 'interchange'),
-  row('mxf', 'MXF', '.mxf', 'Material eXchange Format (Broadcast)', 'interchange', 'broken'),
+  onDesktop('mp4', 'MP4', '.mp4', 'Beste Kompatibilität', 'video'),
+  onDesktop('mov', 'MOV', '.mov', 'Apple QuickTime', 'video'),
+  onDesktop('webm', 'WebM', '.webm', 'Web-optimiert', 'video'),
+  onDesktop('gif', 'GIF', '.gif', 'Animiertes Bild', 'video'),
+  onDesktop('png-seq', 'PNG Sequenz', '.zip', 'Bildsequenz mit Alpha-Kanal', 'sequence'),
+  onDesktop('tiff-seq', 'TIFF Sequenz', '.zip', 'Verlustfreie Bildsequenz (16-bit)', 'sequence'),
+  onDesktop('dpx-seq', 'DPX Sequenz', '.zip', 'Film-Standard Sequenz (10-bit)', 'sequence'),
+  onDesktop('exr-seq', 'EXR Sequenz', '.zip', 'OpenEXR HDR Sequenz (32-bit)', 'sequence'),
+  onDesktop('lottie', 'Lottie JSON', '.json', 'Web-Animation (Bodymovin)', 'interchange'),
+  onDesktop('mogrt', 'MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template', 'interchange'),
+  onDesktop('otio', 'OTIO', '.otio', 'OpenTimelineIO Interchange', 'interchange'),
+  onDesktop('edl', 'EDL', '.edl', 'Edit Decision List (CMX 3600)', 'interchange'),
+  onDesktop('fcpxml', 'FCP XML', '.fcpxml', 'Final Cut Pro XML Interchange', 'interchange'),
+  onDesktop('mxf', 'MXF', '.mxf', 'Material eXchange Format (Broadcast)', 'interchange'),
   row('aaf', 'AAF', '.aaf', 'Advanced Authoring Format (Avid)', 'interchange', 'broken'),
   row('resolve-xml', 'Resolve XML', '.xml', 'DaVinci Resolve XML Interchange', 'interchange', 'broken'),
-  row('omf', 'OMF', '.omf.xml', 'Open Media Framework Audio (Pro Tools)', 'interchange'),
+  onDesktop('omf', 'OMF', '.omf.xml', 'Open Media Framework Audio (Pro Tools)', 'interchange'),
 ]
+
+interface CodecChoice {
+  value: string
+  label: string
+}
+
+const H264 = { value: 'h264', label: 'H.264' }
+const H265 = { value: 'h265', label: 'H.265' }
+const AV1 = { value: 'av1', label: 'AV1' }
+
+/** The codecs of formats that have several, the usual one first. */
+const CODECS: Readonly<Record<string, readonly CodecChoice[]>> = {
+  mp4: [H264, H265, AV1],
+  mov: [H264, H265, { value: 'prores', label: 'ProRes 422 HQ' }, { value: 'dnxhd', label: 'DNxHR HQ' }],
+  webm: [{ value: 'vp9', label: 'VP9' }, AV1],
+}
+
+/** What the host calls the contents of the others. */
+const CONTENTS: Readonly<Record<string, string>> = {
+  gif: 'gif',
+  'png-seq': 'png',
+  'tiff-seq': 'tiff',
+  'dpx-seq': 'dpx',
+  'exr-seq': 'exr',
+  mxf: 'xdcam',
+}
+
+export const codecsOf = (formatId: string) => CODECS[formatId] ?? []
+
+/** The codec that goes into a file when nobody chose one. */
+export const usualCodec = (formatId: string) => CONTENTS[formatId] ?? codecsOf(formatId)[0]?.value ?? 'h264'
+
+/** Animations of more pictures a second play slower than they should in many programs. */
+const MOST_GIF_FPS = 15
+
+export const fpsOf = (formatId: string, fps: number) =>
+  formatId === 'gif' ? Math.min(fps, MOST_GIF_FPS) : fps
+
+/** For further work: they are as good as they can be. */
+const LOSSLESS = new Set(['prores', 'dnxhd'])
 
 export const findFormat = (formatId: string) => EXPORT_FORMATS.find(({ id }) => id === formatId)
 
@@ -68,8 +110,10 @@ export const groupFormats = (mode: ExportMode) =>
 
 /** The controls that a format needs beside size and rate. */
 export const formatControls = (formatId: string, mode: ExportMode, codec?: string) => ({
-  quality: mode === 'desktop' && ['mp4', 'mov'].includes(formatId) && codec !== 'prores',
-  alpha: formatId === 'png-seq',
+  quality: mode === 'desktop' && codecsOf(formatId).length > 0 && !LOSSLESS.has(codec ?? ''),
+  alpha: formatId === 'png-seq' || formatId === 'tiff-seq',
+  /** Texts that viewers switch on. */
+  subtitles: codecsOf(formatId).length > 0,
 })
 
 /** A page alone records WebM, whatever the film is called. */

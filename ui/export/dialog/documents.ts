@@ -21,8 +21,25 @@ const drawingOf = ({ state, settings, canvas, baseName }: FilmOrder) => ({
   duration: state.projectDuration || undefined,
 })
 
-/** Formats that hold drawn shapes and texts instead of pictures. */
-const DRAWINGS: Readonly<Record<string, Write>> = {
+const projectOf = ({ state, settings, size }: FilmOrder) => ({
+  ...{ tracks: state.tracks, media: state.media, compositions: state.compositions },
+  ...{ activeCompositionId: state.activeCompositionId, projectName: state.projectName },
+  ...{ fps: settings.fps, ...size },
+})
+
+const timelineAs =
+  (name: 'exportEDL' | 'exportFCPXML' | 'exportOMF' | 'exportOTIO'): Write =>
+  async (order) => {
+    const written = (await import('@/common/export/interchange'))[name](projectOf(order))
+    return { content: typeof written === 'string' ? written : JSON.stringify(written, null, 2), warnings: [] }
+  }
+
+/** Formats that hold shapes, texts or the places of clips instead of pictures. */
+const DOCUMENTS: Readonly<Record<string, Write>> = {
+  otio: timelineAs('exportOTIO'),
+  edl: timelineAs('exportEDL'),
+  fcpxml: timelineAs('exportFCPXML'),
+  omf: timelineAs('exportOMF'),
   async lottie(order) {
     const { exportCompositionToLottie } = await import('@/common/graphics/lottie')
     const { json, warnings } = exportCompositionToLottie(drawingOf(order))
@@ -39,10 +56,10 @@ const DRAWINGS: Readonly<Record<string, Write>> = {
   },
 }
 
-export const isDrawingFormat = (format: string): boolean => Object.hasOwn(DRAWINGS, format)
+export const isDocumentFormat = (format: string): boolean => Object.hasOwn(DOCUMENTS, format)
 
-/** Asks for a place and writes the drawn clips there; null when the user gives no place. */
-export async function exportDrawing(order: FilmOrder): Promise<ExportedFilm | null> {
+/** Asks for a place and writes the document there; null when the user gives no place. */
+export async function exportDocument(order: FilmOrder): Promise<ExportedFilm | null> {
   const { settings, state, baseName, onProgress } = order
   if (isGraphicProjectExport(state)) throw new Error('Ein Grafik-Projekt wird als MP4 oder MOV exportiert.')
   const { label, extension } = findFormat(settings.format)!
@@ -50,7 +67,7 @@ export async function exportDrawing(order: FilmOrder): Promise<ExportedFilm | nu
   const path = await askSavePath(`${label} exportieren nach...`, baseName, extension, label)
   if (!path) return null
   onProgress({ percent: 30, status: `${label} wird generiert...` })
-  const { content, warnings } = await DRAWINGS[settings.format]!(order)
+  const { content, warnings } = await DOCUMENTS[settings.format]!(order)
   const answer = await desktop().fs.writeFile(path, content)
   if (!answer.success) throw new Error(answer.error)
   return { path, captionsPath: null, warnings: [...new Set(warnings)] }

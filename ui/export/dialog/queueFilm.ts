@@ -1,0 +1,22 @@
+import { globalToast } from '@/ui/shell/toast'
+import { fileNameOf } from '../fileName'
+import { findFormat } from '../presets'
+import { enqueueExport } from '../queue/run'
+import { askSavePath } from '../savePath'
+import { exportFailure, type FilmOrder, filmRequest } from './film'
+
+/** Asks for a place and leaves the film to the queue; false when it wasn't added. */
+export async function queueFilm(order: Omit<FilmOrder, 'signal' | 'onProgress'>): Promise<boolean> {
+  try {
+    const request = filmRequest(order, '')
+    const { extension, label } = findFormat(order.settings.format)!
+    const outputPath = await askSavePath('Video exportieren nach...', order.baseName, extension, label)
+    if (!outputPath) return false
+    await enqueueExport({ ...request, outputPath })
+    globalToast.info(`„${fileNameOf(outputPath)}“ wird im Hintergrund exportiert.`)
+    return true
+  } catch (error) {
+    globalToast.error(exportFailure(error) ?? 'Der Export wurde abgebrochen.')
+    return false
+  }
+}

@@ -1,0 +1,50 @@
+import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
+import { desktop } from '@/host/bridge'
+import { WysiwygExportError } from '../wysiwygClient'
+import { exportQueue, followExportQueue, watchExport } from './store'
+
+interface Watch {
+  signal: AbortSignal
+  onProgress(progress: Pick<ExportProgressEvent, 'percent' | 'status'>): void
+}
+
+/** Adds a film to those that are made one after another; answers its id. */
+export async function enqueueExport(order: QueuedExport): Promise<string> {
+  await followExportQueue()
+  const answer = await desktop().exportAPI.enqueue(order)
+  if (!answer.success) throw new WysiwygExportError(answer.error)
+  return answer.id
+}
+
+/** Waits for one's own film. Whoever stops listening before its end leaves it to the queue. */
+export async function exportInQueue(
+  order: QueuedExport,
+  { signal, onProgress }: Watch,
+): Promise<NonNullable<ExportQueueJob['result']>> {
+  const stopped = () => new WysiwygExportError('Export abgebrochen.', 'ABORTED')
+  if (signal.aborted) throw stopped()
+  const id = await enqueueExport(order)
+  const stopWatching = watchExport(id)
+  const cancel = () => void desktop().exportAPI.cancelQueued(id)
+  signal.addEventListener('abort', cancel)
+  if (signal.aborted) cancel()
+  let unsubscribe = () => {}
+  try {
+    return await new Promise((resolve, reject) => {
+      const look = () => {
+        const job = exportQueue.get().find((job) => job.id === id)
+        if (!job) return reject(stopped())
+        if (job.result) return resolve(job.result)
+        if (job.status === 'error') return reject(new WysiwygExportError(job.error!, job.code))
+        if (job.status === 'processing') onProgress({ percent: job.percent, status: job.step })
+        else onProgress({ percent: 0, status: 'Wartet auf andere Exporte…' })
+      }
+      unsubscribe = exportQueue.subscribe(look)
+      look()
+    })
+  } finally {
+    unsubscribe()
+    stopWatching()
+    signal.removeEventListener('abort', cancel)
+  }
+}

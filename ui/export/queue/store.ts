@@ -1,0 +1,52 @@
+import { type ExportQueueJob, isUnfinished } from '@/common/export'
+import { desktop } from '@/host/bridge'
+import { createStore } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
+import { fileNameOf } from '../fileName'
+
+/** The films that the host makes one after another, of all projects. */
+export const exportQueue = createStore<readonly ExportQueueJob[]>([])
+
+/** Ids of films that somebody watches: nobody need be told about these. */
+const watched = new Set<string>()
+let following: Promise<void> | undefined
+
+export function watchExport(id: string): () => void {
+  watched.add(id)
+  return () => watched.delete(id)
+}
+
+/** Whoever watched has gone: the ends of their films are told as those of others. */
+export const leaveToQueue = () => watched.clear()
+
+function tellEnd({ status, outputPath, error, code }: ExportQueueJob) {
+  const name = fileNameOf(outputPath)
+  if (status === 'complete') globalToast.success(`„${name}“ ist exportiert.`, 6000)
+  else if (code !== 'ABORTED')
+    globalToast.persistentError(`„${name}“ konnte nicht exportiert werden: ${error}`)
+}
+
+function take(jobs: readonly ExportQueueJob[]) {
+  const before = new Map(exportQueue.get().map((job) => [job.id, job]))
+  exportQueue.set(jobs)
+  for (const job of jobs) {
+    const known = before.get(job.id)
+    if (known && isUnfinished(known) && !isUnfinished(job) && !watched.has(job.id)) tellEnd(job)
+  }
+}
+
+/** The window asks before it closes while films are being made. Only people can answer. */
+function askBeforeClosing(event: BeforeUnloadEvent) {
+  if (event.isTrusted && exportQueue.get().some(isUnfinished)) event.preventDefault()
+}
+
+/** Keeps the list as the host has it, from the first call on. */
+export function followExportQueue(): Promise<void> {
+  following ??= (async () => {
+    const { exportAPI } = desktop()
+    exportAPI.onQueueChanged(take)
+    addEventListener('beforeunload', askBeforeClosing)
+    take(await exportAPI.getQueue())
+  })()
+  return following
+}
