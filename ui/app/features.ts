@@ -7,10 +7,12 @@ import { captionsFeature } from '@/ui/editor/captions/feature'
 import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
+import { compositionsFeature } from '@/ui/editor/compositions/feature'
 import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
 import { libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
+import { toneFeature } from '@/ui/editor/tone/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
 import { graphicEditorFeature } from '@/ui/graphics/editor/feature'
@@ -37,4 +39,6 @@ registerFeatures([
   curvesFeature,
   colourFeature,
   mixerFeature,
+  compositionsFeature,
+  toneFeature,
 ])

@@ -158,9 +158,9 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     shapeMasks: BezierMasksSection,
   }),
   ...ofShapes('bewegung', {
+    shapeExpressions: ExpressionsSection,
     shapeTiming: AnimationTimingSection,
     shapeAnimation: ShapeAnimationSection,
-    shapeExpressions: ExpressionsSection,
     shapeToSound: AudioToKeyframesSection,
   }),
 ]

@@ -1,20 +1,15 @@
 import { importMediaFiles } from '@/ui/editor/media'
-import { globalToast } from '@/ui/shell/toast'
 import type { Stage } from '../stage'
 import { differingFormat } from './formatCheck'
 import { appendMediaActions } from './placeMedia'
 
-const isMedia = (file: File) => /^(video|audio|image)\//.test(file.type)
-
-/** Imports files of the desktop and lays them one after another at the end of their track. */
+/**
+ * Imports files of the desktop and lays media one after another at the end of their track. Templates and animations
+ * become clips by themselves.
+ */
 export async function dropFiles(stage: Stage, files: readonly File[]): Promise<void> {
   const { editor } = stage
-  const kept = files.filter(isMedia)
-  if (!kept.length) {
-    globalToast.warning('Die Timeline nimmt nur Videos, Töne und Bilder auf.')
-    return
-  }
-  const items = await importMediaFiles(kept, editor)
+  const items = await importMediaFiles(files, editor)
   // One drop, one undo.
   editor.inOneStep(() => {
     for (const item of items) {

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
 import { newTrack, timeStamp } from '../newTrack'
 
 interface ShapeKind {
@@ -90,11 +91,13 @@ const PLACED = {
 
 const SECONDS = 5
 
-/** A new shape at the playhead, on a track of its own in front of all others. */
-export function shapeActions(state: EditorState, kindId: string, start: number): EditorAction[] {
-  const kind = SHAPE_KINDS.find(({ id }) => id === kindId) ?? SHAPE_KINDS[0]!
-  const count = state.tracks.flatMap((track) => track.clips).filter((clip) => clip.type === 'shape').length
-  const name = `${kind.name} ${count + 1}`
+/** A clip of its own at a time, on a track in front of all others. */
+function placed(
+  state: EditorState,
+  name: string,
+  start: number,
+  look: Partial<TimelineClip>,
+): EditorAction[] {
   const stamp = timeStamp()
   const track = newTrack(state, 'video', {
     id: `shape_${stamp}`,
@@ -111,12 +114,41 @@ export function shapeActions(state: EditorState, kindId: string, start: number):
     originalDuration: SECONDS,
     inPoint: 0,
     outPoint: SECONDS,
-    props: { ...structuredClone(kind.props), ...PLACED },
     keyframes: {},
+    ...look,
   }
   return [
     { type: 'ADD_TRACK', payload: { track, position: 0 } },
     { type: 'ADD_CLIP', payload: { trackId: track.id, clip } },
     { type: 'SELECT_CLIP', payload: clip.id },
   ]
+}
+
+const numbered = (state: EditorState, name: string) => {
+  const shapes = state.tracks.flatMap((track) => track.clips).filter((clip) => clip.type === 'shape')
+  return `${name} ${shapes.length + 1}`
+}
+
+export function shapeActions(state: EditorState, kindId: string, start: number): EditorAction[] {
+  const kind = SHAPE_KINDS.find(({ id }) => id === kindId) ?? SHAPE_KINDS[0]!
+  return placed(state, numbered(state, kind.name), start, {
+    props: { ...structuredClone(kind.props), ...PLACED },
+  })
+}
+
+/** A ready-made shape, which may bring its movement. */
+export function presetActions(
+  state: EditorState,
+  preset: ShapePreset,
+  start: number,
+  isMoving: boolean,
+): EditorAction[] {
+  const { suggestedKeyframes = {}, suggestedExpressions } = structuredClone(preset)
+  return placed(state, preset.name, start, {
+    props: {
+      ...shapePresetProps(preset),
+      ...(isMoving && suggestedExpressions && { expressions: suggestedExpressions }),
+    },
+    keyframes: isMoving ? suggestedKeyframes : {},
+  })
 }

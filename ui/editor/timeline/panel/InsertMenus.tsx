@@ -1,10 +1,14 @@
+import { lazy, Suspense, useState } from 'react'
 import { MenuButton } from '@/ui/shell/kit'
 import { SHAPE_KINDS, shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
 
+const ShapeGallery = lazy(async () => ({ default: (await import('../dialogs/ShapeGallery')).ShapeGallery }))
+
 /** Puts shapes and whole compositions at the playhead. */
 export function InsertMenus() {
   const { editor } = useStage()
+  const [showsGallery, setShowsGallery] = useState(false)
   const time = () => editor.playhead.getTime()
   const compositionEntries = () => {
     const { compositions, activeCompositionId, tracks } = editor.getState()
@@ -30,12 +34,21 @@ export function InsertMenus() {
         iconSize={16}
         size="xs"
         align="left"
-        entries={SHAPE_KINDS.map(({ id, name, icon }) => ({
-          label: name,
-          icon,
-          onSelect: () => editor.apply(shapeActions(editor.getState(), id, time())),
-        }))}
+        entries={[
+          ...SHAPE_KINDS.map(({ id, name, icon }) => ({
+            label: name,
+            icon,
+            onSelect: () => editor.apply(shapeActions(editor.getState(), id, time())),
+          })),
+          'divider',
+          { label: 'Fertige Formen…', icon: 'templates', onSelect: () => setShowsGallery(true) },
+        ]}
       />
+      {showsGallery && (
+        <Suspense>
+          <ShapeGallery onClose={() => setShowsGallery(false)} />
+        </Suspense>
+      )}
       <MenuButton
         title="Komposition einfügen"
         icon="layers"

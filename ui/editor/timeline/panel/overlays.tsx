@@ -10,6 +10,7 @@ import {
   TimeStretchDialog,
 } from '../dialogs/ClipDialogs'
 import { PreComposeDialog, SequenceLayersDialog } from '../dialogs/LayerDialogs'
+import { precomposeClips } from '../dialogs/precompose'
 import { sequenceActions } from '../dialogs/sequence'
 import { WigglerDialog } from '../dialogs/WigglerDialog'
 import { wiggleAction } from '../dialogs/wiggle'
@@ -70,7 +71,7 @@ function PreCompose({ onClose }: OpenedProps) {
       clipCount={clipIds.length}
       onCancel={onClose}
       onConfirm={({ name }) => {
-        editor.dispatch({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name } })
+        precomposeClips(editor, clipIds, name)
         onClose()
       }}
     />

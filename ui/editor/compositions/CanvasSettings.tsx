@@ -1,0 +1,143 @@
+import { toLocalMediaUrl } from '@/common/media'
+import { type CanvasSettings as Canvas, defaultCanvasSettings } from '@/common/project'
+import type { DialogProps } from '@/ui/editor/features'
+import { ColorRow, StaticSection } from '@/ui/editor/kit'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import {
+  ASPECT_RATIOS,
+  Dropdown,
+  IconButton,
+  InlineNumberField,
+  LabeledRow,
+  Modal,
+  Slider,
+} from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'webp']
+const MOST_BLUR = 50
+
+async function choosePicture(): Promise<string | null> {
+  try {
+    const [path] = await globalThis.desktopApi!.dialog.openFile({
+      title: 'Hintergrundbild auswählen',
+      filters: [{ name: 'Images', extensions: PICTURES }],
+      properties: ['openFile'],
+    })
+    return toLocalMediaUrl(path)
+  } catch (error) {
+    console.error('[CanvasSettings] Error selecting background image:', error)
+    globalToast.error('Das Bild konnte nicht ausgewählt werden.')
+    return null
+  }
+}
+
+function Preview({ canvas }: { canvas: Canvas }) {
+  const { aspectRatio, backgroundColor, backgroundImage, backgroundBlur } = canvas
+  return (
+    <div
+      className="relative flex aspect-video items-center justify-center overflow-hidden rounded-lg border border-line"
+      style={{ background: backgroundColor }}
+    >
+      {backgroundImage && (
+        <img
+          src={backgroundImage}
+          alt=""
+          className="absolute inset-0 size-full object-cover"
+          style={{ filter: backgroundBlur > 0 ? `blur(${backgroundBlur}px)` : undefined }}
+        />
+      )}
+      <span className="relative rounded bg-scrim px-2 py-0.5 text-xs">{aspectRatio}</span>
+    </div>
+  )
+}
+
+/** The film's format, and what shows behind the clips. */
+export function CanvasSettings({ onClose }: DialogProps) {
+  const dispatch = useDispatch()
+  const stored = useEditorSelector((state) => state.canvasSettings)
+  const canvas: Canvas = { ...defaultCanvasSettings(), ...stored }
+  const change = (payload: Partial<Canvas>) => dispatch({ type: 'SET_CANVAS_SETTINGS', payload })
+  const pick = async () => {
+    const backgroundImage = await choosePicture()
+    if (backgroundImage) change({ backgroundImage })
+  }
+  const { backgroundImage, backgroundBlur } = canvas
+  const setBlur = (pixels: number) => change({ backgroundBlur: Math.round(pixels) })
+  return (
+    <Modal title="Canvas-Einstellungen" icon="settings" width={400} onClose={onClose}>
+      <StaticSection title="Bildformat" icon="aspectRatio">
+        <LabeledRow label="Seitenverhältnis">
+          <Dropdown
+            aria-label="Seitenverhältnis"
+            className="w-48"
+            width="w-48"
+            icon="crop"
+            value={canvas.aspectRatio}
+            placeholder={canvas.aspectRatio}
+            options={ASPECT_RATIOS.map(({ id, name }) => ({
+              value: id,
+              label: `${id} · ${name}`,
+              icon: 'crop',
+            }))}
+            onChange={({ value }) => {
+              const ratio = ASPECT_RATIOS.find(({ id }) => id === value)!
+              change({ aspectRatio: ratio.id, width: ratio.width, height: ratio.height })
+            }}
+          />
+        </LabeledRow>
+        <LabeledRow label="Auflösung">
+          <span className="text-xs tabular-nums">
+            {stored?.width || '—'} × {stored?.height || '—'}
+          </span>
+        </LabeledRow>
+      </StaticSection>
+      <StaticSection title="Hintergrund" icon="palette">
+        <ColorRow
+          label="Farbe"
+          color={canvas.backgroundColor}
+          onChange={(backgroundColor) => change({ backgroundColor })}
+        />
+        <LabeledRow label="Bild">
+          {backgroundImage && (
+            <img src={backgroundImage} alt="Hintergrundbild" className="h-7 w-12 rounded object-cover" />
+          )}
+          <IconButton
+            icon={backgroundImage ? 'folder' : 'image'}
+            title={backgroundImage ? 'Anderes Bild wählen' : 'Bild auswählen'}
+            onClick={() => void pick()}
+          />
+          {backgroundImage && (
+            <IconButton
+              icon="close"
+              title="Bild entfernen"
+              onClick={() => change({ backgroundImage: null })}
+            />
+          )}
+        </LabeledRow>
+        <Slider
+          label="Unschärfe"
+          min={0}
+          max={MOST_BLUR}
+          value={backgroundBlur}
+          disabled={!backgroundImage}
+          onChange={setBlur}
+          valueSlot={
+            <InlineNumberField
+              ariaLabel="Unschärfe: Wert"
+              value={backgroundBlur}
+              unit="px"
+              min={0}
+              max={MOST_BLUR}
+              disabled={!backgroundImage}
+              onChange={setBlur}
+            />
+          }
+        />
+      </StaticSection>
+      <StaticSection title="Vorschau" icon="preview">
+        <Preview canvas={canvas} />
+      </StaticSection>
+    </Modal>
+  )
+}

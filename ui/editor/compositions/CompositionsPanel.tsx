@@ -1,0 +1,243 @@
+import { useEffect, useRef, useState } from 'react'
+import type { EditorAction } from '@/common/editing'
+import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { cx, Icon, IconButton, inputClass, Modal } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+/** After a click so much time is left for a second one, which renames. */
+const DOUBLE_CLICK_MS = 250
+
+interface RowProps {
+  composition: Composition
+  isActive: boolean
+  isSource: boolean
+  /** Some clip of the open timeline shows it. */
+  isUsed: boolean
+  onSelect(): void
+  onRename(name: string): void
+  onDissolve(): void
+  onDelete(): void
+  onShowAsSource(): void
+}
+
+function describe({ tracks, resolution }: Composition): string {
+  const size = resolution?.width ? ` · ${resolution.width}×${resolution.height}` : ''
+  return `${tracks.length} Spuren · ${timelineEnd(tracks).toFixed(1)}s${size}`
+}
+
+function CompositionRow(props: RowProps) {
+  const { composition, isActive, isSource, isUsed } = props
+  const [isRenaming, setRenaming] = useState(false)
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(waiting.current), [])
+  const isMain = composition.id === MAIN_COMPOSITION_ID
+  const rename = (name: string) => {
+    if (name.trim() && name.trim() !== composition.name) props.onRename(name.trim())
+    setRenaming(false)
+  }
+  const actionClass = cx(
+    'flex shrink-0 items-center',
+    !isActive && !isSource && 'opacity-0 focus-within:opacity-100 group-hover/comp:opacity-100',
+  )
+  return (
+    <li
+      className={cx(
+        'group/comp flex h-8 items-center gap-1 rounded-lg pr-1 text-[13px]',
+        isActive ? 'bg-accent/15' : 'hover:bg-text/6',
+      )}
+    >
+      {isRenaming ? (
+        <input
+          autoFocus
+          aria-label="Name der Komposition"
+          defaultValue={composition.name}
+          onFocus={(event) => event.target.select()}
+          onBlur={(event) => rename(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') event.currentTarget.blur()
+            if (event.key !== 'Escape') return
+            event.stopPropagation()
+            setRenaming(false)
+          }}
+          className="mx-1 h-6 min-w-0 flex-1 rounded border border-accent bg-surface px-1.5 outline-none"
+        />
+      ) : (
+        <button
+          type="button"
+          title={describe(composition)}
+          aria-current={isActive || undefined}
+          onClick={(event) => {
+            clearTimeout(waiting.current)
+            if (event.detail === 0 || isMain) props.onSelect()
+            else if (event.detail === 1) waiting.current = setTimeout(props.onSelect, DOUBLE_CLICK_MS)
+          }}
+          onDoubleClick={() => !isMain && setRenaming(true)}
+          onKeyDown={(event) => {
+            if (event.key === 'F2' && !isMain) setRenaming(true)
+          }}
+          className="flex h-full min-w-0 flex-1 items-center gap-2 px-2 text-left"
+        >
+          <Icon name="layers" size={15} className="shrink-0 text-muted" />
+          <span className="min-w-0 flex-1 truncate">{composition.name}</span>
+          <span className="text-muted text-xs tabular-nums">
+            {timelineEnd(composition.tracks).toFixed(1)}s
+          </span>
+        </button>
+      )}
+      <span className={actionClass}>
+        {!isActive && (
+          <IconButton
+            icon="splitscreen"
+            size="xs"
+            iconSize={15}
+            active={isSource}
+            title={isSource ? 'Quelle über der Timeline schließen' : 'Als Quelle über der Timeline öffnen'}
+            onClick={props.onShowAsSource}
+          />
+        )}
+        {!isMain && isUsed && (
+          <IconButton
+            icon="layers"
+            size="xs"
+            iconSize={15}
+            title="In übergeordnete Timeline auflösen"
+            onClick={props.onDissolve}
+          />
+        )}
+        {!isMain && (
+          <IconButton
+            icon="delete"
+            size="xs"
+            iconSize={15}
+            title="Komposition löschen"
+            onClick={props.onDelete}
+          />
+        )}
+      </span>
+    </li>
+  )
+}
+
+interface CompositionsPanelProps extends DialogProps {
+  compositions: readonly Composition[]
+  activeCompositionId: string
+  /** Shown above the open timeline, to take clips from. */
+  sourceId: string | null
+  dispatch(action: EditorAction): void
+  /** Of the open timeline. */
+  tracks: readonly TimelineTrack[]
+}
+
+/** All compositions of the project: to open, make, rename, dissolve and delete. */
+export function CompositionsPanel(props: CompositionsPanelProps) {
+  const { compositions, activeCompositionId, sourceId, dispatch, onClose, tracks } = props
+  const [name, setName] = useState('')
+  const clipOf = (id: string) => {
+    for (const track of tracks) {
+      const clip = track.clips.find(({ compositionId }) => compositionId === id)
+      if (clip) return { clipId: clip.id, trackId: track.id }
+    }
+    return null
+  }
+  const create = () => {
+    const payload = {
+      id: `comp-${Date.now()}`,
+      name: name.trim() || `Composition ${compositions.length + 1}`,
+    }
+    dispatch({ type: 'CREATE_COMPOSITION', payload })
+    setName('')
+  }
+  return (
+    <Modal
+      title="Compositions"
+      icon="layers"
+      width={360}
+      onClose={onClose}
+      footer={
+        <form
+          className="flex w-full items-center gap-2"
+          onSubmit={(event) => {
+            event.preventDefault()
+            create()
+          }}
+        >
+          <input
+            value={name}
+            placeholder="Neue Komposition…"
+            aria-label="Name der neuen Komposition"
+            onChange={(event) => setName(event.target.value)}
+            className={inputClass({ size: 'sm' })}
+          />
+          <IconButton icon="plus" type="submit" title="Komposition erstellen" />
+        </form>
+      }
+    >
+      <ul className="flex flex-col gap-0.5">
+        {compositions.map((composition) => {
+          const { id: compositionId } = composition
+          const use = clipOf(compositionId)
+          return (
+            <CompositionRow
+              key={compositionId}
+              composition={composition}
+              isActive={compositionId === activeCompositionId}
+              isSource={compositionId === sourceId}
+              isUsed={Boolean(use)}
+              onSelect={() => {
+                dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } })
+                onClose()
+              }}
+              onRename={(next) =>
+                dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name: next } })
+              }
+              onDissolve={() => dispatch({ type: 'FLATTEN_COMPOSITION', payload: use! })}
+              onDelete={() => dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId } })}
+              onShowAsSource={() => {
+                const isShown = compositionId === sourceId
+                if (isShown || !sourceId) dispatch({ type: 'TOGGLE_PANCAKE_TIMELINE' })
+                dispatch({
+                  type: 'SET_PANCAKE_SECONDARY_COMP',
+                  payload: isShown ? null : { compositionId },
+                })
+              }}
+            />
+          )
+        })}
+      </ul>
+    </Modal>
+  )
+}
+
+const usesOf = (compositions: readonly Composition[], id: string) =>
+  compositions
+    .flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
+    .filter((clip) => clip.compositionId === id).length
+
+export function CompositionsDialog({ onClose }: DialogProps) {
+  const { dispatch, getState } = useEditor()
+  const compositions = useEditorSelector((state) => state.compositions)
+  const activeCompositionId = useEditorSelector((state) => state.activeCompositionId)
+  const tracks = useEditorSelector((state) => state.tracks)
+  const { enabled, secondaryCompositionId } = useEditorSelector((state) => state.pancakeTimeline)
+  const run = (action: EditorAction) => {
+    const lost =
+      action.type === 'DELETE_COMPOSITION'
+        ? usesOf(getState().compositions, (action.payload as { compositionId: string }).compositionId)
+        : 0
+    dispatch(action)
+    if (lost > 0)
+      globalToast.warning(
+        `${lost} ${lost === 1 ? 'Clip zeigt' : 'Clips zeigen'} diese Komposition und ${lost === 1 ? 'bleibt' : 'bleiben'} nun leer. Rückgängig holt sie zurück.`,
+      )
+  }
+  return (
+    <CompositionsPanel
+      {...{ compositions, activeCompositionId, tracks, onClose }}
+      sourceId={enabled ? secondaryCompositionId : null}
+      dispatch={run}
+    />
+  )
+}

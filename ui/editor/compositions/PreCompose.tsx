@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor } from '@/ui/editor/state'
+import { PreComposeDialog, precomposeClips } from '@/ui/editor/timeline'
+import { Button, DialogFooter, EmptyState, Modal } from '@/ui/shell/kit'
+
+/** Makes a composition of the selected clips. */
+export function PreComposeSelection({ onClose }: DialogProps) {
+  const editor = useEditor()
+  const [clipIds] = useState(() => {
+    const { selectedClipIds, selectedClipId } = editor.getState()
+    return selectedClipIds.length ? selectedClipIds : selectedClipId ? [selectedClipId] : []
+  })
+  if (!clipIds.length)
+    return (
+      <Modal
+        title="Pre-compose"
+        icon="layers"
+        width={340}
+        onClose={onClose}
+        footer={
+          <DialogFooter>
+            <Button onClick={onClose}>Schließen</Button>
+          </DialogFooter>
+        }
+      >
+        <EmptyState icon="layers" message="Keine Clips ausgewählt">
+          <p className="mt-1 text-xs">Wähle in der Timeline die Clips aus, die eine Komposition werden.</p>
+        </EmptyState>
+      </Modal>
+    )
+  return (
+    <PreComposeDialog
+      clipCount={clipIds.length}
+      onCancel={onClose}
+      onConfirm={({ name }) => {
+        precomposeClips(editor, clipIds, name)
+        onClose()
+      }}
+    />
+  )
+}

@@ -1,0 +1,107 @@
+import { useId, useMemo, useState } from 'react'
+import { useEditor } from '@/ui/editor/state'
+import {
+  buildShapeSvg,
+  SHAPE_PRESETS,
+  type ShapeCategory,
+  type ShapePreset,
+  shapePresetProps,
+} from '@/ui/render/shapes'
+import { ChipTabs, EmptyState, Modal, SearchField, Toggle } from '@/ui/shell/kit'
+import { presetActions } from '../drops/shapeClip'
+
+const CATEGORIES: readonly { key: ShapeCategory | ''; label: string }[] = [
+  { key: '', label: 'Alle' },
+  { key: 'basic', label: 'Grundformen' },
+  { key: 'callout', label: 'Hinweise' },
+  { key: 'decoration', label: 'Schmuck' },
+  { key: 'divider', label: 'Trenner' },
+  { key: 'frame', label: 'Rahmen' },
+  { key: 'particle', label: 'Partikel' },
+]
+
+/** Around the shape, for its stroke. */
+const ROOM = 1.2
+const FRAME = { width: 1920, height: 1080 }
+
+function Thumbnail({ preset }: { preset: ShapePreset }) {
+  const id = useId()
+  const { content, width, height } = useMemo(
+    () => buildShapeSvg(id, shapePresetProps(preset), { time: 0, frame: FRAME, at: (_, value) => value }),
+    [id, preset],
+  )
+  // Thin lines would vanish in a frame as wide as the film.
+  const [w, h] = [Math.max(width, 60) * ROOM, Math.max(height, 60) * ROOM]
+  return (
+    <svg viewBox={`${-w / 2} ${-h / 2} ${w} ${h}`} aria-hidden="true" className="h-16 w-full">
+      {content}
+    </svg>
+  )
+}
+
+const hasMotion = ({ suggestedKeyframes, suggestedExpressions }: ShapePreset) =>
+  Boolean(suggestedKeyframes || suggestedExpressions)
+
+/** Ready-made shapes to put at the playhead. */
+export function ShapeGallery({ onClose }: { onClose(): void }) {
+  const { apply, getState, playhead } = useEditor()
+  const [category, setCategory] = useState<string>('')
+  const [search, setSearch] = useState('')
+  const [isMoving, setMoving] = useState(true)
+  const wanted = search.trim().toLowerCase()
+  const shown = SHAPE_PRESETS.filter(
+    (preset) =>
+      (!category || preset.category === category) &&
+      `${preset.name} ${preset.description}`.toLowerCase().includes(wanted),
+  )
+  const insert = (preset: ShapePreset) => {
+    apply(presetActions(getState(), preset, playhead.getTime(), isMoving), {
+      label: `${preset.name} einfügen`,
+    })
+    onClose()
+  }
+  return (
+    <Modal title="Fertige Formen" icon="category" width={720} onClose={onClose}>
+      <div className="flex items-center gap-3">
+        <SearchField value={search} onChange={setSearch} placeholder="Formen suchen…" wrapper={false} />
+        <Toggle
+          label={<span className="whitespace-nowrap text-muted text-xs">Mit Bewegung einfügen</span>}
+          ariaLabel="Mit Bewegung einfügen"
+          className="w-auto! shrink-0"
+          checked={isMoving}
+          onChange={setMoving}
+        />
+      </div>
+      <ChipTabs
+        tabs={CATEGORIES.map(({ key, label }) => ({ key, label }))}
+        activeKey={category}
+        onChange={setCategory}
+        ariaLabel="Art der Formen"
+      />
+      <div className="grid h-96 grid-cols-5 content-start gap-2 overflow-y-auto">
+        {shown.map((preset) => (
+          <button
+            key={preset.id}
+            type="button"
+            title={preset.description}
+            onClick={() => insert(preset)}
+            className="flex h-26 flex-col items-center gap-1 rounded-lg border border-transparent bg-text/5 p-2 hover:border-accent/60 hover:bg-text/8"
+          >
+            <Thumbnail preset={preset} />
+            <span className="flex w-full items-center justify-center gap-1 truncate text-[11px]">
+              {preset.name}
+              {isMoving && hasMotion(preset) && (
+                <span className="size-1.5 shrink-0 rounded-full bg-accent" title="Bewegt sich" />
+              )}
+            </span>
+          </button>
+        ))}
+        {shown.length === 0 && (
+          <div className="col-span-5">
+            <EmptyState icon="search" message="Keine Form gefunden" />
+          </div>
+        )}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,15 @@
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor } from '@/ui/editor/state'
+import { ToneGeneratorDialog } from './ToneGeneratorDialog'
+
+/** Puts a tone at the playhead. */
+export function AddTone({ onClose }: DialogProps) {
+  const { dispatch, playhead } = useEditor()
+  return (
+    <ToneGeneratorDialog
+      currentTime={playhead.getTime()}
+      onClose={onClose}
+      onAdd={(payload) => dispatch({ type: 'ADD_TONE_CLIP', payload })}
+    />
+  )
+}

@@ -1,0 +1,151 @@
+import { useEffect, useRef, useState } from 'react'
+import type { ToneParams } from '@/common/project'
+import {
+  Button,
+  DialogFooter,
+  Icon,
+  InlineNumberField,
+  LabeledRow,
+  Modal,
+  SelectField,
+  Slider,
+} from '@/ui/shell/kit'
+import { playTone } from './preview'
+
+const TONE_WAVEFORMS = [
+  { value: 'sine', label: 'Sinus' },
+  { value: 'square', label: 'Rechteck' },
+  { value: 'sawtooth', label: 'Sägezahn' },
+  { value: 'triangle', label: 'Dreieck' },
+] as const
+
+const TONE_PRESETS = [
+  { value: 440, label: '440 Hz (A4)' },
+  { value: 1000, label: '1 kHz Test' },
+  { value: 100, label: '100 Hz Bass' },
+  { value: 262, label: '262 Hz (C4)' },
+  { value: 523, label: '523 Hz (C5)' },
+  { value: 2000, label: '2 kHz' },
+]
+
+export interface GeneratedTone {
+  start: number
+  duration: number
+  toneParams: ToneParams
+}
+
+interface ToneGeneratorDialogProps {
+  onAdd(tone: GeneratedTone): void
+  onClose(): void
+  /** Where the tone begins, in seconds. */
+  currentTime?: number
+}
+
+interface NumberRowProps {
+  label: string
+  unit: string
+  min: number
+  max: number
+  step: number
+  value: number
+  onChange(value: number): void
+}
+
+const NumberRow = ({ label, unit, ...number }: NumberRowProps) => (
+  <Slider
+    label={label}
+    {...number}
+    valueSlot={<InlineNumberField ariaLabel={`${label}: Wert`} unit={unit} {...number} />}
+  />
+)
+
+/** Makes a test tone, which can be heard first. */
+export function ToneGeneratorDialog({ onAdd, onClose, currentTime = 0 }: ToneGeneratorDialogProps) {
+  const [waveform, setWaveform] = useState<ToneParams['waveform']>('sine')
+  const [frequency, setFrequency] = useState(440)
+  const [percent, setPercent] = useState(50)
+  const [duration, setDuration] = useState(2)
+  const [isPlaying, setPlaying] = useState(false)
+  const end = useRef(() => {})
+  useEffect(() => () => end.current(), [])
+
+  const toneParams: ToneParams = { waveform, frequency, amplitude: percent / 100 }
+  const play = () => {
+    end.current()
+    setPlaying(true)
+    end.current = playTone(toneParams, duration, () => setPlaying(false))
+  }
+  const add = () => {
+    end.current()
+    onAdd({ start: currentTime, duration, toneParams })
+    onClose()
+  }
+  return (
+    <Modal
+      title="Tongenerator"
+      icon="audio"
+      width={380}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          <Button
+            variant={isPlaying ? 'danger' : 'secondary'}
+            className="mr-auto"
+            onClick={() => (isPlaying ? end.current() : play())}
+          >
+            <Icon name={isPlaying ? 'stop' : 'play'} size={16} />
+            {isPlaying ? 'Stopp' : 'Vorschau'}
+          </Button>
+          <Button onClick={add}>Zur Timeline hinzufügen</Button>
+        </DialogFooter>
+      }
+    >
+      <LabeledRow label="Wellenform">
+        <SelectField
+          aria-label="Wellenform"
+          fullWidth={false}
+          value={waveform}
+          options={TONE_WAVEFORMS}
+          onChange={({ target }) => setWaveform(target.value as ToneParams['waveform'])}
+        />
+      </LabeledRow>
+      <LabeledRow label="Preset">
+        <SelectField
+          aria-label="Preset"
+          fullWidth={false}
+          value={frequency}
+          placeholder="Frei"
+          options={TONE_PRESETS}
+          onChange={({ target }) => setFrequency(Number(target.value))}
+        />
+      </LabeledRow>
+      <NumberRow
+        label="Frequenz"
+        unit=" Hz"
+        min={20}
+        max={20000}
+        step={1}
+        value={frequency}
+        onChange={setFrequency}
+      />
+      <NumberRow
+        label="Amplitude"
+        unit="%"
+        min={1}
+        max={100}
+        step={1}
+        value={percent}
+        onChange={setPercent}
+      />
+      <NumberRow
+        label="Dauer"
+        unit="s"
+        min={0.1}
+        max={30}
+        step={0.1}
+        value={duration}
+        onChange={setDuration}
+      />
+    </Modal>
+  )
+}

@@ -1,0 +1,1 @@
+export { type GeneratedTone, ToneGeneratorDialog } from './ToneGeneratorDialog'
