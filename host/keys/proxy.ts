@@ -1,6 +1,13 @@
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { messageOf } from '@/host/ground'
-import { type HttpAnswer, type HttpRequest, readBytes, send, textPieces } from '@/host/ground/http'
+import {
+  connectionFailure,
+  type HttpAnswer,
+  type HttpRequest,
+  readBytes,
+  send,
+  textPieces,
+} from '@/host/ground/http'
 import { keyedAddress } from './address'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'
@@ -97,7 +104,7 @@ export function createProxy(keys: UserKeyStore) {
       } catch (error) {
         console.error('[ApiProxy] Request error:', messageOf(error))
         const errorCode = (error as NodeJS.ErrnoException).code ?? null
-        return { ...refuse(500, messageOf(error)), transportError: true, errorCode }
+        return { ...refuse(500, connectionFailure(error)), transportError: true, errorCode }
       }
     },
 
@@ -118,8 +125,8 @@ export function createProxy(keys: UserKeyStore) {
         return { ...head, body: undefined }
       } catch (error) {
         console.error('[ApiProxy] Stream error:', messageOf(error))
-        if (isStreaming) events.onError(messageOf(error))
-        return refuse(500, messageOf(error))
+        if (isStreaming) events.onError(connectionFailure(error))
+        return refuse(500, connectionFailure(error))
       } finally {
         if (activeStreams.get(streamId) === stop) activeStreams.delete(streamId)
       }

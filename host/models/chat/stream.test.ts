@@ -101,7 +101,7 @@ describe('a stream', () => {
       'a reset before the answer',
       { breakAfter: 'request' },
       {},
-      { error: expect.stringContaining('hang up') },
+      { error: expect.stringContaining('Verbindung abgebrochen') },
     ],
     [
       'a reset within the answer',

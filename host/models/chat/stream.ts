@@ -1,6 +1,5 @@
-import { messageOf } from '@/common/basics'
 import type { StreamAnswer, StreamEnd, StreamFailure, StreamPhase, StreamPiece } from '@/host/bridge'
-import { type HttpAnswer, linesOf, readText, send, TimeoutError } from '@/host/ground/http'
+import { connectionFailure, type HttpAnswer, linesOf, readText, send, TimeoutError } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 import { chatHeaders, refusalText, withoutKey } from './endpoint'
 import { parseSseLine } from './streamLine'
@@ -77,7 +76,7 @@ export async function streamChat(call: StreamCall): Promise<StreamAnswer> {
     }
   } catch (error) {
     if (signal.aborted) return aborted()
-    if (!(error instanceof TimeoutError)) return fail(messageOf(error))
+    if (!(error instanceof TimeoutError)) return fail(connectionFailure(error))
     const waited = seconds(limits.connectMs)
     log.warn(line(`connect timeout — no response from ${url} within ${waited}s`))
     return fail(words.unreachable(url, waited))
@@ -111,7 +110,7 @@ export async function streamChat(call: StreamCall): Promise<StreamAnswer> {
       return fail(words.noText(seconds(limits.firstTextMs)), 504)
     }
     if (error === IDLE) log.warn(line(`idle timeout after ${limits.gapMs}ms — destroying stream`))
-    const what = withoutKey(messageOf(error), apiKey)
+    const what = withoutKey(connectionFailure(error), apiKey)
     log.warn(line(`response error: ${what}`))
     return fail(what)
   } finally {

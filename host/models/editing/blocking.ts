@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { ChatCall } from '@/host/bridge'
-import { type HttpAnswer, send, textPieces } from '@/host/ground/http'
+import { connectionFailure, type HttpAnswer, send, textPieces } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 import { chatBody, chatHeaders, hasMessages, refusalText, withoutKey } from '../chat'
 import { decodeChatBody } from './decode'
@@ -26,7 +26,7 @@ async function readAsFarAsItGoes(answer: HttpAnswer): Promise<{ body: string; br
     for await (const text of textPieces(answer.body)) body += text
     return { body }
   } catch (error) {
-    return { body, broken: messageOf(error) }
+    return { body, broken: connectionFailure(error) }
   }
 }
 
@@ -75,7 +75,7 @@ export async function chat(call: ChatCall, log: LogFile) {
     received = await readAsFarAsItGoes(answer)
   } catch (error) {
     log.warn(note(`request error: ${messageOf(error)}`))
-    return refuse(messageOf(error))
+    return refuse(connectionFailure(error))
   }
   const { status } = answer
   const { broken } = received

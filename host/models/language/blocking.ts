@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { ModelCallRequest } from '@/common/models'
-import { type HttpAnswer, readText, send } from '@/host/ground/http'
+import { connectionFailure, type HttpAnswer, readText, send } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 import { chatBody, chatHeaders, hasMessages, refusalText, withoutKey } from '../chat'
 import type { ModelCall } from '../transcript'
@@ -54,7 +54,7 @@ export async function chatBlocking(
     }
   } catch (error) {
     log.warn(`[chat-blocking] request error: ${messageOf(error)}`)
-    return { ...refuse(signal.aborted ? 'aborted' : messageOf(error)), aborted: signal.aborted }
+    return { ...refuse(signal.aborted ? 'aborted' : connectionFailure(error)), aborted: signal.aborted }
   }
 
   const finish = <Answer extends { ok: boolean; fullText?: string; error?: string }>(
@@ -73,7 +73,7 @@ export async function chatBlocking(
   } catch (error) {
     log.warn(`[chat-blocking] response error: ${messageOf(error)}`)
     if (signal.aborted) return finish('error', { ...refuse('aborted'), aborted: true })
-    return finish('error', refuse(messageOf(error)))
+    return finish('error', refuse(connectionFailure(error)))
   }
   const read = readAnswer(text)
   if (read.reason !== 'done') {

@@ -127,7 +127,7 @@ describe('a whole answer', () => {
     expect(await ask()).toMatchObject({
       ok: false,
       aborted: false,
-      error: expect.stringContaining('hang up'),
+      error: expect.stringContaining('Verbindung abgebrochen'),
     })
     const running = createCalls('none')
     for (const index of [1, 2]) {
