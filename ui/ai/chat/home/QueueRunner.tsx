@@ -9,7 +9,7 @@ function nextQueuedChat(): string | null {
   const waiting = queuedChatsWithoutOwner()
   if (waiting.length === 0) return null
   const chats = loadChatList()
-  const isIdle = (chatId: string) => (runRegistry.activeRunForChat(chatId)?.status ?? 'waiting') === 'waiting'
+  const isIdle = (chatId: string) => !runRegistry.hasActiveRun(chatId)
   const hasProject = (chatId: string) => chats.some(({ id, projectPath }) => id === chatId && projectPath)
   return (
     waiting.find(isChatQueueTaken) ?? waiting.find((chatId) => isIdle(chatId) && hasProject(chatId)) ?? null

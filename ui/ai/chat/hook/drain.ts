@@ -1,14 +1,28 @@
 import { messageOf } from '@/common/basics'
 import { runRegistry } from '@/ui/ai/runs'
+import type { ChatMessage } from '../messages'
 import { isChatQueueTaken, releaseChatQueueTake, subscribeChatQueue, takeQueuedChatMessage } from '../queue'
+import { upsertChatMessages } from '../storage'
 import type { Chat } from './chat'
 import type { createSender } from './send'
+
+const failureNotice = (text: string, error: string): ChatMessage => ({
+  id: `queue_notice_${Date.now().toString(36)}`,
+  role: 'system',
+  isNotice: true,
+  content: `Eine wartende Anweisung konnte nicht laufen („${text}“): ${error}`,
+  createdAt: Date.now(),
+})
 
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
  * answer isn't over: what was meant for its result would come too early.
  */
-export function drainQueue(chat: Chat, { sendPrompt, isPreparing }: ReturnType<typeof createSender>) {
+export function drainQueue(
+  chat: Chat,
+  { sendPrompt, isPreparing }: ReturnType<typeof createSender>,
+  isUnseen = false,
+) {
   let isDraining = false
   let ended = false
 
@@ -23,6 +37,9 @@ export function drainQueue(chat: Chat, { sendPrompt, isPreparing }: ReturnType<t
       return
     }
     await sendPrompt(next.text, true, next.opts).catch((error) => chat.patch({ error: messageOf(error) }))
+    const { error } = chat.state.get()
+    // Nobody reads the line above this chat's field.
+    if (isUnseen && error) upsertChatMessages(chatId, [failureNotice(next.text, error)])
     isDraining = false
     releaseChatQueueTake(chatId)
   }

@@ -61,7 +61,7 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
 
   useEffect(() => chat.mount(), [chat])
   useEffect(() => chat.follow(pinnedChatId), [chat, pinnedChatId])
-  useEffect(() => drainQueue(chat, sender), [chat, sender])
+  useEffect(() => drainQueue(chat, sender, unseen), [chat, sender, unseen])
   useEffect(() => {
     const leave = unseen ? undefined : registerChatQueueView(chatId, chat.token)
     return () => {
