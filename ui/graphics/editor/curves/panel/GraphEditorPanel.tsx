@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { findComp, type GraphicCompBody } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
 import { cx, EmptyState } from '@/ui/shell/kit'
+import { useKeyScopeShortcuts } from '../../keys'
 import { INSET, TimeOverlay } from '../../timeline'
 import { graphicViewStore, useGraphicView } from '../../view'
 import { type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../work'
@@ -44,6 +45,7 @@ function Graph({ graphic, comp, compId }: GraphProps) {
   const view = useGraphicView(({ graph }) => graph)
   const { begin } = useGestureTransaction()
   const panning = usePanning(area)
+  useKeyScopeShortcuts(graphic)
   const { num, den } = comp.fps
   const desk = useMemo<GraphDesk>(
     () => ({ compId, fps: { num, den }, run, can, begin, getComp: () => findComp(getDoc(), compId) }),

@@ -71,7 +71,7 @@ export function GraphToolbar({ desk, mode, selectedKeyIds, canFit, onFit }: Grap
         ariaLabel="Diagrammart"
         value={mode}
         options={MODES}
-        className="h-7!"
+        className="h-7! [&_button]:flex-none [&_button]:px-2.5"
         onChange={(next) => graphicViewStore.set({ graph: { ...graphicViewStore.get().graph, mode: next } })}
       />
       <span className="mx-1 h-5 w-px bg-line" />

@@ -79,7 +79,8 @@ function KeyPoint({ entry, view, desk, isPanning, keyframe, dim, at, isSelected 
       event.stopPropagation()
       return void pressKey(keyframe.id, event)
     }
-    const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    // Without Alt these keys step the playhead.
+    const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
     if (!direction || !comp || entry.locked) return
     event.preventDefault()
     event.stopPropagation()

@@ -76,7 +76,8 @@ export const KeyLane = memo(function KeyLane({ row, view, laneWidth, locked }: K
     if (now && !locked) dragSelectedKeys(event, desk, key.id, now, wasSelected, view.pxPerSecond)
   }
   const nudge = (event: KeyboardEvent) => {
-    const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    // Without Alt these keys step the playhead.
+    const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
     const comp = desk.getComp()
     if (!direction || !comp) return
     event.preventDefault()

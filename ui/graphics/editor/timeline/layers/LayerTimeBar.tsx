@@ -73,7 +73,8 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
     })
   }
   const nudge = (event: KeyboardEvent) => {
-    const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    // Without Alt these keys step the playhead.
+    const direction = event.altKey ? { ArrowLeft: -1, ArrowRight: 1 }[event.key] : undefined
     const isSelect = event.key === 'Enter'
     if (!direction && !isSelect) return
     event.preventDefault()

@@ -4,6 +4,7 @@ import { canRunGraphicCommand, findComp } from '@/common/graphics'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, EmptyState } from '@/ui/shell/kit'
+import { useKeyScopeShortcuts } from '../../keys'
 import { useSeekTicks } from '../../properties'
 import { useGraphicView } from '../../view'
 import { currentGraphicView, type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../work'
@@ -79,6 +80,7 @@ function LayerTimeline(props: LayerTimelineProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const { desk, closed, keyMenu, closeKeyMenu } = useTimelineDesk(props)
+  useKeyScopeShortcuts(props.graphic)
   const hideShy = useGraphicView((view) => view.hideShy)
   const expanded = useGraphicView((view) => view.expanded)
   const selectedLayerIds = useGraphicView((view) => view.selectedLayerIds)

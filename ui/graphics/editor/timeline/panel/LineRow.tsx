@@ -53,6 +53,7 @@ export const LineRow = memo(function LineRow(props: LineRowProps) {
         )}
       </div>
       <div
+        data-lane={row?.path}
         onPointerDown={clearKeys}
         className={cx(
           'relative min-w-0 flex-1 overflow-hidden border-b',

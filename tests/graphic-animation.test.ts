@@ -1,0 +1,226 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { GraphicDocument, GraphicGroup, GraphicLayer, GraphicLeaf } from '@/common/graphics'
+import { type RunningApp, startApp } from './app'
+import { foldersIn, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('graphic-animation')
+const SECOND = 254_016_000_000
+let app: RunningApp
+
+interface Workbench {
+  dispatch(action: { type: string; payload: object }): void
+  getState(): { graphicDocument: GraphicDocument }
+}
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'graphic-editor', ...foldersIn(folder) })
+  await app.page.setViewport({ width: 1366, height: 768 })
+  await app.page.waitForSelector('[aria-label="Ebenen"]')
+  await run('layer.new.null', { layerId: 'other', name: 'Andere' })
+  await run('layer.new.shape', { layerId: 'box', shape: { type: 'rect' }, name: 'Kasten' })
+})
+afterAll(() => app?.stop())
+
+const run = (id: string, params: object) =>
+  app.page.evaluate(
+    (id, params) => {
+      const { dispatch, getState } = (globalThis as unknown as { graphicWorkbench: Workbench })
+        .graphicWorkbench
+      const compId = getState().graphicDocument.settings.activeCompId
+      dispatch({ type: 'GFX_COMMAND', payload: { id, params: { compId, ...params } } })
+    },
+    id,
+    params,
+  )
+
+const layers = (): Promise<readonly GraphicLayer[]> =>
+  app.page.evaluate(() => {
+    const { getState } = (globalThis as unknown as { graphicWorkbench: Workbench }).graphicWorkbench
+    return getState().graphicDocument.items[0]!.comp.layers
+  })
+const leaf = async (name: string, layerId = 'box') => {
+  const { root } = (await layers()).find(({ id }) => id === layerId)!
+  const transform = root.children.find(({ matchName }) => matchName === 'transform') as GraphicGroup
+  return transform.children.find(({ matchName }) => matchName === name) as GraphicLeaf
+}
+
+const tab = (name: string) => app.page.locator(`[role=tab]::-p-text(${name})`).click()
+const timeline = '[aria-label="Ebenen"]'
+
+/** Types into a number that reads as text. */
+async function type(field: string, value: string) {
+  await app.page.click(field)
+  await app.page.keyboard.type(value)
+  await app.page.keyboard.press('Enter')
+}
+const seek = async (time: string) => {
+  await app.page.click(`${timeline} input[aria-label="Zeit"]`)
+  await pressKeys(app.page, 'Control+KeyA')
+  await app.page.keyboard.type(time)
+  await app.page.keyboard.press('Enter')
+}
+async function drag(from: { x: number; y: number }, dx: number, dy: number, steps = 12) {
+  const { mouse } = app.page
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  await mouse.move(from.x + dx, from.y + dy, { steps })
+  await mouse.up()
+}
+const middleOf = async (selector: string, index = 0) => {
+  const element = (await app.page.$$(selector))[index]!
+  const { x, y, width, height } = (await element.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+test('two values and F9 make an S, the graph shows and bends it', async () => {
+  const { page } = app
+  await page.click('[data-layer=box] button[data-grabs]')
+  await page.click('[data-layer=box] [aria-label="Eigenschaften öffnen"]')
+  const row = `${timeline} [data-path="transform/position"]`
+  await page.click(`${row} [aria-label="Stoppuhr Position"]`)
+  await seek('00:00:02:00')
+  await type(`${row} [aria-label="Position X"]`, '1560')
+  await vi.waitFor(async () => expect((await leaf('position')).keys).toHaveLength(2))
+  const lane = `${timeline} [data-key]`
+  await page.click(lane)
+  const last = await middleOf(lane, 1)
+  await page.keyboard.down('Shift')
+  await page.mouse.click(last.x, last.y)
+  await page.keyboard.up('Shift')
+  await pressKeys(page, 'F9')
+  await vi.waitFor(async () =>
+    expect((await leaf('position')).keys.map(({ inInterp }) => inInterp)).toEqual(['bezier', 'bezier']),
+  )
+
+  await tab('Diagrammeditor')
+  const graph = '[aria-label="Diagrammeditor"]'
+  // How much of the way is done at some shares of the time, as it is drawn.
+  const way = () =>
+    page.$eval(graph, (panel) => {
+      const points = [...panel.querySelector('polyline')!.points]
+      const [first, last] = [...panel.querySelectorAll('[data-key]')].map((key) => {
+        const { e: x, f: y } = (key as SVGGElement).transform.baseVal.consolidate()!.matrix
+        return { x, y }
+      }) as [DOMPoint, DOMPoint]
+      return [0.2, 0.5, 0.8].map((share) => {
+        const x = first.x + (last.x - first.x) * share
+        const { y } = points.reduce((best, point) =>
+          Math.abs(point.x - x) < Math.abs(best.x - x) ? point : best,
+        )
+        return (y - first.y) / (last.y - first.y)
+      })
+    })
+  await page.waitForSelector(`${graph} polyline`)
+  await vi.waitFor(async () => {
+    const [early, middle, late] = await way()
+    expect(early).toBeLessThan(0.15)
+    expect(middle).toBeCloseTo(0.5, 1)
+    expect(late).toBeGreaterThan(0.85)
+  })
+
+  const before = (await leaf('position')).keys[0]!.easeOut
+  await drag(await middleOf(`${graph} [aria-label="Ausgangsgriff"]`), 120, -40)
+  await vi.waitFor(async () =>
+    expect((await leaf('position')).keys[0]!.easeOut.influence).toBeGreaterThan(before.influence + 5),
+  )
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect((await leaf('position')).keys[0]!.easeOut).toEqual(before))
+  await tab('Timeline')
+})
+
+test('ten keys move as one step, and not onto others; Escape takes a drag back', async () => {
+  const { page } = app
+  for (let frame = 0; frame < 10; frame++)
+    await run(frame === 0 ? 'prop.toggleAnimated' : 'prop.set', {
+      layerId: 'box',
+      path: 'transform/rotation',
+      value: frame * 10,
+      t: (frame * SECOND) / 5,
+    })
+  const rotations = `${timeline} [data-lane="transform/rotation"] [data-key]`
+  await vi.waitFor(async () => expect(await page.$$(rotations)).toHaveLength(10))
+  await page.click(rotations)
+  await page.keyboard.down('Shift')
+  for (let index = 1; index < 10; index++) {
+    const { x, y } = await middleOf(rotations, index)
+    await page.mouse.click(x, y)
+  }
+  await page.keyboard.up('Shift')
+  const times = async () => (await leaf('rotation')).keys.map(({ t }) => Math.round((t / SECOND) * 30))
+  const old = await times()
+  await drag(await middleOf(rotations, 4), 100, 0)
+  await vi.waitFor(async () => expect(await times()).toEqual(old.map((frame) => frame + 30)))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await times()).toEqual(old))
+
+  const grabbed = await middleOf(rotations, 4)
+  await page.mouse.move(grabbed.x, grabbed.y)
+  await page.mouse.down()
+  await page.mouse.move(grabbed.x + 60, grabbed.y, { steps: 5 })
+  await vi.waitFor(async () => expect(await times()).not.toEqual(old))
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(await times()).toEqual(old))
+
+  // Alone, a key stops beside its neighbour.
+  await page.mouse.click(grabbed.x, grabbed.y)
+  await pressKeys(page, 'Delete')
+  await vi.waitFor(async () => expect(await times()).toHaveLength(9))
+})
+
+test('bars are moved, trimmed and stretched, layers put in another order', async () => {
+  const { page } = app
+  const box = async () => (await layers()).find(({ id }) => id === 'box')!
+  const seconds = (ticks: number) => Math.round((ticks / SECOND) * 30) / 30
+  const bar = '[data-bar=box]'
+  await drag(await middleOf(bar), 100, 0)
+  await vi.waitFor(async () => expect(seconds((await box()).inPoint)).toBe(1))
+  await drag(await middleOf(`${bar} [data-edge=in]`), 50, 0)
+  await vi.waitFor(async () => expect(seconds((await box()).inPoint)).toBe(1.5))
+  await page.keyboard.down('Alt')
+  await drag(await middleOf(`${bar} [data-edge=in]`), -50, 0)
+  await page.keyboard.up('Alt')
+  await vi.waitFor(async () => expect((await box()).stretch).toBeGreaterThan(100))
+  for (let step = 0; step < 3; step++) await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect((await box()).inPoint).toBe(0))
+
+  await page.click('[data-layer=box] [aria-label="Eigenschaften schließen"]')
+  const name = await middleOf('[data-layer=box] button[data-grabs]')
+  await drag(name, 0, 40)
+  await vi.waitFor(async () => expect((await layers()).map(({ id }) => id)).toEqual(['other', 'box']))
+  await pressKeys(page, 'Control+KeyZ')
+})
+
+test('an effect is applied from the browser, set on two layers at once, and kept as a preset', async () => {
+  const { page } = app
+  await run('layer.new.solid', { layerId: 'wall', name: 'Wand', size: [400, 200] })
+  await tab('Effekte & Vorgaben')
+  await page.click('[data-layer=box] button[data-grabs]')
+  await page.keyboard.down('Shift')
+  await page.click('[data-layer=wall] button[data-grabs]')
+  await page.keyboard.up('Shift')
+  await page.type('input[aria-label^="Effekte und Vorgaben suchen"]', 'gaußscher')
+  const effect = await page.waitForSelector('[aria-label="Effekte"] [role=button]')
+  await effect!.click({ count: 2 })
+  await tab('Effekteinstellungen')
+  const radius = '[data-panel=effectControls] [aria-label="Radius"]'
+  await page.waitForSelector(radius)
+  await type(radius, '20')
+  const radii = async () =>
+    JSON.stringify((await layers()).map(({ root }) => root)).match(/"matchName":"radius"[^{}]*?"value":20/g)
+  await vi.waitFor(async () => expect(await radii()).toHaveLength(2))
+  await pressKeys(page, 'Control+KeyZ')
+  await vi.waitFor(async () => expect(await radii()).toBeNull())
+
+  await page.click('[data-layer=wall] button[data-grabs]')
+  await page.click('[aria-label="Vorgabe sichern"]')
+  await page.keyboard.type('Gaußscher Schein')
+  await page.keyboard.press('Enter')
+  await page.click('[data-layer=box] button[data-grabs]')
+  await page.click('[aria-label="Animationsvorgaben"] [aria-label="Anwenden"]')
+  await vi.waitFor(async () => {
+    const { root } = (await layers()).find(({ id }) => id === 'box')!
+    const effects = root.children.find(({ matchName }) => matchName === 'effects')
+    expect((effects as GraphicGroup).children).toHaveLength(2)
+  })
+})

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { keyRefsOf } from '@/common/graphics'
+import { Desk, SECOND } from '@/common/graphics/testing'
+import { frameToTicks } from '@/common/time'
+import { frameDragStepper } from './axis/frameDrag'
+import { timeRulerTicks } from './axis/rulerTicks'
+import { clampView, ticksOfX, xOfTicks, zoomAt } from './axis/timeView'
+import { keyMoveCheck } from './keys/refs'
+import { stretchForLength } from './layers/LayerTimeBar'
+import { dropEdgeAt, indexAfterDrop, timelineLines } from './panel/lines'
+
+const FPS = { num: 30, den: 1 }
+const FRAME = frameToTicks(1, FPS)
+
+test('the ruler names what there is room for, in whole parts of a second', () => {
+  const at = (pxPerSecond: number, fps = FPS) => {
+    const ticks = timeRulerTicks([0, 2 * SECOND], pxPerSecond, fps)
+    return { labels: ticks.flatMap(({ label }) => label ?? []), count: ticks.length }
+  }
+  expect(at(100)).toEqual({ labels: ['00:00:00:00', '00:00:01:00', '00:00:02:00'], count: 21 })
+  expect(at(300).labels.slice(0, 3)).toEqual(['00:00:00:00', '00:00:00:06', '00:00:00:12'])
+  expect(at(20).labels).toEqual(['00:00:00:00'])
+  expect(at(100, { num: 30000, den: 1001 }).labels).toHaveLength(2)
+  expect(timeRulerTicks([SECOND, 0], 100, FPS)).toEqual([])
+})
+
+test('zooming keeps the moment under the pointer, and the end never leaves the right edge', () => {
+  const view = { pxPerSecond: 100, scrollTicks: 2 * SECOND }
+  const near = zoomAt(view, 208, 4)
+  expect(ticksOfX(208, near)).toBe(ticksOfX(208, view))
+  expect(xOfTicks(ticksOfX(208, near), near)).toBeCloseTo(208)
+  const end = clampView({ pxPerSecond: 100, scrollTicks: 99 * SECOND }, 10 * SECOND, 408)
+  expect(xOfTicks(10 * SECOND, end)).toBeCloseTo(408)
+  expect(clampView({ pxPerSecond: 100, scrollTicks: -5 }, SECOND, 408).scrollTicks).toBe(0)
+})
+
+test('a drag goes in whole frames, and a twitch is none', () => {
+  const stepper = frameDragStepper({ pxPerSecond: 300, fps: FPS })
+  expect(stepper.step(2)).toBeNull()
+  expect(stepper.step(14)).toBe(FRAME)
+  expect(stepper.step(12)).toBeNull()
+  expect(stepper.step(31, () => false)).toBeNull()
+  expect(stepper.step(31)).toBe(2 * FRAME)
+  expect([stepper.total, stepper.dragging]).toEqual([3 * FRAME, true])
+})
+
+test('keys never land on one of the same property that stays', () => {
+  const path = 'transform/rotation'
+  const desk = new Desk().run('layer.new.null', { layerId: 'a' }).at(0)
+  desk.run('prop.toggleAnimated', { layerId: 'a', path })
+  for (const t of [1, 2]) desk.run('prop.set', { layerId: 'a', path, value: t, t: t * SECOND })
+  const ids = desk.property('a', path).keys.map(({ id }) => id)
+  const check = keyMoveCheck(desk, keyRefsOf(desk, ids.slice(0, 2)), FPS)
+  expect([SECOND, 2 * SECOND, SECOND / 2, -SECOND].map(check)).toEqual([false, false, true, true])
+  expect(keyMoveCheck(desk, keyRefsOf(desk, ids), FPS)(SECOND)).toBe(true)
+})
+
+test.each([
+  [SECOND, 150],
+  [-SECOND, 50],
+  [-9 * SECOND, Math.round((FRAME / (2 * SECOND)) * 100e9) / 1e9],
+])('a layer of two seconds that grows by %d ticks is stretched to %d percent', (change, stretch) => {
+  expect(stretchForLength({ inPoint: 0, outPoint: 2 * SECOND }, change, FRAME)).toBe(stretch)
+})
+
+test('lines follow what is open, and a dragged layer lands beside whole layers', () => {
+  const desk = new Desk()
+  for (const layerId of ['c', 'b', 'a']) desk.run('layer.new.null', { layerId })
+  desk.run('layer.switch', { layerId: 'b', switch: 'shy', value: true })
+  expect(timelineLines(desk, true, {}).map(({ layer }) => layer.id)).toEqual(['a', 'c'])
+  const lines = timelineLines(desk, false, { a: true })
+  expect(lines.filter(({ row }) => row).map(({ layer }) => layer.id)).toEqual(Array(6).fill('a'))
+  expect(dropEdgeAt(lines, -10)).toEqual({ layerId: 'a', after: false })
+  expect(dropEdgeAt(lines, 60)).toEqual({ layerId: 'a', after: true })
+  expect(dropEdgeAt(lines, 9999)).toEqual({ layerId: 'c', after: true })
+  const folded = new Set([lines[1]!.row!.uid])
+  expect(timelineLines(desk, false, { a: true }, folded)).toHaveLength(4)
+})
+
+test.each([
+  [0, 2, true, 2],
+  [0, 2, false, 1],
+  [2, 0, false, 0],
+  [2, 0, true, 1],
+  [1, 1, true, 1],
+  [1, 0, true, 1],
+])('layer %d dropped on %d (after: %s) becomes number %d', (from, to, after, index) => {
+  expect(indexAfterDrop(from, to, after)).toBe(index)
+})
