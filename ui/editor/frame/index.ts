@@ -1,5 +1,5 @@
 export { EditorLayout, type EditorLayoutProps } from './EditorLayout'
-export { isTypingTarget } from './keys/focus'
+export { isKeyOwnedByFocus, isTypingTarget } from './keys/focus'
 export { LazyPanel, PanelGuard } from './panels/LazyPanel'
 export { panelsIn } from './panels/panels'
 export { SaveState } from './topbar/SaveState'

@@ -1,8 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { WorkspaceProps } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ErrorBanner } from '@/ui/shell/kit'
 import { GraphicDock } from '../dock'
+import { useGraphicKeyboard, useKeyScopeShortcuts } from '../keys'
+import { GraphicMenuBar } from '../menus'
 import '../panels'
 import { graphicViewStore } from '../view'
 import { useClampPlayheadToComp, useGraphicEditor, useSpaceTapPlayback } from '../work'
@@ -34,6 +36,14 @@ export function GraphicEditorShell(props: WorkspaceProps) {
   useClampPlayheadToComp(graphic.comp)
   useSpaceTapPlayback(graphic.comp)
   useEffect(() => graphicViewStore.reset, [])
+  const { onExport } = props
+  const latestExport = useRef(onExport)
+  latestExport.current = onExport
+  useGraphicKeyboard(
+    graphic,
+    useCallback(() => latestExport.current(), []),
+  )
+  useKeyScopeShortcuts(graphic)
   return (
     <div
       data-blocks-shortcuts=""
@@ -41,6 +51,7 @@ export function GraphicEditorShell(props: WorkspaceProps) {
       className="flex h-full min-h-0 flex-col bg-surface text-text"
     >
       <Header graphic={graphic} onBackToDashboard={props.onBackToDashboard} onExport={props.onExport} />
+      <GraphicMenuBar />
       <div className="flex shrink-0 flex-col gap-1 not-empty:p-1">
         {openingError && <ErrorBanner error={openingError} />}
         {graphic.notice && <ErrorBanner error={graphic.notice} />}

@@ -3,6 +3,7 @@ import { fpsToRational, getGraphicCommand } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { type EditorContextValue, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { newCompParams } from '../menus'
 import { documentOf } from '../work'
 
 const NEW_COMP_SECONDS = 10
@@ -22,13 +23,13 @@ export function openGraphicDocument(editor: EditorContextValue): string | null {
   // Nobody can undo the graphic into nothing.
   editor.clearHistory()
   if (documentOf(editor)) return null
-  const params = {
+  const params = newCompParams({
     width,
     height,
     fps: fpsToRational(fps || 30),
     duration: secondsToTicks(NEW_COMP_SECONDS),
-    background: canvasSettings?.backgroundColor || '#000000',
-  }
+    background: canvasSettings?.backgroundColor,
+  })
   editor.dispatch({ type: 'GFX_COMMAND', payload: { id: 'comp.new', params } })
   editor.clearHistory()
   if (documentOf(editor)) return null

@@ -1,11 +1,5 @@
 import { useEffect, useRef } from 'react'
-import {
-  dockRegionOf,
-  type GraphicDockState,
-  graphicViewStore,
-  movePanelToRegion,
-  useGraphicView,
-} from '../view'
+import { dockRegionOf, type GraphicDockState, showGraphicPanel, useGraphicView } from '../view'
 
 /** Which panel stands for a side tab of the window. */
 const RIGHT_TAB_PANELS: Readonly<Record<string, string>> = {
@@ -24,12 +18,6 @@ function isShown(dock: GraphicDockState, panelId: string) {
 export function rightTabOf(dock: GraphicDockState): string {
   if (isShown(dock, 'aiChat')) return 'ai'
   return isShown(dock, 'history') ? 'history' : 'inspector'
-}
-
-/** Brings a panel to the front, wherever it stands. */
-export function showGraphicPanel(panelId: string) {
-  const { dock } = graphicViewStore.get()
-  graphicViewStore.set({ dock: movePanelToRegion(dock, panelId, dockRegionOf(dock, panelId) ?? 'right') })
 }
 
 /** Others may ask for a side panel as they do in the film editor, and learn which one shows. */

@@ -1,5 +1,11 @@
 import { createStore, shallowEqual, useStoreSelector } from '@/ui/shell/store'
-import { defaultGraphicDock, type GraphicDockState, isGraphicDock } from './dock'
+import {
+  defaultGraphicDock,
+  dockRegionOf,
+  type GraphicDockState,
+  isGraphicDock,
+  movePanelToRegion,
+} from './dock'
 
 export type GraphicTool =
   'select' | 'hand' | 'rect' | 'ellipse' | 'star' | 'polygon' | 'line' | 'pen' | 'mask' | 'text'
@@ -90,3 +96,9 @@ export const useGraphicView = <R>(
   selector: (view: GraphicViewState) => R,
   isEqual?: (a: R, b: R) => boolean,
 ): R => useStoreSelector(store, selector, isEqual)
+
+/** Brings a panel to the front, wherever it stands. */
+export function showGraphicPanel(panelId: string) {
+  const { dock } = graphicViewStore.get()
+  graphicViewStore.set({ dock: movePanelToRegion(dock, panelId, dockRegionOf(dock, panelId) ?? 'right') })
+}

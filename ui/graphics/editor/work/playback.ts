@@ -8,9 +8,7 @@ import {
   ticksToFrame,
   ticksToSeconds,
 } from '@/common/time'
-import { isTypingTarget } from '@/ui/editor/frame'
 import { type PlayheadClock, useEditor, usePlayheadContext } from '@/ui/editor/state'
-import { isModalOpen } from '@/ui/shell/kit'
 import { graphicViewStore } from '../view'
 import { documentOf, resolveActiveCompId } from './useGraphicEditor'
 
@@ -94,47 +92,4 @@ export function useGraphicTimeSync() {
     follow()
     return playhead.subscribeTime(follow)
   }, [editor])
-}
-
-/** A longer press is the hand that moves the picture. */
-const TAP_MS = 250
-
-export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
-  const playhead = usePlayheadContext()
-  useEffect(() => {
-    let press: { at: number; moved: boolean } | null = null
-    const isOurs = ({ code, target }: KeyboardEvent) =>
-      code === 'Space' && !isTypingTarget(target) && !isTypingTarget(document.activeElement) && !isModalOpen()
-    const keyDown = (event: KeyboardEvent) => {
-      if (!isOurs(event)) return
-      event.preventDefault()
-      if (!event.repeat && !press) press = { at: performance.now(), moved: false }
-    }
-    const keyUp = (event: KeyboardEvent) => {
-      if (event.code !== 'Space') return
-      const ended = press
-      press = null
-      if (!isOurs(event)) return
-      event.preventDefault()
-      if (ended && !ended.moved && performance.now() - ended.at < TAP_MS) togglePlayback(playhead, comp)
-    }
-    const moved = () => {
-      if (press) press.moved = true
-    }
-    const forget = () => {
-      press = null
-    }
-    addEventListener('keydown', keyDown)
-    addEventListener('keyup', keyUp)
-    addEventListener('pointerdown', moved, true)
-    addEventListener('pointermove', moved, true)
-    addEventListener('blur', forget)
-    return () => {
-      removeEventListener('keydown', keyDown)
-      removeEventListener('keyup', keyUp)
-      removeEventListener('pointerdown', moved, true)
-      removeEventListener('pointermove', moved, true)
-      removeEventListener('blur', forget)
-    }
-  }, [playhead, comp])
 }

@@ -1,0 +1,85 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findProperty, type GraphicDocument, type GraphicLayer } from '@/common/graphics'
+import { type RunningApp, startApp } from './app'
+import { button, click, foldersIn, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('graphic-editor')
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp(foldersIn(folder))
+  await app.signIn()
+})
+afterAll(() => app.stop())
+
+const tab = (name: string) => `::-p-xpath(//*[@role="tab"][contains(., "${name}")])`
+const menuItem = (label: string) => `::-p-xpath(//*[starts-with(@role, "menuitem")][contains(., "${label}")])`
+
+/** The middle of a layer's frame, on the screen. */
+async function middleOf(selector: string): Promise<[number, number]> {
+  const box = (await (await app.page.waitForSelector(selector))!.boundingBox())!
+  return [box.x + box.width / 2, box.y + box.height / 2]
+}
+
+/** What is saved of the only graphic. */
+function savedLayers(): readonly GraphicLayer[] {
+  const projects = foldersIn(folder).projectsRoot
+  const name = readdirSync(projects).find((entry) => entry.startsWith('Logo'))!
+  const text = readFileSync(join(projects, name, 'timeline/timeline_v1.json'), 'utf8')
+  const doc = JSON.parse(text).editorExtensions.graphicDocument as GraphicDocument
+  return doc.items[0]!.comp.layers
+}
+
+const save = async () => {
+  await pressKeys(app.page, 'Control+KeyS')
+  await app.page.waitForSelector('[title^="Gespeichert um"]')
+}
+
+test('a new graphic: an ellipse from the menu, moved by hand in one step, there after a restart', async () => {
+  const { page } = app
+  await click(page, 'text/Grafiken')
+  await click(page, '[title="Neue Grafik anlegen"]')
+  const name = await page.waitForSelector('[role=dialog] input')
+  await name!.click({ count: 3 })
+  await name!.type('Logo')
+  await click(page, button('Erstellen'))
+
+  const picture = '[data-gfx-picture] canvas'
+  await page.waitForSelector(picture)
+  expect(await page.$eval('[title^="Rückgängig"]', (undo) => (undo as HTMLButtonElement).disabled)).toBe(true)
+  await click(page, menuItem('Ebene'))
+  await click(page, menuItem('Ellipse'))
+  await page.waitForSelector('[data-gizmo]')
+
+  const [x, y] = await middleOf(picture)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 20, y + 10, { steps: 3 })
+  await page.mouse.move(x + 60, y + 30, { steps: 5 })
+  await page.mouse.up()
+  await click(page, tab('Verlauf'))
+  await page.waitForFunction(() => document.body.textContent!.match(/Eigenschaft setzen/g)?.length === 1)
+
+  // Panels stay where people put them.
+  await click(page, '[aria-label=Rechts] [title^="Verschieben nach"]')
+  await click(page, menuItem('Unten'))
+  await page.waitForSelector('[aria-label=Unten] [data-panel=history]')
+  await save()
+  const [ellipse] = savedLayers()
+  const positionOf = (layer: GraphicLayer) => findProperty(layer, 'transform/position')!.value
+  expect(positionOf(ellipse!)).not.toEqual([960, 540])
+
+  await app.stop()
+  app = await startApp(foldersIn(folder))
+  await app.page.waitForSelector('[data-project], #login-email')
+  if (await app.page.$('#login-email')) await app.signIn()
+  await click(app.page, 'text/Grafiken')
+  await app.page.waitForSelector('[data-project]')
+  await app.page.click('[data-project] > button', { count: 2 })
+  await app.page.waitForSelector('[aria-label=Unten] [data-panel=history]')
+  await click(app.page, tab('Timeline'))
+  await app.page.waitForSelector('text/Ellipse 1')
+  expect(savedLayers().map(positionOf)).toEqual([positionOf(ellipse!)])
+})

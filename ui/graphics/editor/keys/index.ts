@@ -1,0 +1,4 @@
+export { noteAction } from './actions'
+export * from './shortcut'
+export { useGraphicKeyboard } from './useGraphicKeyboard'
+export { useKeyScopeShortcuts } from './useKeyScopeShortcuts'

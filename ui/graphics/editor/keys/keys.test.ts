@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { handleAction, noteAction, registerActionHandler } from './actions'
+import { scopeKeyCommand } from './selection'
+import { formatGraphicShortcut, matchesGraphicShortcut } from './shortcut'
+
+const press = (key: string, held = '', code = '') => ({
+  key,
+  code,
+  ctrlKey: held.includes('c'),
+  metaKey: held.includes('m'),
+  altKey: held.includes('a'),
+  shiftKey: held.includes('s'),
+})
+
+test.each([
+  ['Mod+Z', press('z', 'c'), false, true],
+  ['Mod+Z', press('z', 'm'), false, false],
+  ['Mod+Z', press('z', 'm'), true, true],
+  ['Mod+Z', press('Z', 'cs'), false, false],
+  ['Alt+L', press('@', 'a', 'KeyL'), false, true],
+  ['Shift+Del', press('Delete', 's'), false, true],
+  ['Hyper+K', press('k'), false, false],
+])('%s is pressed: %#', (spec, event, apple, isMatch) => {
+  expect(matchesGraphicShortcut(event, spec, apple)).toBe(isMatch)
+})
+
+test.each([
+  ['Mod+Shift+F9', 'Strg+Umschalt+F9', '⇧⌘F9'],
+  ['Alt+Delete', 'Alt+Entf', '⌥Entf'],
+  ['Hyper+K', 'Hyper+K', 'Hyper+K'],
+])('%s reads %s', (spec, usual, apple) => {
+  expect([formatGraphicShortcut(spec, false), formatGraphicShortcut(spec, true)]).toEqual([usual, apple])
+})
+
+test.each([
+  ['Delete', '', ['key'], ['layer'], { id: 'keys.delete' }],
+  ['Backspace', '', [], ['layer'], { id: 'layer.delete' }],
+  ['Delete', 's', ['key'], ['layer'], null],
+  ['F9', '', ['key'], [], { id: 'keys.easyEase', side: 'both' }],
+  ['F9', 's', ['key'], [], { id: 'keys.easyEase', side: 'in' }],
+  ['F9', 'cs', ['key'], [], { id: 'keys.easyEase', side: 'out' }],
+  ['F9', 'c', ['key'], [], null],
+  ['F9', '', [], ['layer'], null],
+])('%s with "%s" held acts on keyframes before layers', (key, held, keyIds, layerIds, command) => {
+  expect(scopeKeyCommand(press(key, held), { keyIds, layerIds })).toEqual(command)
+})
+
+describe('one press that comes as a key and from the menu', () => {
+  beforeEach(() => void vi.useFakeTimers())
+  afterEach(() => void vi.useRealTimers())
+
+  test('acts once; a later one acts again', () => {
+    const done: string[] = []
+    const remove = registerActionHandler((action) => {
+      done.push(action)
+      return true
+    })
+    handleAction('undo', 'key')
+    vi.advanceTimersByTime(300)
+    expect(handleAction('undo', 'menu')).toBe(true)
+    expect(done).toHaveLength(1)
+    vi.advanceTimersByTime(200)
+    handleAction('undo', 'menu')
+    expect(done).toHaveLength(2)
+    noteAction('delete', 'key')
+    handleAction('delete', 'menu')
+    expect(done).toHaveLength(2)
+    remove()
+    expect(handleAction('save', 'key')).toBe(false)
+  })
+})

@@ -1,0 +1,34 @@
+import type { PlayheadClock } from '@/ui/editor/state'
+import { editorSettings, matchesShortcut } from '@/ui/settings'
+import type { KeyPress } from './shortcut'
+
+type Act = (playhead: PlayheadClock) => void
+
+const byFrames =
+  (frames: number): Act =>
+  (playhead) =>
+    playhead.seek(Math.max(0, playhead.getTime() + frames / playhead.fps))
+
+/** The keys by which the film editor plays and scrubs, also where the user has changed them. */
+const PLAYBACK: Readonly<Record<string, Act>> = {
+  'playback.prevFrame': byFrames(-1),
+  'playback.nextFrame': byFrames(1),
+  'playback.prevFrame5': byFrames(-5),
+  'playback.nextFrame5': byFrames(5),
+  'playback.start': (playhead) => playhead.seek(0),
+  // Beyond the end: the composition's last frame is as far as it goes.
+  'playback.end': (playhead) => playhead.seek(Number.MAX_SAFE_INTEGER),
+  'playback.backward': (playhead) => playhead.shuttleReverse(),
+  'playback.stop': (playhead) => playhead.shuttleStop(),
+  'playback.forward': (playhead) => playhead.shuttleForward(),
+}
+
+/** Answers whether it was one of them. */
+export function pressPlaybackKey(event: KeyPress, playhead: PlayheadClock): boolean {
+  const id = Object.keys(PLAYBACK).find((command) =>
+    matchesShortcut(event, editorSettings.getShortcut(command)),
+  )
+  if (!id) return false
+  PLAYBACK[id]!(playhead)
+  return true
+}

@@ -1,0 +1,67 @@
+import {
+  findComp,
+  findLayer,
+  type GraphicCompBody,
+  type GraphicDocument,
+  type KeyRef,
+  keyRefsOf,
+} from '@/common/graphics'
+import { type GraphicViewState, graphicViewStore } from '../view'
+import type { CanRunGraphicCommand, RunGraphicCommand } from '../work'
+import type { KeyPress } from './shortcut'
+
+type Selection = Pick<GraphicViewState, 'selectedKeyIds' | 'selectedLayerIds'>
+
+export const existingLayerIds = (comp: GraphicCompBody, ids: readonly string[]): string[] =>
+  ids.filter((id) => findLayer(comp, id))
+
+interface CommandCall {
+  id: string
+  params: object
+}
+
+/** Selected keys go before the layers that carry them. */
+export function selectionDeleteCommand(
+  comp: GraphicCompBody | null,
+  compId: string | null,
+  { selectedKeyIds, selectedLayerIds }: Selection,
+): CommandCall | null {
+  if (!comp || !compId) return null
+  const keyRefs = keyRefsOf(comp, selectedKeyIds)
+  if (keyRefs.length > 0) return { id: 'keys.delete', params: { compId, keyRefs } }
+  const layerIds = existingLayerIds(comp, selectedLayerIds)
+  return layerIds.length > 0 ? { id: 'layer.delete', params: { compId, layerIds } } : null
+}
+
+interface Runner {
+  getDoc(): GraphicDocument | null
+  compId: string | null
+  run: RunGraphicCommand
+  can: CanRunGraphicCommand
+}
+
+export function deleteSelection({ getDoc, compId, run, can }: Runner) {
+  const command = selectionDeleteCommand(findComp(getDoc(), compId), compId, graphicViewStore.get())
+  if (!command || can(command.id, command.params) !== true) return
+  run(command.id, command.params)
+  graphicViewStore.set(command.id === 'keys.delete' ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
+}
+
+type ScopeCommand =
+  { id: 'keys.delete' | 'layer.delete' } | { id: 'keys.easyEase'; side: 'both' | 'in' | 'out' }
+
+/** What a key does to the selection: Delete, and F9 for soft keyframes. */
+export function scopeKeyCommand(
+  event: KeyPress,
+  { keyIds, layerIds }: { keyIds: readonly (string | KeyRef)[]; layerIds: readonly string[] },
+): ScopeCommand | null {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event
+  const isMod = ctrlKey || metaKey
+  if (event.key === 'Delete' || event.key === 'Backspace') {
+    if (isMod || altKey || shiftKey) return null
+    if (keyIds.length > 0) return { id: 'keys.delete' }
+    return layerIds.length > 0 ? { id: 'layer.delete' } : null
+  }
+  if (event.key !== 'F9' || altKey || keyIds.length === 0 || (isMod && !shiftKey)) return null
+  return { id: 'keys.easyEase', side: isMod ? 'out' : shiftKey ? 'in' : 'both' }
+}

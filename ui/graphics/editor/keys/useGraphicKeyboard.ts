@@ -1,0 +1,104 @@
+import { useCallback, useEffect, useMemo } from 'react'
+import { getGraphicCommand, listGraphicCommands } from '@/common/graphics'
+import { isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
+import { useEditor } from '@/ui/editor/state'
+import { pageTextMeasurer } from '@/ui/graphics/draw'
+import { type MenuCommands, useOfferToMenu } from '@/ui/menu'
+import { editorSettings, matchesShortcut } from '@/ui/settings'
+import { isModalOpen } from '@/ui/shell/kit'
+import { commandMenuEntries, graphicMenuContext } from '../menus'
+import { toolOfKey } from '../tools'
+import { graphicViewStore } from '../view'
+import { currentGraphicView, type GraphicEditor } from '../work'
+import { type GraphicAction, handleAction, useActionHandler } from './actions'
+import { graphicKeymap } from './keymap'
+import { pressPlaybackKey } from './playbackKeys'
+import { deleteSelection } from './selection'
+import { isApplePlatform, matchesGraphicShortcut } from './shortcut'
+
+const MENU_ACTIONS: Readonly<Record<string, GraphicAction>> = {
+  'edit.undo': 'undo',
+  'edit.redo': 'redo',
+  'edit.delete': 'delete',
+  'file.save': 'save',
+}
+
+/** Dialogs and open menus have the keys for themselves. */
+const isDialogOpen = () =>
+  isModalOpen() || document.querySelector('[aria-modal="true"], [role="menu"]') !== null
+
+/** The keys of the graphic editor, and what the application's menu does there. */
+export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void) {
+  const editor = useEditor()
+  const { compId, run, can, getDoc } = graphic
+
+  const act = useCallback(
+    (action: GraphicAction) => {
+      if (action === 'undo') editor.undo()
+      else if (action === 'redo') editor.redo()
+      else if (action === 'save') void editor.saveProject()
+      else deleteSelection({ getDoc, compId, run, can })
+      return true
+    },
+    [editor, getDoc, compId, run, can],
+  )
+  useActionHandler(act)
+
+  const offered = useMemo<MenuCommands>(() => {
+    const others: Readonly<Record<string, () => void>> = {
+      'file.export': onExport,
+      'file.saveAs': editor.saveProjectAs,
+      'view.keyboardShortcuts': () => editor.setShowKeyboardShortcuts(true),
+    }
+    return {
+      canRun: (command) => command in MENU_ACTIONS || command in others,
+      run(command) {
+        const action = MENU_ACTIONS[command]
+        if (!action) others[command]?.()
+        else if (!isTypingTarget(document.activeElement) && !isModalOpen()) handleAction(action, 'menu')
+      },
+    }
+  }, [editor, onExport])
+  useOfferToMenu(offered)
+
+  useEffect(() => {
+    const apple = isApplePlatform()
+    const keymap = graphicKeymap(listGraphicCommands())
+
+    const runCommand = (id: string) => {
+      const command = getGraphicCommand(id)
+      if (!command) return
+      const { effectRecent } = editor.getState()
+      const view = currentGraphicView(editor)
+      const context = graphicMenuContext(getDoc(), compId, view, pageTextMeasurer(), effectRecent)
+      const params = commandMenuEntries(command, context)[0]?.[0].params ?? {}
+      if (can(id, params) === true) run(id, params)
+    }
+
+    /** Keys that the film editor has too. */
+    const pressShared = (event: KeyboardEvent): boolean => {
+      if (matchesShortcut(event, editorSettings.getShortcut('file.export'))) onExport()
+      else {
+        const tool = toolOfKey(event, graphicViewStore.get().tool)
+        if (tool) graphicViewStore.set({ tool })
+        else return pressPlaybackKey(event, editor.playhead)
+      }
+      return true
+    }
+
+    const keyDown = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || event.isComposing || isDialogOpen()) return
+      if (isTypingTarget(event.target, event.key) || isKeyOwnedByFocus(event)) return
+      const binding = keymap.find(({ spec }) => matchesGraphicShortcut(event, spec, apple))
+      if (!binding) {
+        if (pressShared(event)) event.preventDefault()
+        return
+      }
+      event.preventDefault()
+      if (binding.kind === 'builtin') handleAction(binding.id, 'key')
+      else if (!graphicViewStore.get().editingPath) runCommand(binding.id)
+    }
+    addEventListener('keydown', keyDown)
+    return () => removeEventListener('keydown', keyDown)
+  }, [editor, getDoc, compId, run, can, onExport])
+}

@@ -1,0 +1,45 @@
+import { useEffect } from 'react'
+import { findComp, keyRefsOf } from '@/common/graphics'
+import { isTypingTarget } from '@/ui/editor/frame'
+import { graphicViewStore } from '../view'
+import type { GraphicEditor } from '../work'
+import { isDuplicateAction, noteAction } from './actions'
+import { deleteSelection, existingLayerIds, scopeKeyCommand } from './selection'
+
+const isInScope = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('[data-gfx-key-scope]') !== null
+
+/** Delete and F9 for the selected layers and keyframes, while people work in the graphic editor. */
+export function useKeyScopeShortcuts(graphic: GraphicEditor) {
+  const { compId, run, can, getDoc } = graphic
+  useEffect(() => {
+    let pressedInScope = false
+    const press = (event: PointerEvent) => {
+      pressedInScope = isInScope(event.target)
+    }
+    const keyDown = (event: KeyboardEvent) => {
+      const comp = findComp(getDoc(), compId)
+      const view = graphicViewStore.get()
+      if (event.defaultPrevented || isTypingTarget(event.target) || view.editingPath || !comp) return
+      if (!pressedInScope && !isInScope(document.activeElement)) return
+      const keyRefs = keyRefsOf(comp, view.selectedKeyIds)
+      const layerIds = existingLayerIds(comp, view.selectedLayerIds)
+      const command = scopeKeyCommand(event, { keyIds: keyRefs, layerIds })
+      if (!command) return
+      event.preventDefault()
+      if (command.id === 'keys.easyEase') {
+        const params = { compId, keyRefs, side: command.side }
+        if (can(command.id, params) === true) run(command.id, params)
+      } else if (!isDuplicateAction('delete', 'key')) {
+        noteAction('delete', 'key')
+        deleteSelection({ getDoc, compId, run, can })
+      }
+    }
+    addEventListener('pointerdown', press, true)
+    addEventListener('keydown', keyDown)
+    return () => {
+      removeEventListener('pointerdown', press, true)
+      removeEventListener('keydown', keyDown)
+    }
+  }, [compId, run, can, getDoc])
+}

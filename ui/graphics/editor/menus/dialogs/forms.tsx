@@ -1,0 +1,109 @@
+import { useState } from 'react'
+import { type GraphicDocument, nextPrecompName, SEQUENCE_MODES, STRETCH_ANCHORS } from '@/common/graphics'
+import { InlineNumberField, inputClass, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { CommandDialog, type CommandRunner } from './CommandDialog'
+
+export interface CommandFormProps extends CommandRunner {
+  /** The parameters of the menu's entry. */
+  start: { compId?: string | null; layerIds?: readonly string[]; stretch?: number }
+  doc: GraphicDocument | null
+}
+
+const optionsOf = (table: Readonly<Record<string, string | { label: string }>>) =>
+  Object.entries(table).map(([value, entry]) => ({
+    value,
+    label: typeof entry === 'string' ? entry : entry.label,
+  }))
+
+export function StretchDialog({ start, doc: _, ...runner }: CommandFormProps) {
+  const { compId, layerIds = [] } = start
+  const [stretch, setStretch] = useState(start.stretch ?? 100)
+  const [anchor, setAnchor] = useState('in')
+  return (
+    <CommandDialog
+      {...runner}
+      title="Dehnung"
+      subtitle={layerIds.length > 1 ? `${layerIds.length} Ebenen` : 'Negative Werte spielen rückwärts'}
+      commandId="layer.stretch"
+      params={{ compId, layerIds, stretch, anchor }}
+    >
+      <LabeledRow label="Dehnung">
+        <InlineNumberField
+          value={stretch}
+          step={0.1}
+          unit=" %"
+          title="Dehnung in Prozent"
+          onChange={setStretch}
+        />
+      </LabeledRow>
+      <LabeledRow label="Fixpunkt">
+        <SelectField
+          aria-label="Fixpunkt"
+          value={anchor}
+          options={optionsOf(STRETCH_ANCHORS)}
+          onChange={({ target }) => setAnchor(target.value)}
+        />
+      </LabeledRow>
+    </CommandDialog>
+  )
+}
+
+export function SequenceLayersDialog({ start, doc: _, ...runner }: CommandFormProps) {
+  const { compId, layerIds } = start
+  const [mode, setMode] = useState('end')
+  const [offsetFrames, setOffset] = useState(0)
+  const [overlapFrames, setOverlap] = useState(0)
+  const overlaps = mode === 'end'
+  return (
+    <CommandDialog
+      {...runner}
+      title="Ebenen sequenzieren"
+      subtitle="In der Reihenfolge der Auswahl"
+      commandId="layer.sequence"
+      params={{ compId, layerIds, mode, offsetFrames, overlapFrames }}
+    >
+      <LabeledRow label="Modus">
+        <SelectField
+          aria-label="Modus"
+          value={mode}
+          options={optionsOf(SEQUENCE_MODES)}
+          onChange={({ target }) => setMode(target.value)}
+        />
+      </LabeledRow>
+      <LabeledRow label={overlaps ? 'Überlappung' : 'Versatz'}>
+        <InlineNumberField
+          value={overlaps ? overlapFrames : offsetFrames}
+          step={1}
+          unit=" F"
+          title={`${overlaps ? 'Überlappung' : 'Versatz'} in Frames`}
+          onChange={overlaps ? setOverlap : setOffset}
+        />
+      </LabeledRow>
+    </CommandDialog>
+  )
+}
+
+export function PrecomposeDialog({ start, doc, ...runner }: CommandFormProps) {
+  const { compId, layerIds } = start
+  const [name, setName] = useState('')
+  return (
+    <CommandDialog
+      {...runner}
+      title="Vorkomponieren"
+      subtitle="Die Auswahl wird in eine neue Komposition verschoben"
+      commandId="layer.precompose"
+      params={{ compId, layerIds, ...(name.trim() && { name: name.trim() }) }}
+    >
+      <LabeledRow label="Name">
+        <input
+          autoFocus
+          aria-label="Name der neuen Komposition"
+          placeholder={doc ? nextPrecompName(doc) : ''}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+          className={`${inputClass({ size: 'xs', fullWidth: false })} w-48`}
+        />
+      </LabeledRow>
+    </CommandDialog>
+  )
+}

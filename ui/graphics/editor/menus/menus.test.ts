@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { fallbackTextMeasurer, listGraphicCommands } from '@/common/graphics'
+import { Desk } from '@/common/graphics/testing'
+import { graphicMenuContext } from './context'
+import { buildGraphicMenus, type GraphicMenuEntry } from './model'
+import { newCompParams } from './newComp'
+
+function menusOf(desk: Desk, selectedLayerIds: string[] = [], recent: string[] = []) {
+  const view = { selectedLayerIds, selectedKeyIds: [], time: 0 }
+  const context = graphicMenuContext(desk.doc, desk.compId, view, fallbackTextMeasurer, recent)
+  const menus = buildGraphicMenus(listGraphicCommands(), context)
+  const entries = menus.flatMap(({ groups }) => groups.flatMap((group) => group.entries))
+  return {
+    menus,
+    of: (id: string) => entries.filter(({ key }) => key.startsWith(`${id}#`)),
+    can: ({ action }: GraphicMenuEntry) =>
+      action.kind === 'command' ? desk.can(action.id, action.params) : true,
+  }
+}
+
+const paramsOf = ({ action }: GraphicMenuEntry) => (action.kind === 'command' ? action.params : {})
+
+test('every entry of a new composition that needs no selection can run', () => {
+  const { menus, of, can } = menusOf(new Desk())
+  expect(menus.map(({ label }) => label)).toEqual([
+    'Datei',
+    'Bearbeiten',
+    'Komposition',
+    'Ebene',
+    'Effekt',
+    'Animation',
+    'Ansicht',
+  ])
+  for (const id of ['comp.new', 'layer.new.solid', 'layer.new.shape', 'layer.new.text', 'layer.new.null'])
+    expect(of(id).map(can), id).not.toContain(false)
+  expect(of('layer.new.shape').map(({ detail }) => detail)).toEqual([
+    'Rechteck',
+    'Ellipse',
+    'Stern',
+    'Polygon',
+  ])
+  expect(of('layer.delete').map(can)).toEqual([expect.any(String)])
+})
+
+test('entries are filled in from the selection', () => {
+  const desk = new Desk()
+  for (const layerId of ['a', 'b', 'c', 'd']) desk.run('layer.new.solid', { layerId })
+  desk.run('layer.switch', { layerId: 'b', switch: 'shy', value: true })
+  const { of, can } = menusOf(
+    desk,
+    ['b'],
+    ['nothing', 'blur', 'glow', 'tint', 'sharpen', 'noise', 'pixelate'],
+  )
+  expect(paramsOf(of('layer.reorder')[1]!)).toMatchObject({ layerId: 'b', toIndex: 3 })
+  const shy = of('layer.switch').find(({ detail }) => detail === 'Scheu')!
+  expect([shy.checked, paramsOf(shy)]).toEqual([true, expect.objectContaining({ value: false })])
+  expect(of('layer.sequence')[0]!.blocked).toBe('Mindestens zwei Ebenen auswählen')
+  expect(of('effect.add').length).toBeLessThanOrEqual(5)
+  expect(of('effect.add')[0]!.key).toBe('effect.add#0')
+  for (const id of ['mask.add', 'layer.reverse', 'layer.precompose', 'layer.stretch', 'effect.add'])
+    expect(of(id).map(can), id).toEqual(of(id).map(() => true))
+})
+
+test('a text converts both ways, and a shape to a path', () => {
+  const desk = new Desk()
+    .run('layer.new.text', { layerId: 'text', text: { content: 'Hallo' } })
+    .run('layer.new.shape', { layerId: 'shape', shape: { type: 'star' } })
+  expect(
+    menusOf(desk, ['text'])
+      .of('text.convert')
+      .map(menusOf(desk, ['text']).can),
+  ).toEqual([true, 'Bereits Punkttext'])
+  const { of, can } = menusOf(desk, ['shape'])
+  expect(of('shape.toPath').map(can)).toEqual([true])
+})
+
+test.each([
+  [
+    { width: 20_000, height: 0 },
+    { width: 16_384, height: 1080 },
+  ],
+  [
+    { width: 639.6, duration: Number.NaN, background: '' },
+    { width: 640, background: '#000000' },
+  ],
+])('a new composition takes only what it can have: %#', (given, made) => {
+  expect(newCompParams(given)).toMatchObject(made)
+  new Desk().run('comp.new', newCompParams(given))
+})

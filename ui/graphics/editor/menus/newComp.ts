@@ -1,0 +1,24 @@
+import type { CompSettings, FrameRate } from '@/common/graphics'
+import { frameToTicks, secondsToTicks } from '@/common/time'
+
+const LARGEST = 16384
+const USUAL = { width: 1920, height: 1080, fps: { num: 30, den: 1 }, seconds: 10 }
+
+const side = (value: unknown, usual: number) =>
+  Number.isFinite(value) && (value as number) > 0
+    ? Math.min(LARGEST, Math.max(1, Math.round(value as number)))
+    : usual
+
+/** Settings that a new composition can have, as close as possible to those given. */
+export function newCompParams(given: Partial<CompSettings> | null): CompSettings {
+  const { width, height, fps, duration, background } = given ?? {}
+  const rate: FrameRate = fps && fps.num > 0 && fps.den > 0 ? fps : USUAL.fps
+  const isLong = Number.isFinite(duration) && duration! > 0
+  return {
+    width: side(width, USUAL.width),
+    height: side(height, USUAL.height),
+    fps: { num: rate.num, den: rate.den },
+    duration: isLong ? Math.max(frameToTicks(1, rate), Math.round(duration!)) : secondsToTicks(USUAL.seconds),
+    background: background || '#000000',
+  }
+}

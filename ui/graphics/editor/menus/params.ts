@@ -1,0 +1,226 @@
+import {
+  type BezierPath,
+  buildLayerTree,
+  convertTextKind,
+  fallbackTextMeasurer,
+  findGraphicEffect,
+  findLayer,
+  findProperty,
+  findShapeItem,
+  findTimeRemap,
+  type LayerSwitches,
+  layerStretch,
+  PATH_CONVERTIBLE_KINDS,
+  shapeContentsOutline,
+  TEXT_ANIMATOR_PROPERTIES,
+  textStyleAt,
+  type Vec2,
+} from '@/common/graphics'
+import { layerHitBounds, pickableLayerTree } from '../hit'
+import { firstLayer, type GraphicMenuContext } from './context'
+import { newCompParams } from './newComp'
+
+export type GraphicDialog = 'stretch' | 'sequence' | 'precompose'
+
+export interface BuiltEntry {
+  params: object
+  /** In place of the command's own name. */
+  label?: string
+  /** Tells the entries of one command apart. */
+  detail?: string
+  group?: string
+  shortcut?: string
+  checked?: boolean
+  hint?: string
+  /** Why it can't run, before the command itself is asked. */
+  blocked?: string
+  dialog?: GraphicDialog
+}
+
+type Builder = (context: GraphicMenuContext) => BuiltEntry[]
+
+const SHAPES = { rect: 'Rechteck', ellipse: 'Ellipse', star: 'Stern', polygon: 'Polygon' }
+
+const SWITCHES: readonly [keyof LayerSwitches, string][] = [
+  ['visible', 'Sichtbar'],
+  ['solo', 'Solo'],
+  ['locked', 'Gesperrt'],
+  ['shy', 'Scheu'],
+  ['fx', 'Effekte'],
+  ['collapse', 'Transformationen falten'],
+  ['motionBlur', 'Bewegungsunschärfe'],
+]
+
+const MOST_RECENT_EFFECTS = 5
+
+const inComp: Builder = ({ compId }) => [{ params: { compId } }]
+const ofLayers: Builder = ({ compId, layerIds }) => [{ params: { compId, layerIds } }]
+
+const remapped = (context: GraphicMenuContext) => {
+  const layer = firstLayer(context)
+  return layer?.kind === 'precomp' && findTimeRemap(layer) !== null
+}
+
+/** The texts of the selection; all of it when there are none, so that the command says what it lacks. */
+function textLayerIds({ comp, layerIds }: GraphicMenuContext): readonly string[] {
+  const texts = layerIds.filter((id) => comp && findLayer(comp, id)?.kind === 'text')
+  return texts.length > 0 ? texts : layerIds
+}
+
+function conversion(context: GraphicMenuContext, to: 'box' | 'point') {
+  const { comp, compId, time, measure } = context
+  const layerIds = textLayerIds(context)
+  const plans = layerIds.flatMap((id) => {
+    const layer = comp && findLayer(comp, id)
+    if (layer?.kind !== 'text') return []
+    const plan = convertTextKind(textStyleAt(layer, time), to, measure ?? fallbackTextMeasurer)
+    return plan ? [[id, plan] as const] : []
+  })
+  return { compId, layerIds, to, t: time, plans: Object.fromEntries(plans) }
+}
+
+/** The box around what a layer shows, as a path. */
+export function layerBoundsMaskPath(
+  { doc, comp, compId, time, measure }: GraphicMenuContext,
+  layerId?: string,
+) {
+  if (!doc || !comp || !layerId) return undefined
+  const frame = pickableLayerTree(buildLayerTree(doc, compId, time), comp, time)
+  const shown = frame.layers.find(({ id }) => id === layerId)
+  const box = shown && layerHitBounds(shown.source, measure ?? fallbackTextMeasurer)
+  if (!box || !(box.w > 0 && box.h > 0)) return undefined
+  const { x, y, w, h } = box
+  const vertices: Vec2[] = [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ]
+  const none = vertices.map((): Vec2 => [0, 0])
+  return { vertices, inTangents: none, outTangents: none, closed: true } satisfies BezierPath
+}
+
+function rovingMenuEntry({ comp, compId, keyRefs }: GraphicMenuContext): BuiltEntry {
+  const [first] = keyRefs
+  const alike = keyRefs.filter(({ layerId, path }) => layerId === first?.layerId && path === first.path)
+  const keyIds = alike.map(({ keyId }) => keyId)
+  const layer = comp && findLayer(comp, first?.layerId)
+  const keys = (layer && first && findProperty(layer, first.path)?.keys) || []
+  const isRoving = keyIds.length > 0 && keyIds.every((id) => keys.find((key) => key.id === id)?.roving)
+  return {
+    params: { compId, layerId: first?.layerId, path: first?.path, keyIds, roving: !isRoving },
+    checked: isRoving,
+  }
+}
+
+const hasRovingKey = ({ comp, keyRefs }: GraphicMenuContext) =>
+  keyRefs.some(({ layerId, path, keyId }) => {
+    const layer = comp && findLayer(comp, layerId)
+    const leaf = layer && findProperty(layer, path)
+    return leaf?.keys.find(({ id }) => id === keyId)?.roving === true
+  })
+
+/** How each command of the menus gets its parameters from the selection; commands without a row are in no menu. */
+export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
+  'comp.new': ({ comp }) => [{ params: newCompParams(comp) }],
+  'comp.setActive': ({ comps, compId }) =>
+    comps.map(({ id, name }) => ({ params: { compId: id }, detail: name, checked: id === compId })),
+  'layer.new.solid': ({ compId }) => [{ params: { compId, color: '#808080' } }],
+  'layer.new.shape': ({ compId }) =>
+    Object.entries(SHAPES).map(([type, detail]) => ({ params: { compId, shape: { type } }, detail })),
+  'layer.new.text': inComp,
+  'layer.new.null': inComp,
+  'layer.new.adjustment': inComp,
+  'layer.new.precomp': ({ compId, comps }) => {
+    const others = comps.filter(({ id }) => id !== compId)
+    if (others.length === 0) return [{ params: { compId } }]
+    return others.map(({ id, name }) => ({ params: { compId, sourceCompId: id }, detail: name }))
+  },
+  'layer.delete': ofLayers,
+  'layer.duplicate': ofLayers,
+  'layer.reorder': ({ compId, comp, layerIds: [layerId] }) => [
+    { params: { compId, layerId, toIndex: 0 }, detail: 'Ganz nach vorne' },
+    {
+      params: { compId, layerId, toIndex: Math.max(0, (comp?.layers.length ?? 0) - 1) },
+      detail: 'Ganz nach hinten',
+    },
+  ],
+  'layer.switch': (context) => {
+    const layer = firstLayer(context)
+    return SWITCHES.map(([name, detail]) => {
+      const isOn = layer?.switches[name] ?? false
+      return {
+        params: { compId: context.compId, layerId: layer?.id, switch: name, value: !isOn },
+        detail,
+        checked: isOn,
+      }
+    })
+  },
+  'layer.stretch': (context) => {
+    const { compId, layerIds } = context
+    const layer = firstLayer(context)
+    const stretch = layer ? layerStretch(layer) : 100
+    return [{ params: { compId, layerIds, stretch }, label: 'Dehnung…', dialog: 'stretch' }]
+  },
+  'layer.reverse': ofLayers,
+  'layer.freezeFrame': ofLayers,
+  'layer.timeRemap.enable': (context) => (remapped(context) ? [] : ofLayers(context)),
+  'layer.timeRemap.disable': (context) => (remapped(context) ? ofLayers(context) : []),
+  'layer.sequence': ({ compId, layerIds }) => [
+    {
+      params: { compId, layerIds, mode: 'end', offsetFrames: 0, overlapFrames: 0 },
+      label: 'Ebenen sequenzieren…',
+      dialog: 'sequence',
+      ...(layerIds.length === 1 && { blocked: 'Mindestens zwei Ebenen auswählen' }),
+    },
+  ],
+  'layer.precompose': ({ compId, layerIds }) => [
+    { params: { compId, layerIds }, label: 'Vorkomponieren…', dialog: 'precompose' },
+  ],
+  'mask.add': (context) => {
+    const [layerId] = context.layerIds
+    return [{ params: { compId: context.compId, layerId, path: layerBoundsMaskPath(context, layerId) } }]
+  },
+  'effect.add': ({ compId, layerIds, effectRecent }) =>
+    effectRecent
+      .flatMap((id) => findGraphicEffect(id) ?? [])
+      .slice(0, MOST_RECENT_EFFECTS)
+      .map(({ id, label }) => ({
+        params: { compId, layerIds, effectId: id },
+        label,
+        group: 'Zuletzt verwendet',
+      })),
+  'text.animator.add': (context) =>
+    TEXT_ANIMATOR_PROPERTIES.map(({ name, label }) => ({
+      params: { compId: context.compId, layerIds: textLayerIds(context), properties: [name] },
+      label,
+    })),
+  'text.convert': (context) => [
+    { params: conversion(context, 'box'), label: 'In Absatztext konvertieren' },
+    { params: conversion(context, 'point'), label: 'In Punkttext konvertieren' },
+  ],
+  'shape.toPath': (context) => {
+    const layer = firstLayer(context)
+    const items = layer?.kind === 'shape' ? shapeContentsOutline(layer).items : []
+    const found = findShapeItem(items, (kind) => kind !== null && PATH_CONVERTIBLE_KINDS.includes(kind))
+    const { compId, time: t } = context
+    return [{ params: { compId, layerId: layer?.id, itemPath: found?.item.path, t } }]
+  },
+  'effect.removeAll': ofLayers,
+  'keys.delete': ({ compId, keyRefs }) => [{ params: { compId, keyRefs } }],
+  'keys.easyEase': (context) => {
+    const { compId, keyRefs } = context
+    const hint = hasRovingKey(context) ? 'Roving-Keyframes sind linear' : undefined
+    return [
+      { params: { compId, keyRefs, side: 'both' }, hint },
+      { params: { compId, keyRefs, side: 'in' }, detail: 'Eingang', shortcut: 'Shift+F9', hint },
+      { params: { compId, keyRefs, side: 'out' }, detail: 'Ausgang', shortcut: 'Mod+Shift+F9', hint },
+    ]
+  },
+  'keys.setRoving': (context) => [rovingMenuEntry(context)],
+  'keys.setInterp': ({ compId, keyRefs }) =>
+    Object.entries({ linear: 'Linear', bezier: 'Bezier', hold: 'Halten' }).map(([interp, detail]) => ({
+      params: { compId, keyRefs, in: interp, out: interp },
+      detail,
+    })),
+}
