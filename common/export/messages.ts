@@ -7,6 +7,10 @@ export interface ExportEncoderWish {
   /** Lower is better. */
   crf?: number
   preferHardware?: boolean
+  /** "8M" and the like, in place of a quality. */
+  bitrate?: string
+  /** "aac", "opus", "mp3" or "pcm"; what the file usually has when absent. */
+  soundWord?: string
 }
 
 export interface WysiwygExportRequest {

@@ -63,4 +63,9 @@ export interface ExportTimelinePayload {
   targetHeight?: number
   /** Shows no ground behind the clips. */
   transparent?: boolean
+  /** Shows something else of the clips than their pictures, for work in other programs. */
+  renderPass?: RenderPass
 }
+
+/** "normal": which way surfaces look; "ao": the shade that clips throw on what lies close. */
+export type RenderPass = 'normal' | 'ao'

@@ -110,9 +110,22 @@ const USUAL: Readonly<Record<string, string>> = {
 export const codecWordOf = (wanted: string | null | undefined, extension = '') =>
   (wanted || USUAL[extension] || 'h264').toLowerCase()
 
-/** Null for files that have no sound. */
-export const soundCodecOf = (word: string, extension: string): SoundCodec | null =>
-  CODECS[word]?.sound ?? SOUNDS[extension] ?? null
+const MP3: SoundCodec = { extension: '.mp3', options: ['-c:a', 'libmp3lame', '-b:a', '192k'] }
+
+/** Sounds that people may choose, with the files that take them. */
+const CHOSEN_SOUNDS: Readonly<Record<string, { codec: SoundCodec; containers: readonly string[] }>> = {
+  aac: { codec: AAC, containers: ['.mp4', '.mov'] },
+  opus: { codec: OPUS, containers: ['.webm', '.mp4'] },
+  mp3: { codec: MP3, containers: ['.mp4', '.mov'] },
+  pcm: { codec: PCM, containers: ['.mov', '.mxf'] },
+}
+
+/** Null for files that have no sound. What a file can't hold is replaced by what it usually has. */
+export function soundCodecOf(word: string, extension: string, wanted?: string): SoundCodec | null {
+  const chosen = wanted ? CHOSEN_SOUNDS[wanted] : undefined
+  if (chosen?.containers.includes(extension)) return chosen.codec
+  return CODECS[word]?.sound ?? SOUNDS[extension] ?? null
+}
 
 /** Why a file of this kind can't hold the codec; null when it can. */
 export function codecRefusal(codec: string | undefined, extension: string): string | null {

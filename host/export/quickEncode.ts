@@ -10,7 +10,10 @@ const optionIn = (args: readonly string[], name: string) => args[args.indexOf(na
  * likeness takes half the time of "veryfast" and a fifth of "medium", for films that are up to a sixth larger.
  */
 export function quickened({ codec, encoderArgs, ...choice }: EncoderChoice): EncoderChoice {
-  const finer = codec === 'libx264' && encoderArgs ? FINER[optionIn(encoderArgs, '-preset') ?? ''] : undefined
+  const finer =
+    codec === 'libx264' && encoderArgs?.includes('-crf')
+      ? FINER[optionIn(encoderArgs, '-preset') ?? '']
+      : undefined
   if (finer === undefined) return { codec, encoderArgs, ...choice }
   const crf = Math.max(0, Number(optionIn(encoderArgs!, '-crf')) - finer)
   return {

@@ -25,12 +25,14 @@ interface EncoderQuestion extends ExportEncoderWish {
   codecOptions?: (codec: string, preset?: string, crf?: number) => string[]
 }
 
+const TAKES_BITRATE = new Set(['libx264', 'libx265', 'libvpx-vp9'])
+
 const HARDWARE_WORDS = new Set(['h264', 'h265', 'hevc'])
 
 export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderChoice> {
   const { preset, crf = 18, preferHardware = false, shards = 1, detectHw, codecOptions } = question
   const word = codecWordOf(question.codecWord)
-  if (preferHardware && HARDWARE_WORDS.has(word) && detectHw) {
+  if (preferHardware && !question.bitrate && HARDWARE_WORDS.has(word) && detectHw) {
     const found = await detectHw()
     if (found !== SOFTWARE) {
       const codec = word === 'h264' ? found : found.replace(/^h264_/, 'hevc_')
@@ -41,6 +43,18 @@ export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderC
   // More than its share of cores: with fewer, drawing waits for the encoder.
   const threads = Math.max(3, Math.ceil((cores() * 1.5) / Math.max(1, shards)))
   const { encoder, options } = CODECS[word] ?? {}
+  const { bitrate } = question
+  if (bitrate && encoder && TAKES_BITRATE.has(encoder))
+    return {
+      codec: encoder,
+      encoderArgs: [
+        ...(encoder.startsWith('libx')
+          ? ['-preset', preset || 'faster']
+          : ['-cpu-used', '5', '-row-mt', '1']),
+        ...['-b:v', bitrate, '-maxrate', bitrate, '-bufsize', bitrate],
+        ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
+      ],
+    }
   if (encoder && options)
     return { codec: encoder, encoderArgs: options({ crf, threads, hasAlpha: question.hasAlpha ?? false }) }
   return {

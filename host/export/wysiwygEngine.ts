@@ -31,6 +31,7 @@ export interface CaptureJob {
   encoderArgs?: string[]
   /** As the user chose it; the one that the file usually has when absent. */
   codecWord?: string
+  soundWord?: string
   /** SRT text that viewers can switch on. */
   subtitles?: string | null
   outputPath: string
@@ -108,7 +109,7 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
     const meta = surfaceMeta(job.timeline)
     const total = meta.totalFrames
     const tell = (message: string) => log(`capture ${jobId}: ${message}`)
-    const soundCodec = soundCodecOf(codecWord, extension)
+    const soundCodec = soundCodecOf(codecWord, extension, job.soundWord)
     const mixIn = soundCodec
       ? prepareFilmSound(job.timeline, { shell: options.shell, folder, codec: soundCodec, signal, log: tell })
       : async () => SILENT
@@ -122,7 +123,8 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
         sink.write({ event: 'progress', frame: captured, total })
     }
 
-    const isPlainCodec = job.codec === 'libx264' && job.encoderArgs !== undefined && meta.fps === fps
+    const isPlainCodec =
+      !job.timeline.renderPass && job.codec === 'libx264' && job.encoderArgs !== undefined && meta.fps === fps
     if (isPlainCodec && !job.drawsAll) plain = await findPlainParts(job.timeline, meta, { signal, log: tell })
     const plainFrames = plain.reduce((sum, { from, to }) => sum + to - from, 0)
     const plainMade = makePlainParts(plain, {

@@ -94,7 +94,7 @@ async function makeFilm(
         ...surfaceOf(request, payload),
         fps: Number(fps) || payload.canvasSettings?.fps || 30,
         ...{ codec, encoderArgs, codecWord, outputPath },
-        subtitles: request.subtitles,
+        ...{ subtitles: request.subtitles, soundWord: encoder.soundWord },
         jobId,
         shards,
         shardCap,

@@ -102,6 +102,8 @@ export interface EditorFeature {
   dialogs?: Partial<Record<EditorDialog, () => Promise<ComponentType<DialogProps>>>>
   commands?: readonly CommandDefinition[]
   sections?: readonly InspectorSection[]
+  /** Stands in the top bar, before the button for exports. */
+  TopBarItem?: ComponentType
   mediaTabs?: readonly MediaPanelTab[]
   /** Further entries of a medium's and of a clip's menu; null leaves one out. */
   mediaMenu?(editor: EditorContextValue, item: MediaItem): MenuEntry[]

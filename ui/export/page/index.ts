@@ -1,6 +1,7 @@
 import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { ExportTimelinePayload } from '@/common/project'
+import { showPass } from './passes'
 import { TimelineRenderApp } from './TimelineRenderApp'
 
 declare global {
@@ -26,22 +27,27 @@ const NOTHING: ExportTimelinePayload = {
   durationSec: 0,
 }
 
-/** Leaves only the clips of a film: nothing behind them has a colour. */
+/** Leaves only the clips of a film, on a colour of their own. */
+const onGround = (payload: ExportTimelinePayload, backgroundColor: string): ExportTimelinePayload => ({
+  ...payload,
+  canvasSettings: { ...payload.canvasSettings, backgroundColor, backgroundImage: null },
+  editorState: { ...payload.editorState, backgroundLayers: [] },
+})
+
 function withoutGround(payload: ExportTimelinePayload): ExportTimelinePayload {
   const root = document.getElementById('root')!
   for (const element of [document.documentElement, document.body, root])
     element.style.background = 'transparent'
-  const { canvasSettings, editorState } = payload
-  return {
-    ...payload,
-    canvasSettings: { ...canvasSettings, backgroundColor: 'transparent', backgroundImage: null },
-    editorState: { ...editorState, backgroundLayers: [] },
-  }
+  return onGround(payload, 'transparent')
+}
+
+function asWanted(payload: ExportTimelinePayload): ExportTimelinePayload {
+  if (payload.renderPass) return onGround(payload, showPass(payload.renderPass, payload.tracks))
+  return payload.transparent ? withoutGround(payload) : payload
 }
 
 /** Draws a film frame by frame for the host, in a window that nobody sees. */
 export function showExportPage() {
-  const given = globalThis.__EXPORT_TIMELINE__ ?? NOTHING
-  const payload = given.transparent ? withoutGround(given) : given
+  const payload = asWanted(globalThis.__EXPORT_TIMELINE__ ?? NOTHING)
   createRoot(document.getElementById('root')!).render(createElement(TimelineRenderApp, { payload }))
 }

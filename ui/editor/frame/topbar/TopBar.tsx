@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useState } from 'react'
-import { contributed, editorDialogs } from '@/ui/editor/features'
+import { contributed, editorDialogs, featuresWith } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
@@ -147,6 +147,9 @@ export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onEx
         <IconButton icon="save" title="Speichern (Ctrl+S)" onClick={() => void saveProject()} />
         <WindowMenu />
         <MainMenu onBackToDashboard={onBackToDashboard} onExport={openExport} />
+        {featuresWith('TopBarItem').map(({ id, TopBarItem }) => (
+          <TopBarItem key={id} />
+        ))}
         {openExport && (
           <Button title="Exportieren (Ctrl+E)" className="ml-1.5" onClick={openExport}>
             <Icon name="export" size={16} />

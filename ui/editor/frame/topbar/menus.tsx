@@ -177,6 +177,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
         { label: 'Speichern unter…', icon: 'save', hint: 'Ctrl+Shift+S', onSelect: editor.saveProjectAs },
         item({ label: 'Projekt-Manager', icon: 'folder', dialog: 'ProjectManager' }),
         onExport && { label: 'Exportieren', icon: 'export', hint: 'Ctrl+E', onSelect: onExport },
+        item({ label: 'Render Queue', icon: 'format_list_numbered', dialog: 'RenderQueue' }),
       ]),
       ...section('Projekt', PROJECT_ITEMS.map(item)),
       ...section('Werkzeuge', [

@@ -43,6 +43,7 @@ export interface EditorView {
 
 export const EDITOR_DIALOGS = [
   'ExportDialog',
+  'RenderQueue',
   'CanvasSettings',
   'KeyboardShortcuts',
   'ProjectManager',

@@ -1,0 +1,62 @@
+import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { AUDIO_CODECS, BITRATES, FRAME_RATES, type OutputPreset, VIDEO_CODECS } from './modules'
+import { SizeField } from './OutputModuleRow'
+
+/** The kind of file that takes a codec. */
+const formatFor = (codec: string): OutputPreset['format'] =>
+  codec === 'prores' || codec === 'dnxhd' ? 'mov' : codec === 'vp9' ? 'webm' : 'mp4'
+
+interface CustomModuleProps {
+  custom: OutputPreset
+  onChange: (custom: OutputPreset) => void
+  onSave: () => void
+}
+
+export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
+  const change = (changed: Partial<OutputPreset>) => onChange({ ...custom, ...changed })
+  return (
+    <div className="grid grid-cols-2 gap-x-6 rounded-lg border border-line p-3">
+      <LabeledRow label="Video Codec">
+        <SelectField
+          aria-label="Video Codec"
+          value={custom.codec}
+          options={VIDEO_CODECS}
+          onChange={({ target }) => change({ codec: target.value, format: formatFor(target.value) })}
+        />
+      </LabeledRow>
+      <LabeledRow label="Audio Codec">
+        <SelectField
+          aria-label="Audio Codec"
+          value={custom.audioCodec}
+          options={AUDIO_CODECS}
+          onChange={({ target }) => change({ audioCodec: target.value })}
+        />
+      </LabeledRow>
+      <LabeledRow label="Breite">
+        <SizeField title="Breite" value={custom.width} onChange={(width) => change({ width })} />
+      </LabeledRow>
+      <LabeledRow label="Höhe">
+        <SizeField title="Höhe" value={custom.height} onChange={(height) => change({ height })} />
+      </LabeledRow>
+      <LabeledRow label="FPS">
+        <SelectField
+          aria-label="FPS"
+          value={custom.fps}
+          options={FRAME_RATES.map((fps) => ({ value: fps, label: `${fps} fps` }))}
+          onChange={({ target }) => change({ fps: Number(target.value) })}
+        />
+      </LabeledRow>
+      <LabeledRow label="Bitrate">
+        <SelectField
+          aria-label="Bitrate"
+          value={custom.bitrate}
+          options={BITRATES.map((rate) => ({ value: rate, label: `${rate}bps` }))}
+          onChange={({ target }) => change({ bitrate: target.value })}
+        />
+      </LabeledRow>
+      <Button variant="ghost" size="xs" className="col-span-2 mt-2 justify-self-end" onClick={onSave}>
+        Save as Output Module
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import type { ExportQueueJob } from '@/common/export'
+import { desktop } from '@/host/bridge'
+import { IconButton, ProgressBar } from '@/ui/shell/kit'
+import { fileNameOf } from '../fileName'
+
+/** A film that was left to the queue from the export dialog. */
+export function FilmCard({ film }: { film: ExportQueueJob }) {
+  const { id, outputPath, status, percent, step, error } = film
+  return (
+    <li className="flex flex-col gap-2 rounded-lg border border-line p-3 text-xs">
+      <div className="flex items-center gap-2">
+        <div className="min-w-0 flex-1">
+          <p className="truncate font-medium text-[13px]">{fileNameOf(outputPath)}</p>
+          <p className="truncate text-muted" title={outputPath}>
+            {status === 'processing' || status === 'queued' ? step : outputPath}
+          </p>
+        </div>
+        <span className="font-mono text-muted">
+          {status === 'processing' ? `${Math.round(percent)}%` : status}
+        </span>
+        <IconButton
+          icon="close"
+          size="sm"
+          title={status === 'processing' ? 'Export abbrechen' : 'Auftrag entfernen'}
+          onClick={() => void desktop().exportAPI.cancelQueued(id)}
+        />
+      </div>
+      {status === 'processing' && (
+        <ProgressBar value={percent / 100} label={`Fortschritt von ${fileNameOf(outputPath)}`} />
+      )}
+      {error && <p className="select-text text-error">{error}</p>}
+    </li>
+  )
+}

@@ -1,0 +1,224 @@
+import { useState } from 'react'
+import { computeTracksDuration } from '@/common/project'
+import { askText } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+import {
+  Button,
+  cx,
+  DialogFooter,
+  FIELD_LABEL_CLASS,
+  inputClass,
+  LabeledRow,
+  Modal,
+  SelectField,
+  Toggle,
+} from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { CustomModule } from './CustomModule'
+import { FilmCard } from './FilmCard'
+import { JobCard } from './JobCard'
+import { addJob, endTyped, type RenderQueueJob, renderJobs, startTyped } from './jobs'
+import {
+  BUILTIN_OUTPUT_MODULES,
+  CUSTOM_MODULE_ID,
+  DEFAULT_PRESET_ID,
+  loadUserOutputModules,
+  type OutputPreset,
+  RENDER_PASS_OPTIONS,
+  saveUserOutputModules,
+} from './modules'
+import { runRenderQueue } from './start'
+import { exportQueue } from './store'
+
+const presetById = (id: string, own: readonly OutputPreset[]) =>
+  [...own, ...BUILTIN_OUTPUT_MODULES].find((preset) => preset.id === id)
+
+const all = <T,>(value: T) => value
+
+/** Collects what is to be exported, and has it made while people go on editing. */
+export function RenderQueue({ onClose }: { onClose: () => void }) {
+  const { getState, view } = useEditor()
+  const jobs = useStoreSelector(renderJobs, all)
+  const queue = useStoreSelector(exportQueue, all)
+  const [{ compositions, projectDuration }] = useState(() => {
+    const { compositions, tracks } = getState()
+    return { compositions, projectDuration: computeTracksDuration(tracks) }
+  })
+  const [own, setOwn] = useState(loadUserOutputModules)
+  const [presetId, setPresetId] = useState(DEFAULT_PRESET_ID)
+  const [custom, setCustom] = useState(() => presetById(CUSTOM_MODULE_ID, [])!)
+  const [compositionId, setCompositionId] = useState('')
+  const [hasRange, setHasRange] = useState(false)
+  const [range, setRange] = useState({ start: 0, end: projectDuration })
+  const [passes, setPasses] = useState<RenderQueueJob['renderPasses']>(['beauty'])
+  const [importsResult, setImportsResult] = useState(false)
+  const [opensFolder, setOpensFolder] = useState(false)
+
+  const keep = (modules: OutputPreset[]) => {
+    setOwn(modules)
+    saveUserOutputModules(modules)
+  }
+  const saveCustom = async () => {
+    const label = await askText({ title: 'Output Module', label: 'Output module name:' })
+    if (!label?.trim()) return
+    const saved = { ...custom, id: `user-${Date.now()}`, label: label.trim() }
+    keep([...own, saved])
+    setPresetId(saved.id)
+  }
+  const saved = own.find(({ id }) => id === presetId)
+  const removeSaved = () => {
+    keep(own.filter(({ id }) => id !== presetId))
+    setPresetId(DEFAULT_PRESET_ID)
+  }
+
+  const add = () => {
+    const isCustom = presetId === CUSTOM_MODULE_ID
+    const label = `Custom (${custom.codec} ${custom.width}x${custom.height})`
+    const composition = compositions.find(({ id }) => id === compositionId)
+    addJob({
+      preset: isCustom ? { ...custom, label } : presetById(presetId, own)!,
+      renderPasses: RENDER_PASS_OPTIONS.map(({ id }) => id).filter((id) => passes.includes(id)),
+      compositionId: composition?.id ?? null,
+      compositionName: composition ? composition.name || 'Composition' : 'Current Timeline',
+      timeRange: hasRange ? range : null,
+    })
+  }
+  const others = queue.filter(({ id }) => !jobs.some(({ films }) => films?.includes(id)))
+  const isWaiting = jobs.some(({ films, error }) => !films && !error)
+  const start = () => {
+    const projectPath = view.get().currentProjectPath
+    void runRenderQueue(getState(), { importsResult, opensFolder, projectPath })
+  }
+
+  const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`
+  const options = [
+    ...BUILTIN_OUTPUT_MODULES.map((preset) => ({
+      ...{ value: preset.id, group: 'Built-in Presets' },
+      label: preset.id === CUSTOM_MODULE_ID ? preset.label : `${preset.label} (${sizes(preset)})`,
+    })),
+    ...own.map(({ id, label, width, height }) => ({
+      ...{ value: id, group: 'Saved Output Modules' },
+      label: `${label} (${width}x${height})`,
+    })),
+  ]
+  return (
+    <Modal
+      size="xl"
+      title="Render Queue"
+      icon="export"
+      onClose={onClose}
+      footer={
+        <DialogFooter justify="between">
+          <Button variant="ghost" size="md" onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button size="md" disabled={!isWaiting} onClick={start}>
+            Start Render
+          </Button>
+        </DialogFooter>
+      }
+    >
+      {compositions.length > 0 && (
+        <LabeledRow label="Target Composition">
+          <SelectField
+            aria-label="Target Composition"
+            value={compositionId}
+            options={[
+              { value: '', label: 'Aktuelle Timeline' },
+              ...compositions.map(({ id, name }) => ({ value: id, label: name || id })),
+            ]}
+            onChange={({ target }) => setCompositionId(target.value)}
+          />
+        </LabeledRow>
+      )}
+      <Toggle label="Custom time range" checked={hasRange} onChange={setHasRange} />
+      {hasRange && (
+        <div className="flex items-center gap-3 text-muted text-xs">
+          {(['start', 'end'] as const).map((side) => (
+            <label key={side} className="flex items-center gap-2">
+              {side === 'start' ? 'Start (s)' : 'End (s)'}
+              <input
+                type="number"
+                min={0}
+                max={projectDuration}
+                step={0.1}
+                key={range[side]}
+                defaultValue={range[side]}
+                onBlur={({ target }) => {
+                  const typed = Number.parseFloat(target.value)
+                  const time = side === 'start' ? startTyped(typed) : endTyped(typed, projectDuration)
+                  target.value = `${time}`
+                  setRange({ ...range, [side]: time })
+                }}
+                className={cx(inputClass({ size: 'sm', fullWidth: false }), 'w-24')}
+              />
+            </label>
+          ))}
+          {(range.end - range.start).toFixed(1)}s
+        </div>
+      )}
+      <section>
+        <h3 className={FIELD_LABEL_CLASS}>Render Passes</h3>
+        <div className="grid grid-cols-3 gap-4">
+          {RENDER_PASS_OPTIONS.map(({ id, label, description, isAlwaysOn }) => (
+            <Toggle
+              key={id}
+              label={label}
+              title={description}
+              checked={passes.includes(id)}
+              disabled={isAlwaysOn}
+              onChange={(isOn) => setPasses(isOn ? [...passes, id] : passes.filter((other) => other !== id))}
+            />
+          ))}
+        </div>
+        {passes.length > 1 && (
+          <p className="text-[11px] text-muted">
+            Each pass produces a separate output file per output module.
+          </p>
+        )}
+      </section>
+      <div className="flex items-center gap-2">
+        <SelectField
+          fullWidth
+          aria-label="Preset"
+          value={presetId}
+          options={options}
+          onChange={({ target }) => setPresetId(target.value)}
+        />
+        <Button className="shrink-0" onClick={add}>
+          + Add
+        </Button>
+      </div>
+      {presetId === CUSTOM_MODULE_ID && (
+        <CustomModule custom={custom} onChange={setCustom} onSave={() => void saveCustom()} />
+      )}
+      {saved && (
+        <p className="flex items-center justify-between text-muted text-xs">
+          Saved module: {saved.label}
+          <Button variant="ghost" size="xs" onClick={removeSaved}>
+            Löschen
+          </Button>
+        </p>
+      )}
+      {jobs.length + others.length === 0 ? (
+        <p className="rounded-lg border border-line p-4 text-center text-muted text-xs">
+          Keine Aufträge in der Warteschlange. Füge oben ein Ausgabe-Preset hinzu.
+        </p>
+      ) : (
+        <ul className="flex flex-col gap-2">
+          {jobs.map((job) => (
+            <JobCard key={job.id} job={job} queue={queue} />
+          ))}
+          {others.map((film) => (
+            <FilmCard key={film.id} film={film} />
+          ))}
+        </ul>
+      )}
+      <section>
+        <h3 className={FIELD_LABEL_CLASS}>Post-Render Actions</h3>
+        <Toggle label="Import result to project" checked={importsResult} onChange={setImportsResult} />
+        <Toggle label="Open containing folder" checked={opensFolder} onChange={setOpensFolder} />
+      </section>
+    </Modal>
+  )
+}

@@ -1,0 +1,121 @@
+import type { ExportQueueJob } from '@/common/export'
+import { createStore } from '@/ui/shell/store'
+import {
+  fitting,
+  type OutputModule,
+  type OutputPreset,
+  outputModuleFromPreset,
+  type PassOption,
+} from './modules'
+
+type PassId = PassOption['id']
+
+/** One part of the project, written in one or several ways. */
+export interface RenderQueueJob {
+  id: string
+  preset: OutputPreset
+  outputModules: OutputModule[]
+  renderPasses: PassId[]
+  /** Null for the timeline that is open. */
+  compositionId: string | null
+  compositionName: string
+  /** Seconds; null for all of it. */
+  timeRange: { start: number; end: number } | null
+  addedAt: number
+  /** The films that the host makes for it, once it was started. */
+  films: string[] | null
+  error?: string
+  /** What follows each of its films. */
+  afterwards?: Afterwards
+}
+
+export interface Afterwards {
+  importsResult: boolean
+  opensFolder: boolean
+  /** Where results are imported: another project may be open by then. */
+  projectPath: string | null
+}
+
+/** What people have put together, also while the dialog is closed. */
+export const renderJobs = createStore<readonly RenderQueueJob[]>([])
+
+let lastId = 0
+const nextId = (kind: string) => `${kind}-${Date.now()}-${++lastId}`
+
+export const addJob = (
+  wish: Omit<RenderQueueJob, 'id' | 'addedAt' | 'films' | 'outputModules' | 'afterwards'>,
+) =>
+  renderJobs.set((jobs) => [
+    ...jobs,
+    {
+      ...wish,
+      ...{ id: nextId('job'), addedAt: Date.now(), films: null },
+      outputModules: [outputModuleFromPreset(wish.preset, nextId('module'))],
+    },
+  ])
+
+export const changeJob = (id: string, change: (job: RenderQueueJob) => Partial<RenderQueueJob>) =>
+  renderJobs.set((jobs) => jobs.map((job) => (job.id === id ? { ...job, ...change(job) } : job)))
+
+export const removeJob = (id: string) => renderJobs.set((jobs) => jobs.filter((job) => job.id !== id))
+
+export const addOutput = (id: string) =>
+  changeJob(id, ({ outputModules, preset }) => ({
+    outputModules: [...outputModules, outputModuleFromPreset(preset, nextId('module'))],
+  }))
+
+export const changeOutput = (id: string, moduleId: string, changed: Partial<OutputModule>) =>
+  changeJob(id, ({ outputModules }) => ({
+    outputModules: outputModules.map((module) =>
+      module.id === moduleId ? fitting({ ...module, ...changed }) : module,
+    ),
+  }))
+
+/** A job writes at least one file. */
+export const removeOutput = (id: string, moduleId: string) =>
+  changeJob(id, ({ outputModules }) => ({
+    outputModules:
+      outputModules.length > 1 ? outputModules.filter((module) => module.id !== moduleId) : outputModules,
+  }))
+
+export interface RenderUnit {
+  module: OutputModule
+  pass: PassId
+  /** What people read while it is made. */
+  label: string
+}
+
+/** The files of a job in the order in which they are made. */
+export const unitsOf = ({ outputModules, renderPasses }: RenderQueueJob): RenderUnit[] =>
+  renderPasses.flatMap((pass) =>
+    outputModules.map((module) => {
+      const format = module.format.toUpperCase()
+      return { module, pass, label: renderPasses.length > 1 ? `${pass} pass -> ${format}` : format }
+    }),
+  )
+
+/** How far a job is, from the films that the host makes for it. */
+export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]) {
+  if (job.error) return { status: 'error' as const, percent: 0, error: job.error }
+  if (!job.films) return { status: 'queued' as const, percent: 0 }
+  const films = job.films.map((id) => queue.find((film) => film.id === id))
+  const failed = films.find((film) => film?.status === 'error')
+  // A film that was taken off the list is not coming any more.
+  const percent = films.reduce((sum, film) => sum + (film?.percent ?? 100), 0) / (films.length || 1)
+  if (films.every((film) => !film || film.status === 'complete' || film.status === 'error'))
+    return failed
+      ? { status: 'error' as const, percent, error: failed.error }
+      : { status: 'complete' as const, percent: 100 }
+  const current = films.findIndex((film) => film?.status === 'processing')
+  return {
+    status: 'rendering' as const,
+    percent,
+    unit: current >= 0 ? unitsOf(job)[current]?.label : undefined,
+    step: films[current]?.step,
+  }
+}
+
+/** Times as people type them: none below zero, and an end beyond the project is its end. */
+export const startTyped = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
+export const endTyped = (value: number, duration: number) =>
+  Number.isFinite(value) && value > 0 ? Math.min(value, duration) : duration

@@ -1,0 +1,116 @@
+import type { RenderPass } from '@/common/project'
+
+export type OutputFormat = 'mp4' | 'webm' | 'mov' | 'gif' | 'png'
+
+/** How one file of a job is written. */
+export interface OutputModule {
+  id: string
+  format: OutputFormat
+  /** Null leaves the choice to the format. */
+  codec: string | null
+  width: number
+  height: number
+  fps: number
+  bitrate?: string
+  audioCodec?: string
+}
+
+export interface OutputPreset extends OutputModule {
+  label: string
+}
+
+const preset = (id: string, label: string, more: Partial<OutputPreset>): OutputPreset => ({
+  ...{ id, label, format: 'mp4', codec: null, width: 1920, height: 1080, fps: 30 },
+  ...more,
+})
+
+export const DEFAULT_PRESET_ID = 'mp4-1080'
+export const CUSTOM_MODULE_ID = 'custom'
+
+export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
+  preset(DEFAULT_PRESET_ID, 'MP4 1080p', {}),
+  preset('mp4-720', 'MP4 720p', { width: 1280, height: 720 }),
+  preset('mp4-2160', 'MP4 4K', { width: 3840, height: 2160 }),
+  preset('mp4-vertical', 'MP4 vertikal', { width: 1080, height: 1920 }),
+  preset('webm-1080', 'WebM 1080p', { format: 'webm' }),
+  preset('prores-1080', 'ProRes 422 HQ', { format: 'mov', codec: 'prores' }),
+  preset('gif-360', 'GIF 360p', { format: 'gif', width: 640, height: 360, fps: 15 }),
+  preset('png-1080', 'PNG Sequenz 1080p', { format: 'png' }),
+  preset(CUSTOM_MODULE_ID, 'Custom', { codec: 'h264', bitrate: '8M', audioCodec: 'aac' }),
+]
+
+export const OUTPUT_FORMATS: readonly OutputFormat[] = ['mp4', 'webm', 'mov', 'gif', 'png']
+export const FRAME_RATES = [24, 25, 30, 48, 50, 60]
+export const BITRATES = ['2M', '4M', '6M', '8M', '12M', '16M', '20M', '30M', '50M']
+
+export const VIDEO_CODECS = [
+  { value: 'h264', label: 'H.264' },
+  { value: 'h265', label: 'H.265' },
+  { value: 'av1', label: 'AV1' },
+  { value: 'vp9', label: 'VP9' },
+  { value: 'prores', label: 'ProRes' },
+  { value: 'dnxhd', label: 'DNxHR' },
+]
+
+export const AUDIO_CODECS = [
+  { value: 'aac', label: 'AAC' },
+  { value: 'opus', label: 'Opus' },
+  { value: 'mp3', label: 'MP3' },
+  { value: 'pcm', label: 'PCM' },
+]
+
+/** What each kind of file can hold, the usual codec first. */
+const FITTING: Readonly<Record<OutputFormat, readonly string[]>> = {
+  mp4: ['h264', 'h265', 'av1', 'vp9'],
+  webm: ['vp9', 'av1'],
+  mov: ['h264', 'h265', 'prores', 'dnxhd'],
+  gif: [],
+  png: [],
+}
+
+export const codecsFor = (format: OutputFormat) =>
+  VIDEO_CODECS.filter(({ value }) => FITTING[format].includes(value))
+
+/** The module as it can be written: another kind of file may not take its codec. */
+export const fitting = (module: OutputModule): OutputModule =>
+  module.codec && !FITTING[module.format].includes(module.codec) ? { ...module, codec: null } : module
+
+export const outputModuleFromPreset = ({ label: _, ...module }: OutputPreset, id: string): OutputModule => ({
+  ...module,
+  id,
+})
+
+export interface PassOption {
+  id: 'beauty' | RenderPass
+  label: string
+  description: string
+  isAlwaysOn?: true
+}
+
+export const RENDER_PASS_OPTIONS: readonly PassOption[] = [
+  { id: 'beauty', label: 'Beauty', description: 'Der Film, wie ihn die Vorschau zeigt', isAlwaysOn: true },
+  { id: 'normal', label: 'Normal', description: 'Wohin die Flächen schauen, als Farbe' },
+  { id: 'ao', label: 'AO', description: 'Weiche Schatten um die Clips' },
+]
+
+const STORAGE_KEY = 'zq.export.outputModules'
+
+/** A storage that is full or damaged costs saved modules, no export. */
+export function loadUserOutputModules(): OutputPreset[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
+    return Array.isArray(stored)
+      ? stored.filter((entry): entry is OutputPreset => OUTPUT_FORMATS.includes(entry?.format) && entry.label)
+      : []
+  } catch {
+    return []
+  }
+}
+
+export function saveUserOutputModules(modules: readonly OutputPreset[]) {
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(modules))
+  } catch (error) {
+    console.warn('[RenderQueue] Output modules are not remembered:', error)
+  }
+}

@@ -1,0 +1,88 @@
+import { messageOf } from '@/common/basics'
+import { exportedState } from '@/common/graphics'
+import { computeTracksDuration, type EditorState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { filmRequest } from '../dialog/film'
+import { findFormat } from '../presets'
+import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, renderJobs, unitsOf } from './jobs'
+import { enqueueExport } from './run'
+
+/** The project as if the composition was open. */
+export function stateOf(state: EditorState, compositionId: string | null): EditorState {
+  const composition = state.compositions.find(({ id }) => id === compositionId)
+  if (!composition || composition.id === state.activeCompositionId) return exportedState(state)
+  const { tracks, resolution, frameRate, backgroundColor } = composition
+  return {
+    ...state,
+    tracks,
+    activeCompositionId: composition.id,
+    projectDuration: computeTracksDuration(tracks),
+    fps: frameRate || state.fps,
+    canvasSettings: { ...state.canvasSettings, ...resolution, backgroundColor },
+    // They belong to the timeline that is open.
+    ...{ workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null },
+  }
+}
+
+const FORMATS: Readonly<Record<string, string>> = { png: 'png-seq' }
+
+function requestOf(
+  state: EditorState,
+  job: RenderQueueJob,
+  { module, pass }: RenderUnit,
+  outputPath: string,
+) {
+  const part = job.timeRange && {
+    ...{ workAreaEnabled: true, workAreaIn: job.timeRange.start, workAreaOut: job.timeRange.end },
+  }
+  const { canvasSettings } = state
+  const { width, height, fps, codec, bitrate, audioCodec } = module
+  const request = filmRequest(
+    {
+      state: { ...state, ...part },
+      settings: {
+        ...{ format: FORMATS[module.format] ?? module.format, codec: codec ?? undefined, fps, quality: 85 },
+        ...{ resolution: '', presetId: '' },
+      },
+      baseName: '',
+      canvas: { width: canvasSettings.width || 1920, height: canvasSettings.height || 1080 },
+      size: { width, height },
+      preferHardware: false,
+      captions: { inPicture: true, inside: false, beside: null },
+    },
+    outputPath,
+  )
+  if (pass !== 'beauty') {
+    request.payload.renderPass = pass
+    request.payload.editorState.masterVolume = 0
+  }
+  return { ...request, encoder: { ...request.encoder, bitrate, soundWord: audioCodec } }
+}
+
+async function startJob(state: EditorState, projectPath: string | null, job: RenderQueueJob) {
+  const shown = stateOf(state, job.compositionId)
+  const units = unitsOf(job)
+  const films: string[] = []
+  for (const [i, unit] of units.entries()) {
+    const { extension } = findFormat(FORMATS[unit.module.format] ?? unit.module.format)!
+    const part = units.length > 1 ? ` ${i + 1} ${unit.pass}` : ''
+    const name = `${job.compositionId ? job.compositionName : state.projectName} ${job.preset.label}${part}`
+    const place = await desktop().exportAPI.renderPath(name, projectPath)
+    if (!place.success) throw new Error(place.error)
+    const path = place.path.replace(/\.mp4$/, `-${job.id.split('-').at(-1)}${extension}`)
+    films.push(await enqueueExport(requestOf(shown, job, unit, path)))
+  }
+  changeJob(job.id, () => ({ films }))
+}
+
+/** Hands all waiting jobs to the host, as the project is now. */
+export async function runRenderQueue(state: EditorState, afterwards: Afterwards) {
+  const { projectPath } = afterwards
+  for (const job of renderJobs.get().filter(({ films, error }) => !films && !error)) {
+    changeJob(job.id, () => ({ afterwards }))
+    await startJob(state, projectPath, job).catch((error) => {
+      console.error('[RenderQueue] Job error:', error)
+      changeJob(job.id, () => ({ error: messageOf(error) }))
+    })
+  }
+}
