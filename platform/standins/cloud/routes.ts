@@ -35,6 +35,14 @@ const after = (working: CloudAnswer, done: (at: Situation['at']) => CloudAnswer)
   return ({ at, times }: Situation) => (times === 0 ? working : done(at))
 }
 
+/** What is said, and when, in milliseconds. */
+const SPOKEN = [
+  { text: 'Guten', start: 500, end: 900 },
+  { text: 'Morgen.', start: 900, end: 1400 },
+  { text: 'Schnell', start: 5000, end: 5600 },
+  { text: 'gesprochen.', start: 5600, end: 6400 },
+]
+
 /** What each service answers when all goes well; the first that fits. */
 export const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   [
@@ -103,6 +111,15 @@ export const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   [/^openai GET \/v1\/models$/, { json: { data: [] } }],
 
   [/^stability POST /, { file: 'picture.png', headers: { 'x-seed': '42' } }],
+
+  [/^assemblyai POST \/v2\/upload$/, ({ at }) => ({ json: { upload_url: at('speech.mp3') } })],
+  [/^assemblyai POST \/v2\/transcript$/, { json: { id: 'job-1', status: 'queued' } }],
+  [
+    /^assemblyai GET \/v2\/transcript\//,
+    after({ json: { id: 'job-1', status: 'processing' } }, () => ({
+      json: { id: 'job-1', status: 'completed', words: SPOKEN, utterances: null },
+    })),
+  ],
 
   [/^pollinations GET \/image\//, { file: 'picture.png' }],
   [/^pollinations GET \/video\//, { file: 'film.mp4' }],

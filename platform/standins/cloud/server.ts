@@ -4,7 +4,17 @@ import { startServer } from '../server'
 import { fileBytes, typeOf } from './files'
 import { type CloudRequest, createCloud, type FileName, type Refusal } from './routes'
 
-const SERVICES = ['fal', 'kling', 'runway', 'bfl', 'openai', 'stability', 'pollinations'] as const
+const SERVICES = [
+  'fal',
+  'kling',
+  'runway',
+  'bfl',
+  'openai',
+  'stability',
+  'pollinations',
+  'assemblyai',
+  'elevenlabs',
+] as const
 const KEY_HEADERS = ['authorization', 'x-key']
 
 async function fieldsOf({ headers }: IncomingMessage, bytes: Buffer): Promise<CloudRequest['fields']> {

@@ -1,4 +1,3 @@
-export { BackendNotice } from './BackendNotice'
 export {
   type BackendStatusReport,
   invalidateBackendStatusCache,

@@ -1,3 +1,4 @@
+export * as assemblyai from './assemblyai'
 export * as fal from './fal'
 export * as flux from './flux'
 export * from './imageEngine'

@@ -1,0 +1,91 @@
+import type { Transcript } from '@/common/captions'
+import { formatApiError } from '@/ui/shell/services'
+import { pollJob } from './pollJob'
+import { cloudService } from './service'
+
+const POLL_EVERY_MS = 3000
+const LEAST_POLLS = 60
+
+const assemblyai = cloudService({
+  service: 'assemblyai',
+  label: 'AssemblyAI',
+  base: 'https://api.assemblyai.com/v2',
+  noKey: 'Configure your AssemblyAI API key in Settings',
+})
+
+export const { isAvailable } = assemblyai
+
+export interface SpeechTranscript extends Transcript {
+  id: string
+  status: string
+  error?: string
+}
+
+interface TranscribeOptions {
+  speechModels?: string[]
+  language?: string
+  speakers?: boolean
+  chapters?: boolean
+  moderation?: boolean
+  topics?: boolean
+  sentiment?: boolean
+  entities?: boolean
+  highlights?: boolean
+  summary?: boolean
+  summaryType?: string
+  /** Seconds of sound: longer ones are waited for longer. */
+  duration?: number
+  signal?: AbortSignal
+}
+
+/** Gives the service a sound; answers where it finds it. */
+export async function uploadToAssemblyAI(audio: Blob): Promise<string> {
+  assemblyai.requireKey()
+  const answer = await assemblyai.request<{ upload_url: string }>('/upload', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/octet-stream' },
+    rawBody: new Uint8Array(await audio.arrayBuffer()),
+    responseType: 'json',
+  })
+  if (answer.status !== 200) throw assemblyai.fail(formatApiError('AssemblyAI upload', answer), answer)
+  return answer.body.upload_url
+}
+
+/** Writes down what is said in a sound, with the time of each word. */
+export async function transcribeWithAssemblyAI(
+  audio: Blob | string,
+  options: TranscribeOptions = {},
+): Promise<SpeechTranscript> {
+  assemblyai.requireKey()
+  const { signal } = options
+  const address = typeof audio === 'string' ? audio : await uploadToAssemblyAI(audio)
+  signal?.throwIfAborted()
+  const asked = await assemblyai.post<SpeechTranscript>('/transcript', {
+    audio_url: address,
+    speech_models: options.speechModels ?? ['universal-2'],
+    language_code: options.language ?? 'de',
+    speaker_labels: options.speakers !== false,
+    auto_chapters: options.chapters ?? false,
+    content_safety: options.moderation ?? false,
+    iab_categories: options.topics ?? false,
+    sentiment_analysis: options.sentiment ?? false,
+    entity_detection: options.entities ?? false,
+    auto_highlights: options.highlights ?? false,
+    summarization: options.summary ?? false,
+    summary_type: options.summaryType ?? 'bullets',
+  })
+  if (asked.status !== 200) throw assemblyai.fail(formatApiError('AssemblyAI transcribe', asked), asked)
+
+  return pollJob({
+    everyMs: POLL_EVERY_MS,
+    looks: LEAST_POLLS + Math.ceil(((options.duration ?? 0) * 1000) / POLL_EVERY_MS),
+    async look() {
+      signal?.throwIfAborted()
+      const answer = await assemblyai.request<SpeechTranscript>(`/transcript/${asked.body.id}`)
+      if (answer.status !== 200) throw assemblyai.fail(`AssemblyAI poll error (${answer.status})`, answer)
+      if (answer.body.status === 'error') throw assemblyai.fail(`AssemblyAI: ${answer.body.error}`, answer)
+      return answer.body.status === 'completed' ? answer.body : undefined
+    },
+    timedOut: () => assemblyai.fail('AssemblyAI transcription timeout'),
+  })
+}

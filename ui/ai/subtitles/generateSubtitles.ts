@@ -1,0 +1,86 @@
+import { generateId } from '@/common/basics'
+import { newCaptionBatchId, overlayToTextClip, wordsToCaptionClips } from '@/common/captions'
+import type { EditorAction, OpenProject } from '@/common/editing'
+import { emptyTrack } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { collectClipDescriptors } from './spokenSound'
+import { wordsOnTimeline } from './timelineWords'
+
+export interface SubtitleOptions {
+  project: Pick<OpenProject, 'state' | 'apply' | 'signal'>
+  /** Of what is spoken. */
+  language?: string
+  wordsPerLine?: number
+  /** Gets a word on each step, for the user. */
+  onProgress?: (text: string) => void
+}
+
+const log = (text: string, ...facts: unknown[]) => console.log(`[Subs] ${text}`, ...facts)
+
+/** Puts what is said on the timeline onto it, as captions at their time. Nothing changes when it fails. */
+export async function generateSubtitles({
+  project,
+  language = 'de',
+  wordsPerLine = 7,
+  onProgress,
+}: SubtitleOptions): Promise<{ trackId: string; chunkCount: number }> {
+  const { signal } = project
+  log('0/6 generateSubtitles called, lang=', language)
+  const { assemblyai } = await (await import('@/ui/ai/generation')).loadCloud()
+  if (!assemblyai.isAvailable())
+    throw new Error('AssemblyAI API-Key nicht konfiguriert. Bitte in den Einstellungen hinterlegen.')
+  const { ffmpegEncodeAPI, fs } = desktop()
+
+  log('1/6 collect clip descriptors…')
+  const sound = collectClipDescriptors(project.state())
+  log('descriptors:', sound.descriptors.length)
+  if (sound.descriptors.length === 0) throw new Error('Keine Audio-/Video-Clips auf der Timeline gefunden.')
+
+  log('2/6 extractTimelineAudio…')
+  onProgress?.('Audio von Timeline wird extrahiert…')
+  const extracted = await ffmpegEncodeAPI.extractTimelineAudio(sound.descriptors)
+  log('extract result success:', extracted.success)
+  if (!extracted.success) throw new Error(extracted.error || 'Audio-Extraktion fehlgeschlagen.')
+
+  onProgress?.('Transkription läuft…')
+  const transcript = await (async () => {
+    try {
+      signal.throwIfAborted()
+      log('3/6 readFile…')
+      const read = await fs.readFile(extracted.path)
+      if (!read.success)
+        throw new Error(`Konnte extrahierte WAV-Datei nicht lesen: ${read.error || 'unknown'}`)
+      const audio = new Blob([new Uint8Array(read.data)], { type: 'audio/wav' })
+      log('4/6 AssemblyAI transcribe… blob size:', audio.size)
+      const options = { language, speakers: false, duration: sound.duration, signal }
+      return await assemblyai.transcribeWithAssemblyAI(audio, options)
+    } finally {
+      await fs.deleteTemp(extracted.path).catch(() => {})
+    }
+  })()
+  const { words, utterances, status } = transcript
+  log('words:', words?.length ?? 0, 'utterances:', utterances?.length ?? 0, 'status:', status)
+  if (!words?.length && !utterances?.length) throw new Error('Keine Sprache im Audio erkannt.')
+
+  log('5/6 build overlays via wordsToCaptionClips…')
+  const spoken = wordsOnTimeline(transcript, sound)
+  const overlays = wordsToCaptionClips({ ...spoken, wordsPerLine, batchId: newCaptionBatchId() })
+  if (overlays.length === 0) throw new Error('Keine Untertitel-Segmente generiert.')
+
+  // The user may have gone on editing meanwhile.
+  const present = project
+    .state()
+    .tracks.find(({ type, name }) => type === 'text' && name.includes('Untertitel'))
+  const trackId = present?.id ?? generateId('text_sub')
+  log('6/6 dispatching', overlays.length, trackId)
+  onProgress?.(`${overlays.length} Untertitel werden hinzugefügt…`)
+  const track = emptyTrack({ id: trackId, name: 'Untertitel', type: 'text' })
+  const actions: EditorAction[] = overlays.map((overlay) => ({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId, clip: overlayToTextClip(overlay) },
+  }))
+  if (!present) actions.unshift({ type: 'ADD_TRACK', payload: { track, position: 0 } })
+  project.apply(actions, { label: 'Untertitel' })
+  log('done — trackId:', trackId, overlays.length)
+  return { trackId, chunkCount: overlays.length }
+}

@@ -1,0 +1,2 @@
+export { generateSubtitles, type SubtitleOptions } from './generateSubtitles'
+export { hasSubtitleSource } from './spokenSound'

@@ -1,0 +1,85 @@
+import { filePathOf } from '@/common/media'
+import type { EditorState } from '@/common/project'
+import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
+
+/** A stretch of a file and where it lies in the sound that is sent away; in seconds. */
+export interface ClipDescriptor {
+  filePath: string
+  startTime: number
+  sourceIn: number
+  duration: number
+}
+
+/** A clip that is not heard as it was recorded: it is sent as recorded, behind all others. */
+interface Section {
+  from: number
+  to: number
+  sourceIn: number
+  pieces: readonly SoundPiece[]
+}
+
+export interface SpokenSound {
+  descriptors: ClipDescriptor[]
+  duration: number
+  /** Where on the timeline something is heard, and in which clip; null when it isn't. */
+  placeOf(time: number): { time: number; section: number } | null
+}
+
+const GAP_S = 1
+const isAsRecorded = ({ rate }: SoundPiece) => Math.abs(rate - 1) < 1e-3
+
+type SpokenState = Pick<EditorState, 'tracks' | 'media' | 'trackControls' | 'compositions'>
+
+const middle = ({ start, end }: SoundPiece) => (start + end) / 2
+const isHeard = ({ pieces, volumeAt, levelAt }: PlannedSound) =>
+  pieces.some((piece) => volumeAt(middle(piece)) * levelAt(middle(piece)) > 0)
+
+function heardFiles({ tracks, media, trackControls, compositions }: SpokenState) {
+  const mediaById = new Map(media.map((item) => [item.id, item]))
+  return planSounds({ tracks, trackControls, compositions, mediaById }).flatMap((sound) => {
+    const filePath = filePathOf(sound.media?.path ?? sound.clip.path)
+    return filePath && isHeard(sound) ? [{ filePath, pieces: sound.pieces }] : []
+  })
+}
+
+/** The sounds of a timeline for someone who writes down what is said, and the way back from their times. */
+export function collectClipDescriptors(state: SpokenState): SpokenSound {
+  const sounds = heardFiles(state)
+  const descriptors: ClipDescriptor[] = []
+  let end = 0
+  for (const { filePath, pieces } of sounds)
+    for (const { start, end: until, source } of pieces.every(isAsRecorded) ? pieces : []) {
+      descriptors.push({ filePath, startTime: start, sourceIn: source, duration: until - start })
+      end = Math.max(end, until)
+    }
+  const sections: Section[] = []
+  const timelineEnd = end
+  for (const { filePath, pieces } of sounds) {
+    if (pieces.every(isAsRecorded)) continue
+    const sourceIn = Math.min(...pieces.map(({ source }) => source))
+    const sourceOut = Math.max(
+      ...pieces.map((piece) => piece.source + (piece.end - piece.start) * piece.rate),
+    )
+    const from = end + GAP_S
+    end = from + sourceOut - sourceIn
+    sections.push({ from, to: end, sourceIn, pieces })
+    descriptors.push({ filePath, startTime: from, sourceIn, duration: sourceOut - sourceIn })
+  }
+
+  return {
+    descriptors,
+    duration: end,
+    placeOf(time) {
+      const index = sections.findIndex(({ from, to }) => time >= from - GAP_S / 2 && time < to + GAP_S / 2)
+      const section = sections[index]
+      if (!section) return time <= timelineEnd + GAP_S / 2 ? { time, section: -1 } : null
+      const source = Math.min(Math.max(time, section.from), section.to) - section.from + section.sourceIn
+      const piece = section.pieces.find(
+        ({ source: at, start, end: until, rate }) => source >= at && source <= at + (until - start) * rate,
+      )
+      return piece ? { time: piece.start + (source - piece.source) / piece.rate, section: index } : null
+    },
+  }
+}
+
+export const hasSubtitleSource = (state: SpokenState): boolean => heardFiles(state).length > 0

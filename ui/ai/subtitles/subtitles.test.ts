@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { collectClipDescriptors, hasSubtitleSource } from './spokenSound'
+import { wordsOnTimeline } from './timelineWords'
+
+const film: MediaItem = { id: 'm', name: 'Rede', type: 'video', path: '/rede.mp4', duration: 60 }
+const stateWith = (clips: Partial<TimelineClip>[], track = {}) => ({
+  ...createEditorState(),
+  media: [film],
+  tracks: [
+    {
+      ...emptyTrack({ id: 't', name: 'Video 1', type: 'video' }),
+      ...track,
+      clips: clips.map((clip, index) => ({
+        ...{ id: `c${index}`, type: 'video', mediaId: 'm', title: '', start: 0, duration: 4 },
+        ...clip,
+      })) as TimelineClip[],
+    },
+  ],
+})
+const word = (text: string, start: number, end = start + 0.5) => ({
+  text,
+  start: start * 1000,
+  end: end * 1000,
+})
+
+it('sends trimmed clips at their time, and fast ones as they were spoken', () => {
+  const sound = collectClipDescriptors(
+    stateWith([
+      { start: 2, duration: 4, inPoint: 10, outPoint: 14 },
+      { start: 6, duration: 3, inPoint: 20, outPoint: 26, speed: { rate: 2 } } as Partial<TimelineClip>,
+    ]),
+  )
+  expect(sound.descriptors).toEqual([
+    { filePath: '/rede.mp4', startTime: 2, sourceIn: 10, duration: 4 },
+    { filePath: '/rede.mp4', startTime: 7, sourceIn: 20, duration: 6 },
+  ])
+  expect(sound.duration).toBe(13)
+  const { utterances } = wordsOnTimeline(
+    { words: [word('eins', 3), word('zwei', 9, 10), word('drei', 11)] },
+    sound,
+  )
+  expect(utterances).toMatchObject([
+    { words: [{ text: 'eins', start: 3000, end: 3500 }] },
+    {
+      words: [
+        { text: 'zwei', start: 7000, end: 7500 },
+        { text: 'drei', start: 8000, end: 8250 },
+      ],
+    },
+  ])
+})
+
+it.each<[string, Partial<TimelineClip>[], object, boolean]>([
+  ['a clip', [{}], {}, true],
+  ['nothing', [], {}, false],
+  ['a disabled clip', [{ disabled: true }], {}, false],
+  ['a clip without volume', [{ props: { volume: 0 } }], {}, false],
+  ['a muted track', [{}], { muted: true }, false],
+  ['a hidden track', [{}], { hidden: true }, false],
+])('a timeline with %s can be heard: %o', (_, clips, track, expected) => {
+  expect(hasSubtitleSource(stateWith(clips, track))).toBe(expected)
+})
