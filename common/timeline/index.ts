@@ -1,5 +1,6 @@
 export * from './activeClips'
 export * from './compositions'
+export { computeEffectiveScale } from './effectiveScale'
 export * from './motionBlur'
 export * from './placement'
 export * from './soundPlan'

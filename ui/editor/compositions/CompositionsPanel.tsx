@@ -4,7 +4,7 @@ import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/com
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { cx, Icon, IconButton, inputClass, Modal } from '@/ui/shell/kit'
+import { cx, DialogFooter, Icon, IconButton, inputClass, Modal } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
 /** After a click so much time is left for a second one, which renames. */
@@ -157,22 +157,24 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
       width={360}
       onClose={onClose}
       footer={
-        <form
-          className="flex w-full items-center gap-2"
-          onSubmit={(event) => {
-            event.preventDefault()
-            create()
-          }}
-        >
-          <input
-            value={name}
-            placeholder="Neue Komposition…"
-            aria-label="Name der neuen Komposition"
-            onChange={(event) => setName(event.target.value)}
-            className={inputClass({ size: 'sm' })}
-          />
-          <IconButton icon="plus" type="submit" title="Komposition erstellen" />
-        </form>
+        <DialogFooter>
+          <form
+            className="flex w-full items-center gap-2"
+            onSubmit={(event) => {
+              event.preventDefault()
+              create()
+            }}
+          >
+            <input
+              value={name}
+              placeholder="Neue Komposition…"
+              aria-label="Name der neuen Komposition"
+              onChange={(event) => setName(event.target.value)}
+              className={inputClass({ size: 'sm' })}
+            />
+            <IconButton icon="plus" type="submit" title="Komposition erstellen" />
+          </form>
+        </DialogFooter>
       }
     >
       <ul className="flex flex-col gap-0.5">

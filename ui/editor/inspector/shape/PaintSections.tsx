@@ -60,11 +60,11 @@ const COLOURS = [
   { value: 'solid', label: 'Farbe' },
   { value: 'linear', label: 'Linearer Verlauf' },
   { value: 'radial', label: 'Radialer Verlauf' },
-  { value: 'along-path', label: 'Verlauf entlang der Linie' },
+  { value: 'along-path', label: 'Entlang der Linie' },
 ]
 const STYLES = [
-  { value: 'over', label: 'Auf der Kante' },
-  { value: 'transparent', label: 'Nur innen' },
+  { value: 'over', label: 'Mittig' },
+  { value: 'transparent', label: 'Innen' },
 ]
 
 const NEW_STROKE: ClipStroke = { color: '#ffffff', width: 3, lineCap: 'round', lineJoin: 'round' }

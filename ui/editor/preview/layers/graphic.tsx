@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
 import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
@@ -12,10 +12,12 @@ interface Size {
 }
 
 /** An enlarged graphic is drawn larger, not blurred; in steps, and never finer than the film. */
-function densityOf({ props, keyframes }: ActiveClip, comp: Size, film: Size): number {
+function densityOf(clip: ActiveClip, comp: Size, scene: LayerProps['scene']): number {
+  const { props, keyframes } = clip
   const scales = [props?.scale, ...(keyframes?.scale ?? []).map(({ value }) => value)].map(Number)
-  const largest = Math.max(1, ...scales.filter(Number.isFinite).map((percent) => percent / 100))
-  const most = Math.max(1, film.width / comp.width, film.height / comp.height)
+  const led = computeEffectiveScale({ ...clip, props: {} }, scene.clips)
+  const largest = Math.max(1, ...scales.filter(Number.isFinite).map((percent) => (led * percent) / 100))
+  const most = Math.max(1, scene.width / comp.width, scene.height / comp.height)
   return Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
 }
 

@@ -55,9 +55,13 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
       `${preset.name} ${preset.description}`.toLowerCase().includes(wanted),
   )
   const insert = (preset: ShapePreset) => {
-    apply(presetActions(getState(), preset, playhead.getTime(), isMoving), {
+    const start = playhead.getTime()
+    apply(presetActions(getState(), preset, start, isMoving), {
       label: `${preset.name} einfügen`,
     })
+    // Many begin at nothing: the picture shows the shape as it stands in the end.
+    const keyframes = isMoving ? Object.values(preset.suggestedKeyframes ?? {}).flat() : []
+    playhead.seek(start + Math.max(0, ...keyframes.map(({ time }) => Math.min(1.5, time))))
     onClose()
   }
   return (
