@@ -1,6 +1,7 @@
 import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { chatFeature } from '@/ui/ai/chat/panel/feature'
 import { runsFeature } from '@/ui/ai/runs/feature'
+import { subtitlesFeature } from '@/ui/ai/subtitles/feature'
 import { voicesFeature } from '@/ui/ai/voices/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
 import { captionsFeature } from '@/ui/editor/captions/feature'
@@ -32,6 +33,7 @@ registerFeatures([
   runsFeature,
   analysisFeature,
   voicesFeature,
+  subtitlesFeature,
   graphicClipFeature,
   graphicEditorFeature,
   graphicImportFeature,

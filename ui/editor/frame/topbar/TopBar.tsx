@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useState } from 'react'
-import { contributed, editorDialogs, featuresWith } from '@/ui/editor/features'
+import { editorDialogs, featuresWith } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
@@ -135,9 +135,6 @@ export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onEx
       <Group className="min-w-0 flex-1 justify-center-safe overflow-x-auto [scrollbar-width:none]">
         <SolidLayerButton />
         <ProxySwitch />
-        {contributed('topBar').map((Item, index) => (
-          <Item key={index} />
-        ))}
         <ToolbarDivider />
         <ProjectName />
         <SaveState />
