@@ -41,9 +41,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   const { page } = app
   await click(page, 'text/Grafiken')
   await click(page, '[title="Neue Grafik anlegen"]')
-  const name = await page.waitForSelector('[role=dialog] input')
-  await name!.click({ count: 3 })
-  await name!.type('Logo')
+  await page.locator('[placeholder="Mein Projekt"]').fill('Logo')
   await click(page, button('Erstellen'))
 
   const picture = '[data-gfx-picture] canvas'
