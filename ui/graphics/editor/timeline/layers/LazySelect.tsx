@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { cx, Icon, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
 
 interface LazySelectProps {
@@ -10,15 +10,14 @@ interface LazySelectProps {
   entries: () => MenuEntry[]
 }
 
+/** A choice that costs nothing while it is closed. */
 export function LazySelect({ label, shown, disabled, isPlain = false, entries }: LazySelectProps) {
   const [list, setList] = useState<MenuEntry[] | null>(null)
-  const popover = usePopoverPosition(list !== null, () => setList(null), {
-    estimatedHeight: Math.min(320, (list?.length ?? 0) * 32 + 10),
-  })
+  const trigger = useRef<HTMLButtonElement>(null)
   return (
     <>
       <button
-        ref={popover.triggerRef}
+        ref={trigger}
         type="button"
         aria-label={label}
         aria-haspopup="menu"
@@ -35,14 +34,28 @@ export function LazySelect({ label, shown, disabled, isPlain = false, entries }:
         <span className="min-w-0 flex-1 truncate">{shown}</span>
         <Icon name="expand_more" size={14} className="text-muted" />
       </button>
-      <MenuPopover
-        open={list !== null}
-        popover={popover}
-        entries={list ?? []}
-        onClose={() => setList(null)}
-        label={label}
-        width={240}
-      />
+      {list && (
+        <OpenList label={label} entries={list} trigger={trigger.current} onClose={() => setList(null)} />
+      )}
     </>
   )
+}
+
+interface OpenListProps {
+  label: string
+  entries: MenuEntry[]
+  trigger: HTMLButtonElement | null
+  onClose: () => void
+}
+
+function OpenList({ label, entries, trigger, onClose }: OpenListProps) {
+  const popover = usePopoverPosition(true, onClose, {
+    estimatedHeight: Math.min(320, entries.length * 32 + 10),
+    anchor: trigger?.getBoundingClientRect(),
+  })
+  // A press on the button closes the list by the button itself.
+  useLayoutEffect(() => {
+    popover.triggerRef.current = trigger
+  }, [popover.triggerRef, trigger])
+  return <MenuPopover open popover={popover} entries={entries} onClose={onClose} label={label} width={240} />
 }

@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react'
 import type { GraphicLayer } from '@/common/graphics'
 import { isPseudoPropertyPath } from '@/common/graphics'
+import { cx } from '@/ui/shell/kit'
 import {
   ChoiceValueEditor,
   DashPatternField,
@@ -41,7 +42,7 @@ export const PropertyRowEditor = memo(function PropertyRowEditor({ row, layer }:
   const set: SetValue = (value, coalesceKey) =>
     run('prop.set', { compId, layerId, path, value }, { coalesceKey })
   return (
-    <div className={ROW_CLASS} data-path={path}>
+    <div className={cx(ROW_CLASS, '[&_input]:h-6')} data-path={path}>
       {isStill ? (
         <span className="w-12 shrink-0" />
       ) : (
