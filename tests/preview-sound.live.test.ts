@@ -115,7 +115,7 @@ describe('the preview', () => {
     expect(measured.map((level) => Math.round(level * 20) / 20)).toEqual(levels)
   })
 
-  test('is heard when the playhead passes it, to the millisecond', async () => {
+  test('is heard when the playhead passes it, to two milliseconds', async () => {
     const { at, rate, channels } = await play({ tracks: [track([clip({ mediaId: 'clicks' })])] })
     const samples = channels[0]!
     const clicks = samples.flatMap((sample, i) =>
@@ -123,7 +123,8 @@ describe('the preview', () => {
         ? [at + i / rate]
         : [],
     )
-    expect(clicks.map((time) => Math.round(time * 1000) / 1000)).toEqual([0.5, 1])
+    expect(clicks).toHaveLength(2)
+    for (const [i, time] of clicks.entries()) expect(Math.abs(time - (i + 1) / 2)).toBeLessThan(0.002)
   })
 
   test('follows a fader while it plays, without a gap', async () => {

@@ -6,6 +6,9 @@ import { bassTreble, compressor, denoise, parametricEQ, voiceEnhance, voiceIsola
 import { delay, reverb } from './stages/space'
 import type { AudioStage, ClipAudioEffects } from './types'
 
+/** Samples that an audio context works on at once. */
+export const AUDIO_BLOCK = 128
+
 /** In the order in which a clip's sound passes through them. */
 const STAGES: readonly AudioStage[] = [
   pitchShift,

@@ -1,4 +1,5 @@
 export {
+  AUDIO_BLOCK,
   buildEffectChain,
   type EffectChain,
   effectMemory,

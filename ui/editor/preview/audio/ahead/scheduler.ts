@@ -1,7 +1,7 @@
 import { clipEnd } from '@/common/project'
 import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
-import { openSound } from '@/ui/render/audio'
+import { AUDIO_BLOCK, openSound } from '@/ui/render/audio'
 import { getSharedAudioContext, listen, resumeAudio } from '../graph'
 import { DecodedAudioCache } from './decodedSounds'
 import { LEAD, timingOf, Voice } from './voice'
@@ -148,8 +148,9 @@ export class AudioClipScheduler {
       this.offset = offset
     }
     const { rate } = this.filesFor(context)
-    // On whole samples, so that what is played piece by piece has no seams.
-    const zero = Math.round((anchor.perfMs / 1000 - anchor.timeline + this.offset) * rate) / rate
+    // On whole blocks: what is played piece by piece has no seams, and effects hear it as they do in a film.
+    const block = AUDIO_BLOCK / rate
+    const zero = Math.round((anchor.perfMs / 1000 - anchor.timeline + this.offset) / block) * block
     this.plan(context, (time) => time + zero, context.currentTime + LEAD - zero)
   }
 
