@@ -5,6 +5,7 @@ import { registerZqApiHandlers } from '@/host/engines/account'
 import { registerGpuFitHandlers } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
 import { registerDuzHandlers } from '@/host/engines/editing'
+import { registerUpscaleHandlers } from '@/host/engines/upscale'
 import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
 import { registerVoiceHandlers } from '@/host/engines/voices'
 import { registerStillFrameHandler, registerWysiwygExportHandlers, warmIntraFromNowOn } from '@/host/export'
@@ -56,6 +57,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'editing backend', register: () => registerDuzHandlers(app) },
   { label: 'graphics card', register: registerGpuFitHandlers },
   { label: 'generation server', register: registerComfyHandlers },
+  { label: 'upscaler', register: registerUpscaleHandlers },
   { label: 'local voices', register: registerVoiceHandlers },
   { label: 'speech server', register: registerVoiceStudioHandlers },
   { label: 'narration join', register: registerNarrationJoinHandlers },

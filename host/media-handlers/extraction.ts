@@ -1,4 +1,4 @@
-import { handle, handleAnswering } from '@/host/handlers'
+import { handleAnswering } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 
 /** Stretches, frames and sound of media files. */
@@ -19,7 +19,4 @@ export function registerExtractionHandlers() {
     ffmpegHandler.joinVideoChunks(paths, options ?? {}),
   )
   handleAnswering('ffmpeg:deinterlaceIfNeeded', (_, path) => ffmpegHandler.deinterlaceIfNeeded(path))
-
-  // Pages ask before they offer it; this host has no upscaler.
-  handle('ffmpeg:upscaleAvailable', () => false)
 }

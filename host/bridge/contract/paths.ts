@@ -73,6 +73,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:pictureOffset': ['0', '1'],
   'ffmpeg:deinterlaceIfNeeded': ['0'],
   'ffmpeg:shotStarts': ['0'],
+  'ffmpeg:upscaleStream': ['0.src'],
   'ffmpeg:joinVideoChunks': ['0[]', '1.audioPath'],
   'ffmpeg:transcodeForAnalysis': ['0.inputPath'],
   'ffmpeg:stillVideoFromImage': ['0.inputPath'],

@@ -1,3 +1,4 @@
+export { defer } from './deferred'
 export { whenGone } from './life'
 export { createLineReader } from './lines'
 export type { RequestOptions } from './request'

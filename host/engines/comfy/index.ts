@@ -28,4 +28,5 @@ export async function startComfyAtLaunch(): Promise<void> {
   if (error) console.log('[comfy]', error)
 }
 
+export { comfySettings, interpreter as comfyPython } from './settings'
 export { comfyMemoryMb, stopComfy } from './supervisor'
