@@ -45,7 +45,7 @@ describe('silence', () => {
       await sleep(1000)
       response.end('b')
     })
-    await expect(readText(await send({ url, silence: 300 }))).rejects.toMatchObject({ code: 'ETIMEDOUT' })
+    await expect(send({ url, silence: 300 }).then(readText)).rejects.toMatchObject({ code: 'ETIMEDOUT' })
     const answer = await send({ url, silence: 300 })
     answer.limitSilence(0)
     expect(await readText(answer)).toBe('ab')
@@ -56,9 +56,7 @@ describe('silence', () => {
       const timer = setInterval(() => response.write('.'), 20)
       response.on('close', () => clearInterval(timer))
     })
-    await expect(readText(await send({ url, silence: 5000, within: 300 }))).rejects.toThrow(
-      'no answer within',
-    )
+    await expect(send({ url, silence: 5000, within: 300 }).then(readText)).rejects.toThrow('no answer within')
   })
 })
 
