@@ -1,7 +1,8 @@
+import { isRecord } from '@/common/basics'
 import {
   type DryRunResult,
   type DryRunStep,
-  describeAction,
+  describeChanges,
   type EditorAction,
   type OpenProject,
   timelineFingerprint,
@@ -58,6 +59,16 @@ interface PlanSource {
   checkFilter?: ((action: EditorAction) => boolean) | null
 }
 
+/** Steps name the tracks that the plan itself makes. */
+function withNewTracks(state: EditorState, actions: readonly EditorAction[]): EditorState {
+  const added = actions.flatMap((action) =>
+    action.type === 'ADD_TRACK' && isRecord(action.payload) && isRecord(action.payload.track)
+      ? [{ ...action.payload.track, clips: [] } as unknown as EditorState['tracks'][number]]
+      : [],
+  )
+  return { ...state, tracks: [...state.tracks, ...added] }
+}
+
 export async function buildPlan({
   baseState,
   actions,
@@ -75,6 +86,7 @@ export async function buildPlan({
   )
   const answer = await check?.(baseState, steps)
   const judged = answer && 'results' in answer ? answer : null
+  const named = withNewTracks(baseState, actions)
   const results = new Map(judged?.results.map((result) => [result.id, result]))
   return {
     baseFingerprint: timelineFingerprint(baseState),
@@ -84,7 +96,7 @@ export async function buildPlan({
     report: judged?.report ?? null,
     steps: actions.map((action, index) => ({
       type: action.type,
-      label: describeAction(action),
+      label: describeChanges([action], named)[0]!,
       status: results.get(idOf(index))?.status ?? null,
       findings: results.get(idOf(index))?.findings ?? [],
     })),
