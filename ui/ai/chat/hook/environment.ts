@@ -46,7 +46,7 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
     },
     getLastRun: getChatRun,
     inferRun: () => inferChatRun(messages),
-    runStandard: (start) => startStandardRun(chat, inputs, start),
+    runStandard: async (start) => void (await startStandardRun(chat, inputs, start)?.finished),
     undoTurn: (cardId) => undoTurn(chat, inputs, cardId),
     openStylePicker: () => chat.patch({ stylePickerWanted: true }),
     lastProAttachments: () => proAttachmentsFrom(chat.state.get().messages),

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry, type StartedRun } from '@/ui/ai/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { runSlashCommand } from '../commands'
 import { handoffMessages } from '../handoff'
@@ -16,7 +16,9 @@ import { enqueueChatMessage, moveQueuedChatMessages, type SendOptions } from '..
 import { getChatRun, inferChatRun, planRunContinue } from '../records'
 import {
   dropChatData,
+  loadChatMessages,
   projectChatId,
+  projectIdFromChatId,
   rememberSentChatType,
   storeChatType,
   upsertChatListEntry,
@@ -39,6 +41,8 @@ const userMessage = (text: string): ChatMessage => ({
   attachments: [],
   createdAt: Date.now(),
 })
+
+type Hold = (chatId: string) => void
 
 export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   const { state, patch, append } = chat
@@ -63,66 +67,107 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     })
   }
 
-  /** The new chat takes over what was written meanwhile. */
-  async function whilePreparing<T>(work: () => Promise<T>): Promise<T> {
-    const { chatId } = state.get()
-    preparing.add(chatId)
-    try {
-      return await work()
-    } finally {
-      preparing.delete(chatId)
+  /** Until its run has started, a chat's further requests wait. */
+  async function whilePreparing<T>(work: (hold: Hold) => Promise<T>): Promise<T> {
+    const held: string[] = []
+    const hold = (chatId: string) => {
+      held.push(chatId)
+      preparing.add(chatId)
     }
+    hold(state.get().chatId)
+    try {
+      return await work(hold)
+    } finally {
+      for (const chatId of held) preparing.delete(chatId)
+      // What waits looks again.
+      patch({})
+    }
+  }
+
+  const isShown = (chatId: string) => state.get().chatId === chatId
+
+  /** In the chat that is meant, whichever the user looks at by now. */
+  function say(chatId: string, ...messages: ChatMessage[]) {
+    if (isShown(chatId)) append(...messages)
+    else if (projectIdFromChatId(chatId)) upsertChatMessages(chatId, messages)
+  }
+
+  /** The line above the field belongs to the shown chat. */
+  function fail(chatId: string, error: string, returnedPrompt = '') {
+    if (isShown(chatId)) patch({ error, ...(returnedPrompt && { returnedPrompt }) })
+    else globalToast.error(error)
   }
 
   async function handOff(text: string, mode: ChatModeId): Promise<void> {
     const { chatId, isDraft, chatType } = state.get()
-    let failure: string | undefined
-    const result = await whilePreparing(() =>
-      inputs().onProjectHandoff!(text, mode, { fromChatId: chatId, fromDraft: isDraft, shown: true }),
-    ).catch((error) => {
-      failure = messageOf(error)
-      patch({ error: `Projekt konnte nicht erstellt werden: ${failure}` })
-      return null
-    })
-    if (!result?.ok || !result.chatId) {
-      const reason = failure ?? result?.error ?? 'unbekannter Grund'
-      append(userMessage(text), {
-        id: newMessageId(),
-        role: 'model',
-        error: true,
-        text: `Das hat nicht geklappt: ${reason}. Sag mir, ob ich es noch einmal versuchen soll.`,
-        createdAt: Date.now(),
-      })
-      return
+    let reason: string
+    try {
+      const options = { fromChatId: chatId, fromDraft: isDraft, shown: true }
+      const result = await inputs().onProjectHandoff!(text, mode, options)
+      if (result.ok && result.chatId) {
+        storeChatType(result.chatId, chatType)
+        upsertChatMessages(result.chatId, handoffMessages({ mode, nextId: newMessageId }), 'handoff')
+        moveQueuedChatMessages(chatId, result.chatId)
+        if (isShown(chatId) && !chat.isPinned()) chat.openChat(result.chatId)
+        return
+      }
+      reason = result.error || 'unbekannter Grund'
+    } catch (error) {
+      reason = messageOf(error)
+      fail(chatId, `Projekt konnte nicht erstellt werden: ${reason}`)
     }
-    storeChatType(result.chatId, chatType)
-    upsertChatMessages(result.chatId, handoffMessages({ mode, nextId: newMessageId }), 'handoff')
-    moveQueuedChatMessages(chatId, result.chatId)
-    // Who looks at another chat by now stays there.
-    if (state.get().chatId === chatId && !chat.isPinned()) chat.openChat(result.chatId)
+    say(chatId, userMessage(text), {
+      id: newMessageId(),
+      role: 'model',
+      error: true,
+      text: `Das hat nicht geklappt: ${reason.replace(/\.$/, '')}. Sag mir, ob ich es noch einmal versuchen soll.`,
+      createdAt: Date.now(),
+    })
   }
 
-  /** Makes the project of a new chat and goes on in its chat; false when there is none to be had. */
-  async function settleDraft(text: string, mode: ChatModeId): Promise<boolean> {
+  /** Makes the project of a new chat and answers its chat; null when there is none to be had. */
+  async function settleDraft(text: string, mode: ChatModeId, hold: Hold): Promise<string | null> {
     const { chatId, chatType } = state.get()
     try {
-      const projectId = await whilePreparing(
-        async () => await inputs().onCreateProjectForPrompt?.(text, { mode, fileNames: [] }),
-      )
+      const projectId = await inputs().onCreateProjectForPrompt?.(text, { mode, fileNames: [] })
       const target = projectChatId(projectId)
       if (!target) throw new Error(NO_DESKTOP)
+      hold(target)
       storeChatType(target, chatType)
       moveQueuedChatMessages(chatId, target)
-      if (state.get().chatId === chatId) chat.show(target, [])
+      if (isShown(chatId)) chat.show(target, [])
       dropChatData(chatId)
-      return true
+      return target
     } catch (error) {
-      patch({
-        error: `Projekt konnte nicht angelegt werden — ${messageOf(error)}`,
-        returnedPrompt: text,
-      })
-      return false
+      fail(chatId, `Projekt konnte nicht angelegt werden — ${messageOf(error)}`, text)
+      return null
     }
+  }
+
+  /** Shows the request in its chat and starts it there. */
+  async function startHere(
+    text: string,
+    mode: ChatModeId,
+    hold: Hold,
+    isWritten = false,
+  ): Promise<StartedRun | null> {
+    const { modelId, resolvedMode, pickReason } = modelForMode(mode)
+    patch({ lastPickReason: pickReason })
+    const { chatId: here, isDraft } = state.get()
+    const chatId = isDraft ? await settleDraft(text, resolvedMode, hold) : here
+    if (!chatId) return null
+    if (!inputs().agent) {
+      fail(chatId, 'Der KI-Chat braucht die Desktop-App.')
+      return null
+    }
+    if (!isWritten) say(chatId, userMessage(text))
+    upsertChatListEntry(chatId, {
+      preview: chatTitleFrom(text),
+      provider: 'qwen',
+      model: modelId,
+      messageCount: loadChatMessages(chatId).length,
+    })
+    return startStandardRun(chat, inputs(), { instruction: text, prompt: text }, chatId)
   }
 
   /** "Weiter" can mean a long run that was interrupted. */
@@ -156,20 +201,9 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     // Videos from a request, and cuts after a reference, bring their own ways from here on.
     const mode = 'standard'
     rememberSentChatType(state.get().chatType)
-    if (!inputs().agent && inputs().onProjectHandoff) return handOff(text, mode)
-    const { modelId, resolvedMode, pickReason } = modelForMode(mode)
-    patch({ lastPickReason: pickReason })
-    if (state.get().isDraft && !(await settleDraft(text, resolvedMode))) return
-    if (!inputs().agent) return patch({ error: 'Der KI-Chat braucht die Desktop-App.' })
-    if (!options.shown) append(userMessage(text))
-    const { chatId, messages } = state.get()
-    upsertChatListEntry(chatId, {
-      preview: chatTitleFrom(text),
-      provider: 'qwen',
-      model: modelId,
-      messageCount: messages.length,
-    })
-    await startStandardRun(chat, inputs(), { instruction: text, prompt: text })
+    if (!inputs().agent && inputs().onProjectHandoff) return whilePreparing(() => handOff(text, mode))
+    const started = await whilePreparing((hold) => startHere(text, mode, hold, options.shown))
+    await started?.finished
   }
 
   return { sendPrompt, isPreparing }

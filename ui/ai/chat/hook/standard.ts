@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { describeChanges } from '@/common/editing'
 import { type AgentPlan, applyPlan, recallPlan } from '@/ui/ai/agent'
-import { runRegistry } from '@/ui/ai/runs'
+import { runRegistry, type StartedRun } from '@/ui/ai/runs'
 import { editorOf } from '@/ui/editor/project-access'
 import type { StandardStart } from '../commands'
 import type { ChatMessage, MessageOf, TurnSnapshot } from '../messages'
@@ -11,25 +11,25 @@ import type { Chat } from './chat'
 import { projectOf } from './project'
 import type { AIChatInputs } from './types'
 
-export const RUN_GOES_ON = 'In diesem Chat läuft bereits ein Lauf.'
+const RUN_GOES_ON = 'In diesem Chat läuft bereits ein Lauf.'
 
-/** Starts a request as a run and waits for its end. */
-export async function startStandardRun(
+/** Starts a request as a run; null when another one goes on. */
+export function startStandardRun(
   chat: Chat,
   inputs: AIChatInputs,
   { instruction, conversation = null, prompt }: StandardStart,
-): Promise<void> {
-  const { chatId } = chat.state.get()
+  chatId = chat.state.get().chatId,
+): StartedRun | null {
   const agent = inputs.agent ?? null
   const started = runRegistry.startRun({
     kind: 'standard',
     chatId,
-    ...projectOf(chat.state.get(), inputs),
+    ...projectOf({ ...chat.state.get(), chatId }, inputs),
     prompt: prompt || instruction,
     turn: { instruction, conversation, prompt, agent },
   })
-  if (!started) return chat.patch({ error: RUN_GOES_ON })
-  await started.finished
+  if (!started) chat.patch({ error: RUN_GOES_ON })
+  return started
 }
 
 /** The user's word on changes that were only proposed. */
