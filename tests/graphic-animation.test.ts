@@ -224,3 +224,25 @@ test('an effect is applied from the browser, set on two layers at once, and kept
     expect((effects as GraphicGroup).children).toHaveLength(2)
   })
 })
+
+test('an effect is dragged from the browser onto a layer', async () => {
+  const { page } = app
+  await tab('Effekte & Vorgaben')
+  const effects = async () =>
+    JSON.stringify((await layers()).find(({ id }) => id === 'wall')).split('_effectId').length
+  const before = await effects()
+  const from = await middleOf('[aria-label="Effekte"] [role=button]')
+  const to = await middleOf('[data-layer=wall]')
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps: 10 })
+  let jitter = 0
+  await vi.waitFor(async () => {
+    jitter = 1 - jitter
+    await page.mouse.move(to.x + jitter, to.y)
+    // The layer shows that it takes the effect.
+    expect(await page.$('[data-layer=wall].ring-2')).not.toBeNull()
+  })
+  await page.mouse.up()
+  await vi.waitFor(async () => expect(await effects()).toBe(before + 1))
+})
