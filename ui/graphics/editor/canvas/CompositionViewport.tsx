@@ -1,16 +1,28 @@
 import { useRef, useState } from 'react'
-import type { GraphicCompBody } from '@/common/graphics'
+import { findLayer, type GraphicCompBody, type Vec2 } from '@/common/graphics'
 import { EmptyState } from '@/ui/shell/kit'
-import { useGraphicView } from '../view'
+import { hitTestLayers } from '../hit'
+import { type GraphicTool, graphicViewStore, useGraphicView } from '../view'
 import { type GraphicEditor, useGraphicEditor } from '../work'
+import type { ShapeDragKind } from './draw/drawnShape'
+import { finishMask, finishPath, finishShape } from './draw/finish'
+import { PathDrawTool } from './draw/PathDrawTool'
+import { ShapeDragTool } from './draw/ShapeDragTool'
 import { effectDrop } from './effectDrop'
 import { TransformGizmo } from './gizmo/TransformGizmo'
 import { PanOverlay } from './PanOverlay'
 import { Picture } from './Picture'
+import { enterPathEdit } from './path/editedItem'
+import { PathEditOverlay } from './path/PathEditOverlay'
+import { usePathEditTarget } from './path/usePathEditTarget'
 import { SafeAreaGuides } from './SafeAreaGuides'
-import { SelectOverlay } from './SelectOverlay'
+import { pickLayer, SelectOverlay } from './SelectOverlay'
 import { StageContext } from './stage'
 import { Toolbar } from './Toolbar'
+import { TextBoxHandles } from './text/TextBoxHandles'
+import { TextEditOverlay } from './text/TextEditOverlay'
+import { TextPlaceTool } from './text/TextPlaceTool'
+import { useTextEditing } from './text/useTextEditing'
 import { useSpaceHeld } from './useSpaceHeld'
 import { useStageValue } from './useStageValue'
 import { useViewPlace } from './useViewPlace'
@@ -30,8 +42,13 @@ export function CompositionViewport() {
   return <Viewport graphic={{ ...graphic, comp, compId }} />
 }
 
+const DRAG_TOOLS: readonly GraphicTool[] = ['rect', 'ellipse', 'star', 'polygon', 'line']
+const isDragTool = (tool: GraphicTool): tool is ShapeDragKind => DRAG_TOOLS.includes(tool)
+
+const leavePathEdit = () => graphicViewStore.set({ editingPath: null })
+
 function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBody; compId: string } }) {
-  const { comp, doc } = graphic
+  const { comp } = graphic
   const viewport = useRef<HTMLDivElement>(null)
   const { place, fits, offset, setOffset, zoomTo } = useViewPlace(viewport, comp.width, comp.height)
   const stage = useStageValue(graphic, viewport, place)
@@ -39,7 +56,48 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
   const isSpaceHeld = useSpaceHeld()
   const tool = useGraphicView((view) => view.tool)
   const selected = useGraphicView((view) => view.selectedLayerIds)
-  const pans = tool === 'hand' || isSpaceHeld
+  const single = selected.length === 1 && findLayer(comp, selected[0]) ? selected[0]! : null
+  const editedPath = usePathEditTarget(comp, stage.time)
+  const writing = useTextEditing(stage)
+  const { open } = writing
+  const writtenId = open?.target.kind === 'layer' ? open.target.layerId : null
+
+  const openLayer = (pointer: { clientX: number; clientY: number }) => {
+    const layerId = pickLayer(stage, pointer)
+    if (layerId && findLayer(comp, layerId)?.kind === 'text') return writing.edit(layerId)
+    const { frame, time, tolerance, lockedIds: exclude } = stage
+    enterPathEdit({ frame, comp, pt: stage.toComp(pointer), time, tolerance, exclude })
+  }
+  const hitText = (point: Vec2) => {
+    const others = comp.layers.filter(({ kind, switches }) => kind !== 'text' || switches.locked)
+    const exclude = new Set(others.map(({ id }) => id))
+    return hitTestLayers(stage.frame, point, { tolerance: stage.tolerance, exclude })
+  }
+
+  /** Exactly one of them has the pointer. */
+  const tools = () => {
+    if (tool === 'hand' || isSpaceHeld) return <PanOverlay offset={offset} onPan={setOffset} />
+    if (isDragTool(tool))
+      return (
+        <ShapeDragTool key={tool} tool={tool} onCreate={(...drawn) => finishShape(stage, tool, ...drawn)} />
+      )
+    if (tool === 'pen')
+      return <PathDrawTool tool="pen" onFinish={(path, { alt }) => finishPath(stage, path, alt)} />
+    if (tool === 'mask')
+      return (
+        <PathDrawTool
+          tool="mask"
+          hint={single ? null : 'Ebene auswählen'}
+          onFinish={(path) => finishMask(stage, path)}
+        />
+      )
+    if (tool === 'text')
+      return <TextPlaceTool hitText={hitText} onEdit={writing.edit} onPlace={writing.place} />
+    if (editedPath) return <PathEditOverlay {...editedPath} onExit={leavePathEdit} />
+    return <SelectOverlay onOpen={openLayer} />
+  }
+  const framedTextId = writtenId ?? (tool === 'text' ? single : null)
+
   return (
     <StageContext value={stage}>
       <div {...KEY_SCOPE} className="flex min-h-0 flex-1 flex-col">
@@ -55,13 +113,24 @@ function Viewport({ graphic }: { graphic: GraphicEditor & { comp: GraphicCompBod
           className="relative min-h-0 flex-1 overflow-hidden bg-surface"
           {...effectDrop(stage)}
         >
-          <Picture doc={doc} />
+          <Picture doc={writing.shownDoc} />
           {showsSafeAreas && (
             <SafeAreaGuides origin={place.pan} size={[comp.width, comp.height]} zoom={place.zoom} />
           )}
-          {pans ? <PanOverlay offset={offset} onPan={setOffset} /> : <SelectOverlay onOpen={() => {}} />}
-          {tool === 'select' && !isSpaceHeld && selected.length === 1 && (
-            <TransformGizmo layerId={selected[0]!} />
+          {tools()}
+          {tool === 'select' && !isSpaceHeld && single && !editedPath && single !== writtenId && (
+            <TransformGizmo layerId={single} />
+          )}
+          {framedTextId && !isSpaceHeld && <TextBoxHandles layerId={framedTextId} />}
+          {open && (
+            <TextEditOverlay
+              key={open.seq}
+              text={open.text}
+              textDoc={open.textDoc}
+              world={open.world}
+              onChange={open.setText}
+              onCommit={open.commit}
+            />
           )}
         </div>
       </div>

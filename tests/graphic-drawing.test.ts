@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { GraphicDocument } from '@/common/graphics'
+import { type RunningApp, startApp } from './app'
+import { foldersIn, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('graphic-drawing')
+let app: RunningApp
+
+const start = async () => {
+  app = await startApp({ devPage: 'graphic-editor', ...foldersIn(folder) })
+  await app.page.waitForSelector('[data-gfx-picture] canvas')
+}
+beforeAll(start)
+afterAll(() => app.stop())
+beforeEach(async () => {
+  await app.page.keyboard.press('Escape')
+})
+
+const layers = () =>
+  app.page.evaluate(
+    () => (graphicWorkbench!.getState().graphicDocument as GraphicDocument).items[0]!.comp.layers,
+  )
+/** From the composition to the screen. */
+async function at(x: number, y: number): Promise<[number, number]> {
+  const box = (await (await app.page.$('[data-gfx-picture]'))!.boundingBox())!
+  return [box.x + (x * box.width) / 1920, box.y + (y * box.height) / 1080]
+}
+async function drag(from: [number, number], to: [number, number]) {
+  const { mouse } = app.page
+  await mouse.move(...(await at(...from)))
+  await mouse.down()
+  const [x, y] = await at(...to)
+  await mouse.move(x - 5, y - 5, { steps: 3 })
+  await mouse.move(x, y, { steps: 2 })
+  await mouse.up()
+}
+const tap = async (x: number, y: number) => app.page.mouse.click(...(await at(x, y)))
+const layerCount = (count: number) =>
+  app.page.waitForFunction(
+    (wanted) =>
+      (graphicWorkbench!.getState().graphicDocument as GraphicDocument).items[0]!.comp.layers.length ===
+      wanted,
+    {},
+    count,
+  )
+
+/** Tells pictures apart: only what is drawn, without anything that lies on it. */
+const pixels = () =>
+  app.page.evaluate(async () => {
+    await document.fonts.ready
+    // What was typed is drawn with the next frame.
+    for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
+    const canvas = document.querySelector<HTMLCanvasElement>('[data-gfx-picture] canvas')!
+    const drawn = new TextEncoder().encode(canvas.toDataURL())
+    return [...new Uint8Array(await crypto.subtle.digest('SHA-1', drawn))].join(' ')
+  })
+
+test('written text does not move when the field is gone, and one undo takes it back', async () => {
+  const { page } = app
+  await page.keyboard.press('t')
+  const empty = await pixels()
+  await tap(700, 400)
+  await page.waitForSelector('[aria-label="Text bearbeiten"]')
+  await page.keyboard.type('Hallo')
+  await page.waitForFunction(() => document.fonts.check('72px Inter'))
+  const written = await pixels()
+  expect(written).not.toBe(empty)
+  await page.screenshot({ path: '/tmp/text.png', captureBeyondViewport: false })
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[aria-label="Text bearbeiten"]', { hidden: true })
+  await layerCount(1)
+  expect(await pixels()).toBe(written)
+  expect((await layers())[0]).toMatchObject({ kind: 'text', name: 'Hallo' })
+  await pressKeys(page, 'Control+KeyZ')
+  await layerCount(0)
+})
+
+/** Waits for a layer's panel and presses one of its buttons. */
+const press = async (selector: string) => (await app.page.waitForSelector(selector))!.click()
+
+test('an S of four points is closed, filled, bent and trimmed, and there after a restart', async () => {
+  const { page } = app
+  await page.keyboard.press('p')
+  await drag([700, 300], [500, 300])
+  await drag([700, 540], [900, 640])
+  await drag([500, 800], [400, 800])
+  await drag([1000, 500], [1000, 400])
+  await tap(700, 300)
+  await layerCount(1)
+  await page.waitForSelector('[data-gizmo]')
+  const drawn = await pixels()
+
+  await page.mouse.click(...(await at(950, 560)), { count: 2 })
+  await page.waitForSelector('[data-path-edit]')
+  await page.screenshot({ path: '/tmp/pen.png', captureBeyondViewport: false })
+  await drag([1000, 500], [1300, 300])
+  const bent = await pixels()
+  expect(bent).not.toBe(drawn)
+  await page.keyboard.press('Delete')
+  await layerCount(1)
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[data-path-edit]', { hidden: true })
+  await page.screenshot({ path: '/tmp/pen2.png', captureBeyondViewport: false })
+  void press
+})

@@ -1,0 +1,153 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { BezierPath, Vec2 } from '@/common/graphics'
+import { isTypingTarget } from '@/ui/editor/frame'
+import { useStage } from '../stage'
+import { type PenPoint, pathData, penPath } from './penPath'
+
+/** Screen pixels around the first point within which a click closes the path. */
+const CLOSE_DISTANCE = 8
+/** Screen pixels that a hand may shake before a point gets handles. */
+const HANDLE_THRESHOLD = 3
+
+interface PathDrawToolProps {
+  tool: 'pen' | 'mask'
+  onFinish: (path: BezierPath, report: { alt: boolean }) => void
+  /** In place of drawing, what has to be done first. */
+  hint?: string | null
+}
+
+/** Draws a path point by point; a press that is dragged pulls the point's handles out. */
+export function PathDrawTool({ tool, onFinish, hint }: PathDrawToolProps) {
+  const label = tool === 'mask' ? 'Maske zeichnen' : 'Pfad zeichnen'
+  if (!hint) return <Pen key={tool} tool={tool} label={label} onFinish={onFinish} />
+  return (
+    <div className="pointer-events-none absolute inset-0 flex justify-center pt-3">
+      <p className="h-fit rounded-lg bg-surface-3 px-3 py-1.5 text-text text-xs shadow-float">{hint}</p>
+    </div>
+  )
+}
+
+interface PenProps extends Omit<PathDrawToolProps, 'hint'> {
+  label: string
+}
+
+function Pen({ tool, label, onFinish }: PenProps) {
+  const { toComp, toScreen } = useStage()
+  const [points, setPoints] = useState<readonly PenPoint[]>([])
+  const [hover, setHover] = useState<Vec2 | null>(null)
+  const pull = useRef<{ index: number; x: number; y: number } | null>(null)
+  const alt = useRef(false)
+  const fewest = tool === 'mask' ? 3 : 2
+
+  const finish = (closed: boolean) => {
+    setPoints([])
+    pull.current = null
+    const report = { alt: alt.current }
+    alt.current = false
+    onFinish(penPath(points, closed), report)
+  }
+
+  const keys = useRef((_event: KeyboardEvent) => {})
+  keys.current = (event) => {
+    if (points.length === 0 || isTypingTarget(event.target)) return
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      setPoints([])
+      alt.current = false
+    } else if (event.key === 'Enter' && tool === 'pen' && points.length >= 2) {
+      event.preventDefault()
+      finish(false)
+    }
+  }
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => keys.current(event)
+    addEventListener('keydown', press)
+    return () => removeEventListener('keydown', press)
+  }, [])
+
+  const closes = (at: Vec2 | null) => {
+    const [first] = points
+    if (!first || !at || points.length < fewest) return false
+    const [a, b] = [toScreen(first.p), toScreen(at)]
+    return Math.hypot(a[0] - b[0], a[1] - b[1]) <= CLOSE_DISTANCE
+  }
+
+  const press = (event: PointerEvent<HTMLDivElement>) => {
+    if (event.button !== 0) return
+    event.preventDefault()
+    const p = toComp(event)
+    if (points.length === 0) alt.current = false
+    if (event.altKey) alt.current = true
+    if (closes(p)) return finish(true)
+    event.currentTarget.setPointerCapture(event.pointerId)
+    pull.current = { index: points.length, x: event.clientX, y: event.clientY }
+    setPoints([...points, { p, t: [0, 0] }])
+  }
+  const move = (event: PointerEvent) => {
+    const at = toComp(event)
+    setHover(at)
+    const held = pull.current
+    if (!held || Math.hypot(event.clientX - held.x, event.clientY - held.y) < HANDLE_THRESHOLD) return
+    setPoints((current) =>
+      current.map((point, index) =>
+        index === held.index ? { ...point, t: [at[0] - point.p[0], at[1] - point.p[1]] } : point,
+      ),
+    )
+  }
+  const release = () => {
+    pull.current = null
+  }
+
+  const last = points.at(-1)
+  const isPulled = ({ t }: PenPoint) => t[0] !== 0 || t[1] !== 0
+  return (
+    <div
+      role="application"
+      aria-label={label}
+      data-tool={tool}
+      className="absolute inset-0 cursor-crosshair touch-none"
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onPointerLeave={() => setHover(null)}
+    >
+      <svg aria-hidden="true" className="absolute inset-0 h-full w-full overflow-visible">
+        <path d={pathData(penPath(points, false), toScreen)} className="fill-none stroke-accent" />
+        {last && hover && !pull.current && (
+          <path
+            d={`M${toScreen(last.p).join(' ')}L${toScreen(hover).join(' ')}`}
+            strokeDasharray="4 3"
+            className="fill-none stroke-accent/70"
+          />
+        )}
+        {points.map((point, index) => {
+          const { p, t } = point
+          const [x, y] = toScreen(p)
+          const [ax, ay] = toScreen([p[0] - t[0], p[1] - t[1]])
+          const [bx, by] = toScreen([p[0] + t[0], p[1] + t[1]])
+          return (
+            <g key={index}>
+              {isPulled(point) && (
+                <>
+                  <line x1={ax} y1={ay} x2={bx} y2={by} className="stroke-accent/70" />
+                  <circle cx={ax} cy={ay} r={3} className="fill-accent" />
+                  <circle cx={bx} cy={by} r={3} className="fill-accent" />
+                </>
+              )}
+              <rect
+                x={x - 3.5}
+                y={y - 3.5}
+                width={7}
+                height={7}
+                className={
+                  index === 0 && closes(hover) ? 'fill-accent stroke-accent' : 'fill-text stroke-accent'
+                }
+              />
+            </g>
+          )
+        })}
+      </svg>
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import {
+  type BezierPath,
+  findLayer,
+  type GraphicLayer,
+  layerWorldMatrix,
+  type Mat3,
+  mat3InvertAffine,
+  mat3TransformPoint,
+  mat3TransformVector,
+} from '@/common/graphics'
+import { graphicViewStore } from '../../view'
+import type { Stage } from '../stage'
+import { type DrawnShape, drawnPathParams, drawnShapeParams, type ShapeDragKind } from './drawnShape'
+import type { ShapeReport } from './ShapeDragTool'
+
+const mapPath = ({ vertices, inTangents, outTangents, closed }: BezierPath, matrix: Mat3): BezierPath => ({
+  vertices: vertices.map((point) => mat3TransformPoint(matrix, point)),
+  inTangents: inTangents.map((handle) => mat3TransformVector(matrix, handle)),
+  outTangents: outTangents.map((handle) => mat3TransformVector(matrix, handle)),
+  closed,
+})
+
+interface Target {
+  layer: GraphicLayer
+  /** From the composition into the layer. */
+  inverse: Mat3
+}
+
+/** The one layer that is selected, if things can be placed in it. */
+export function selectedTarget({ comp, time }: Stage): Target | null {
+  const { selectedLayerIds } = graphicViewStore.get()
+  const layer = selectedLayerIds.length === 1 ? findLayer(comp, selectedLayerIds[0]) : null
+  const inverse = layer && mat3InvertAffine(layerWorldMatrix(comp, layer.id, time))
+  return layer && inverse ? { layer, inverse } : null
+}
+
+/** Adds a drawing to the selected shape layer; answers whether it did. */
+function drawIntoSelection(stage: Stage, alt: boolean, drawing: (inverse: Mat3) => DrawnShape): boolean {
+  const target = alt ? null : selectedTarget(stage)
+  if (target?.layer.kind !== 'shape' || target.layer.switches.locked) return false
+  const { compId, can, run } = stage
+  const params = { compId, layerId: target.layer.id, ...drawing(target.inverse) }
+  if (can('shape.addDrawn', params) !== true) return false
+  run('shape.addDrawn', params)
+  graphicViewStore.set({ tool: 'select' })
+  return true
+}
+
+function drawNewLayer(
+  { comp, compId, can, run, expectNewLayer }: Stage,
+  drawn: DrawnShape,
+  baseName: string,
+) {
+  const alike = comp.layers.filter(({ source }) => source?.shape?.type === drawn.shape.type)
+  const params = { compId, name: `${baseName} ${alike.length + 1}`, ...drawn }
+  if (can('layer.new.shape', params) !== true) return
+  expectNewLayer({ tool: 'select' })
+  run('layer.new.shape', params)
+}
+
+export function finishShape(
+  stage: Stage,
+  tool: ShapeDragKind,
+  drawn: DrawnShape,
+  baseName: string,
+  { start, end, alt, ...report }: ShapeReport,
+) {
+  const isInside = drawIntoSelection(stage, alt, (inverse) =>
+    drawnShapeParams(tool, mat3TransformPoint(inverse, start), mat3TransformPoint(inverse, end), report),
+  )
+  if (!isInside) drawNewLayer(stage, drawn, baseName)
+}
+
+export function finishPath(stage: Stage, path: BezierPath, alt: boolean) {
+  if (!drawIntoSelection(stage, alt, (inverse) => drawnPathParams(mapPath(path, inverse))))
+    drawNewLayer(stage, drawnPathParams(path), 'Pfad')
+}
+
+export function finishMask(stage: Stage, path: BezierPath) {
+  const target = selectedTarget(stage)
+  if (!target) return
+  const { compId, can, run } = stage
+  const params = { compId, layerId: target.layer.id, path: mapPath(path, target.inverse) }
+  if (can('mask.add', params) === true) run('mask.add', params)
+}

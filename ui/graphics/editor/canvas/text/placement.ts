@@ -1,0 +1,75 @@
+import {
+  layoutTextCached,
+  type Mat3,
+  mat3TransformPoint,
+  type TextAlign,
+  type TextMeasurer,
+  type TextStyle,
+  type Vec2,
+} from '@/common/graphics'
+import { compToScreen, type ViewPlace } from '../../hit'
+
+/** Room beside the letters, as a share of their size: for the caret, and for letters that lean out. */
+const PADDING = 0.25
+
+export interface EditorPlacement {
+  left: number
+  top: number
+  /** These in pixels of the viewport, before the transform. */
+  width: number
+  height: number
+  /** For CSS; it keeps the size and turns, mirrors or distorts. */
+  transform: string
+  /** Pixels of the viewport for one of the layer. */
+  scale: number
+  padding: number
+  lineHeight: number
+}
+
+/** Where a text field lies exactly over a drawn text; none for a text that can't be seen. */
+export function placeTextEditor(
+  style: TextStyle,
+  world: Mat3,
+  view: ViewPlace,
+  measurer: TextMeasurer,
+): EditorPlacement | null {
+  const { bounds, lineHeight, lines } = layoutTextCached(style, measurer)
+  const { box } = style
+  const text = box
+    ? { x: -box.w / 2, y: -box.h / 2, w: box.w, h: Math.max(box.h, bounds.h) }
+    : lines.length > 0 && bounds.h > 0
+      ? bounds
+      : { x: 0, y: -lineHeight / 2 - style.baselineShift, w: 0, h: lineHeight }
+  const padding = style.size * PADDING
+  const onScreen = (point: Vec2) => compToScreen(mat3TransformPoint(world, point), view)
+  const corner = onScreen([text.x - padding, text.y])
+  const [a, b, d, e] = [world[0], world[1], world[3], world[4]].map((part) => part * view.zoom) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  const scale = Math.sqrt(Math.abs(a * e - b * d))
+  if (!(scale > 0) || !Number.isFinite(scale) || !corner.every(Number.isFinite)) return null
+  return {
+    left: corner[0],
+    top: corner[1],
+    width: (text.w + 2 * padding) * scale,
+    height: Math.max(text.h, lineHeight) * scale,
+    transform: `matrix(${[a, d, b, e].map((part) => part / scale).join(',')},0,0)`,
+    scale,
+    padding: padding * scale,
+    lineHeight: lineHeight * scale,
+  }
+}
+
+const LAST_LINES: Partial<Record<TextAlign, string>> = {
+  justifyLeft: 'left',
+  justifyCenter: 'center',
+  justifyRight: 'right',
+}
+
+export const cssTextAlign = (align: TextAlign): { textAlign: string; textAlignLast?: string } =>
+  align === 'left' || align === 'right' || align === 'center'
+    ? { textAlign: align }
+    : { textAlign: 'justify', textAlignLast: LAST_LINES[align] ?? 'justify' }

@@ -1,0 +1,68 @@
+import { useState } from 'react'
+import {
+  DEFAULT_TEXT_STYLE,
+  findComp,
+  findLayer,
+  type GraphicDocument,
+  layerWorldMatrix,
+  type Mat3,
+  mat3Translate,
+  type TextStyle,
+  textStyleAt,
+} from '@/common/graphics'
+import { usePlayheadContext } from '@/ui/editor/state'
+import { graphicViewStore } from '../../view'
+import { togglePlayback } from '../../work'
+import type { Stage } from '../stage'
+import type { PlacedText } from './TextPlaceTool'
+import { documentWhileEditing, type TextEditing, type TextTarget, textCommitCommand } from './target'
+
+/** The text that is written on the picture: its beginning, how it looks meanwhile, and its end. */
+export function useTextEditing(stage: Stage) {
+  const { comp, compId, doc, time } = stage
+  const playhead = usePlayheadContext()
+  const [editing, setEditing] = useState<TextEditing | null>(null)
+  const [text, setText] = useState('')
+
+  const start = (target: TextTarget) => {
+    if (playhead.playing) togglePlayback(playhead, comp)
+    setText(target.kind === 'layer' ? target.original : '')
+    setEditing((last) => ({ target, seq: (last?.seq ?? 0) + 1 }))
+  }
+
+  const target = editing?.target
+  const layer = target?.kind === 'layer' ? findLayer(comp, target.layerId) : null
+  const isOpen = target !== undefined && target.compId === compId && (target.kind === 'new' || layer !== null)
+
+  /** The text may have moved on since the screen was drawn: what is written goes into the latest graphic. */
+  const commit = () => {
+    if (!target) return
+    setEditing((current) => (current?.target === target ? null : current))
+    const command = textCommitCommand(stage.getDoc(), target, text, time)
+    if (!command || stage.can(command.id, command.params) !== true) return
+    if (target.kind === 'new') stage.expectNewLayer({ tool: 'text' })
+    stage.run(command.id, command.params)
+  }
+
+  const styleOf = (edited: TextTarget): TextStyle => {
+    if (edited.kind === 'layer') return { ...textStyleAt(layer!, time), content: text }
+    return { ...DEFAULT_TEXT_STYLE, content: text, ...(edited.box && { box: edited.box }) } as TextStyle
+  }
+  const worldOf = (edited: TextTarget): Mat3 =>
+    edited.kind === 'layer' ? layerWorldMatrix(comp, edited.layerId, time) : mat3Translate(...edited.position)
+
+  return {
+    open: isOpen
+      ? { target, seq: editing!.seq, text, setText, commit, textDoc: styleOf(target), world: worldOf(target) }
+      : null,
+    /** What the picture shows while somebody writes. */
+    shownDoc: (isOpen ? documentWhileEditing(doc, target, text, time) : doc) as GraphicDocument | null,
+    edit(layerId: string) {
+      const edited = findLayer(findComp(stage.getDoc(), compId) ?? comp, layerId)
+      if (edited?.kind !== 'text' || edited.switches.locked) return
+      graphicViewStore.set({ selectedLayerIds: [layerId] })
+      start({ kind: 'layer', compId, layerId, original: textStyleAt(edited, time).content })
+    },
+    place: (placed: PlacedText) => start({ kind: 'new', compId, ...placed }),
+  }
+}
