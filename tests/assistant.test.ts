@@ -18,7 +18,8 @@ afterAll(async () => {
   await llm?.close()
 })
 
-const field = 'textarea[aria-label="Auftrag an den Assistenten"]'
+const field = 'textarea[aria-label="Prompt"]'
+const reviewSwitch = 'button[title="Änderungen werden vor dem Anwenden gezeigt"]'
 /** A clip shows in more than one place. */
 const clips = async () => [
   ...new Set(
@@ -43,7 +44,7 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
   await ask('Teile den Clip bei 2 s')
   await app.page.waitForSelector('text/Clip „Strand')
   expect(await clips()).toEqual([clipId])
-  await click(app.page, 'button ::-p-text(Übernehmen)')
+  await click(app.page, button('Änderungen in die Zeitleiste übernehmen'))
   await expect.poll(clips).toHaveLength(2)
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(clips).toEqual([clipId])
@@ -51,7 +52,7 @@ test('a request is prepared as a plan, applied, and taken back with one undo', a
 
 test('without the review the edit is on the timeline at once, also when nobody could check it', async () => {
   const [clipId] = await clips()
-  await click(app.page, '[role=switch] ::-p-text(Änderungen vorher prüfen)')
+  await click(app.page, reviewSwitch)
   llm.add(
     { calls: [{ name: 'split_clip', arguments: { clipId: clipId!, splitTime: 3 } }] },
     'Der Clip ist geteilt.',
@@ -67,7 +68,7 @@ test('without the review the edit is on the timeline at once, also when nobody c
 test('a model that breaks down is told as it is, and the next request works', async () => {
   llm.add({ breakAfter: 'request' })
   await ask('Mach es kürzer')
-  await app.page.waitForSelector('[role=alert]')
+  await app.page.waitForSelector('text/Der Server hat die Verbindung abgebrochen')
   expect(await app.page.$('text/Abgebrochen')).toBeNull()
   llm.add('Welchen Clip meinst du?', 'Welchen Clip meinst du genau?')
   await ask('Kürzer!')
@@ -90,7 +91,7 @@ test('a clip gets warmer in the picture and in its settings, under the circle th
   )
   await ask('Mach den Clip wärmer und zeichne einen roten Kreis')
   await app.page.waitForSelector('text/Der Clip ist wärmer')
-  await app.page.waitForSelector('[data-preview-container] ellipse')
+  await app.page.waitForSelector('[data-preview-container] svg path')
   await app.page.waitForSelector('text/00:00:02:00')
   await click(app.page, 'aside ::-p-text(Eigenschaften)')
   await app.page.locator('aside ::-p-text(Styles)').click()
@@ -105,8 +106,8 @@ test('who is signed in has edits checked first; without the service they are mad
     await other.signIn()
     await click(page, '[title="Leeres Projekt anlegen"]')
     await click(page, button('Erstellen'))
-    await click(page, 'aside ::-p-text(KI-Chat)')
-    await page.locator('[role=switch] ::-p-text(Änderungen vorher prüfen)').click()
+    await click(page, '[role=tab] ::-p-text(KI-Chat)')
+    await page.locator(reviewSwitch).click()
     const write = async (text: string) => {
       llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text } } }] }, `${text} steht da.`)
       await click(page, field)

@@ -1,0 +1,12 @@
+import { runRegistry } from '@/ui/ai/runs'
+import { App } from './App'
+
+declare global {
+  /** For runs that tests make up. */
+  var runs: typeof runRegistry | undefined
+}
+
+globalThis.runs = runRegistry
+
+/** The whole application, with its background runs at hand. */
+export default App
