@@ -1,0 +1,138 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media/address'
+import { type RunningApp, startApp } from './app'
+import { builtApp } from './build'
+import { click, makeFilm, testFolder } from './helpers'
+
+const folder = testFolder('backends')
+const bin = join(folder, 'bin')
+let app: RunningApp
+let byHand: ChildProcess
+
+const program = (name: string, script: string) => {
+  writeFileSync(join(bin, name), `#!/bin/sh\n${script}\n`)
+  chmodSync(join(bin, name), 0o755)
+}
+
+beforeAll(async () => {
+  mkdirSync(bin)
+  program(
+    'nvidia-smi',
+    `case "$1" in
+  --query-gpu*) while :; do echo "50, 9000"; sleep 1; done;;
+  *) echo "4711, 8192, /usr/bin/blender";;
+esac`,
+  )
+  program('journalctl', 'exec sleep 600')
+  app = await startApp({
+    env: {
+      PATH: `${bin}${delimiter}${process.env.PATH}`,
+      DUZ_ROOT: resolve('platform/standins/editing'),
+      DUZ_PYTHON: 'python3',
+    },
+  })
+  await app.signIn()
+  await app.page.waitForSelector('[title="Leeres Projekt anlegen"]')
+})
+afterAll(async () => {
+  await app?.stop()
+  // Only what the application started ends with it.
+  if (byHand) expect(byHand.exitCode ?? byHand.signalCode).toBeNull()
+  byHand?.kill()
+})
+
+const status = (name: 'zqapi' | 'duzAPI') => app.page.evaluate((api) => desktopApi![api].status(), name)
+const ready = async (name: 'zqapi' | 'duzAPI') => {
+  await expect.poll(async () => (await status(name)).running).toBe(true)
+  return (await status(name)).baseUrl!
+}
+const pidsOf = (words: string) =>
+  execFileSync('ps', ['-ww', '-o', 'pid=,args=', '--ppid', String(app.host.pid)], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => line.includes(words))
+    .map((line) => Number.parseInt(line, 10))
+
+test.each([
+  ['zqapi', 'account-backend'],
+  ['duzAPI', 'api.embedded'],
+] as const)('%s starts with the application and comes back when it is killed', async (name, words) => {
+  const before = await ready(name)
+  const [pid, ...others] = pidsOf(words)
+  expect(others).toEqual([])
+  process.kill(pid!, 'SIGKILL')
+  await expect.poll(async () => (await status(name)).running).toBe(false)
+  expect(await ready(name)).not.toBe(before)
+  expect(pidsOf(words)).toHaveLength(1)
+  expect(pidsOf(words)).not.toContain(pid)
+})
+
+test('the editing backend has its film made by the editor', async () => {
+  const source = join(app.projectsRoot, 'source.mp4')
+  makeFilm(source, 2, { hasSound: true })
+  const outputPath = join(folder, 'made.mp4')
+  const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 1 }
+  const timeline = {
+    version: 2,
+    tracks: [{ id: 't', name: 't', type: 'video', clips: [clip] }],
+    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 2, url: toLocalMediaUrl(source) }],
+    unresolvedMedia: [],
+    canvasSettings: { width: 320, height: 180, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
+    editorState: { canvasWidth: 320, canvasHeight: 180, fps: 30, proxyMode: 'full', duration: 1 },
+    ...{ startSec: 0, endSec: 1, durationSec: 1 },
+  }
+  const job = { timeline, width: 320, height: 180, fps: 30, codec: 'h264', outputPath, jobId: 'backend' }
+  const answer = await fetch(await ready('duzAPI'), { method: 'POST', body: JSON.stringify(job) })
+  const events = (await answer.text())
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line))
+  expect(events[0]).toEqual({ event: 'mounted', totalFrames: 30 })
+  expect(events).toContainEqual({ event: 'audio', haveAudio: true })
+  expect(events).toContainEqual({ event: 'progress', frame: 30, total: 30 })
+  expect(events.at(-1)).toMatchObject({ event: 'done', ok: true, staleFrames: 0 })
+  expect(existsSync(outputPath)).toBe(true)
+})
+
+test('a warning names who else is on the graphics card', async () => {
+  expect(await app.page.evaluate(() => desktopApi!.gpuFit.check('comfy'))).toBe(true)
+  await app.page.waitForSelector('text/8,0 GB blender')
+  const use = await app.page.evaluate(() => desktopApi!.gpuFit.utilMean(0, 0))
+  expect(use).toMatchObject({ mean: 50, peak: 50 })
+})
+
+test('the card is marked as taken until the page that works on it goes', async () => {
+  const marker = join(app.userData, 'gpu-busy.json')
+  await app.page.evaluate(() => desktopApi!.gpuFit.busy('auto-render', true))
+  expect(JSON.parse(readFileSync(marker, 'utf8'))).toMatchObject({
+    labels: ['auto-render'],
+    pid: app.host.pid,
+  })
+  await app.page.reload()
+  await expect.poll(() => existsSync(marker)).toBe(false)
+})
+
+test('the assistant says which services are missing', async () => {
+  await click(app.page, 'aside ::-p-text(KI-Chat)')
+  await click(app.page, 'button ::-p-text(Systemstatus)')
+  await app.page.waitForSelector('text/VITE_MGW_BASE_URL und VITE_MGW_API_KEY nicht gesetzt')
+})
+
+test('a backend that somebody runs by hand is left alone', async () => {
+  const data = join(folder, 'by-hand')
+  mkdirSync(data)
+  const portFile = join(data, 'port')
+  const script = resolve(process.env.ZRQ_TEST_BUILD ?? builtApp(), 'host/main.js')
+  const args = ['account-backend', '--data-dir', data, '--port-file', portFile]
+  byHand = spawn(process.execPath, [script, ...args], { stdio: 'ignore' })
+  await expect.poll(() => existsSync(portFile) && readFileSync(portFile, 'utf8')).toBeTruthy()
+  await app.page.evaluate(() => desktopApi!.zqapi.stop())
+  writeFileSync(join(app.userData, 'zq-api', 'port'), readFileSync(portFile))
+  expect(await app.page.evaluate(() => desktopApi!.zqapi.start())).toMatchObject({
+    ...{ running: true, attached: true },
+    baseUrl: `http://127.0.0.1:${readFileSync(portFile, 'utf8')}`,
+  })
+  expect(pidsOf('account-backend')).toEqual([])
+})

@@ -1,0 +1,89 @@
+import type { ReactNode } from 'react'
+import { CollapsibleSection } from '@/ui/editor/kit'
+import { Button, IconButton, Spinner } from '@/ui/shell/kit'
+import type { AiJob } from './job'
+
+interface AiToolSectionProps {
+  title: string
+  icon: string
+  job: AiJob
+  clipId: string
+  hasResult: boolean
+  /** Why it can't be started. */
+  blockedReason: string | null
+  onStart: () => void
+  onDelete: () => void
+  leading?: ReactNode
+  children?: ReactNode
+}
+
+/** A tool that sends the clip somewhere and brings something back. */
+export function AiToolSection(props: AiToolSectionProps) {
+  const { title, icon, job, clipId, hasResult, blockedReason, onStart, onDelete, leading, children } = props
+  const isOwn = job.clipId === clipId
+  const isRunning = job.running && isOwn
+  const reason = blockedReason ?? (job.running && !isOwn ? 'Ein anderer Clip wird gerade verarbeitet' : null)
+  const percent = Math.round(job.progress)
+  const button = isRunning ? (
+    <IconButton
+      icon="stop"
+      size="xs"
+      danger
+      active
+      title={`${title} stoppen (${percent}%)`}
+      aria-label={`${title} stoppen`}
+      onClick={job.cancel}
+    />
+  ) : hasResult ? (
+    <IconButton icon="delete" size="xs" danger title={`${title}-Ergebnis entfernen`} onClick={onDelete} />
+  ) : (
+    <IconButton
+      icon="play_arrow"
+      size="xs"
+      disabled={reason !== null}
+      title={reason ?? `${title} starten`}
+      aria-label={`${title} starten`}
+      onClick={onStart}
+    />
+  )
+  return (
+    <CollapsibleSection
+      title={title}
+      icon={icon}
+      actions={
+        <>
+          {leading}
+          {button}
+        </>
+      }
+    >
+      {isRunning && (
+        <p role="status" className="flex items-center gap-2 text-muted text-xs">
+          <Spinner inline size={13} />
+          {job.phase || 'Läuft'}… {percent}%
+        </p>
+      )}
+      {!isRunning && !hasResult && reason && <p className="text-muted text-xs">{reason}</p>}
+      {children}
+    </CollapsibleSection>
+  )
+}
+
+export function ResultNote({ children, onRedo }: { children: ReactNode; onRedo?: () => void }) {
+  return (
+    <div className="rounded-lg bg-surface-3 p-2 text-xs">
+      {children}
+      {onRedo && (
+        <button type="button" onClick={onRedo} className="mt-1 block text-accent hover:underline">
+          Neu generieren
+        </button>
+      )}
+    </div>
+  )
+}
+
+export const AddToTimelineButton = ({ onClick }: { onClick: () => void }) => (
+  <Button size="xs" variant="secondary" className="w-full" onClick={onClick}>
+    Zur Timeline hinzufügen
+  </Button>
+)

@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { IconButton, PopoverSurface, ProgressBar, Spinner } from '@/ui/shell/kit'
+import { cancelJob, type RunningJob, useRunningJobs } from './job'
+
+function JobRow({ tool, title, phase, progress }: RunningJob) {
+  return (
+    <li className="flex items-center gap-2">
+      <div className="min-w-0 flex-1">
+        <p className="flex items-baseline gap-2 text-xs">
+          <span className="shrink-0 font-medium">{title}</span>
+          <span className="min-w-0 truncate text-muted">{phase || 'Läuft'}…</span>
+        </p>
+        <ProgressBar value={progress / 100} label={title} className="mt-1.5" />
+      </div>
+      <IconButton icon="stop" size="sm" title={`${title} stoppen`} onClick={() => cancelJob(tool)} />
+    </li>
+  )
+}
+
+/** What works in the background for the clips, in one place. */
+export function RunningJobs() {
+  const jobs = useRunningJobs()
+  const [isOpen, setOpen] = useState(false)
+  if (jobs.length === 0) return null
+  const label = jobs.length === 1 ? `${jobs[0]!.title} läuft` : `${jobs.length} KI-Werkzeuge laufen`
+  return (
+    <div className="relative">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="flex h-8 items-center gap-2 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
+      >
+        <Spinner inline size={13} />
+        {label}
+      </button>
+      {isOpen && (
+        <ul className="absolute top-9 right-0 z-50 flex w-80 flex-col gap-3 rounded-xl border border-line bg-surface-2 p-3 shadow-float">
+          {jobs.map((job) => (
+            <JobRow key={job.tool} {...job} />
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}

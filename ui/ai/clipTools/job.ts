@@ -1,0 +1,128 @@
+import { messageOf } from '@/common/basics'
+import type { OpenProject } from '@/common/editing'
+import { currentProject } from '@/ui/editor/state'
+import { createStore, useStoreSelector } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
+
+export class JobCancelled extends Error {
+  override readonly name = 'JobCancelled'
+  constructor() {
+    super('cancelled')
+  }
+}
+
+interface JobState {
+  status: 'idle' | 'running' | 'done'
+  /** Percent. */
+  progress: number
+  phase: string
+  result: unknown
+  /** The clip that it was started for. */
+  clipId: string | null
+  /** How people know the tool. */
+  title: string
+}
+
+/** What a task gets to work with. */
+export interface TaskContext {
+  project: OpenProject
+  /** Aborted when the job is stopped or its project closes. */
+  signal: AbortSignal
+  /** After each wait: nothing of a stopped job may be written. */
+  throwIfCancelled(): void
+  setProgress(percent: number): void
+  setPhase(text: string): void
+}
+
+const IDLE: JobState = { status: 'idle', progress: 0, phase: '', result: null, clipId: null, title: '' }
+const jobs = createStore<Readonly<Record<string, JobState>>>({})
+const running = new Map<string, AbortController>()
+
+const change = (tool: string, part: Partial<JobState>) =>
+  jobs.set((all) => ({ ...all, [tool]: { ...(all[tool] ?? IDLE), ...part } }))
+
+const isStop = (error: unknown) => ['JobCancelled', 'AbortError'].includes((error as Error | null)?.name ?? '')
+
+export interface JobStart {
+  clipId: string | null
+  title: string
+}
+
+/** Carries out a tool's work, whatever the window shows meanwhile. Null when it was stopped or failed. */
+async function run<Result>(
+  tool: string,
+  task: (context: TaskContext) => Promise<Result>,
+  { clipId, title }: JobStart,
+): Promise<Result | null> {
+  const project = currentProject.get()
+  if (!project || running.has(tool)) return null
+  const stop = new AbortController()
+  running.set(tool, stop)
+  const signal = AbortSignal.any([stop.signal, project.signal])
+  const throwIfCancelled = () => {
+    if (signal.aborted) throw new JobCancelled()
+  }
+  change(tool, { ...IDLE, status: 'running', clipId, title })
+  try {
+    const result = await task({
+      ...{ project, signal, throwIfCancelled },
+      setProgress: (progress) => change(tool, { progress }),
+      setPhase: (phase) => change(tool, { phase }),
+    })
+    throwIfCancelled()
+    change(tool, { status: 'done', result, progress: 100, phase: '' })
+    return result
+  } catch (error) {
+    if (!isStop(error) && !signal.aborted) {
+      console.error('[AI job]', error)
+      globalToast.error(messageOf(error) || 'Vorgang fehlgeschlagen.')
+    }
+    change(tool, { status: 'idle', progress: 0, phase: '' })
+    return null
+  } finally {
+    running.delete(tool)
+  }
+}
+
+/** Ends a job before its next step. */
+export const cancelJob = (tool: string): void => running.get(tool)?.abort()
+
+/** A tool's job. It belongs to the tool and not to what shows it: other clips and tabs don't end it. */
+export function useAiJob(tool: string) {
+  const state = useStoreSelector(jobs, (all) => all[tool] ?? IDLE)
+  return {
+    ...state,
+    running: state.status === 'running',
+    done: state.status === 'done',
+    run: <Result>(task: (context: TaskContext) => Promise<Result>, start: JobStart) => run(tool, task, start),
+    cancel: () => cancelJob(tool),
+    reset() {
+      cancelJob(tool)
+      change(tool, IDLE)
+    },
+  }
+}
+
+export type AiJob = ReturnType<typeof useAiJob>
+
+export interface RunningJob extends JobState {
+  tool: string
+}
+
+const sameJobs = (one: readonly RunningJob[], other: readonly RunningJob[]) =>
+  one.length === other.length &&
+  one.every(({ tool, progress, phase }, index) => {
+    const job = other[index]!
+    return tool === job.tool && progress === job.progress && phase === job.phase
+  })
+
+/** All that work now, whatever the inspector shows. */
+export const useRunningJobs = (): readonly RunningJob[] =>
+  useStoreSelector(
+    jobs,
+    (all) =>
+      Object.entries(all)
+        .filter(([, { status }]) => status === 'running')
+        .map(([tool, job]) => ({ ...job, tool })),
+    sameJobs,
+  )

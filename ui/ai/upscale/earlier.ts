@@ -1,0 +1,90 @@
+import { isRecord } from '@/common/basics'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { UpscaleDeps } from './deps'
+import { fileOf, spanOf, upscaleNeed } from './need'
+import { visibleSlice } from './slice'
+
+/** How far the ends of a stretch may miss those of an earlier one, in seconds. */
+const TOLERANCE = 0.05
+
+/** An earlier result: which stretch of which film was made how large. */
+export interface UpscaleIndexEntry {
+  key: string
+  /** Of the film's file: two of one name and length are not the same. */
+  size: number
+  mtimeMs: number
+  geo: string
+  a: number
+  b: number
+  path: string
+  width: number
+  height: number
+}
+
+/** A stretch of a film, in seconds of the film. */
+export interface OriginSpan {
+  key: string
+  a: number
+  b: number
+  file: string
+}
+
+export const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
+
+/** Which stretch of which film a clip shows, also when its medium is a piece of that film. */
+export function originSpan(
+  state: Pick<EditorState, 'media'>,
+  clip: TimelineClip,
+  media?: MediaItem | null,
+): OriginSpan | null {
+  const piece = (media ?? {}) as MediaItem & { excerptOf?: string; excerptStartS?: number }
+  const parent =
+    piece.source === 'excerpt' && piece.excerptOf
+      ? state.media.find(({ id }) => id === piece.excerptOf)
+      : undefined
+  const origin = parent ?? media
+  if (!origin?.name) return null
+  const { start, end } = spanOf(clip, media)
+  const shift = parent ? (piece.excerptStartS ?? 0) : 0
+  return {
+    key: `${origin.name}|${Math.round(origin.duration ?? 0)}`,
+    ...{ a: millis(start + shift), b: millis(end + shift) },
+    file: fileOf(parent ? ({} as TimelineClip) : clip, origin),
+  }
+}
+
+/** What is made of a clip's picture: which part, and how large. */
+export function geometryKey(
+  clip: TimelineClip,
+  media: MediaItem | null | undefined,
+  canvas: { width: number; height: number },
+): string {
+  const need = upscaleNeed(clip, media, canvas)
+  const slice = visibleSlice(clip, media, canvas, need)
+  if (!slice) return `full>${need.width}x${need.height}`
+  const { x, y, w, h, outW, outH } = slice
+  return `${[x, y, w, h].join(',')}>${outW}x${outH}`
+}
+
+/** The results of this project, as far as they can be read. */
+export async function readEarlier(deps: UpscaleDeps, projectPath: string): Promise<UpscaleIndexEntry[]> {
+  const entries = await deps.readIndex(projectPath).catch(() => [])
+  return Array.isArray(entries) ? (entries.filter(isRecord) as unknown as UpscaleIndexEntry[]) : []
+}
+
+/** One that covers this stretch of this film and still is there. */
+export async function findEarlier(
+  deps: UpscaleDeps,
+  entries: readonly UpscaleIndexEntry[],
+  { key, a, b, file }: OriginSpan,
+  geo: string,
+): Promise<UpscaleIndexEntry | null> {
+  const film = await deps.identify(file)
+  if (!film) return null
+  for (const entry of entries) {
+    const isSame = entry.key === key && entry.size === film.size && entry.mtimeMs === film.mtimeMs
+    const covers = entry.geo === geo && entry.a <= a + TOLERANCE && entry.b >= b - TOLERANCE
+    if (isSame && covers && entry.path && (await deps.identify(entry.path))) return entry
+  }
+  return null
+}

@@ -1,0 +1,103 @@
+import { filePathOf } from '@/common/media'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { playedSourceLength } from '@/common/speed'
+import { sourceEnd } from '@/common/timeline'
+
+/** A clip's short side reaches at least so many pixels. */
+export const MIN_SHORT_SIDE = 1080
+/** Less is not worth hours of a graphics card. */
+const LEAST_FACTOR = 1.02
+
+export interface Size {
+  w: number
+  h: number
+}
+
+export interface UpscaleNeedResult {
+  needs: boolean
+  factor: number
+  /** The size to reach. */
+  width: number
+  height: number
+  source: Size | null
+  /** For the user. */
+  reason: string
+}
+
+const twoDecimals = (value: number) => Math.round(value * 100) / 100
+export const evenSize = (value: number): number => Math.max(2, Math.round(value / 2) * 2)
+
+type Medium = MediaItem | null | undefined
+type Canvas = { width: number; height: number }
+
+const sizeIn = (place?: { width?: unknown; height?: unknown } | null): Size | null => {
+  const [w, h] = [Number(place?.width), Number(place?.height)]
+  return w > 0 && h > 0 ? { w, h } : null
+}
+
+export function sourceSizeOf(clip: TimelineClip, media: Medium): Size | null {
+  const { sourceWidth, sourceHeight } = (clip.props ?? {}) as Record<string, unknown>
+  return sizeIn(media) ?? sizeIn(clip as object) ?? sizeIn({ width: sourceWidth, height: sourceHeight })
+}
+
+export const canvasOf = (
+  state: Pick<EditorState, 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
+): Canvas => {
+  const size = sizeIn(state.canvasSettings) ??
+    sizeIn({ width: state.canvasWidth, height: state.canvasHeight }) ?? { w: 1920, h: 1080 }
+  return { width: size.w, height: size.h }
+}
+
+export const fileOf = (clip: TimelineClip, media: Medium): string =>
+  filePathOf(clip.path || media?.path || media?.url || clip.url)
+
+/** The stretch of its source that a clip plays, at any speed. */
+export function spanOf(clip: TimelineClip, media: Medium): { start: number; end: number } {
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const end = clip.timeRemap?.enabled
+    ? sourceEnd(clip, media?.duration ?? 0)
+    : start + playedSourceLength(clip)
+  return { start, end: media?.duration ? Math.min(end, media.duration) : end }
+}
+
+/** How a whole source lies in the frame at 100 %. */
+export function fitScale(clip: TimelineClip, { w, h }: Size, canvas?: Partial<Canvas> | null): number {
+  if (!canvas?.width || !canvas.height) return 1
+  const choose = clip.props?.fitMode === 'cover' ? Math.max : Math.min
+  return choose(canvas.width / w, canvas.height / h)
+}
+
+/** How many pixels of the frame a pixel of the source covers. */
+export const shownScale = (clip: TimelineClip, source: Size, canvas?: Partial<Canvas> | null): number =>
+  fitScale(clip, source, canvas) * ((clip.props?.scale ?? 100) / 100)
+
+/** Whether a clip has too few pixels for the frame, and how many it should have. */
+export function upscaleNeed(
+  clip: TimelineClip,
+  media: Medium,
+  canvas?: Partial<Canvas> | null,
+  { minShortSide = MIN_SHORT_SIDE } = {},
+): UpscaleNeedResult {
+  const source = sourceSizeOf(clip, media)
+  if (!source)
+    return {
+      ...{ needs: false, factor: 1, width: 0, height: 0, source },
+      reason: 'Größe der Quelle unbekannt',
+    }
+  const shown = shownScale(clip, source, canvas)
+  const shortSide = Math.min(source.w, source.h)
+  const factor = Math.max(shown, minShortSide / shortSide)
+  if (!(factor > LEAST_FACTOR))
+    return { needs: false, factor: 1, width: source.w, height: source.h, source, reason: 'scharf genug' }
+  return {
+    needs: true,
+    factor: twoDecimals(factor),
+    width: evenSize(source.w * factor),
+    height: evenSize(source.h * factor),
+    source,
+    reason:
+      shown >= minShortSide / shortSide
+        ? `wird ${Math.round(shown * 100)} % groß gezeigt`
+        : `kurze Seite ${shortSide} px < ${minShortSide} px`,
+  }
+}

@@ -1,0 +1,151 @@
+import { messageOf } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { isStop, swapActions, type UpscaleClipResult, upscaleClip } from './clip'
+import { buildUpscaleDeps, type UpscaleDeps } from './deps'
+import { findEarlier, geometryKey, millis, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
+import { canvasOf, spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
+import { visibleSlice } from './slice'
+
+interface ClipToUpscale {
+  clip: TimelineClip
+  media?: MediaItem
+  need: UpscaleNeedResult
+}
+
+/** The clips that have too few pixels for the frame, in the order in which they are seen. */
+export function clipsToUpscale(state: EditorState, options?: { minShortSide?: number }): ClipToUpscale[] {
+  const media = new Map(state.media.map((item) => [item.id, item]))
+  const canvas = canvasOf(state)
+  return state.tracks
+    .flatMap(({ clips }) => clips)
+    .filter(({ type }) => type === 'video')
+    .map((clip) => {
+      const item = media.get(clip.mediaId ?? '')
+      return { clip, media: item, need: upscaleNeed(clip, item, canvas, options) }
+    })
+    .filter(({ need }) => need.needs)
+    .sort((one, other) => one.clip.start - other.clip.start)
+}
+
+interface TimelineOptions {
+  projectPath: string
+  deps?: UpscaleDeps
+  onStatus?: (text: string) => void
+  signal?: AbortSignal
+  /** Gets the changes of each clip as soon as it is finished. */
+  dispatch?: (actions: EditorAction[]) => void
+}
+
+export interface TimelineUpscale {
+  actions: EditorAction[]
+  done: { clip: TimelineClip; need: UpscaleNeedResult; reused?: boolean }[]
+  failed: { clip: TimelineClip; error: string }[]
+}
+
+/** Tells how far all clips are together, each by its length. */
+function progressOf(clips: readonly ClipToUpscale[], onStatus?: (text: string) => void) {
+  const lengths = clips.map(({ clip, media }) => {
+    const { start, end } = spanOf(clip, media)
+    return Math.max(0, end - start)
+  })
+  const weights = lengths.some(Boolean) ? lengths : lengths.map(() => 1)
+  const total = weights.reduce((sum, weight) => sum + weight, 0)
+  return (index: number) => {
+    const before = weights.slice(0, index).reduce((sum, weight) => sum + weight, 0)
+    let fraction = 0
+    let text = ''
+    const say = () => {
+      const percent = Math.min(100, Math.floor((100 * (before + fraction * weights[index]!)) / total))
+      const section = `Abschnitt ${index + 1}/${clips.length}${text && `: ${text}`}`
+      onStatus?.(`KI-Hochskalierung ${percent} % — ${section}`)
+    }
+    say()
+    return {
+      onStatus(next: string) {
+        text = next
+        say()
+      },
+      onProgress(next: number) {
+        fraction = next
+        say()
+      },
+    }
+  }
+}
+
+/** Makes every clip sharp that needs it; one that fails doesn't stop the others. */
+export async function upscaleTimeline(
+  state: EditorState,
+  options: TimelineOptions,
+): Promise<TimelineUpscale> {
+  const { projectPath, signal, dispatch } = options
+  const result: TimelineUpscale = { actions: [], done: [], failed: [] }
+  const clips = clipsToUpscale(state)
+  if (clips.length === 0) return result
+  const deps = options.deps ?? buildUpscaleDeps()
+  const canvas = canvasOf(state)
+  const entries = await readEarlier(deps, projectPath)
+  const known = entries.length
+  await deps.releaseGpu().catch(() => {})
+  const progressAt = progressOf(clips, options.onStatus)
+  const change = (actions: EditorAction[]) => {
+    result.actions.push(...actions)
+    dispatch?.(actions)
+  }
+
+  const reuse = async (entry: UpscaleIndexEntry, { clip, media }: ClipToUpscale, from: number) => {
+    const { start, end } = spanOf(clip, media)
+    const length = millis(end - start)
+    const startS = Math.max(0, from - entry.a)
+    const saved = await deps.cutFile(projectPath, entry.path, { startS, endS: startS + length })
+    const slice = visibleSlice(clip, media, canvas, upscaleNeed(clip, media, canvas))
+    change(
+      swapActions({ clip, media, saved, size: { width: entry.width, height: entry.height }, length, slice }),
+    )
+  }
+
+  const one = async (item: ClipToUpscale, index: number) => {
+    const { clip, media, need } = item
+    const progress = progressAt(index)
+    const origin = originSpan(state, clip, media)
+    const geo = geometryKey(clip, media, canvas)
+    const earlier = origin && (await findEarlier(deps, entries, origin, geo))
+    if (earlier) {
+      progress.onStatus('schon hochskaliert — wird wiederverwendet')
+      await reuse(earlier, item, origin.a)
+      result.done.push({ clip, need, reused: true })
+      return
+    }
+    const made: UpscaleClipResult | null = await upscaleClip({
+      ...{ clip, media, canvas, projectPath, deps, signal, ...progress },
+    })
+    if (!made) return
+    change(made.actions)
+    result.done.push({ clip, need: made.need })
+    const film = origin && made.saved.path ? await deps.identify(origin.file) : null
+    if (!origin || !film) return
+    const { width, height } = made.need
+    const { key, a, b } = origin
+    entries.push({ key, ...film, geo, a, b, path: made.saved.path, width, height })
+  }
+
+  try {
+    for (const [index, item] of clips.entries()) {
+      try {
+        signal?.throwIfAborted()
+        await one(item, index)
+      } catch (error) {
+        if (isStop(error, signal)) throw error
+        result.failed.push({ clip: item.clip, error: messageOf(error) })
+      }
+    }
+  } finally {
+    // Also of a run that was stopped: its finished clips took hours.
+    if (entries.length > known)
+      await deps
+        .writeIndex(projectPath, entries)
+        .catch((error) => console.warn('[videoUpscale] index not saved:', error))
+  }
+  return result
+}

@@ -1,0 +1,195 @@
+import { expect, it, vi } from 'vitest'
+import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipsToUpscale, passSizes, upscaleClip, upscaleNeed, upscaleTimeline, visibleSlice } from '.'
+import type { UpscaleDeps } from './deps'
+
+const canvas = { width: 1920, height: 1080 }
+const mediumOf = (width: number, height: number, more: Partial<MediaItem> = {}): MediaItem => ({
+  ...{ id: 'm', name: 'C0001.MP4', type: 'video', path: '/film.mp4', duration: 60, fps: 30 },
+  ...{ width, height, ...more },
+})
+const clipOf = (more: Partial<TimelineClip> = {}): TimelineClip => ({
+  ...{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 10, inPoint: 5, outPoint: 15 },
+  ...more,
+})
+const scaled = (scale: number, props = {}) => clipOf({ props: { scale, ...props } })
+
+it.each<[number, number, TimelineClip, object]>([
+  [1280, 720, clipOf(), { factor: 1.5, width: 1920, height: 1080, reason: 'wird 150 % groß gezeigt' }],
+  [640, 360, clipOf(), { factor: 3, width: 1920, height: 1080 }],
+  [1280, 720, scaled(50), { factor: 1.5, reason: 'kurze Seite 720 px < 1080 px' }],
+  [1920, 1080, scaled(200), { factor: 2, reason: 'wird 200 % groß gezeigt' }],
+  [1920, 1080, scaled(102), { needs: false, reason: 'scharf genug' }],
+  [1920, 1080, scaled(103), { needs: true }],
+  [0, 0, clipOf(), { needs: false, reason: 'Größe der Quelle unbekannt' }],
+])('a clip of %i × %i gets the pixels that it needs', (width, height, clip, expected) => {
+  expect(upscaleNeed(clip, mediumOf(width, height), canvas)).toMatchObject(expected)
+})
+
+it('doubles as often as needed', () => {
+  const texts = (w: number, h: number) =>
+    passSizes({ source: { w, h }, width: 1920, height: 1080 }).map((pass) => Object.values(pass).join(' '))
+  expect(texts(1280, 720)).toEqual(['1280 720 2560 1440 1920 1080'])
+  expect(texts(640, 360)).toEqual(['640 360 1280 720 1280 720', '1280 720 2560 1440 1920 1080'])
+})
+
+it('takes only the part that the frame shows, and puts it back where it was', () => {
+  const medium = mediumOf(1920, 1080)
+  const sliceOf = (clip: TimelineClip) =>
+    visibleSlice(clip, medium, canvas, upscaleNeed(clip, medium, canvas))
+  expect(sliceOf(scaled(200))).toEqual({
+    ...{ x: 478, y: 268, w: 964, h: 544, shown: 2, outW: 1928, outH: 1088 },
+    props: { scale: 100.74, posX: 0, posY: 0 },
+  })
+  const moved = sliceOf(scaled(200, { posX: 300, posY: -100 }))!
+  // The same point of the source lies at the same point of the frame.
+  const before = (x: number) => 960 + 300 + (x - 960) * 2
+  const fit = Math.min(1920 / moved.outW, 1080 / moved.outH) * (moved.props.scale / 100)
+  const after = (x: number) =>
+    960 + moved.props.posX + (((x - moved.x) * moved.outW) / moved.w - moved.outW / 2) * fit
+  for (const x of [moved.x, moved.x + moved.w]) expect(after(x)).toBeCloseTo(before(x), 0)
+})
+
+it.each<[string, Partial<TimelineClip>]>([
+  ['a crop', { props: { scale: 200, cropLeft: 30 } }],
+  ['a turn', { props: { scale: 200, rotation: 90 } }],
+  ['a blurred ground', { props: { scale: 200, bgBlur: { enabled: true } } } as Partial<TimelineClip>],
+  ['a mask', { props: { scale: 200 }, bezierMasks: [{ id: 'm', name: 'm', vertices: [] }] }],
+  [
+    'a movement',
+    { props: { scale: 200 }, keyframes: { posX: [{ time: 0, value: 0 }] } } as Partial<TimelineClip>,
+  ],
+])('takes the whole picture of a clip with %s', (_, more) => {
+  expect(visibleSlice(clipOf(more), mediumOf(1920, 1080), canvas, { factor: 2 })).toBeNull()
+})
+
+function depsWith(changes: Partial<UpscaleDeps> = {}) {
+  const files = new Map([
+    ['/film.mp4', { size: 1, mtimeMs: 1 }],
+    ['/other.mp4', { size: 2, mtimeMs: 1 }],
+  ])
+  let index: unknown = []
+  let made = 0
+  const save = () => {
+    const path = `/project/${++made}.mp4`
+    files.set(path, { size: made, mtimeMs: made })
+    return { id: `asset${made}`, path, url: `local-media://${made}` }
+  }
+  const deps = {
+    extractVideoClip: vi.fn(async () => ({
+      success: true as const,
+      base64: 'AA',
+      durationS: 1,
+      cropped: true,
+    })),
+    upscaleVideo: vi.fn(async () => ({ url: 'data:video/mp4;base64,AA' })),
+    releaseGpu: async () => {},
+    probe: async () => null,
+    upscaleAvailable: async () => false,
+    persist: async () => save(),
+    saveTemp: vi.fn(async (_: string, name: string) => `/tmp/${name}`),
+    deleteTemp: vi.fn(async () => {}),
+    identify: async (path: string) => files.get(path) ?? null,
+    readIndex: async () => index,
+    writeIndex: async (_: string, entries: readonly unknown[]) => {
+      index = structuredClone(entries)
+    },
+    cutFile: vi.fn(async () => save()),
+    joinChunks: vi.fn(async () => ({ success: true as const, path: '/tmp/joined.mp4' })),
+    ...changes,
+  } satisfies Partial<UpscaleDeps> as unknown as UpscaleDeps & {
+    upscaleVideo: ReturnType<typeof vi.fn>
+    cutFile: ReturnType<typeof vi.fn>
+    deleteTemp: ReturnType<typeof vi.fn>
+  }
+  return { deps, files }
+}
+
+it('cuts a long clip into pieces that fit into memory, and leaves none behind', async () => {
+  const { deps } = depsWith()
+  const media = mediumOf(1280, 720)
+  const made = await upscaleClip({ clip: clipOf(), media, canvas, projectPath: '/project', deps })
+  expect(deps.extractVideoClip).toHaveBeenCalledTimes(3)
+  expect(deps.joinChunks).toHaveBeenCalledWith(['/tmp/c-0', '/tmp/c-1', '/tmp/c-2'], {
+    ...{ audioPath: '/film.mp4', startS: 5, endS: 15 },
+  })
+  expect(deps.deleteTemp.mock.calls.flat()).toEqual(['/tmp/c-0', '/tmp/c-1', '/tmp/c-2', '/tmp/joined.mp4'])
+  expect(made!.actions).toMatchObject([
+    { type: 'ADD_MEDIA', payload: { name: 'C0001.MP4 (1920×1080)', width: 1920, duration: 10 } },
+    { type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'c', newInPoint: 0, newOutPoint: 10 } },
+  ])
+})
+
+it('removes its pieces when a later one fails', async () => {
+  const upscaleVideo = vi
+    .fn()
+    .mockResolvedValueOnce({ url: 'data:video/mp4;base64,AA' })
+    .mockRejectedValue(new Error('out of memory'))
+  const { deps } = depsWith({ upscaleVideo })
+  const options = { clip: clipOf(), media: mediumOf(1280, 720), canvas, projectPath: '/project', deps }
+  await expect(upscaleClip(options)).rejects.toThrow('out of memory')
+  expect(deps.deleteTemp.mock.calls).toEqual([['/tmp/c-0']])
+})
+
+it('takes the quick road, and the other one when that breaks off', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const upscaleStream = vi
+    .fn()
+    .mockResolvedValueOnce({ path: '/tmp/stream.mp4' })
+    .mockRejectedValue(new Error('no card'))
+  const { deps } = depsWith({ upscaleAvailable: async () => true, upscaleStream })
+  const options = { clip: scaled(200), media: mediumOf(1920, 1080), canvas, projectPath: '/project', deps }
+  const { actions } = (await upscaleClip(options))!
+  expect(upscaleStream.mock.lastCall![0]).toEqual({
+    ...{ src: '/film.mp4', start: 5, end: 15, crop: '964:544:478:268', in_size: '964:544' },
+    ...{ passes: ['1928:1088:1928:1088'], fps: 30 },
+  })
+  expect(actions.at(-1)).toMatchObject({ type: 'UPDATE_CLIP_PROPS', payload: { props: { scale: 100.74 } } })
+  expect(deps.upscaleVideo).not.toHaveBeenCalled()
+  await upscaleClip(options)
+  expect(deps.upscaleVideo).toHaveBeenCalled()
+  vi.restoreAllMocks()
+})
+
+const timelineOf = (clips: TimelineClip[], media: MediaItem[]) => ({
+  ...createEditorState(),
+  media,
+  canvasSettings: { ...createEditorState().canvasSettings, ...canvas },
+  tracks: [{ ...emptyTrack({ id: 't', name: 'Video 1', type: 'video' }), clips }],
+})
+
+it('uses an earlier result of the same film, never one of another film with its name', async () => {
+  const { deps, files } = depsWith()
+  const media = mediumOf(1280, 720)
+  const run = (item = media, clip = clipOf()) =>
+    upscaleTimeline(timelineOf([clip], [item]), { projectPath: '/project', deps })
+  expect((await run()).done).toMatchObject([{ need: { width: 1920 } }])
+  expect((await run(media, clipOf({ inPoint: 7, outPoint: 9, duration: 2 }))).done).toMatchObject([
+    { reused: true },
+  ])
+  expect(deps.cutFile).toHaveBeenCalledWith('/project', '/project/1.mp4', { startS: 2, endS: 4 })
+  expect((await run({ ...media, path: '/other.mp4' })).done[0]).not.toHaveProperty('reused')
+  // What the user has deleted is made anew.
+  files.delete('/project/1.mp4')
+  expect((await run()).done[0]).not.toHaveProperty('reused')
+})
+
+it('goes on after a clip that failed, and ends at once when it is stopped', async () => {
+  const media = mediumOf(1280, 720)
+  const clips = [clipOf({ id: 'bad', outPoint: 5 }), clipOf({ id: 'good', start: 20 })]
+  expect(clipsToUpscale(timelineOf(clips.toReversed(), [media])).map(({ clip }) => clip.id)).toEqual([
+    'bad',
+    'good',
+  ])
+  const { deps } = depsWith()
+  const status = vi.fn()
+  const options = { projectPath: '/project', deps, onStatus: status }
+  const { done, failed } = await upscaleTimeline(timelineOf(clips, [media]), options)
+  expect(failed).toMatchObject([{ clip: { id: 'bad' }, error: 'Clip hat keine Länge' }])
+  expect(done).toHaveLength(1)
+  expect(status).toHaveBeenLastCalledWith(
+    expect.stringMatching(/^KI-Hochskalierung 100 % — Abschnitt 2\/2: /),
+  )
+  const signal = AbortSignal.abort()
+  await expect(upscaleTimeline(timelineOf(clips, [media]), { ...options, signal })).rejects.toThrow()
+})
