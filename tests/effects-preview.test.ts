@@ -88,3 +88,33 @@ test('a moved slider changes the picture at once', async () => {
   const steps = greys.slice(1).map((grey, i) => grey - greys[i]!)
   for (const step of steps) expect(Math.abs(step - 25.5)).toBeLessThan(2)
 })
+
+test('colour sliders and curves look the same alone and beside an effect', async () => {
+  const points = (y: number) => [
+    { x: 0, y: 0 },
+    { x: 0.5, y },
+    { x: 1, y: 1 },
+  ]
+  const simpleColor = {
+    adjust: { color: { temperature: 30, saturation: 20 }, light: { contrast: 15 } },
+    curves: { rgb: { points: points(0.65) }, blau: { points: points(0.4) } },
+  }
+  const pictures: Buffer[] = []
+  for (const effects of [[], [effect('exposure', { exposure: 0 })]]) {
+    const state = timelineOf(effects)
+    state.tracks![0]!.clips[0]!.props = { simpleColor }
+    await app.page.evaluate(async (state) => {
+      preview.show(state)
+      preview.seek(0.8)
+      await preview.api.settle()
+    }, state)
+    const picture = join(app.projectsRoot, 'curves.png')
+    await (await app.page.$('[data-preview-container]'))!.screenshot({ path: picture as `${string}.png` })
+    pictures.push(
+      ffmpeg('-i', picture, '-vf', 'scale=96:54:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'),
+    )
+  }
+  const [filtered, drawn] = pictures as [Buffer, Buffer]
+  const differences = [...filtered].map((code, i) => Math.abs(code - drawn[i]!)).sort((a, b) => a - b)
+  expect(differences[Math.floor(differences.length * 0.98)]).toBeLessThan(8)
+})

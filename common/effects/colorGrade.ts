@@ -8,10 +8,10 @@ export interface ColorPixelOps {
   curves?: { rgb: string | null; r: string | null; g: string | null; b: string | null } | null
 }
 
-interface ColorGradePart {
-  kind: 'css' | 'svg'
-  value: string
-}
+type ColorGradePart =
+  | { kind: 'css'; value: string }
+  /** `ops` does the same to pixels. */
+  | { kind: 'svg'; value: string; ops: ColorPixelOps }
 
 export interface SimpleColorGrade {
   /** What a 2D drawing context can take. */
@@ -70,7 +70,8 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
     const shift = Math.abs(warmth) * 0.6
     rGain = warmth > 0 ? 1 + shift : 1 - shift
     bGain = warmth > 0 ? 1 - shift : 1 + shift
-    parts.push({ kind: 'svg', value: gainFilter(warmth > 0 ? 'warm' : 'cool', rGain, bGain) })
+    const value = gainFilter(warmth > 0 ? 'warm' : 'cool', rGain, bGain)
+    parts.push({ kind: 'svg', value, ops: { rGain, bGain } })
   }
   if (color.saturation) css(`saturate(${100 + color.saturation * 1.5}%)`)
   if (light.exposure) css(`brightness(${100 + light.exposure * 0.8}%)`)
@@ -102,17 +103,15 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
   const [all, r, g, b] = [rgb, rot, gruen, blau].map((curve) => curveTableValues(curve?.points)) as Table[]
   let curves: ColorPixelOps['curves'] = null
   if (all || r || g || b) {
-    parts.push({
-      kind: 'svg',
-      value: curvesFilter(all!, [
-        ['R', r!],
-        ['G', g!],
-        ['B', b!],
-      ]),
-    })
     // Pixels take one table a channel, so a channel's own table has the master curve in it already.
     const joined = (own: Table) => own && joinCurveTables(all!, own)
     curves = { rgb: all!, r: joined(r!), g: joined(g!), b: joined(b!) }
+    const value = curvesFilter(all!, [
+      ['R', r!],
+      ['G', g!],
+      ['B', b!],
+    ])
+    parts.push({ kind: 'svg', value, ops: { curves } })
   }
 
   return {

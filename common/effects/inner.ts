@@ -22,4 +22,15 @@ export const INNER_EFFECTS: readonly EffectDefinition[] = [
     gpuAccelerated: false,
     parameters: [silent('table', ''), silent('intensity', 1)],
   },
+  {
+    id: 'simpleColorGrade',
+    displayName: 'Farbregler',
+    category: 'color-correction',
+    description: 'Die Farbregler und Kurven eines Clips',
+    thumbnail: '',
+    tags: [],
+    renderFn: 'applySimpleColorGrade',
+    gpuAccelerated: false,
+    parameters: [silent('settings', '')],
+  },
 ]

@@ -43,7 +43,13 @@ export const cpuEffectOf = ({ renderFn }: EffectDefinition) =>
   Object.hasOwn(cpuEffectRenderers, renderFn) ? cpuEffectRenderers[renderFn] : undefined
 
 /** Grading changes each colour on its own and costs much for each: one table for all of it is far quicker. */
-const GRADING = new Set(['applyImportedLut', 'applyLiftGammaGain', 'applyHueCurves', 'applyHslSecondary'])
+const GRADING = new Set([
+  'applyImportedLut',
+  'applyLiftGammaGain',
+  'applyHueCurves',
+  'applyHslSecondary',
+  'applySimpleColorGrade',
+])
 
 /** `canvas` stands in for shaders where no graphics card runs them, `table` also for costly colour rules. */
 export type EffectSide = 'gpu' | 'table' | 'canvas' | 'cpu' | 'controls' | 'nobody'

@@ -82,11 +82,11 @@ function reductions({ noiseReduction, flickerReduction }: ClipProps): string[] {
   ]
 }
 
-/** Sharpening and fading are drawn as effects of the clip; here they would act twice. */
-function simpleColorFilter(settings: SimpleColor | undefined): string {
-  if (!settings?.adjust?.effects) return simpleColorCssFilter(settings)
+/** Sharpening and fading are drawn as effects of the clip; in its filter they would act twice. */
+export function filteredColor(settings: SimpleColor | undefined): SimpleColor | undefined {
+  if (!settings?.adjust?.effects) return settings
   const effects = { ...settings.adjust.effects, sharpen: 0, fade: 0 }
-  return simpleColorCssFilter({ ...settings, adjust: { ...settings.adjust, effects } })
+  return { ...settings, adjust: { ...settings.adjust, effects } }
 }
 
 export type PropertyReader = (key: string, fallback: number) => number
@@ -107,7 +107,7 @@ export function clipLookFilter(
     hue ? `hue-rotate(${hue}deg)` : '',
     ...(own(LOOK_PRESET_FILTERS, look) ? LOOK_PRESET_FILTERS[look]!(read('lutIntensity', 100) / 100) : []),
     tintFilter(read('tint', 0)),
-    simpleColorFilter(props.simpleColor as SimpleColor | undefined),
+    simpleColorCssFilter(filteredColor(props.simpleColor as SimpleColor | undefined)),
     legacyEffectsFilter(effects),
     qualityStyle(props.quality).filter,
     fineTuningStyle(props.fineTuning).filter,

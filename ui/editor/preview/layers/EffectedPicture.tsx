@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
+import { hasNoCard } from '@/ui/render/effects'
 import { cx } from '@/ui/shell/kit'
 import { drawnEffects, withoutViews } from './clipEffects'
 import { fitClass } from './fitClass'
+import { gradeAsEffect } from './gradeAsEffect'
 import type { LayerProps } from './types'
 import { VideoPreviewCanvas } from './VideoPreviewCanvas'
 import { Vignette } from './vignette'
@@ -22,9 +24,13 @@ const Companion = () => (
 )
 
 /** A clip's picture in its place, with its effects. */
-export function EffectedPicture({ clip, style, scene, badge, children }: Props) {
+export function EffectedPicture({ clip, style: whole, scene, badge, children }: Props) {
   const drawn = drawnEffects(clip, scene.effectsPreview)
-  const effects = scene.exportMode ? withoutViews(drawn) : drawn
+  const own = scene.exportMode ? withoutViews(drawn) : drawn
+  const isTable = own.length > 0 && !scene.linearLight && hasNoCard()
+  const { effects, style } = isTable
+    ? gradeAsEffect(clip, { effects: own, style: whole })
+    : { effects: own, style: whole }
   const fit = cx('absolute inset-0', fitClass(clip))
   return (
     <div className="relative h-full w-full" style={style}>

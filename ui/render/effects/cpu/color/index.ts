@@ -1,5 +1,6 @@
 import type { CpuEffects } from '../../types'
 import { applyCompoundArithmetic } from './arithmetic'
+import { applyAutoLevels } from './autoLevels'
 import { applyColorBalance, applyColorFinesse, applySaturation, applySelectiveColor } from './balance'
 import {
   applyChannelCombiner,
@@ -12,6 +13,7 @@ import { applyHslSecondary, applyHueCurves, applyHueSaturation, applyLiftGammaGa
 import { applyImportedLut } from './importedLut'
 import { applyLUT } from './looks'
 import { applyMinimax } from './minimax'
+import { applySimpleColorGrade } from './simpleColorGrade'
 import {
   applyCCToner,
   applyColorama,
@@ -45,6 +47,7 @@ export const colorEffects = {
   applyDuotone,
   applyLUT,
   applyImportedLut,
+  applySimpleColorGrade,
   applyCurves,
   applyLevels,
   applyColorBalance,
@@ -68,4 +71,5 @@ export const colorEffects = {
   applyCCThreshold,
   applyCompoundArithmetic,
   applyColorFinesse,
+  applyAutoLevels,
 } satisfies CpuEffects

@@ -1,0 +1,34 @@
+import { type SimpleColor, simpleColorCssFilter } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { filteredColor } from '@/ui/render/looks'
+import type { ClipLayerStyle } from './style'
+
+interface Drawing {
+  effects: readonly EffectInstance[]
+  style: ClipLayerStyle
+}
+
+/**
+ * Without a graphics card a curve in the page's filter costs as much as all effects together. Where effects are drawn
+ * anyway, the clip's colour settings become the last of them; whatever the filter does before keeps them there.
+ */
+export function gradeAsEffect(clip: ActiveClip, { effects, style }: Drawing): Drawing {
+  const settings = filteredColor(clip.props?.simpleColor as SimpleColor | undefined)
+  const grade = simpleColorCssFilter(settings)
+  if (!grade.includes('url(') || !style.filter?.startsWith(grade)) return { effects, style }
+  const { filter, ...rest } = style
+  const after = filter.slice(grade.length).trim()
+  // Tables and ranges of hues are effects of their own.
+  const { hsl: _, ...kept } = settings!
+  const instance: EffectInstance = {
+    instanceId: `${clip.id}_simpleColor_grade`,
+    effectId: 'simpleColorGrade',
+    name: 'simpleColorGrade',
+    enabled: true,
+    params: { settings: JSON.stringify(kept) },
+    keyframes: {},
+    order: Number.MAX_SAFE_INTEGER,
+  }
+  return { effects: [...effects, instance], style: { ...rest, ...(after && { filter: after }) } }
+}

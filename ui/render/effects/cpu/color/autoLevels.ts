@@ -1,0 +1,44 @@
+import { luma, mapChannels } from '../../pixels'
+import type { Pixels } from '../../types'
+
+interface AutoLevels {
+  clip: number
+  perChannel: boolean
+  amount: number
+}
+
+/** The darkest and the brightest code that is left when a share of the pixels is cut off at both ends. */
+function ends(counts: Uint32Array, total: number, clip: number): [low: number, high: number] {
+  const most = (total * clip) / 100
+  const edge = (codes: Iterable<number>) => {
+    let passed = 0
+    for (const code of codes) if ((passed += counts[code]!) > most) return code
+    return 0
+  }
+  const codes = Array.from(counts.keys())
+  return [edge(codes), edge(codes.toReversed())]
+}
+
+/** A picture of one colour has nothing to spread. */
+const LEAST_RANGE = 4
+
+/** Spreads what a picture uses of the brightness over all of it. */
+export function applyAutoLevels(image: Pixels, { clip, perChannel, amount }: AutoLevels): Pixels {
+  const { data } = image
+  const counts = Array.from({ length: perChannel ? 3 : 1 }, () => new Uint32Array(256))
+  let total = 0
+  for (let i = 0; i < data.length; i += 4) {
+    if (data[i + 3]! < 8) continue
+    total++
+    if (perChannel) for (let c = 0; c < 3; c++) counts[c]![data[i + c]!]!++
+    else counts[0]![Math.round(luma(data[i]!, data[i + 1]!, data[i + 2]!))]!++
+  }
+  const tables = counts.map((count) => {
+    const [low, high] = ends(count, total, clip)
+    const range = high - low
+    return Uint8ClampedArray.from({ length: 256 }, (_, code) =>
+      range < LEAST_RANGE ? code : code + ((((code - low) * 255) / range - code) * amount) / 100,
+    )
+  })
+  return mapChannels(image, tables[0]!, tables[1], tables[2])
+}
