@@ -28,6 +28,12 @@ export interface ClipAudioSpan {
   played: number
 }
 
+/** A cleaned recording that is heard in place of a clip's own sound; both are equally long. */
+export function enhancedSoundOf({ props }: Pick<TimelineClip, 'props'>): string | null {
+  const address = props?.enhancedAudioSrc
+  return typeof address === 'string' && address ? address : null
+}
+
 /** The stretch of a clip's source that a range of the timeline plays; without a range, the whole clip. */
 export function clipAudioSourceSpan(
   clip: TimelineClip,

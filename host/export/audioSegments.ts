@@ -1,4 +1,5 @@
 import { basename, isAbsolute, join } from 'node:path'
+import { enhancedSoundOf } from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -29,7 +30,7 @@ interface SegmentOptions {
 
 /** The file on this machine behind a clip; the clip's own reference goes first. */
 export function localFileOf(clip: TimelineClip, media?: PlannedMedia): string | null {
-  for (const address of [clip.url, media?.url, clip.path, media?.path, clip.src]) {
+  for (const address of [enhancedSoundOf(clip), clip.url, media?.url, clip.path, media?.path, clip.src]) {
     const path = filePathOf(address)
     if (isAbsolute(path)) return path
   }

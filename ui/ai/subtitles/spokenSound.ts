@@ -1,3 +1,4 @@
+import { enhancedSoundOf } from '@/common/audio'
 import { filePathOf } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
@@ -37,7 +38,7 @@ const isHeard = ({ pieces, volumeAt, levelAt }: PlannedSound) =>
 function heardFiles({ tracks, media, trackControls, compositions }: SpokenState) {
   const mediaById = new Map(media.map((item) => [item.id, item]))
   return planSounds({ tracks, trackControls, compositions, mediaById }).flatMap((sound) => {
-    const filePath = filePathOf(sound.media?.path ?? sound.clip.path)
+    const filePath = filePathOf(enhancedSoundOf(sound.clip) ?? sound.media?.path ?? sound.clip.path)
     return filePath && isHeard(sound) ? [{ filePath, pieces: sound.pieces }] : []
   })
 }

@@ -1,3 +1,4 @@
+import { enhancedSoundOf } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { PlannedSound } from '@/common/timeline'
@@ -18,7 +19,7 @@ const isAddress = (text: string | null | undefined): text is string =>
 
 /** Where the sound of a clip without a cut of its own lies. */
 function addressOf({ clip, media }: PlannedSound): string | null {
-  const known = [clip.url, media?.url, clip.src].find(isAddress)
+  const known = [enhancedSoundOf(clip), clip.url, media?.url, clip.src].find(isAddress)
   return known ?? toLocalMediaUrl(media?.path ?? clip.path)
 }
 

@@ -1,3 +1,4 @@
+import { enhancedSoundOf } from '@/common/audio'
 import type { PlannedSound } from '@/common/timeline'
 import {
   effectMemory,
@@ -31,7 +32,11 @@ const PATIENCE = 250
 export function timingOf({ clip, media, pieces }: PlannedSound): string {
   const { speed, audio, isReversed, reversedMediaPath, toneParams, isToneGenerator } = clip
   return JSON.stringify([
-    ...[pieces, media?.path ?? media?.url ?? clip.path, isReversed && reversedMediaPath],
+    ...[
+      pieces,
+      enhancedSoundOf(clip) ?? media?.path ?? media?.url ?? clip.path,
+      isReversed && reversedMediaPath,
+    ],
     ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, isToneGenerator && toneParams],
   ])
 }
