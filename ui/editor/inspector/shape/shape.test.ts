@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { movedTo, operatorOrderOf, propsWith, valueAtPath } from './shapeEdits'
+
+test('a value deep inside of a shape is set without touching its neighbours', () => {
+  const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }
+  const change = propsWith(props, 'stroke.width', 5)
+  expect(change).toEqual({ stroke: { color: '#fff', width: 5 }, 'stroke.width': undefined })
+  expect(propsWith({}, 'repeater.copies', 3)).toEqual({ repeater: { copies: 3 } })
+  expect(propsWith(props, 'stroke', null)).toEqual({ stroke: null })
+  expect(valueAtPath({ a: null }, 'a.b')).toBeUndefined()
+})
+
+test('operators take the place of the one they are dropped on', () => {
+  const order = operatorOrderOf(['repeater', 'unknown'])
+  expect(order).toEqual(['repeater', 'trimPaths', 'mergePaths'])
+  expect(movedTo(order, 'mergePaths', 'repeater')).toEqual(['mergePaths', 'repeater', 'trimPaths'])
+})
