@@ -43,17 +43,19 @@ export function describeAction(action: Pick<EditorAction, 'type'> & { payload?: 
   return line?.(recordOf(action.payload), action.payload) ?? action.type
 }
 
-/** The lines of a list of changes: clips by their titles, repeated lines once with their number. */
+/** The lines of a list of changes: clips and tracks by their names, repeated lines once with their number. */
 export function describeChanges(actions: readonly EditorAction[], state?: EditorState): string[] {
   const titles = new Map<string, string>()
   for (const { clips } of state?.tracks ?? [])
     for (const { id, title, name } of clips) if (title || name) titles.set(id, (title || name)!)
+  const tracks = new Map<string, string>(state?.tracks.map(({ id, name }) => [id, name]))
   const runs: { line: string; count: number }[] = []
   for (const action of actions) {
-    const { clipId } = recordOf(action.payload)
-    const title = titles.get(clipId)
-    const plain = describeAction(action)
-    const line = title ? plain.replace(`Clip ${clipId}`, () => `Clip „${title}“`) : plain
+    const { clipId, trackId } = recordOf(action.payload)
+    const [title, track] = [titles.get(clipId), tracks.get(trackId)]
+    let line = describeAction(action)
+    if (title) line = line.replace(`Clip ${clipId}`, () => `Clip „${title}“`)
+    if (track) line = line.replace(`Spur ${trackId}`, () => `Spur „${track}“`)
     const last = runs.at(-1)
     if (last?.line === line) last.count++
     else runs.push({ line, count: 1 })
