@@ -1,3 +1,4 @@
+import { adjustmentEffects } from './families/adjustments'
 import { basicColorEffects } from './families/basicColor'
 import { bendEffects } from './families/bends'
 import { blurEffects } from './families/blur'
@@ -38,6 +39,7 @@ import type { EffectDefinition } from './types'
 /** Lists, searches and tabs show effects in this order. */
 export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...basicColorEffects,
+  ...adjustmentEffects,
   ...gradingEffects,
   ...colorKeyEffects,
   ...sharpnessEffects,

@@ -1,3 +1,4 @@
+import { adjustmentShaders } from './shaders/adjustments'
 import { basicColorShaders } from './shaders/basicColor'
 import { bendShaders } from './shaders/bends'
 import { colorKeyShaders } from './shaders/colorKeys'
@@ -30,6 +31,7 @@ export const glEffectDefinitions: readonly GlEffectDefinition[] = [
   ...drawnLookShaders,
   ...toningShaders,
   ...matteShaders,
+  ...adjustmentShaders,
 ]
 
 function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, GlEffectDefinition> {

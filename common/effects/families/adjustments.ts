@@ -1,0 +1,187 @@
+import { color, slider, toggle } from '../parameters'
+import { painted, percent, pixels, shaded } from '../shaded'
+import type { EffectDefinition } from '../types'
+
+const KEY_COLOUR = color('keyColor', 'Farbe', '#00ff00', 'Die Farbe des Hintergrunds')
+const ANGLE = slider('angle', 'Lichtwinkel', 135, [0, 360, 1], 'Woher das Licht kommt', { unit: '°' })
+
+/** Everyday corrections of light, colour and edges. */
+export const adjustmentEffects: EffectDefinition[] = [
+  shaded({
+    id: 'shadow-highlight',
+    displayName: 'Tiefen und Lichter',
+    category: 'color-correction',
+    description: 'Hellt Schatten auf oder holt Zeichnung in helle Stellen zurück',
+    tags: ['shadow', 'highlight', 'schatten', 'lichter', 'tiefen', 'gegenlicht'],
+    swatch: ['#1e293b', '#fde68a'],
+    parameters: [
+      percent('shadowAmount', 'Schatten', 50, 'Hellere oder dunklere Schatten', -100),
+      percent('highlightAmount', 'Lichter', 0, 'Hellere oder dunklere Lichter', -100),
+      percent('shadowTonalWidth', 'Umfang der Schatten', 50, 'Was alles als Schatten gilt', 1),
+      percent('highlightTonalWidth', 'Umfang der Lichter', 50, 'Was alles als Licht gilt', 1),
+      percent('midtoneContrast', 'Kontrast der Mitten', 0, 'Stärkerer oder schwächerer Kontrast', -100),
+    ],
+  }),
+  shaded({
+    id: 'vibrance',
+    displayName: 'Dynamik',
+    category: 'color-correction',
+    description: 'Kräftigt blasse Farben und schont die, die schon kräftig sind',
+    tags: ['vibrance', 'dynamik', 'sättigung', 'farbe', 'kräftig'],
+    swatch: ['#94a3b8', '#f43f5e'],
+    parameters: [percent('amount', 'Stärke', 50, 'Kräftigere oder blassere Farben', -100)],
+  }),
+  painted({
+    id: 'auto-levels',
+    displayName: 'Auto-Tonwerte',
+    category: 'color-correction',
+    description: 'Spreizt die Helligkeit des Bildes von Schwarz bis Weiß',
+    tags: ['auto', 'levels', 'tonwerte', 'kontrast', 'automatisch'],
+    swatch: ['#0f172a', '#f8fafc'],
+    renderFn: 'applyAutoLevels',
+    parameters: [
+      slider('clip', 'Abschneiden', 0.5, [0, 5, 0.1], 'Anteil der Pixel, der ganz schwarz oder weiß wird', {
+        unit: '%',
+      }),
+      toggle('perChannel', 'Farbstich entfernen', false, 'Spreizt jeden Farbkanal für sich'),
+      percent('amount', 'Stärke', 100, 'Anteil der Korrektur'),
+    ],
+  }),
+  shaded({
+    id: 'smart-blur',
+    displayName: 'Selektiver Weichzeichner',
+    category: 'basic',
+    description: 'Glättet Flächen und lässt Kanten scharf',
+    tags: ['smart', 'blur', 'weichzeichnen', 'haut', 'glätten', 'kanten'],
+    swatch: ['#fda4af', '#fff1f2'],
+    parameters: [
+      pixels('radius', 'Radius', 5, [0, 10, 0.5], 'Umkreis, aus dem geglättet wird'),
+      slider('threshold', 'Schwelle', 40, [0, 255, 1], 'Größere Unterschiede gelten als Kante'),
+    ],
+  }),
+  shaded({
+    id: 'channel-blur',
+    displayName: 'Kanäle weichzeichnen',
+    category: 'channel',
+    description: 'Zeichnet jeden Farbkanal für sich weich',
+    tags: ['channel', 'blur', 'kanal', 'unschärfe', 'farbsaum'],
+    swatch: ['#ef4444', '#3b82f6'],
+    parameters: [
+      pixels('redRadius', 'Rot', 10, [0, 25, 0.5], 'Radius für den roten Kanal'),
+      pixels('greenRadius', 'Grün', 0, [0, 25, 0.5], 'Radius für den grünen Kanal'),
+      pixels('blueRadius', 'Blau', 0, [0, 25, 0.5], 'Radius für den blauen Kanal'),
+      pixels('alphaRadius', 'Alpha', 0, [0, 25, 0.5], 'Radius für die Deckkraft'),
+    ],
+  }),
+  shaded({
+    id: 'emboss',
+    displayName: 'Relief',
+    category: 'stylize',
+    description: 'Prägt das Bild in graues Blech',
+    tags: ['emboss', 'relief', 'prägen', 'kanten'],
+    swatch: ['#64748b', '#cbd5e1'],
+    parameters: [
+      ANGLE,
+      pixels('height', 'Höhe', 2, [0.5, 20, 0.5], 'Breite der Kanten'),
+      slider('amount', 'Stärke', 100, [0, 500, 1], 'Tiefe der Prägung', { unit: '%' }),
+    ],
+  }),
+  shaded({
+    id: 'mosaic',
+    displayName: 'Mosaik',
+    category: 'stylize',
+    description: 'Setzt das Bild aus gleich großen Steinen zusammen',
+    tags: ['mosaic', 'mosaik', 'steine', 'verpixeln', 'unkenntlich'],
+    swatch: ['#f59e0b', '#0ea5e9'],
+    parameters: [
+      slider('columns', 'Spalten', 40, [1, 400, 1], 'Steine nebeneinander'),
+      slider('rows', 'Zeilen', 22, [1, 400, 1], 'Steine übereinander'),
+      toggle('sharpEdges', 'Farbe der Mitte', true, 'Aus: jeder Stein bekommt seine mittlere Farbe'),
+    ],
+  }),
+  shaded({
+    id: 'cartoon',
+    displayName: 'Comic',
+    category: 'stylize',
+    description: 'Wenige Farben und schwarze Umrisse wie in einem Comic',
+    tags: ['cartoon', 'comic', 'umriss', 'zeichnung'],
+    swatch: ['#facc15', '#111827'],
+    parameters: [
+      slider('edgeThreshold', 'Kantenschwelle', 30, [1, 100, 1], 'Ab wann ein Umriss gezogen wird', {
+        unit: '%',
+      }),
+      pixels('edgeWidth', 'Strichbreite', 1.5, [0.5, 10, 0.5], 'Breite der Umrisse'),
+      slider('colorLevels', 'Farbstufen', 6, [2, 32, 1], 'Helligkeiten in jedem Kanal'),
+      percent('edgeOpacity', 'Deckkraft der Umrisse', 100, 'Wie schwarz die Umrisse sind'),
+    ],
+  }),
+  shaded({
+    id: 'invert-channels',
+    displayName: 'Kanäle umkehren',
+    category: 'channel',
+    description: 'Kehrt einzelne Farbkanäle oder die Deckkraft um',
+    tags: ['invert', 'channels', 'umkehren', 'negativ', 'kanal'],
+    swatch: ['#22d3ee', '#f472b6'],
+    parameters: [
+      toggle('invertRed', 'Rot', true, 'Kehrt den roten Kanal um'),
+      toggle('invertGreen', 'Grün', true, 'Kehrt den grünen Kanal um'),
+      toggle('invertBlue', 'Blau', true, 'Kehrt den blauen Kanal um'),
+      toggle('invertAlpha', 'Alpha', false, 'Vertauscht deckend und durchsichtig'),
+      percent('blend', 'Stärke', 100, 'Anteil des umgekehrten Bildes'),
+    ],
+  }),
+  shaded({
+    id: 'color-range-key',
+    displayName: 'Farbbereich-Key',
+    category: 'keying',
+    description: 'Stellt einen Bereich ähnlicher Farben frei',
+    tags: ['color', 'range', 'key', 'farbbereich', 'freistellen', 'greenscreen'],
+    swatch: ['#16a34a', '#052e16'],
+    parameters: [
+      KEY_COLOUR,
+      slider('hueRange', 'Farbton', 30, [0, 180, 1], 'Zulässiger Abstand im Farbton', { unit: '°' }),
+      percent('satRange', 'Sättigung', 50, 'Zulässiger Abstand in der Sättigung'),
+      percent('lumRange', 'Helligkeit', 50, 'Zulässiger Abstand in der Helligkeit'),
+      slider('softness', 'Weichheit', 10, [0.1, 100, 0.1], 'Breite des Übergangs'),
+    ],
+  }),
+  shaded({
+    id: 'linear-color-key',
+    displayName: 'Linearer Farb-Key',
+    category: 'keying',
+    description: 'Macht durchsichtig, was nahe an einer Farbe liegt',
+    tags: ['linear', 'color', 'key', 'freistellen', 'farbe'],
+    swatch: ['#15803d', '#bbf7d0'],
+    parameters: [
+      KEY_COLOUR,
+      percent('tolerance', 'Toleranz', 20, 'Bis zu diesem Abstand ist alles durchsichtig'),
+      percent('softness', 'Weichheit', 10, 'Breite des Übergangs', 0.1),
+    ],
+  }),
+  shaded({
+    id: 'advanced-spill-suppressor',
+    displayName: 'Hintergrundlicht entfernen',
+    category: 'keying',
+    description: 'Nimmt den Schein eines farbigen Hintergrunds aus Haut und Haaren',
+    tags: ['spill', 'suppressor', 'farbsaum', 'greenscreen', 'schein'],
+    swatch: ['#4ade80', '#fecaca'],
+    parameters: [
+      KEY_COLOUR,
+      percent('amount', 'Stärke', 100, 'Anteil, der entfernt wird'),
+      percent('balance', 'Balance', 0, 'Nach welchem der beiden anderen Kanäle es sich richtet', -100),
+    ],
+  }),
+  shaded({
+    id: 'bevel-alpha',
+    displayName: 'Abgeschrägte Kante',
+    category: 'stylize',
+    description: 'Gibt dem Rand der Deckkraft Licht und Schatten',
+    tags: ['bevel', 'alpha', 'kante', 'plastisch', '3d'],
+    swatch: ['#475569', '#e2e8f0'],
+    parameters: [
+      ANGLE,
+      pixels('depth', 'Tiefe', 5, [0, 10, 0.5], 'Breite der Schräge'),
+      percent('lightIntensity', 'Licht', 50, 'Wie stark das Licht wirkt'),
+    ],
+  }),
+]

@@ -1,0 +1,218 @@
+import { colourEffect, glEffect } from './glsl'
+
+const shadowHighlight = colourEffect(
+  'shadow-highlight',
+  {
+    shadowAmount: 0,
+    highlightAmount: 0,
+    shadowTonalWidth: 50,
+    highlightTonalWidth: 50,
+    midtoneContrast: 0,
+  },
+  `
+  float light = dot(c, vec3(0.2126, 0.7152, 0.0722));
+  float shade = 1.0 - smoothstep(0.0, max(u_shadowTonalWidth / 100.0, 0.001), light);
+  float bright = smoothstep(min(1.0 - u_highlightTonalWidth / 100.0, 0.999), 1.0, light);
+  c += (shade * u_shadowAmount + bright * u_highlightAmount) / 200.0;
+  float contrast = 1.0 + u_midtoneContrast / 100.0;
+  c = mix(c, (c - 0.5) * contrast + 0.5, 1.0 - shade - bright);`,
+)
+
+const vibrance = colourEffect(
+  'vibrance',
+  { amount: 0 },
+  `
+  float dullness = 1.0 - (max(c.r, max(c.g, c.b)) - min(c.r, min(c.g, c.b)));
+  float grey = (c.r + c.g + c.b) / 3.0;
+  c = grey + (c - grey) * (1.0 + u_amount / 100.0 * dullness * dullness);`,
+)
+
+const smartBlur = glEffect(
+  'smart-blur',
+  { radius: 3, threshold: 10 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  int radius = int(min(ceil(u_radius), 10.0));
+  vec3 sum = vec3(0.0);
+  float weights = 0.0;
+  for (int y = -radius; y <= radius; y++) {
+    for (int x = -radius; x <= radius; x++) {
+      int away = x * x + y * y;
+      if (away > radius * radius) continue;
+      vec4 near = texture(u_texture, v_texCoord + vec2(x, y) / u_resolution);
+      if (length(near.rgb - c.rgb) >= u_threshold / 255.0) continue;
+      float weight = exp(-float(away) / max(u_radius * u_radius * 0.5, 0.001)) * near.a;
+      sum += near.rgb * weight;
+      weights += weight;
+    }
+  }
+  fragColor = vec4(weights > 0.0 ? sum / weights : c.rgb, c.a);
+}`,
+)
+
+const channelBlur = glEffect(
+  'channel-blur',
+  { redRadius: 0, greenRadius: 0, blueRadius: 0, alphaRadius: 0 },
+  `
+void main() {
+  vec4 radii = vec4(u_redRadius, u_greenRadius, u_blueRadius, u_alphaRadius);
+  vec4 reach = min(ceil(radii), 25.0) * step(0.5, radii);
+  int most = int(max(max(reach.r, reach.g), max(reach.b, reach.a)));
+  // Steps of two do for wide blurs, which have nothing fine left.
+  int stride = most > 10 ? 2 : 1;
+  vec4 sum = vec4(0.0);
+  vec4 weights = vec4(0.0);
+  for (int y = -most; y <= most; y += stride) {
+    for (int x = -most; x <= most; x += stride) {
+      float away = float(x * x + y * y);
+      vec4 weight = exp(-away / max(radii * radii * 0.5, 0.001)) * step(vec4(away), reach * reach);
+      sum += texture(u_texture, v_texCoord + vec2(x, y) / u_resolution) * weight;
+      weights += weight;
+    }
+  }
+  vec4 c = texture(u_texture, v_texCoord);
+  fragColor = mix(c, sum / max(weights, 0.00001), step(0.5, radii));
+}`,
+)
+
+const emboss = glEffect(
+  'emboss',
+  { angle: 135, height: 2, amount: 100 },
+  `
+void main() {
+  vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) * u_height / u_resolution;
+  vec3 slope = texture(u_texture, v_texCoord + side).rgb - texture(u_texture, v_texCoord - side).rgb;
+  fragColor = vec4(clamp(slope * u_amount / 100.0 + 0.5, 0.0, 1.0), texture(u_texture, v_texCoord).a);
+}`,
+)
+
+const mosaic = glEffect(
+  'mosaic',
+  { columns: 10, rows: 10, sharpEdges: 1 },
+  `
+void main() {
+  vec2 size = 1.0 / max(vec2(u_columns, u_rows), 1.0);
+  vec2 corner = floor(v_texCoord / size) * size;
+  if (u_sharpEdges > 0.5) {
+    fragColor = texture(u_texture, corner + size / 2.0);
+    return;
+  }
+  ivec2 steps = ivec2(clamp(floor(size * u_resolution / 4.0), 1.0, 8.0));
+  vec4 sum = vec4(0.0);
+  for (int y = 0; y < steps.y; y++)
+    for (int x = 0; x < steps.x; x++)
+      sum += weighed(texture(u_texture, corner + (vec2(x, y) + 0.5) / vec2(steps) * size));
+  fragColor = mean(sum, float(steps.x * steps.y));
+}`,
+)
+
+const cartoon = glEffect(
+  'cartoon',
+  { edgeThreshold: 10, edgeWidth: 1, colorLevels: 6, edgeOpacity: 100 },
+  `
+float at(float x, float y) {
+  return luma(texture(u_texture, v_texCoord + vec2(x, y) * u_edgeWidth / u_resolution).rgb);
+}
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float levels = max(u_colorLevels, 2.0);
+  vec3 flat_ = clamp(floor(c.rgb * levels + 0.5) / levels, 0.0, 1.0);
+  float x = at(1.0, -1.0) + 2.0 * at(1.0, 0.0) + at(1.0, 1.0) - at(-1.0, -1.0) - 2.0 * at(-1.0, 0.0) - at(-1.0, 1.0);
+  float y = at(-1.0, 1.0) + 2.0 * at(0.0, 1.0) + at(1.0, 1.0) - at(-1.0, -1.0) - 2.0 * at(0.0, -1.0) - at(1.0, -1.0);
+  float threshold = max(u_edgeThreshold / 100.0, 0.001);
+  float ink = smoothstep(threshold / 2.0, threshold, length(vec2(x, y))) * u_edgeOpacity / 100.0;
+  fragColor = vec4(flat_ * (1.0 - ink), c.a);
+}`,
+)
+
+const invertChannels = glEffect(
+  'invert-channels',
+  { invertRed: 1, invertGreen: 1, invertBlue: 1, invertAlpha: 0, blend: 100 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec4 turned = step(0.5, vec4(u_invertRed, u_invertGreen, u_invertBlue, u_invertAlpha));
+  fragColor = mix(c, mix(c, 1.0 - c, turned), u_blend / 100.0);
+}`,
+)
+
+const colorRangeKey = glEffect(
+  'color-range-key',
+  { keyColor: [0, 1, 0], hueRange: 30, satRange: 50, lumRange: 50, softness: 10 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec3 away = abs(rgbToHsl(c.rgb) - rgbToHsl(u_keyColor));
+  away.x = min(away.x, 1.0 - away.x);
+  vec3 range = vec3(u_hueRange, u_satRange, u_lumRange);
+  vec3 kept = smoothstep(range, range + max(u_softness, 0.1), away * vec3(360.0, 100.0, 100.0));
+  fragColor = vec4(c.rgb, c.a * max(kept.x, max(kept.y, kept.z)));
+}`,
+)
+
+const linearColorKey = glEffect(
+  'linear-color-key',
+  { keyColor: [0, 1, 0], tolerance: 20, softness: 10 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  float edge = u_tolerance / 100.0;
+  float kept = smoothstep(edge, edge + max(u_softness / 100.0, 0.001), distance(c.rgb, u_keyColor));
+  fragColor = vec4(c.rgb, c.a * kept);
+}`,
+)
+
+const advancedSpillSuppressor = colourEffect(
+  'advanced-spill-suppressor',
+  { keyColor: [0, 1, 0], amount: 100, balance: 0 },
+  `
+  vec3 key = u_keyColor;
+  float share = u_balance / 200.0 + 0.5;
+  int screen = key.g > key.r && key.g > key.b ? 1 : key.b > key.r && key.b > key.g ? 2 : 0;
+  float limit = screen == 1 ? mix(c.r, c.b, share) : screen == 2 ? mix(c.r, c.g, share) : mix(c.g, c.b, share);
+  float spill = max(c[screen] - limit, 0.0) * u_amount / 100.0;
+  if (screen == 0) c.r -= spill;
+  else if (screen == 1) c.g -= spill;
+  else c.b -= spill;`,
+)
+
+const bevelAlpha = glEffect(
+  'bevel-alpha',
+  { angle: 135, depth: 5, lightIntensity: 50 },
+  `
+void main() {
+  vec4 c = texture(u_texture, v_texCoord);
+  vec2 side = vec2(cos(radians(u_angle)), sin(radians(u_angle))) / u_resolution;
+  float slope = 0.0;
+  float weights = 0.0;
+  for (int i = 1; i <= 10; i++) {
+    if (float(i) > u_depth) break;
+    float weight = 1.0 - float(i) / u_depth;
+    // What lies beyond the picture is as clear as what lies beyond a shape in it.
+    vec2 to = v_texCoord + side * float(i);
+    vec2 back = v_texCoord - side * float(i);
+    float there = to == clamp(to, 0.0, 1.0) ? texture(u_texture, to).a : 0.0;
+    float behind = back == clamp(back, 0.0, 1.0) ? texture(u_texture, back).a : 0.0;
+    slope += (there - behind) * weight;
+    weights += weight;
+  }
+  if (weights > 0.0) slope /= weights;
+  fragColor = vec4(clamp(c.rgb + slope * u_lightIntensity / 100.0, 0.0, 1.0), c.a);
+}`,
+)
+
+export const adjustmentShaders = [
+  shadowHighlight,
+  vibrance,
+  smartBlur,
+  channelBlur,
+  emboss,
+  mosaic,
+  cartoon,
+  invertChannels,
+  colorRangeKey,
+  linearColorKey,
+  advancedSpillSuppressor,
+  bevelAlpha,
+]
