@@ -1,6 +1,13 @@
 import { emptyTrack } from '@/common/project'
 import { generateId } from '../basics'
-import { clipEnd, isMainTrack, type MediaItem, type TimelineClip, type TimelineTrack } from '../project'
+import {
+  clipEnd,
+  isMainTrack,
+  isSfxTrack,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+} from '../project'
 
 export interface Placement {
   track: TimelineTrack
@@ -22,7 +29,7 @@ const startOn = (track: TimelineTrack, time: number) =>
   isMainTrack(track) ? lastEnd(track) : Math.max(time, lastEnd(track))
 
 const takes = (kind: 'video' | 'audio') => (track: TimelineTrack) =>
-  track.type === kind && !track.locked && !track.isMainAudioTrack
+  track.type === kind && !track.locked && !track.isMainAudioTrack && !isSfxTrack(track)
 
 /** Where a medium goes that is added without pointing at a place. */
 export function placeMedium(

@@ -1,6 +1,6 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
 import type { MediaItem, TimelineClip, TimeRemap } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
+import { clipTimeToSourceTime, playedSourceLength } from '@/common/speed'
 
 /** How far a computed time may miss the start of its frame, in frames. */
 const FRAME_TOLERANCE = 1e-3
@@ -44,6 +44,14 @@ export function sourceEnd(clip: TimelineClip, length: number): number {
   const end =
     clip.outPoint ?? clip.sourceOut ?? (length || clip.originalDuration || clip.duration || FALLBACK_LENGTH)
   return length > 0 ? Math.min(end, length) : end
+}
+
+/** The stretch of its source that a clip plays, at any speed; null when it plays none of it. */
+export function clipWindow(clip: TimelineClip, length = 0): { start: number; end: number } | null {
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const played = clip.timeRemap?.enabled ? sourceEnd(clip, length) : start + playedSourceLength(clip)
+  const end = length > 0 ? Math.min(played, length) : played
+  return end > start ? { start, end } : null
 }
 
 /**

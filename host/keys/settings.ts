@@ -38,6 +38,8 @@ const SETTINGS: Readonly<Record<string, () => string>> = {
     env.VITE_MGW_BASE_URL
       ? JSON.stringify({ baseUrl: env.VITE_MGW_BASE_URL, apiKey: env.VITE_MGW_API_KEY ?? '' })
       : '',
+  /** Another server that answers as the one for pictures and videos. */
+  CLOUDINARY_BASE: () => env.ZQ_CLOUDINARY_BASE || '',
   AUTH_API_URL: () => env.VITE_AUTH_API_URL || 'http://127.0.0.1:8002',
 }
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { IconButton, PopoverSurface, ProgressBar, Spinner } from '@/ui/shell/kit'
+import { IconButton, ProgressBar, Spinner } from '@/ui/shell/kit'
 import { cancelJob, type RunningJob, useRunningJobs } from './job'
 
 function JobRow({ tool, title, phase, progress }: RunningJob) {

@@ -41,7 +41,8 @@ const running = new Map<string, AbortController>()
 const change = (tool: string, part: Partial<JobState>) =>
   jobs.set((all) => ({ ...all, [tool]: { ...(all[tool] ?? IDLE), ...part } }))
 
-const isStop = (error: unknown) => ['JobCancelled', 'AbortError'].includes((error as Error | null)?.name ?? '')
+const isStop = (error: unknown) =>
+  ['JobCancelled', 'AbortError'].includes((error as Error | null)?.name ?? '')
 
 export interface JobStart {
   clipId: string | null

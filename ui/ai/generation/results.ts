@@ -60,12 +60,19 @@ export async function addAIResultToMediaLibrary(
   result: string,
   kind: MediaKind,
   name = 'AI Result',
+  signal?: AbortSignal,
 ): Promise<Pick<MediaItem, 'url' | 'path' | 'thumbnail' | 'duration'> & { mediaId: string }> {
   const address = await inThisPage(result)
   const { persistBlobToProjectPath } = await import('@/ui/editor/media')
+  signal?.throwIfAborted()
   const kept = await persistBlobToProjectPath(project.path, address, kind)
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
   const facts = await FACTS[kind](address, url)
+  if (signal?.aborted) {
+    // Whoever stops at the last moment finds nothing half-made either.
+    if (kept) await globalThis.desktopApi?.assetAPI.remove(project.path, id, true).catch(() => {})
+    signal.throwIfAborted()
+  }
   const item: MediaItem = {
     id,
     name: shortened(name),

@@ -1,7 +1,6 @@
 import { filePathOf } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
-import { playedSourceLength } from '@/common/speed'
-import { sourceEnd } from '@/common/timeline'
+import { clipWindow } from '@/common/timeline'
 
 /** A clip's short side reaches at least so many pixels. */
 export const MIN_SHORT_SIDE = 1080
@@ -51,14 +50,9 @@ export const canvasOf = (
 export const fileOf = (clip: TimelineClip, media: Medium): string =>
   filePathOf(clip.path || media?.path || media?.url || clip.url)
 
-/** The stretch of its source that a clip plays, at any speed. */
-export function spanOf(clip: TimelineClip, media: Medium): { start: number; end: number } {
-  const start = clip.inPoint ?? clip.sourceIn ?? 0
-  const end = clip.timeRemap?.enabled
-    ? sourceEnd(clip, media?.duration ?? 0)
-    : start + playedSourceLength(clip)
-  return { start, end: media?.duration ? Math.min(end, media.duration) : end }
-}
+/** The stretch of its source that a clip plays; empty when there is none. */
+export const spanOf = (clip: TimelineClip, media: Medium): { start: number; end: number } =>
+  clipWindow(clip, media?.duration ?? 0) ?? { start: 0, end: 0 }
 
 /** How a whole source lies in the frame at 100 %. */
 export function fitScale(clip: TimelineClip, { w, h }: Size, canvas?: Partial<Canvas> | null): number {

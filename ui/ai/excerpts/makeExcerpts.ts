@@ -1,0 +1,87 @@
+import { messageOf } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { type PersistedMedium, persistFileToProject } from '@/ui/editor/media'
+import { excerptSpans, repointActions } from './spans'
+
+/** 1:05, or 1:02:05 from an hour on. */
+export function clock(seconds: number): string {
+  const whole = Math.round(seconds)
+  const two = (value: number) => String(value).padStart(2, '0')
+  const [hours, minutes, rest] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
+  return hours > 0 ? `${hours}:${two(minutes)}:${two(rest)}` : `${minutes}:${two(rest)}`
+}
+
+export interface ExcerptDeps {
+  /** Cuts a stretch with its sound into a temporary file. */
+  cut(path: string, stretch: { startS: number; endS: number }): Promise<string>
+  /** Takes the file over into the project. */
+  importFile(projectPath: string, path: string): Promise<PersistedMedium>
+}
+
+export function realExcerptDeps(): ExcerptDeps {
+  const { ffmpegEncodeAPI, fs, assetAPI } = desktop() ?? {}
+  if (!ffmpegEncodeAPI?.extractVideoClip || !assetAPI?.import)
+    throw new Error('Arbeitsdateien gehen nur in der Desktop-App.')
+  return {
+    async cut(path, stretch) {
+      const cut = await ffmpegEncodeAPI.extractVideoClip(path, { ...stretch, keepAudio: true })
+      if (cut.success && cut.path) return cut.path
+      throw new Error((!cut.success && cut.error) || 'kein Ergebnis')
+    },
+    async importFile(projectPath, path) {
+      try {
+        return await persistFileToProject(projectPath, path, 'video', 'excerpt')
+      } finally {
+        await fs.deleteTemp(path).catch(() => {})
+      }
+    },
+  }
+}
+
+interface ExcerptOptions {
+  projectPath: string
+  deps?: ExcerptDeps
+  onStatus?: (text: string) => void
+  /** Gets the changes of each file as soon as it is there. */
+  dispatch?: (actions: EditorAction[]) => void
+  signal?: AbortSignal
+}
+
+export interface ExcerptsMade {
+  actions: EditorAction[]
+  done: { name: string; seconds: number; sourceS: number }[]
+  failed: { name: string; error: string }[]
+}
+
+/** Cuts short working files out of long sources, so that nobody has to read an hour for a minute. */
+export async function makeExcerpts(state: EditorState, options: ExcerptOptions): Promise<ExcerptsMade> {
+  const { projectPath, onStatus, dispatch, signal } = options
+  const made: ExcerptsMade = { actions: [], done: [], failed: [] }
+  const spans = excerptSpans(state)
+  if (spans.length === 0) return made
+  const deps = options.deps ?? realExcerptDeps()
+  for (const [index, span] of spans.entries()) {
+    signal?.throwIfAborted()
+    const name = span.media?.name || 'Video'
+    const label = `${name} (Ausschnitt ${clock(span.startS)}–${clock(span.endS)})`
+    onStatus?.(`Kurze Arbeitsdatei ${index + 1}/${spans.length}: ${label}…`)
+    try {
+      const saved = await deps.importFile(projectPath, await deps.cut(span.source, span))
+      const actions = repointActions(state, span, saved, label)
+      made.actions.push(...actions)
+      dispatch?.(actions)
+      made.done.push({ name, seconds: span.endS - span.startS, sourceS: span.media?.duration ?? 0 })
+    } catch (error) {
+      made.failed.push({ name, error: messageOf(error) })
+    }
+  }
+  return made
+}
+
+export const excerptReport = (done: ExcerptsMade['done']): string[] =>
+  done.map(
+    ({ name, seconds, sourceS }) =>
+      `Kurze Arbeitsdatei für ${name} erstellt (${Math.round(seconds)} s statt ${clock(sourceS)})`,
+  )

@@ -1,0 +1,133 @@
+import { clamp } from '@/common/basics'
+import type { EditorAction } from '@/common/editing'
+import { filePathOf } from '@/common/media'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { clipWindow } from '@/common/timeline'
+
+/** Seconds of the source that are kept around each stretch. */
+export const MARGIN_S = 2
+/** Stretches that lie no further apart share a file. */
+export const JOIN_GAP_S = 60
+/** Only sources of which less is used are worth it. */
+export const USED_SHARE = 0.1
+const LARGEST_SHARE = 0.9
+
+export const millis = (seconds: number) => Math.round(seconds * 1000) / 1000
+
+/** A clip and the stretch of its source that it plays. */
+export interface Use {
+  clip: TimelineClip
+  a: number
+  b: number
+}
+
+export interface UseGroup {
+  a: number
+  b: number
+  clips: TimelineClip[]
+}
+
+/** Stretches near to each other, together. */
+export function groupUses(uses: readonly Use[]): UseGroup[] {
+  const groups: UseGroup[] = []
+  for (const { clip, a, b } of [...uses].sort((one, other) => one.a - other.a)) {
+    const last = groups.at(-1)
+    if (last && a - last.b <= JOIN_GAP_S) {
+      last.b = Math.max(last.b, b)
+      last.clips.push(clip)
+    } else groups.push({ a, b, clips: [clip] })
+  }
+  return groups
+}
+
+/** A piece of a source that gets a file of its own. */
+export interface ExcerptSpan {
+  mediaId: string
+  media: MediaItem | null
+  source: string
+  startS: number
+  endS: number
+  clipIds: string[]
+}
+
+function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) {
+  const lengths = new Map(media.map(({ id, duration }) => [id, duration ?? 0]))
+  const uses = new Map<string, Use[]>()
+  for (const clip of tracks.flatMap(({ clips }) => clips)) {
+    const window = clip.type === 'video' && clip.mediaId ? clipWindow(clip, lengths.get(clip.mediaId)) : null
+    if (!window) continue
+    const list = uses.get(clip.mediaId!) ?? []
+    uses.set(clip.mediaId!, [...list, { clip, a: window.start, b: window.end }])
+  }
+  return uses
+}
+
+/** The pieces that are worth cutting out of long sources. */
+export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): ExcerptSpan[] {
+  return [...usesByMedium(state)].flatMap(([mediaId, uses]) => {
+    const media = state.media.find(({ id }) => id === mediaId) ?? null
+    const first = uses[0]!.clip
+    const length = media?.duration || first.originalDuration || 0
+    const used = uses.reduce((sum, { a, b }) => sum + b - a, 0)
+    const source = filePathOf(media?.path || first.path || media?.url || first.url)
+    if (!(length > 0) || used >= length * USED_SHARE || !source) return []
+    return groupUses(uses).flatMap(({ a, b, clips }) => {
+      const startS = millis(clamp(a - MARGIN_S, 0, length))
+      const endS = millis(clamp(b + MARGIN_S, 0, length))
+      if (endS - startS >= length * LARGEST_SHARE) return []
+      return [{ mediaId, media, source, startS, endS, clipIds: clips.map(({ id }) => id) }]
+    })
+  })
+}
+
+interface SavedFile {
+  id: string
+  url: string
+  path: string
+}
+
+interface RepointOptions {
+  /** Laid over the new medium. */
+  meta?: Partial<MediaItem> | null
+  /** How far inside of the span's source a clip's own source begins. */
+  shiftOf?: (clip: TimelineClip) => number
+}
+
+/** Adds the new file to the media and has the clips play it, each at the same picture as before. */
+export function repointActions(
+  state: Pick<EditorState, 'tracks' | 'media'>,
+  span: ExcerptSpan,
+  { id, url, path }: SavedFile,
+  name: string,
+  { meta, shiftOf = () => 0 }: RepointOptions = {},
+): EditorAction[] {
+  const { duration: given, ...more } = meta ?? {}
+  const duration = millis(given ?? span.endS - span.startS)
+  const { width, height, fps } = span.media ?? {}
+  const item = {
+    ...{ id, name, type: 'video', url, path, width, height, fps, duration },
+    ...{ source: 'excerpt', excerptOf: span.mediaId, excerptStartS: span.startS },
+    ...more,
+  } as MediaItem
+  const ids = new Set(span.clipIds)
+  const clips = state.tracks.flatMap((track) => track.clips).filter((clip) => ids.has(clip.id))
+  return [
+    { type: 'ADD_MEDIA', payload: item },
+    ...clips.flatMap((clip): EditorAction[] => {
+      const window = clipWindow(clip, span.media?.duration)
+      if (!window) return []
+      const shift = (shiftOf(clip) || 0) - span.startS
+      return [
+        {
+          type: 'REPLACE_CLIP_SOURCE',
+          payload: {
+            ...{ clipId: clip.id, newMediaId: id, newUrl: url, newPath: path },
+            newInPoint: Math.max(0, millis(window.start + shift)),
+            newOutPoint: millis(window.end + shift),
+            newSourceDuration: duration,
+          },
+        },
+      ]
+    }),
+  ]
+}

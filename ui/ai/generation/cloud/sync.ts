@@ -1,0 +1,105 @@
+import { serializeFormData } from '@/ui/shell/proxy'
+import { apiBodyText } from '@/ui/shell/services'
+import { compressClip } from './compressClip'
+import { cloudService, inMemory, type MediaResult } from './service'
+
+const MEBIBYTE = 1024 ** 2
+/** A larger video is made smaller first. */
+export const SYNC_DIRECT_LIMIT = 18 * MEBIBYTE
+const LARGEST = 20 * MEBIBYTE
+const POLL_MS = 10_000
+const PATIENCE_MS = 5 * 60_000
+
+const sync = cloudService({
+  service: 'sync',
+  label: 'Sync.so',
+  base: 'https://api.sync.so/v2',
+  noKey: 'Sync.so API-Key erforderlich. Bitte in den Einstellungen hinterlegen.',
+})
+export const isSyncAvailable = sync.isAvailable
+
+interface LipSyncJob {
+  id: string
+  status: string
+  error?: string
+  outputUrl?: string
+  output_url?: string
+}
+
+const ENDED = ['COMPLETED', 'FAILED', 'REJECTED']
+const megabytes = (bytes: number) => (bytes / MEBIBYTE).toFixed(1)
+
+interface LipSyncOptions {
+  model?: string
+  syncMode?: string
+  signal?: AbortSignal
+}
+
+export async function createLipSyncJob(video: Blob, audio: Blob, options: LipSyncOptions = {}): Promise<LipSyncJob> {
+  const { model = 'lipsync-2', syncMode = 'cut_off' } = options
+  sync.requireKey()
+  console.log(
+    `[Sync] Uploading via multipart (model: ${model}, video: ${megabytes(video.size)}MB, audio: ${megabytes(audio.size)}MB)`,
+  )
+  const form = new FormData()
+  form.append('model', model)
+  form.append('video', video, 'input.mp4')
+  form.append('audio', audio, 'input.wav')
+  if (syncMode !== 'cut_off') form.append('options', JSON.stringify({ sync_mode: syncMode }))
+  const answer = await sync.request<LipSyncJob & { message?: string }>('/generate', {
+    method: 'POST',
+    formDataFields: await serializeFormData(form),
+  })
+  if (answer.status === 200) return answer.body
+  console.error(`[Sync] API error response (${answer.status}):`, answer.body)
+  throw sync.fail(answer.body?.message || answer.body?.error || `Sync.so Fehler (${answer.status})`, answer)
+}
+
+export async function pollLipSyncJob(id: string): Promise<LipSyncJob> {
+  const answer = await sync.request<LipSyncJob>(`/generate/${id}`)
+  if (answer.status === 200) return answer.body
+  throw sync.fail(`Sync.so Poll-Fehler (${answer.status}): ${apiBodyText(answer.body)}`, answer)
+}
+
+async function smallEnough(video: File, onProgress: (percent: number) => void): Promise<Blob> {
+  const compression = { name: 'sync', purpose: 'lip sync', limit: SYNC_DIRECT_LIMIT, crf: '28' }
+  const small = await compressClip(video, compression, onProgress)
+  if (small.size <= LARGEST) return small
+  throw sync.fail(
+    `Video ist nach Komprimierung noch ${megabytes(small.size)}MB groß. Bitte verwende ein kürzeres oder niedrig aufgelöstes Video (max. 20MB).`,
+  )
+}
+
+/** Draws the mouths of a video anew, so that they say another recording. */
+export async function lipSyncVideo(
+  video: File,
+  audio: Blob,
+  options: LipSyncOptions = {},
+  onProgress: (percent: number) => void = () => {},
+): Promise<MediaResult & { outputUrl: string }> {
+  onProgress(1)
+  const small = await smallEnough(video, onProgress)
+  onProgress(30)
+  let job = await createLipSyncJob(small, audio, options)
+  console.log(`[Sync] Job created: ${job.id}, status: ${job.status}`)
+  onProgress(35)
+  const begin = Date.now()
+  while (!ENDED.includes(job.status)) {
+    const waited = Date.now() - begin
+    if (waited > PATIENCE_MS)
+      throw sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).')
+    await new Promise((resolve) => setTimeout(resolve, POLL_MS))
+    options.signal?.throwIfAborted()
+    job = await pollLipSyncJob(job.id)
+    onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
+  }
+  if (job.status === 'FAILED') throw sync.fail(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
+  if (job.status === 'REJECTED')
+    throw sync.fail('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
+  const outputUrl = job.outputUrl || job.output_url
+  if (!outputUrl) throw sync.fail('Lip-Sync hat kein Ergebnis zurückgegeben.')
+  onProgress(95)
+  const blob = await sync.download(outputUrl, (status) => `Lip-Sync Download-Fehler (${status})`)
+  onProgress(100)
+  return { ...inMemory(blob), outputUrl }
+}
