@@ -1,11 +1,14 @@
 import { LazyPanel, panelsIn } from '@/ui/editor/frame'
+import { AlignPanel } from './align'
 import { EffectsPresetsPanel } from './browser'
 import { CompositionViewport } from './canvas/CompositionViewport'
 import { GraphEditorPanel } from './curves'
 import { type GraphicPanel, registerGraphicPanel } from './dock'
+import { InfoPanel, ProjectPanel } from './documents'
 import { EffectControlsPanel, LayerPropertiesPanel } from './inspector'
 import { GraphicTimelinePanel } from './timeline'
 import { GraphicToolsPanel } from './tools'
+import { CharacterPanel, ParagraphPanel } from './type'
 
 /** A side panel of the film editor. */
 const shared = (key: string) => () => {
@@ -57,12 +60,35 @@ const PANELS: readonly GraphicPanel[] = [
     component: EffectControlsPanel,
     defaultRegion: 'right',
   },
+  { id: 'project', title: 'Projekt', icon: 'folder', component: ProjectPanel, defaultRegion: 'left' },
+  { id: 'info', title: 'Info', icon: 'info', component: InfoPanel, defaultRegion: 'right' },
+  {
+    id: 'align',
+    title: 'Ausrichten',
+    icon: 'align_horizontal_center',
+    component: AlignPanel,
+    defaultRegion: 'right',
+  },
   {
     id: 'effectsPresets',
     title: 'Effekte & Vorgaben',
     icon: 'auto_awesome',
     component: EffectsPresetsPanel,
     defaultRegion: 'left',
+  },
+  {
+    id: 'character',
+    title: 'Zeichen',
+    icon: 'text_fields',
+    component: CharacterPanel,
+    defaultRegion: 'right',
+  },
+  {
+    id: 'paragraph',
+    title: 'Absatz',
+    icon: 'format_align_left',
+    component: ParagraphPanel,
+    defaultRegion: 'right',
   },
   { id: 'aiChat', title: 'KI-Chat', icon: 'smart_toy', component: shared('ai'), defaultRegion: 'right' },
   { id: 'history', title: 'Verlauf', icon: 'history', component: shared('history'), defaultRegion: 'right' },

@@ -1,0 +1,107 @@
+import { useState } from 'react'
+import { buildLayerTree } from '@/common/graphics'
+import { EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { pickableLayerTree } from '../hit'
+import { useSelectedLayers } from '../inspector'
+import { editKey } from '../properties'
+import { graphicViewStore } from '../view'
+import { useGraphicEditor } from '../work'
+import { type AlignOperation, type AlignTarget, alignPositionChanges, isDistribution } from './align'
+
+const TARGETS = [
+  { value: 'comp', label: 'Komposition' },
+  { value: 'selection', label: 'Auswahl' },
+] as const
+
+interface Choice {
+  operation: AlignOperation
+  label: string
+  icon: string
+}
+
+const ALIGNMENTS: readonly Choice[] = [
+  { operation: 'left', label: 'Links ausrichten', icon: 'align_horizontal_left' },
+  { operation: 'hcenter', label: 'Horizontal zentrieren', icon: 'align_horizontal_center' },
+  { operation: 'right', label: 'Rechts ausrichten', icon: 'align_horizontal_right' },
+  { operation: 'top', label: 'Oben ausrichten', icon: 'align_vertical_top' },
+  { operation: 'vcenter', label: 'Vertikal zentrieren', icon: 'align_vertical_center' },
+  { operation: 'bottom', label: 'Unten ausrichten', icon: 'align_vertical_bottom' },
+]
+
+const DISTRIBUTIONS: readonly Choice[] = [
+  { operation: 'hdistribute', label: 'Horizontal verteilen', icon: 'horizontal_distribute' },
+  { operation: 'vdistribute', label: 'Vertikal verteilen', icon: 'vertical_distribute' },
+]
+
+const FEWEST_TO_DISTRIBUTE = 3
+const FEWEST_TO_ALIGN = 2
+
+const selectionLabel = (count: number) => {
+  if (count === 0) return 'Keine Ebene ausgewählt'
+  return count === 1 ? '1 Ebene ausgewählt' : `${count} Ebenen ausgewählt`
+}
+
+export function AlignPanel() {
+  const { doc, comp, compId, readOnly, run } = useGraphicEditor()
+  const selected = useSelectedLayers(comp)
+  const [target, setTarget] = useState<AlignTarget>('comp')
+  if (!comp) return <EmptyState icon="align_horizontal_center" message="Keine Komposition" />
+
+  const reasonAgainst = (operation: AlignOperation): string | null => {
+    if (readOnly) return 'Schreibgeschützt'
+    if (selected.length === 0) return 'Keine Ebene ausgewählt'
+    const fewest = isDistribution(operation)
+      ? FEWEST_TO_DISTRIBUTE
+      : target === 'selection'
+        ? FEWEST_TO_ALIGN
+        : 1
+    return selected.length < fewest ? `Mindestens ${fewest} Ebenen auswählen` : null
+  }
+
+  const align = (operation: AlignOperation) => {
+    const { time } = graphicViewStore.get()
+    const frame = pickableLayerTree(buildLayerTree(doc!, compId, time), comp, time)
+    const ids = selected.map(({ id }) => id)
+    const coalesceKey = editKey('align')
+    for (const { layerId, value } of alignPositionChanges(comp, frame, ids, operation, target, time))
+      run('prop.set', { compId, layerId, path: 'transform/position', value }, { coalesceKey })
+  }
+
+  const group = (label: string, choices: readonly Choice[]) => (
+    <div>
+      <p className="mb-1 text-[11px] text-muted">{label}</p>
+      <div role="toolbar" aria-label={label} className="flex flex-wrap gap-1">
+        {choices.map(({ operation, label: name, icon }) => {
+          const reason = reasonAgainst(operation)
+          return (
+            <IconButton
+              key={operation}
+              icon={icon}
+              aria-label={name}
+              title={reason ? `${name}: ${reason}` : name}
+              disabled={reason !== null}
+              onClick={() => align(operation)}
+            />
+          )
+        })}
+      </div>
+    </div>
+  )
+
+  return (
+    <div className="flex flex-col gap-3 overflow-y-auto p-3">
+      <LabeledRow label="Ausrichten an">
+        <SegmentedControl
+          ariaLabel="Ausrichten an"
+          value={target}
+          options={TARGETS}
+          onChange={setTarget}
+          className="h-7!"
+        />
+      </LabeledRow>
+      {group('Ebenen ausrichten', ALIGNMENTS)}
+      {group('Ebenen verteilen', DISTRIBUTIONS)}
+      <p className="text-muted text-xs">{selectionLabel(selected.length)}</p>
+    </div>
+  )
+}

@@ -1,0 +1,150 @@
+import {
+  type CompFrame,
+  findLayer,
+  type GraphicCompBody,
+  layerTransformAt,
+  layerWorldMatrix,
+  mat3InvertAffine,
+  mat3TransformPoint,
+  mat3TransformVector,
+  type TextMeasurer,
+  type Vec2,
+} from '@/common/graphics'
+import { layerHitBounds } from '../hit'
+
+export type AlignOperation =
+  'left' | 'hcenter' | 'right' | 'top' | 'vcenter' | 'bottom' | 'hdistribute' | 'vdistribute'
+
+export type AlignTarget = 'comp' | 'selection'
+
+interface Edges {
+  x0: number
+  y0: number
+  x1: number
+  y1: number
+}
+
+export interface LayerBox extends Edges {
+  id: string
+}
+
+export const isDistribution = (operation: AlignOperation): boolean => operation.endsWith('distribute')
+
+/** Equal gaps between neighbours; the outermost two stay. */
+function distributed(boxes: readonly LayerBox[], axis: 'x' | 'y'): Map<string, number> {
+  const [start, end] = [`${axis}0`, `${axis}1`] as ['x0', 'x1'] | ['y0', 'y1']
+  const sorted = boxes.toSorted((a, b) => a[start] + a[end] - b[start] - b[end])
+  const first = sorted[0]
+  const last = sorted.at(-1)
+  if (!first || !last || sorted.length < 3) return new Map()
+  const filled = sorted.reduce((sum, box) => sum + box[end] - box[start], 0)
+  const gap = (last[end] - first[start] - filled) / (sorted.length - 1)
+  let at = first[start]
+  return new Map(
+    sorted.map((box) => {
+      const delta = at - box[start]
+      at += box[end] - box[start] + gap
+      return [box.id, delta]
+    }),
+  )
+}
+
+/** How far each box has to move. */
+export function alignDeltas(
+  boxes: readonly LayerBox[],
+  operation: AlignOperation,
+  frame?: Edges | null,
+): Map<string, Vec2> {
+  if (operation === 'hdistribute')
+    return new Map([...distributed(boxes, 'x')].map(([id, delta]) => [id, [delta, 0]]))
+  if (operation === 'vdistribute')
+    return new Map([...distributed(boxes, 'y')].map(([id, delta]) => [id, [0, delta]]))
+  const to = frame ?? {
+    x0: Math.min(...boxes.map(({ x0 }) => x0)),
+    y0: Math.min(...boxes.map(({ y0 }) => y0)),
+    x1: Math.max(...boxes.map(({ x1 }) => x1)),
+    y1: Math.max(...boxes.map(({ y1 }) => y1)),
+  }
+  const way = ({ x0, y0, x1, y1 }: Edges): Vec2 => {
+    switch (operation) {
+      case 'left':
+        return [to.x0 - x0, 0]
+      case 'right':
+        return [to.x1 - x1, 0]
+      case 'hcenter':
+        return [(to.x0 + to.x1) / 2 - (x0 + x1) / 2, 0]
+      case 'top':
+        return [0, to.y0 - y0]
+      case 'bottom':
+        return [0, to.y1 - y1]
+      default:
+        return [0, (to.y0 + to.y1) / 2 - (y0 + y1) / 2]
+    }
+  }
+  return new Map(boxes.map((box) => [box.id, way(box)]))
+}
+
+function boxesOf({ layers }: CompFrame, ids: readonly string[], measure?: TextMeasurer): LayerBox[] {
+  return ids.flatMap((id) => {
+    const shown = layers.find((layer) => layer.id === id)
+    const box = shown && layerHitBounds(shown.source, measure)
+    if (!box) return []
+    const corners = [
+      [box.x, box.y],
+      [box.x + box.w, box.y],
+      [box.x + box.w, box.y + box.h],
+      [box.x, box.y + box.h],
+    ].map((corner) => mat3TransformPoint(shown.world, corner as unknown as Vec2))
+    const xs = corners.map(([x]) => x)
+    const ys = corners.map(([, y]) => y)
+    return { id, x0: Math.min(...xs), y0: Math.min(...ys), x1: Math.max(...xs), y1: Math.max(...ys) }
+  })
+}
+
+/** Composition pixels that nobody sees. */
+const LEAST_WAY = 1e-6
+
+/** The new positions of all layers that have to move by themselves; those on a moved parent come along. */
+export function alignPositionChanges(
+  comp: GraphicCompBody,
+  frame: CompFrame,
+  selectedIds: readonly string[],
+  operation: AlignOperation,
+  target: AlignTarget,
+  time: number,
+  measure?: TextMeasurer,
+): { layerId: string; value: Vec2 }[] {
+  const whole = { x0: 0, y0: 0, x1: comp.width, y1: comp.height }
+  const deltas = alignDeltas(
+    boxesOf(frame, selectedIds, measure),
+    operation,
+    target === 'comp' ? whole : null,
+  )
+  const ownDelta = (id: string | null) =>
+    id !== null && !findLayer(comp, id)?.switches.locked ? deltas.get(id) : undefined
+  const carriedBy = (layerId: string): Vec2 => {
+    const seen = new Set([layerId])
+    let id = findLayer(comp, layerId)?.parentId ?? null
+    while (id !== null && !seen.has(id)) {
+      const delta = ownDelta(id)
+      if (delta) return delta
+      seen.add(id)
+      id = findLayer(comp, id)?.parentId ?? null
+    }
+    return [0, 0]
+  }
+  return comp.layers.flatMap((layer) => {
+    const delta = ownDelta(layer.id)
+    if (!delta) return []
+    const carried = carriedBy(layer.id)
+    const rest: Vec2 = [delta[0] - carried[0], delta[1] - carried[1]]
+    if (Math.hypot(...rest) < LEAST_WAY) return []
+    const inverse = layer.parentId
+      ? mat3InvertAffine(layerWorldMatrix(comp, layer.parentId, time))
+      : undefined
+    if (inverse === null) return []
+    const [dx, dy] = inverse ? mat3TransformVector(inverse, rest) : rest
+    const [x, y] = layerTransformAt(layer, time).position
+    return { layerId: layer.id, value: [x + dx, y + dy] as Vec2 }
+  })
+}

@@ -1,0 +1,1 @@
+export { AlignPanel } from './AlignPanel'

@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { type GraphicCompBody, type MotionBlurSettings, normalizeMotionBlur } from '@/common/graphics'
+import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
+import type { CanRunGraphicCommand, RunGraphicCommand } from '../work'
+import { motionBlurParams } from './motionBlur'
+
+interface CompMotionBlurSettingsProps {
+  comp: GraphicCompBody
+  compId: string
+  run: RunGraphicCommand
+  can: CanRunGraphicCommand
+}
+
+const FIELDS = [
+  { key: 'shutterAngle', label: 'Verschlusswinkel', unit: '°', min: 0, max: 720 },
+  { key: 'shutterPhase', label: 'Verschlussphase', unit: '°', min: -360, max: 360 },
+  { key: 'samples', label: 'Samples', unit: '', min: 2, max: 64, title: 'Samples pro Frame' },
+] as const
+
+export function CompMotionBlurSettings({ comp, compId, run, can }: CompMotionBlurSettingsProps) {
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const settings = normalizeMotionBlur(comp.motionBlur)
+  const change = (patch: Partial<MotionBlurSettings>) => {
+    const params = motionBlurParams(comp, compId, patch)
+    const verdict = can('comp.settings', params)
+    setRefusal(verdict === true ? null : verdict)
+    if (verdict === true) run('comp.settings', params)
+  }
+  return (
+    <section className="shrink-0 border-line border-t px-3 py-2">
+      <Toggle
+        label={<span className="text-xs">Bewegungsunschärfe</span>}
+        title="Bewegungsunschärfe der Komposition (Export und Vorschau)"
+        checked={settings.enabled}
+        onChange={(enabled) => change({ enabled })}
+      />
+      <div className={settings.enabled ? undefined : 'opacity-50'}>
+        {FIELDS.map(({ key, label, ...field }) => (
+          <LabeledRow key={key} label={label} className="min-h-7!">
+            <InlineNumberField
+              {...field}
+              step={1}
+              ariaLabel={label}
+              value={settings[key]}
+              onChange={(value) => change({ [key]: value })}
+            />
+          </LabeledRow>
+        ))}
+      </div>
+      {refusal && (
+        <p role="alert" className="text-error text-xs">
+          {refusal}
+        </p>
+      )}
+    </section>
+  )
+}

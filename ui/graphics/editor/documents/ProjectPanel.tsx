@@ -1,0 +1,58 @@
+import { useState } from 'react'
+import { EmptyState, IconButton, PanelHeader } from '@/ui/shell/kit'
+import { newCompParams } from '../menus'
+import { graphicViewStore } from '../view'
+import { useGraphicEditor } from '../work'
+import { CompMotionBlurSettings } from './CompMotionBlurSettings'
+import { CompositionListItem } from './CompositionListItem'
+
+/** The compositions of the graphic. */
+export function ProjectPanel() {
+  const { doc, comp, compId, run, can } = useGraphicEditor()
+  const [highlighted, setHighlighted] = useState<string | null>(null)
+  const items = (doc?.items ?? []).filter(({ kind }) => kind === 'comp')
+  const fresh = newCompParams(comp)
+  const verdict = can('comp.new', fresh)
+
+  const open = (id: string) => {
+    graphicViewStore.set({ activeCompId: id, selectedLayerIds: [], selectedKeyIds: [] })
+    if (can('comp.setActive', { compId: id }) === true) run('comp.setActive', { compId: id })
+  }
+
+  return (
+    <>
+      <PanelHeader
+        icon="folder"
+        title="Kompositionen"
+        subtitle={items.length}
+        className="border-line border-b"
+        actions={
+          <IconButton
+            icon="add"
+            size="xs"
+            aria-label="Neue Komposition"
+            title={verdict === true ? 'Neue Komposition' : verdict}
+            disabled={verdict !== true}
+            onClick={() => run('comp.new', fresh)}
+          />
+        }
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto p-1">
+        {items.length === 0 && <EmptyState icon="movie" message="Keine Kompositionen" />}
+        {items.map((item) => (
+          <CompositionListItem
+            key={item.id}
+            item={item}
+            active={item.id === compId}
+            highlighted={item.id === highlighted}
+            onSelect={() => setHighlighted(item.id)}
+            onOpen={() => open(item.id)}
+          />
+        ))}
+      </div>
+      {comp && compId && (
+        <CompMotionBlurSettings key={compId} comp={comp} compId={compId} run={run} can={can} />
+      )}
+    </>
+  )
+}

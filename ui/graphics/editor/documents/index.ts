@@ -1,0 +1,2 @@
+export { InfoPanel } from './InfoPanel'
+export { ProjectPanel } from './ProjectPanel'

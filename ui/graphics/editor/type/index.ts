@@ -1,0 +1,2 @@
+export { CharacterPanel } from './CharacterPanel'
+export { ParagraphPanel } from './ParagraphPanel'
