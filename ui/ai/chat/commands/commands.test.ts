@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
+import { parseSlashCommand } from '../modes'
+import type { ChatRunRecord } from '../records'
+import { runSlashCommand } from './run'
+import { CONTINUE_INSTRUCTION, turnUndoNotice } from './texts'
+import type { CommandEnvironment } from './types'
+
+const record = (fields: Partial<ChatRunRecord>) =>
+  ({ mode: 'standard', status: 'done', prompt: 'Titel', conversation: null, ...fields }) as ChatRunRecord
+
+async function type(line: string, environment: Partial<CommandEnvironment> = {}) {
+  const said: string[] = []
+  const started: unknown[] = []
+  const start = async (run: unknown) => void started.push(run)
+  await runSlashCommand(parseSlashCommand(line)!, {
+    chatId: 'c',
+    agent: null,
+    projectPath: '/p',
+    io: { echoUser: (text) => said.push(`> ${text}`), pushNotice: (text) => said.push(text) },
+    getLastRun: () => null,
+    inferRun: () => null,
+    runStandard: start,
+    runAuto: start,
+    runPro: start,
+    ...environment,
+  })
+  return { said, started }
+}
+
+test.each<[string, Partial<ChatRunRecord> | null, object | string]>([
+  ['/continue', null, 'Kein Lauf in diesem Chat, den ich fortsetzen könnte.'],
+  ['/continue', { status: 'running' }, 'Der letzte Lauf läuft noch.'],
+  ['/continue', {}, /^Der letzte Lauf ist fertig/ as unknown as string],
+  ['/continue', { status: 'stopped' }, { instruction: 'Titel', prompt: 'Titel' }],
+  [
+    '/continue',
+    { status: 'stopped', conversation: [{ role: 'user', content: 'x' }] },
+    { instruction: CONTINUE_INSTRUCTION, prompt: 'Titel' },
+  ],
+  ['/retry', {}, { instruction: 'Titel', conversation: null }],
+  ['/retry', { status: 'running' }, 'Der letzte Lauf läuft noch.'],
+  ['/retry', { mode: 'auto', autoRunId: 'a' }, { prompt: 'Titel', resume: null }],
+])('%s after %j', async (line, last, outcome) => {
+  const { said, started } = await type(line, { getLastRun: () => last && record(last) })
+  if (typeof outcome === 'string' || outcome instanceof RegExp) {
+    expect(said.at(-1)).toMatch(outcome)
+    expect(started).toEqual([])
+  } else expect(started).toEqual([expect.objectContaining(outcome)])
+})
+
+test('an automatic video that was interrupted long ago goes on before all', async () => {
+  const manifest = { runId: 'a1', brief: { prompt: 'Wale' } }
+  const { said, started } = await type('/continue', {
+    getLastRun: () => record({}),
+    findUnfinishedManifest: async () => manifest,
+    loadManifest: async () => manifest,
+    describeResume: () => '3 von 5 Clips fertig',
+  })
+  expect(said.at(-1)).toBe('3 von 5 Clips fertig …')
+  expect(started).toEqual([{ prompt: 'Wale', resume: manifest }])
+})
+
+test('a pro run starts again with all of its videos or not at all', async () => {
+  const last = () => record({ mode: 'pro', status: 'stopped' })
+  const clips = {
+    reference: { fileName: 'Stil', sourcePath: null, saved: { kind: 'editing_style' } },
+    targets: [{ fileName: 'wal.mp4', sourcePath: '/wal.mp4' }],
+  }
+  const file = { name: 'wal.mp4' } as never
+  const whole = { getLastRun: last, lastProAttachments: () => clips, rebuildFile: async () => file }
+  expect((await type('/continue', whole)).started).toEqual([
+    {
+      prompt: 'Titel',
+      refFile: null,
+      targetFiles: [file],
+      saved: { reference: clips.reference.saved, targets: [null] },
+    },
+  ])
+  const { said, started } = await type('/continue', { ...whole, rebuildFile: async () => null })
+  expect([started, said.at(-1)]).toEqual([[], expect.stringContaining('„wal.mp4“ liegt nicht mehr')])
+})
+
+test('/revert brings the start of the last run back, and the editor’s own undo its result', async () => {
+  const start = project([track('v', [clip('a', 0, 4)])])
+  const { getState, apply, undo } = createEditorHistory(start)
+  const agent = {
+    path: '/p',
+    state: getState,
+    apply,
+    save: async () => true,
+    signal: new AbortController().signal,
+  }
+  const last = { stateAtStart: getState() }
+  const revert = (more: Partial<ChatRunRecord> = {}) =>
+    type('/revert', { agent, getLastRun: () => record({ ...last, ...more }) })
+  expect((await revert()).said.at(-1)).toContain('nichts verändert')
+  apply([{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: clip('b', 5, 1) } }])
+  const changed = getState().tracks
+  expect((await revert({ mode: 'pro' })).said.at(-1)).toContain('vor dem letzten Pro-Lauf')
+  expect(getState().tracks).toEqual(start.tracks)
+  undo()
+  expect(getState().tracks).toEqual(changed)
+  const detachedProject = { path: '/x', id: '1', name: 'Reise' }
+  expect((await revert({ detachedProject })).said.at(-1)).toContain('ein eigenes Projekt „Reise“ angelegt')
+})
+
+test('commands that are unknown or have nothing to do say so', async () => {
+  expect((await type('/Undoo')).said).toEqual([
+    '> /Undoo',
+    expect.stringContaining('Unbekannter Befehl „/Undoo“.\nBefehle:'),
+  ])
+  const undo = (outcome: object) => type('/undo', { undoTurn: async () => outcome as never })
+  expect((await undo({ ok: false, error: null })).said.at(-1)).toMatch(/^Hier gibt es keinen Schritt/)
+  expect((await undo({ ok: false, error: 'Platte voll' })).said.at(-1)).toMatch(
+    /nicht zurücknehmen: Platte voll$/,
+  )
+})
+
+test.each([
+  [{ prompt: 'A' }, 'Zurückgesetzt auf den Stand vor „A“.'],
+  [{}, 'Zurückgesetzt auf den Stand vor dem letzten Schritt.'],
+  [{ prompt: 'A', later: ['B', 'C'] }, 'Nur „A“ ist zurückgenommen. „B“, „C“ bleiben.'],
+  [
+    { prompt: 'A', alone: false, later: ['B'] },
+    'Zurückgesetzt auf den Stand vor „A“. Dieser Schritt hängt an späteren Änderungen, sie sind mit zurückgenommen: „B“.',
+  ],
+])('an undone turn %j reads', (turn, notice) => {
+  expect(turnUndoNotice(turn)).toBe(notice)
+})
