@@ -1,0 +1,85 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { TimelineClip } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
+
+const folder = testFolder('shapes-by-hand')
+const timelineFile = timelineFileIn(folder)
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
+  await app.page.waitForSelector('text/Noch keine Medien')
+})
+afterAll(() => app?.stop())
+
+const clips = async (): Promise<TimelineClip[]> => {
+  const read = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
+  const before = read().saved_at
+  await pressKeys(app.page, 'Control+KeyS')
+  await vi.waitFor(() => expect(read().saved_at).not.toBe(before))
+  return read().tracks.flatMap((track: { clips: TimelineClip[] }) => track.clips)
+}
+const press = (text: string) => app.page.locator(`aside ::-p-text(${text})`).click()
+const choose = async (row: string, choice: string) => {
+  await app.page.locator(`aside [aria-label="${row}"]`).click()
+  await app.page.locator(`[role^=menuitem]::-p-text(${choice})`).click()
+}
+
+test('a ready-made shape is put in, bent, trimmed, coloured and moved', async () => {
+  const { page } = app
+  await page.locator('[title="Form einfügen"]').click()
+  await page.locator('[role^=menuitem]::-p-text(Fertige Formen)').click()
+  await page.locator('[role=dialog] button::-p-text(Gear)').click()
+  await page.waitForSelector('svg[aria-label=Gear]')
+
+  await choose('Füllung', 'Linearer Verlauf')
+  await page.locator('aside button::-p-text(+ Add Stop)').click()
+  const pins = () => page.$$('aside [aria-label=Farbunterbrechung]')
+  await vi.waitFor(async () => expect(await pins()).toHaveLength(3))
+  await (await pins())[1]!.focus()
+  await page.keyboard.press('ArrowRight')
+  await press('Pfad')
+  await page.locator('aside [aria-label="Trim Paths: Enable"]').click()
+  await choose('Hinzufügen', 'Twist')
+  await page.waitForSelector('aside article[aria-label=Twist]')
+  await press('Bewegung')
+  await choose('Skalierung X', 'Custom Code')
+  const code = await page.waitForSelector('aside textarea[aria-label="Custom Code"]')
+  await code!.click({ count: 3 })
+  await page.keyboard.type('return (')
+  await code!.evaluate((field) => (field as HTMLElement).blur())
+  await page.waitForSelector('aside [role=alert]')
+
+  const [gear] = await clips()
+  expect(gear).toMatchObject({
+    type: 'shape',
+    props: {
+      fill: { type: 'linear-gradient', gradient: { stops: [{}, { offset: 0.51 }, {}] } },
+      trimPaths: { start: 0, end: 100, offset: 0 },
+      modifiers: [{ type: 'twist', params: { angle: 45, center: 50 } }],
+      expressions: { rotation: { type: 'sineWave' }, scaleX: { type: 'custom', customCode: 'return (' } },
+    },
+  })
+})
+
+test('an animation dropped on the timeline becomes clips', async () => {
+  const before = (await clips()).length
+  await app.page.evaluate(() => {
+    const layer = {
+      ...{ ty: 4, nm: 'Kreis', ind: 1, ip: 0, op: 60, st: 0, ks: {} },
+      shapes: [
+        { ty: 'el', p: { a: 0, k: [0, 0] }, s: { a: 0, k: [50, 50] } },
+        { ty: 'fl', c: { a: 0, k: [1, 0, 0, 1] }, o: { a: 0, k: 100 } },
+      ],
+    }
+    const animation = { v: '5.7.0', fr: 30, ip: 0, op: 60, w: 200, h: 200, nm: 'Ball', layers: [layer] }
+    const data = new DataTransfer()
+    data.items.add(new File([JSON.stringify(animation)], 'ball.json', { type: 'application/json' }))
+    const lanes = document.querySelector('.timeline-lanes')!
+    for (const type of ['dragenter', 'dragover', 'drop'])
+      lanes.dispatchEvent(new DragEvent(type, { dataTransfer: data, bubbles: true, cancelable: true }))
+  })
+  await vi.waitFor(async () => expect((await clips()).length).toBeGreaterThan(before))
+})
