@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { TimelineClip, TimelineFile } from '@/common/project'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
@@ -14,6 +14,7 @@ const files = {
   'sound.mp3': join(folder, 'sound.mp3'),
   'moving.gif': join(folder, 'moving.gif'),
 }
+const KEY = 'stock-key-4711'
 let stock: StockServer
 let app: RunningApp
 let page: Page
@@ -25,11 +26,14 @@ beforeAll(async () => {
   ffmpeg(...colours, files['moving.gif'])
   ffmpeg('-f', 'lavfi', '-i', 'sine=frequency=300:duration=2', files['sound.mp3'])
   makeFilm(join(folder, 'Strand.mp4'), 6)
-  stock = await startStock({ files, key: 'stock-key-4711', slow: { query: 'langsam', ms: 2000 } })
+  stock = await startStock({ files, key: KEY, slow: { query: 'langsam', ms: 2000 } })
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder), env: stock.env })
   page = app.page
   await (await importFilm(app, join(folder, 'Strand.mp4'))).click()
   await page.waitForSelector('[data-preview-container] video')
+})
+afterEach(async (context) => {
+  if (context.task.result?.state === 'fail') await shoot(`fail-${context.task.name.slice(0, 12)}`)
 })
 afterAll(async () => {
   await app?.stop()
@@ -64,7 +68,8 @@ async function clipsOnceSaved(fits: (clip: TimelineClip) => unknown): Promise<Ti
   return found
 }
 const shoot = (name: string) =>
-  process.env.ZQ_SHOTS && page.screenshot({ path: join(process.env.ZQ_SHOTS, `${name}.png`) as `${string}.png` })
+  process.env.ZQ_SHOTS &&
+  page.screenshot({ path: join(process.env.ZQ_SHOTS, `${name}.png`) as `${string}.png` })
 
 test("one of the editor's own sounds begins at the playhead and is loudest where it should be in the film", async () => {
   await openTab('Sounds')
@@ -86,4 +91,116 @@ test("one of the editor's own sounds begins at the playhead and is loudest where
   const peak = loudness.reduce((best, value, i) => (value > loudness[best]! ? i : best), 0)
   expect(Math.abs(peak / 48_000 - 4.31)).toBeLessThan(0.02)
   await page.keyboard.press('Escape')
+})
+
+const tile = (title: string) => `button[title^="${title}"]`
+
+test('stock films wait for a key, then the newest search counts, however late an older one answers', async () => {
+  await openTab('Stock-Videos')
+  await page.waitForSelector('text/Konfiguriere deinen Pexels oder Pixabay API-Schlüssel')
+  await page.evaluate(async (key) => {
+    const services = ['pexels', 'jamendo', 'freesound']
+    for (const service of services) await globalThis.desktopApi!.apiProxy.setKey(service, key)
+  }, KEY)
+  await openTab('Stock-Bilder')
+  await openTab('Stock-Videos')
+  await page.waitForSelector(tile('beliebt 1'))
+  const field = page.locator('input[aria-label="Videos suchen..."]')
+  await field.fill('langsam')
+  await expect.poll(() => stock.searches.at(-1), { timeout: 30_000 }).toContain('langsam')
+  await field.fill('wald')
+  await page.waitForSelector(tile('wald 1'))
+  await expect.poll(() => stock.answered, { timeout: 30_000 }).toContain('langsam')
+  expect(await page.$(tile('langsam'))).toBeNull()
+  expect(await page.$$eval('ul[aria-label="Stock-Videos"] li', (tiles) => tiles.length)).toBeGreaterThan(0)
+  await shoot('videos')
+
+  await press(tile('wald 1'))
+  const [clip] = await clipsOnceSaved(({ title }) => title === 'wald 1')
+  expect(clip).toMatchObject({ type: 'video', start: 6 })
+  const medium = (await saved()).media.find(({ id }) => id === clip!.mediaId)
+  expect(medium).toMatchObject({ source: 'pexels', attribution: { user: 'Ada' } })
+})
+
+test('music lands behind each other on a track of its own, pictures as clips of three seconds', async () => {
+  await openTab('Musik')
+  for (const name of ['beliebt 1', 'beliebt 2']) {
+    const card = `//ul[@aria-label="Musikstücke"]/li[contains(., "${name}")]`
+    await press(`::-p-xpath(${card}//button[normalize-space(.)="Timeline"])`)
+    await clipsOnceSaved(({ title }) => title === `${name} - Ada`)
+  }
+  await shoot('music')
+  const music = (await saved()).tracks.find(({ clips }) =>
+    clips.some(({ title }) => title?.endsWith('- Ada')),
+  )!
+  expect(music).toMatchObject({ type: 'audio', name: 'Audio 3' })
+  const [first, second] = music.clips
+  expect(second!.start).toBeCloseTo(first!.start + first!.duration)
+
+  await openTab('Stock-Bilder')
+  await press(tile('beliebt 3'))
+  expect((await clipsOnceSaved(({ title }) => title === 'beliebt 3'))[0]).toMatchObject({ duration: 3 })
+})
+
+test('the key for GIFs is asked for once; stickers, emoji and GIFs share a track over the film', async () => {
+  await seek('0')
+  await openTab('GIFs')
+  const key = page.locator('input[aria-label="GIPHY API Key"]')
+  await key.fill('wrong-key-0000')
+  await press('::-p-text(API Key speichern)')
+  await page.waitForSelector('text/Ungültiger API Key')
+  await key.fill(KEY)
+  await press('::-p-text(API Key speichern)')
+  await press(tile('beliebt 2'))
+  const [gif] = await clipsOnceSaved(({ props }) => props?.isGiphy)
+  expect(gif).toMatchObject({ type: 'sticker', start: 0, duration: 3 })
+  await page.waitForSelector('[data-preview-container] canvas[aria-label="beliebt 2"]')
+  await shoot('gifs')
+
+  await openTab('Sticker')
+  await press(tile('Herz'))
+  await openTab('Emoji')
+  await press('button[aria-label="😂"]')
+  await clipsOnceSaved(({ props }) => props?.emoji)
+  const track = (await saved()).tracks[0]!
+  expect(track).toMatchObject({ type: 'sticker', name: 'Sticker 1' })
+  expect(track.clips.map(({ start }) => start)).toEqual([0, 3, 6])
+})
+
+test('captions from a file light up the spoken word, and the look of the film keeps them', async () => {
+  const captions = join(folder, 'Rede.srt')
+  writeFileSync(captions, '1\n00:00:00,500 --> 00:00:04,500\nAlles beginnt hier\n')
+  await openTab('Medien')
+  app.chooseFiles([captions])
+  await press('button[title="Medien importieren"]')
+  const shown = () => page.$eval('[data-caption]', (row) => row.textContent?.trim())
+  await seek('1')
+  await expect.poll(() => shown().catch(() => ''), { timeout: 30_000 }).toBe('Alles beginnt hier')
+  const [caption] = await clipsOnceSaved(({ captionData }) => captionData)
+  await press(`[data-track-type] [data-clip-id="${caption!.id}"]`)
+  await press('::-p-xpath(//aside//*[text()="Gesprochenes Wort hervorheben"])')
+  const lit = () =>
+    page.$$eval('[data-caption] span span', (words) =>
+      words.filter((word) => getComputedStyle(word).fontWeight === '700').map((word) => word.textContent),
+    )
+  await expect.poll(lit).toEqual(['Alles'])
+  await seek('4')
+  await expect.poll(lit).toEqual(['hier'])
+  await shoot('captions')
+})
+
+test('a transition brings its sound to the cut, and takes it away again', async () => {
+  const second = (await saved()).tracks.find(({ id }) => id === 't1')!.clips[1]!
+  await press(`[data-track-type] [data-clip-id="${second.id}"]`)
+  await press('::-p-xpath(//aside//button[normalize-space(.)="Animation"])')
+  await press('aside [role=tab][title="Übergang"]')
+  await press('aside [aria-label="Reißschwenk"]')
+  const [sound] = await clipsOnceSaved(({ sfxForClipId }) => sfxForClipId)
+  expect(sound).toMatchObject({ id: `sfx_${second.id}`, props: { volume: 50.1 } })
+  expect(sound!.start + 0.31).toBeCloseTo(second.start)
+  await shoot('transition')
+  await press('aside [aria-label="Keiner"]')
+  await expect
+    .poll(async () => JSON.stringify((await saved()).tracks).includes('sfxForClipId'), { timeout: 30_000 })
+    .toBe(false)
 })

@@ -1,5 +1,4 @@
 export * from './caseMap'
-export * from './clips'
 export * from './compliance'
 export * from './lines'
 export * from './overlays'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isCaption, readCaptions, timedWords, withoutCaptions } from '.'
+import { readCaptions, timedWords } from '.'
 
 test('caption files of both kinds are read, whatever writes their lines', () => {
   const srt =
@@ -36,16 +36,4 @@ test('words share the time of their caption by their length, and keep times that
     { text: 'dann', start: 3, end: 11 },
   ])
   expect(timedWords('', 5)).toEqual([])
-})
-
-test('a film without captions keeps its titles', () => {
-  const text = { id: 'a', type: 'text' as const, start: 0, duration: 1 }
-  const spoken = { ...text, id: 'b', captionData: { text: 'Hallo' } }
-  const titles = { id: 't', name: 'Text 1', type: 'text' as const, clips: [text, spoken] }
-  const captions = { id: 'u', name: 'Untertitel', type: 'text' as const, clips: [text] }
-  expect(isCaption(captions, text)).toBe(true)
-  expect(withoutCaptions([titles, captions]).map(({ clips }) => clips.map(({ id }) => id))).toEqual([
-    ['a'],
-    [],
-  ])
 })

@@ -6,6 +6,10 @@ export function isMainTrack(track: Pick<TimelineTrack, 'id' | 'name' | 'isMainTr
   return track.id === 't1' || track.name === 'Main Track' || track.isMainTrack === true
 }
 
+/** Tracks of the editor's own sounds: each has its place there, so nothing else is laid behind them. */
+export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>) =>
+  type === 'audio' && /^sfx(\s+\d+)?$/i.test(name.trim())
+
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
 /** So near to an edge a cut would leave nothing. */

@@ -4,6 +4,7 @@ import {
   type EditorState,
   emptyTrack,
   findClip,
+  isSfxTrack,
   type MediaItem,
   sourceRange,
   type TimelineClip,
@@ -27,9 +28,6 @@ export interface SfxRequest {
 export const SFX_TRACK_NAME = 'SFX'
 
 type SfxState = Pick<EditorState, 'tracks' | 'media'>
-
-export const isSfxTrack = ({ type, name }: TimelineTrack) =>
-  type === 'audio' && /^sfx(\s+\d+)?$/i.test(name.trim())
 
 export const findSfxMedia = ({ media }: Pick<EditorState, 'media'>, id: string): MediaItem | null =>
   media.find((item) => item.id === sfxMediaId(id) || (item.source === 'sfx' && item.sfxId === id)) ?? null

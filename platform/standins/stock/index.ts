@@ -8,6 +8,8 @@ export type { StockFile } from './answers'
 export interface StockServer extends StandInServer {
   /** Searches as they came in: path and query. */
   searches: string[]
+  /** The words of those that were answered. */
+  answered: string[]
   /** What leads the application here. */
   env: Record<string, string>
 }
@@ -20,7 +22,6 @@ interface StockOptions {
 }
 
 const SERVICES = ['PEXELS', 'FREESOUND', 'JAMENDO', 'GIPHY']
-const KEY_NAMES = ['PEXELS_API_KEY', 'FREESOUND_API_KEY', 'JAMENDO_CLIENT_ID', 'GIPHY_SDK_KEY']
 const TYPES: Record<StockFile, string> = {
   'film.mp4': 'video/mp4',
   'picture.jpg': 'image/jpeg',
@@ -31,6 +32,7 @@ const TYPES: Record<StockFile, string> = {
 /** Answers like the stock services, with the given files behind every hit. */
 export async function startStock({ files, key, slow }: StockOptions): Promise<StockServer> {
   const searches: string[] = []
+  const answered: string[] = []
   const server = await startServer(async (request, response) => {
     const url = new URL(request.url!, 'http://localhost')
     const file = url.pathname.split('/').at(-1) as StockFile
@@ -56,11 +58,13 @@ export async function startStock({ files, key, slow }: StockOptions): Promise<St
     if (query === slow?.query) await wait(slow.ms)
     const body = answer({ query, page, count, fileOf: (name) => `${server.url}/files/${name}` })
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+    answered.push(query)
   })
   const bases = SERVICES.map((service) => [`ZQ_${service}_BASE`, `${server.url}/${service.toLowerCase()}`])
   return {
     ...server,
     searches,
-    env: Object.fromEntries([...bases, ...KEY_NAMES.map((name) => [name, key])]),
+    answered,
+    env: Object.fromEntries(bases),
   }
 }

@@ -64,7 +64,12 @@ export function EmojiPicker() {
                 className="size-full object-contain"
               />
             </button>
-            <StarButton isOn={favorites.has(emoji)} onToggle={() => favorites.toggle(emoji)} onPicture />
+            <StarButton
+              isOn={favorites.has(emoji)}
+              onToggle={() => favorites.toggle(emoji)}
+              onPicture
+              small
+            />
           </li>
         ))}
       </ul>
