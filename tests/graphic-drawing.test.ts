@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, pressKeys, testFolder } from './helpers'
+import { click, foldersIn, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('graphic-drawing')
 let app: RunningApp
@@ -65,7 +65,6 @@ test('written text does not move when the field is gone, and one undo takes it b
   await page.waitForFunction(() => document.fonts.check('72px Inter'))
   const written = await pixels()
   expect(written).not.toBe(empty)
-  await page.screenshot({ path: '/tmp/text.png', captureBeyondViewport: false })
   await page.keyboard.press('Escape')
   await page.waitForSelector('[aria-label="Text bearbeiten"]', { hidden: true })
   await layerCount(1)
@@ -74,9 +73,6 @@ test('written text does not move when the field is gone, and one undo takes it b
   await pressKeys(page, 'Control+KeyZ')
   await layerCount(0)
 })
-
-/** Waits for a layer's panel and presses one of its buttons. */
-const press = async (selector: string) => (await app.page.waitForSelector(selector))!.click()
 
 test('an S of four points is closed, filled, bent and trimmed, and there after a restart', async () => {
   const { page } = app
@@ -92,7 +88,6 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
 
   await page.mouse.click(...(await at(950, 560)), { count: 2 })
   await page.waitForSelector('[data-path-edit]')
-  await page.screenshot({ path: '/tmp/pen.png', captureBeyondViewport: false })
   await drag([1000, 500], [1300, 300])
   const bent = await pixels()
   expect(bent).not.toBe(drawn)
@@ -100,6 +95,20 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await layerCount(1)
   await page.keyboard.press('Escape')
   await page.waitForSelector('[data-path-edit]', { hidden: true })
-  await page.screenshot({ path: '/tmp/pen2.png', captureBeyondViewport: false })
-  void press
+
+  await click(page, '[aria-label="Eigenschaften öffnen"]')
+  await click(page, '[data-path="contents"] [title="Hinzufügen"]')
+  await click(page, '::-p-xpath(//*[@role="menuitem"][.="Pfade trimmen"])')
+  await click(page, '::-p-xpath(//*[contains(@data-path, "/end")]//button[.="100%"])')
+  await page.keyboard.type('60')
+  await page.keyboard.press('Enter')
+  const trimmed = await pixels()
+  expect(trimmed).not.toBe(bent)
+  await pressKeys(page, 'Control+KeyS')
+  await page.waitForSelector('[title^="Gespeichert um"]')
+
+  await app.stop()
+  await start()
+  await layerCount(1)
+  await expect.poll(pixels, { timeout: 20_000 }).toBe(trimmed)
 })
