@@ -51,6 +51,7 @@ export const APP_MENUS: readonly AppMenu[] = [
       { id: 'zoomReset', label: 'Zoom zurücksetzen', command: 'timeline.fitToWindow' },
       'divider',
       { id: 'fullScreen', label: 'Vollbild', keys: 'F11' },
+      { id: 'secondScreen', label: 'Vorschau auf zweitem Bildschirm', command: 'view.secondScreen' },
       'divider',
       { id: 'devTools', label: 'Entwicklertools', keys: 'Ctrl+Shift+I' },
     ],

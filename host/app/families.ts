@@ -1,5 +1,6 @@
 import { registerVdm2Handlers } from '@/host/analysis'
 import { registerCoverHandlers } from '@/host/covers'
+import { registerDisplayHandlers } from '@/host/display'
 import { registerDownloadHandlers } from '@/host/downloads'
 import { registerZqApiHandlers } from '@/host/engines/account'
 import { registerGpuFitHandlers } from '@/host/engines/card'
@@ -16,6 +17,8 @@ import { setupReverseClipHandlers } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { registerMenuHandlers } from '@/host/menu'
 import { registerQwenHandlers, registerVisionHandlers, registerZqEditorHandlers } from '@/host/models'
+import { registerMotionHandlers } from '@/host/motion'
+import { registerMulticamHandlers } from '@/host/multicam'
 import { registerNarrationJoinHandlers } from '@/host/narration'
 import { systemFolder } from '@/host/paths'
 import { registerProjectHandlers } from '@/host/projects'
@@ -45,6 +48,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'saved library', register: registerSavedLibraryHandlers },
   { label: 'cover', register: registerCoverHandlers },
   { label: 'menu', register: () => registerMenuHandlers(app) },
+  { label: 'second screen', register: () => registerDisplayHandlers(app) },
   { label: 'download', register: registerDownloadHandlers },
   { label: 'media', register: registerMediaHandlers },
   { label: 'reverse-clip', register: () => setupReverseClipHandlers({ handle, notify: notifyPages }) },
@@ -64,6 +68,8 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'video analysis', register: () => registerVdm2Handlers(app) },
   { label: 'WYSIWYG export', register: () => registerWysiwygExportHandlers(app) },
   { label: 'export preparation', register: warmIntraFromNowOn },
+  { label: 'multicam', register: registerMulticamHandlers },
+  { label: 'motion', register: registerMotionHandlers },
   { label: 'still frame', register: () => registerStillFrameHandler(app) },
   { label: 'remote', register: registerRemoteReads },
 ]

@@ -47,7 +47,13 @@ export function startSwitches(options: ShellOptions, firstPage: string, hostRule
     `--host-resolver-rules=${hostRule}`,
     '--remote-debugging-pipe',
     ...(options.debugPort ? ['--remote-debugging-port=0'] : []),
-    ...(options.headless ? ['--headless=new', '--screen-info={1920x1080}', '--hide-scrollbars=false'] : []),
+    ...(options.headless
+      ? [
+          '--headless=new',
+          `--screen-info=${process.env.ZRQ_SCREENS ?? '{1920x1080}'}`,
+          '--hide-scrollbars=false',
+        ]
+      : []),
     ...(options.crashDumpsDir ? ['--enable-crash-reporter'] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(options.switches ?? []),

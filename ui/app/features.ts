@@ -1,5 +1,6 @@
 import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { chatFeature } from '@/ui/ai/chat/panel/feature'
+import { clipToolsFeature } from '@/ui/ai/clipTools/feature'
 import { runsFeature } from '@/ui/ai/runs/feature'
 import { subtitlesFeature } from '@/ui/ai/subtitles/feature'
 import { voicesFeature } from '@/ui/ai/voices/feature'
@@ -13,11 +14,13 @@ import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
 import { libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
+import { multicamFeature } from '@/ui/editor/multicam/feature'
 import { toneFeature } from '@/ui/editor/tone/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
 import { graphicEditorFeature } from '@/ui/graphics/editor/feature'
 import { graphicImportFeature } from '@/ui/graphics/import/feature'
+import { secondScreenFeature } from '@/ui/second-screen/feature'
 import { editorPanels } from './editorPanels'
 
 registerBuiltInCommands()
@@ -34,6 +37,7 @@ registerFeatures([
   analysisFeature,
   voicesFeature,
   subtitlesFeature,
+  clipToolsFeature,
   graphicClipFeature,
   graphicEditorFeature,
   graphicImportFeature,
@@ -41,6 +45,8 @@ registerFeatures([
   curvesFeature,
   colourFeature,
   mixerFeature,
+  secondScreenFeature,
+  multicamFeature,
   compositionsFeature,
   toneFeature,
 ])

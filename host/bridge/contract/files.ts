@@ -1,7 +1,7 @@
 import type { OpenFileOptions, SaveFileOptions } from '@/common/dialogs'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { notice, of, pageNotice, request } from '../kinds'
-import type { OpenRecord, SystemFolder, SystemInfo, SystemMemory } from './records'
+import type { SystemFolder, SystemInfo, SystemMemory } from './records'
 
 /** Files, dialogs, downloads and facts of the system. */
 
@@ -73,7 +73,8 @@ export const system = {
 }
 
 export const displayAPI = {
-  open: request('display:open', of<(displayId?: number) => HandlerResult<OpenRecord>>()),
+  /** On the first display beside the primary one, unless another is named. */
+  open: request('display:open', of<(displayId?: number) => HandlerResult>()),
   close: request('display:close', of<() => HandlerResult>()),
   isActive: request('display:isActive', of<() => boolean>()),
   /** A PNG of what a part of the main window shows now; the region is in the page's own pixels. */

@@ -36,5 +36,4 @@ export const libraryFeature: EditorFeature = {
       async () => (await import('./fonts/FontsPanel')).FontsPanel,
     ),
   ],
-  dialogs: { ToneGenerator: async () => (await import('./music/ToneGenerator')).ToneGeneratorHost },
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { createStore, useEditor, useStoreSelector } from '@/ui/editor/state'
+import { ToneGeneratorDialog } from '@/ui/editor/tone'
 import { Button, Icon, Spinner } from '@/ui/shell/kit'
 import { hasApiKey } from '@/ui/shell/proxy'
 import { type StockItem, searchJamendoTracks } from '@/ui/stock'
@@ -14,7 +15,6 @@ import { SITES } from '../stock/sites'
 import { useStockImport } from '../stock/useImport'
 import { MUSIC_CATEGORIES } from './categories'
 import { musicActions } from './place'
-import { ToneGeneratorDialog } from './ToneGenerator'
 
 const SEARCH_AFTER_MS = 500
 const TRACKS_A_PAGE = 20

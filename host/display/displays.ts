@@ -1,0 +1,28 @@
+import type { ShellWindow } from '@/platform/shell'
+
+export interface DisplayRecord {
+  id: number
+  /** Its size, and whether it is the primary one. */
+  label: string
+  width: number
+  height: number
+  /** The corner in the coordinates that all displays share. */
+  x: number
+  y: number
+  isPrimary: boolean
+}
+
+type Bounds = Omit<DisplayRecord, 'id' | 'label'>
+
+const ASK = `getScreenDetails().then(({ screens }) =>
+  screens.map(({ width, height, left, top, isPrimary }) => ({ width, height, x: left, y: top, isPrimary })))`
+
+/** The system's displays, in its own order. */
+export async function listDisplays(window: Pick<ShellWindow, 'evaluate'>): Promise<DisplayRecord[]> {
+  const screens = await window.evaluate<Bounds[]>(ASK)
+  return screens.map((screen, index) => ({
+    id: index + 1,
+    label: `${screen.width}x${screen.height}${screen.isPrimary ? ' (Primary)' : ''}`,
+    ...screen,
+  }))
+}

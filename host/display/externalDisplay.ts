@@ -1,0 +1,54 @@
+import type { HandlerResult } from '@/common/results'
+import { failed } from '@/host/ground'
+import type { Shell, ShellWindow } from '@/platform/shell'
+import { listDisplays } from './displays'
+
+/** Plays the open project from what the main window tells it; it has no bridge to the host. */
+const PAGE = '/#/second-screen'
+
+interface Surroundings {
+  readonly shell: Pick<Shell, 'openWindow'> | null
+  readonly mainWindow: Pick<ShellWindow, 'evaluate'> | null
+}
+
+/** The clean picture on a second screen. */
+export class ExternalDisplay {
+  #window: ShellWindow | null = null
+  readonly #app: Surroundings
+
+  constructor(app: Surroundings) {
+    this.#app = app
+  }
+
+  isActive = (): boolean => this.#window !== null && !this.#window.closed
+
+  /** On the first display beside the primary one, unless another is named. */
+  async open(displayId?: number | null): Promise<HandlerResult> {
+    if (this.isActive()) await this.close()
+    const { shell, mainWindow } = this.#app
+    if (!shell || !mainWindow) return failed('Es ist kein Fenster offen.')
+    const displays = await listDisplays(mainWindow)
+    const display = displays.find(({ id, isPrimary }) => (displayId == null ? !isPrimary : id === displayId))
+    if (!display)
+      return failed(
+        displayId == null
+          ? 'Es ist kein zweiter Bildschirm angeschlossen.'
+          : `Display ${displayId} not found`,
+      )
+    const { x: left, y: top, width, height } = display
+    const window = await shell.openWindow({ path: PAGE, left, top, width, height, fullScreen: true })
+    this.#window = window
+    window.on('closed', () => {
+      if (this.#window === window) this.#window = null
+    })
+    console.log(`[ExternalDisplay] Opened on display ${display.id} (${width}x${height})`)
+    return { success: true }
+  }
+
+  async close() {
+    const window = this.#window
+    this.#window = null
+    if (window && !window.closed) await window.close()
+    console.log('[ExternalDisplay] Closed')
+  }
+}

@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { editorInitialState } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+import { PreviewPanel } from '@/ui/editor/preview'
+import {
+  createStore,
+  EditorContext,
+  type EditorContextValue,
+  PlayheadClock,
+  PlayheadContext,
+  shallowEqual,
+  useEditorSelector,
+  usePlayheadContext,
+  usePlayheadStatus,
+  usePlayheadTime,
+} from '@/ui/editor/state'
+import { type FromScreen, openChannel, type ToScreen } from './channel'
+import { followPlayhead } from './follow'
+
+const NAMED_MS = 3000
+
+const state = createStore<EditorState>(editorInitialState)
+const clock = new PlayheadClock()
+
+/** An editor that only shows. */
+const editor = {
+  getState: state.get,
+  subscribe: state.subscribe,
+  dispatch: () => {},
+  apply: () => {},
+  playhead: clock,
+} as Partial<EditorContextValue> as EditorContextValue
+
+function follow() {
+  const channel = openChannel<FromScreen, ToScreen>((message) => {
+    if (message.kind === 'state') {
+      const next = { ...editorInitialState, ...message.state }
+      clock.setDuration(next.projectDuration)
+      clock.setFPS(next.fps || 30)
+      state.set(next)
+    } else if (message.kind === 'playhead') followPlayhead(clock, message.playhead)
+    else if (message.kind === 'closed') state.set(editorInitialState)
+    else channel.send({ kind: 'here' })
+  })
+  channel.send({ kind: 'here' })
+  addEventListener('pagehide', () => channel.send({ kind: 'gone' }))
+}
+
+function Picture() {
+  const { getClockAnchor } = usePlayheadContext()
+  const time = usePlayheadTime()
+  const playing = usePlayheadStatus((status) => status.playing)
+  const rate = usePlayheadStatus(({ playbackRate }) => playbackRate)
+  const shown = useEditorSelector(
+    ({ tracks, media, fps, canvasSettings }) => ({ tracks, media, fps, canvasSettings }),
+    shallowEqual,
+  )
+  return (
+    <PreviewPanel
+      {...shown}
+      currentTime={time}
+      playing={playing}
+      playbackRate={rate}
+      getClockAnchor={getClockAnchor}
+    />
+  )
+}
+
+function SecondScreen() {
+  const [isNamed, setNamed] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(setNamed, NAMED_MS, false)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <EditorContext value={editor}>
+      <PlayheadContext value={clock}>
+        <div className="pointer-events-none fixed inset-0 bg-black">
+          <Picture />
+        </div>
+        {isNamed && (
+          <p className="fixed top-2 left-3 z-10 font-mono text-[11px] text-muted">External Display Output</p>
+        )}
+      </PlayheadContext>
+    </EditorContext>
+  )
+}
+
+/** Only silent films may play in a window that nobody has clicked; the first window is heard anyway. */
+function playSilently() {
+  const { play } = HTMLMediaElement.prototype
+  HTMLMediaElement.prototype.play = function () {
+    this.muted = true
+    return play.call(this)
+  }
+}
+
+export function showSecondScreen() {
+  playSilently()
+  follow()
+  document.body.style.cursor = 'none'
+  addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') window.close()
+  })
+  createRoot(document.getElementById('root')!).render(<SecondScreen />)
+}

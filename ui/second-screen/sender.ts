@@ -1,0 +1,73 @@
+import { type EditorState, FILM_FIELDS } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { type FromScreen, openChannel, preciseNow, type ToScreen } from './channel'
+
+const SAID_AGAIN_MS = 500
+
+/** What the picture needs. The first window alone is heard, so sounds stay here. */
+function shownState(state: EditorState): Partial<EditorState> {
+  const film = Object.fromEntries(FILM_FIELDS.map((field) => [field, state[field]]))
+  return {
+    ...film,
+    tracks: state.tracks.filter(({ type }) => type !== 'audio'),
+    media: state.media.map(({ file: _, ...item }) => ({ ...item, hasAudio: false })),
+    canvasSettings: state.canvasSettings,
+    projectDuration: state.projectDuration,
+    fps: state.fps,
+  }
+}
+
+/** Tells a second screen what the open project shows, while there is one. */
+export function followWithSecondScreen({ getState, subscribe, playhead }: EditorContextValue): () => void {
+  let stop: (() => void) | null = null
+  const channel = openChannel<ToScreen, FromScreen>(({ kind }) => {
+    stop?.()
+    stop = kind === 'here' ? start() : null
+  })
+
+  function start() {
+    let sent: EditorState | null = null
+    let request = 0
+    const sendState = () => {
+      request = 0
+      const state = getState()
+      if (state === sent) return
+      sent = state
+      channel.send({ kind: 'state', state: shownState(state) })
+    }
+    let saidAt = 0
+    const sendPlayhead = () => {
+      const anchor = playhead.getClockAnchor()
+      const time = anchor
+        ? anchor.timeline + ((performance.now() - anchor.perfMs) / 1000) * anchor.rate
+        : playhead.getTime()
+      saidAt = performance.now()
+      const { playing, playbackRate: rate } = playhead
+      channel.send({ kind: 'playhead', playhead: { time, playing, rate, at: preciseNow() } })
+    }
+    sendState()
+    sendPlayhead()
+    const ends = [
+      // Several changes of one moment are one new picture.
+      subscribe(() => {
+        request ||= requestAnimationFrame(sendState)
+      }),
+      playhead.subscribeStatus(sendPlayhead),
+      playhead.subscribeTime(() => {
+        const runsThere = playhead.playing && playhead.playbackRate > 0
+        if (!runsThere || performance.now() - saidAt > SAID_AGAIN_MS) sendPlayhead()
+      }),
+    ]
+    return () => {
+      cancelAnimationFrame(request)
+      for (const end of ends) end()
+    }
+  }
+
+  channel.send({ kind: 'anybody?' })
+  return () => {
+    stop?.()
+    channel.send({ kind: 'closed' })
+    channel.close()
+  }
+}
