@@ -13,6 +13,16 @@ export interface Composition {
   isMulticam?: boolean
 }
 
+/** How much later a recording began than the first one of its scene, in seconds. */
+export interface SyncOffset {
+  clipId: string
+  offset: number
+  /** How alike their sounds are, 0 to 1. */
+  correlation?: number
+  /** Nothing was found to go by. */
+  warning?: 'silent_audio' | 'missing_timecode' | 'no_markers'
+}
+
 /** The camera tracks of a multicam sequence, angle 1 first. */
 export const multicamAngles = (tracks: TimelineTrack[]) =>
   tracks.filter((track) => track.type === 'video' && !track.isMulticamOutput)

@@ -28,6 +28,8 @@ export const members = {
   zqapi: engines.zqapi,
   audioAPI: media.audioAPI,
   displayAPI: files.displayAPI,
+  motion: media.motion,
+  multicam: media.multicam,
   reverseClip: media.reverseClip,
   fs: files.fs,
   ffmpeg: media.ffmpeg,

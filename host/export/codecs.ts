@@ -103,7 +103,7 @@ const USUAL: Readonly<Record<string, string>> = {
   '.webm': 'vp9',
   '.gif': 'gif',
   '.zip': 'png',
-  '.mxf': 'dnxhd',
+  '.mxf': 'xdcam',
 }
 
 /** The codec that a file of this kind has when nobody chose one. */

@@ -22,6 +22,25 @@ interface CreateSequence {
   syncMethod?: string
 }
 
+/**
+ * When a camera's clip would begin if all clocks were one. Sounds and clocks tell when the whole recording began,
+ * markers where in the clip the common moment lies.
+ */
+function beginningOf(clip: TimelineClip, offset: number, syncMethod: string | undefined): number {
+  return syncMethod === 'markers' ? -offset : offset + (clip.inPoint ?? clip.sourceIn ?? 0)
+}
+
+/** Clips lie on frames; what is cut off for that keeps the cameras in step to less than a frame. */
+function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
+  const start = Math.ceil(time * fps - 1e-6) / fps
+  const late = start - time
+  if (late < 1e-9 || clip.duration <= late || (clip.speed?.rate ?? 1) !== 1) return { ...clip, start }
+  const inPoint = (clip.inPoint ?? clip.sourceIn ?? 0) + late
+  const duration = Math.floor((clip.duration - late) * fps + 1e-6) / fps
+  const outPoint = inPoint + duration
+  return { ...clip, start, duration, inPoint, sourceIn: inPoint, outPoint, sourceOut: outPoint }
+}
+
 /** One track for each camera; the earliest one starts the sequence. */
 function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const clips = payload.clipIds
@@ -29,15 +48,16 @@ function createSequence(state: EditorState, payload: CreateSequence): EditorStat
     .filter((clip) => clip !== undefined)
   if (clips.length < 2) return state
   const offsets = new Map(payload.offsets?.map(({ clipId, offset }) => [clipId, offset]))
-  const first = Math.min(...clips.map((clip) => offsets.get(clip.id) ?? 0))
+  const beginnings = clips.map((clip) => beginningOf(clip, offsets.get(clip.id) ?? 0, payload.syncMethod))
+  const first = Math.min(...beginnings)
   const id = generateId('comp_multicam')
   const angles = clips.map((clip, index) => {
-    const start = (offsets.get(clip.id) ?? 0) - first
+    const placed = onFrame(clip, beginnings[index]! - first, state.fps || 30)
     return {
       id: `${id}-angle${index + 1}`,
       name: `Winkel ${index + 1}`,
       type: 'video' as const,
-      clips: [{ ...clip, id: generateId('angle'), start, groupId: undefined, linkedClipId: undefined }],
+      clips: [{ ...placed, id: generateId('angle'), groupId: undefined, linkedClipId: undefined }],
       muted: index > 0,
       locked: false,
       hidden: false,

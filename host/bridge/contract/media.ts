@@ -6,9 +6,10 @@ import type {
   WysiwygExportResult,
 } from '@/common/export'
 import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
-import type { ExportTimelinePayload, MediaInterpretation } from '@/common/project'
+import type { CameraMotion, PointTrack } from '@/common/motion'
+import type { ExportTimelinePayload, MediaInterpretation, SyncOffset } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
-import { notice, of, request } from '../kinds'
+import { job, notice, of, request } from '../kinds'
 import type { BytesOrBase64, OpenRecord } from './records'
 
 /** Media caches, proxies, exports, encoding and measuring. */
@@ -357,6 +358,33 @@ export const audioAPI = {
     >(),
   ),
   onConformProgress: notice('audio:conformProgress', of<{ mediaId: string; percent: number }>()),
+}
+
+export const multicam = {
+  /** How much later than the first recording the others began, by what they hear. Progress in percent. */
+  soundOffsets: job(
+    'multicam:soundOffsets',
+    of<{ input: { clipId: string; path: string }[]; progress: number; result: SyncOffset[] }>(),
+  ),
+  /** When recordings began by their cameras' clocks, as HH:MM:SS:FF; null where they have none. */
+  timecodes: request('multicam:timecodes', of<(paths: string[]) => (string | null)[]>()),
+}
+
+export const motion = {
+  /** How the camera moved while it took a stretch of a film. Progress in percent. */
+  camera: job(
+    'motion:camera',
+    of<{ input: { path: string; start: number; end: number }; progress: number; result: CameraMotion }>(),
+  ),
+  /** Where a place of the picture at `from` goes until the end of the stretch, and was before. Percent of the picture. */
+  point: job(
+    'motion:point',
+    of<{
+      input: { path: string; start: number; end: number; from: number; x: number; y: number }
+      progress: number
+      result: PointTrack
+    }>(),
+  ),
 }
 
 export const reverseClip = {

@@ -57,6 +57,11 @@ export const PATH_ARGUMENTS = {
   'audio:conform': ['1', '2'],
   'reverseClip:process': ['1', '3'],
 
+  'motion:camera': ['1.path'],
+  'motion:point': ['1.path'],
+  'multicam:soundOffsets': ['1[].path'],
+  'multicam:timecodes': ['0[]'],
+
   'ffmpeg:writeFrame': ['0'],
   'ffmpeg:writeAudio': ['0'],
   'ffmpeg:cleanupFramesDir': ['0'],

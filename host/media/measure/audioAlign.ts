@@ -1,4 +1,4 @@
-import { fft } from './fft'
+import { fft } from '@/common/audio'
 
 interface Lag {
   /** Samples. */

@@ -1,5 +1,5 @@
+import { fft } from '@/common/audio'
 import type { AudioVerdict, MotionScore } from '@/common/media'
-import { fft } from './fft'
 
 const FRAME = 512
 const HOP = 256

@@ -1,0 +1,9 @@
+import { handle, handleJob } from '@/host/handlers'
+import { soundOffsets } from './soundOffsets'
+import { timecodesOf } from './timecodes'
+
+/** Finds out when the cameras of one scene were started. */
+export function registerMulticamHandlers() {
+  handleJob('multicam:soundOffsets', soundOffsets)
+  handle('multicam:timecodes', (_, paths) => timecodesOf(paths))
+}

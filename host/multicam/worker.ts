@@ -1,0 +1,16 @@
+import { isMainThread, parentPort, workerData } from 'node:worker_threads'
+import { crossCorrelateAudio } from './correlate'
+
+export interface CorrelateData {
+  isCorrelation: true
+  a: Float32Array
+  b: Float32Array
+  maxLag: number
+}
+
+/** This file as the host finds it, to start a thread from. */
+export const correlateFile = import.meta.filename
+
+const data = workerData as CorrelateData | null
+if (!isMainThread && data?.isCorrelation)
+  parentPort!.postMessage(crossCorrelateAudio(data.a, data.b, data.maxLag))

@@ -1,0 +1,153 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
+import './preview-page'
+
+let app: RunningApp
+let folder: string
+let numbered: string
+
+const FPS = 30
+const SIZE = { width: 320, height: 180 }
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  numbered = join(folder, 'numbered.mp4')
+  const grey = "color=black:s=32x18:r=30:d=6,geq=lum='20+4*mod(N,50)':cb=128:cr=128,scale=320x180"
+  ffmpeg('-f', 'lavfi', '-i', grey, '-f', 'lavfi', '-i', 'sine=f=440:d=6', '-pix_fmt', 'yuv420p', numbered)
+})
+afterAll(() => app?.stop())
+
+/** A second of a film whose frames show their numbers, as a small picture in the middle, with its sound. */
+function payloadOf(fps = FPS): ExportTimelinePayload {
+  const props = { scale: 50, text: '' }
+  const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 1, inPoint: 1, props }
+  return {
+    version: 2,
+    tracks: [{ id: 't', name: 't', type: 'video', clips: [clip] }] as unknown as TimelineTrack[],
+    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 6, url: toLocalMediaUrl(numbered) }],
+    unresolvedMedia: [],
+    canvasSettings: { ...SIZE, fps, aspectRatio: '16:9', backgroundColor: '#0000ff' },
+    editorState: { canvasWidth: 320, canvasHeight: 180, fps, proxyMode: 'full', duration: 1 },
+    startSec: 0,
+    endSec: 1,
+    durationSec: 1,
+  }
+}
+
+let jobs = 0
+async function render(name: string, changes: Partial<WysiwygExportRequest> = {}, fps = FPS) {
+  const outputPath = join(folder, name)
+  const payload = payloadOf(fps)
+  const request: WysiwygExportRequest = {
+    ...{ jobId: `job${++jobs}`, payload, outputPath, ...SIZE, fps, ...changes },
+  }
+  const result: WysiwygExportResult = await app.page.evaluate(
+    (request) => desktopApi!.exportAPI.wysiwyg(request),
+    request,
+  )
+  expect(result).toMatchObject({ success: true })
+  return outputPath
+}
+
+/** Codec, frames and picture format of each stream. */
+const streamsOf = (path: string) =>
+  execFileSync(
+    'ffprobe',
+    [
+      ...['-v', 'error', '-count_packets', '-of', 'csv=p=0', path],
+      ...['-show_entries', 'stream=codec_name,nb_read_packets,pix_fmt'],
+    ],
+    { encoding: 'utf8' },
+  )
+    .trim()
+    .split('\n')
+    .filter(Boolean)
+
+const SRT = '1\n00:00:00,500 --> 00:00:00,900\nHallo\n'
+
+test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
+  ['a.webm', { subtitles: SRT }, ['vp9,yuv420p,30', 'opus', 'webvtt']],
+  ['b.mp4', { encoder: { codecWord: 'h265' }, subtitles: SRT }, ['hevc,yuv420p,30', 'aac', 'mov_text']],
+  ['c.mov', { encoder: { codecWord: 'prores' } }, ['prores,yuv422p10le,30', 'pcm_s24le']],
+  ['f.mxf', {}, ['mpeg2video,yuv422p,30', 'pcm_s24le']],
+])('%s with %o has %j', async (name, changes, streams) => {
+  const found = streamsOf(await render(name, changes))
+  expect(found.map((stream, i) => stream.startsWith(streams[i]!))).toEqual(streams.map(() => true))
+})
+
+/** Red, green, blue and alpha of a place in each picture of a file. */
+function coloursAt(path: string, x: number, y: number): number[][] {
+  const place = [
+    '-vf',
+    `crop=1:1:${x}:${y}`,
+    '-fps_mode',
+    'passthrough',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'rgba',
+    '-',
+  ]
+  const bytes = ffmpeg('-i', path, ...place)
+  return Array.from({ length: bytes.length / 4 }, (_, i) => [...bytes.subarray(i * 4, i * 4 + 4)])
+}
+
+/** What a frame of the source shows everywhere. */
+const greyOf = (frame: number) => Math.round(((20 + 4 * (frame % 50) - 16) * 255) / 219)
+
+/** How far each picture is from the frame that belongs there; the next frame is 5 away. */
+const offs = (colours: number[][], frameOf: (i: number) => number) =>
+  Math.max(...colours.map(([red], i) => Math.abs(red! - greyOf(frameOf(i)))))
+
+test('an animation shows the frames of its own times, and lasts as long as the film', async () => {
+  const gif = await render('g.gif', {}, 15)
+  const middle = coloursAt(gif, 160, 90)
+  expect(middle.length).toBe(15)
+  expect(offs(middle, (i) => 30 + 2 * i)).toBeLessThan(5)
+  expect(ffmpegLength(gif)).toBeCloseTo(1, 1)
+})
+
+const ffmpegLength = (path: string) =>
+  Number(
+    execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path], {
+      encoding: 'utf8',
+    }),
+  )
+
+test.each<[string, Partial<WysiwygExportRequest>, number[]]>([
+  ['png', { transparent: true }, [0, 0, 0, 0]],
+  ['exr', {}, [0, 0, 255, 255]],
+])('an archive of %s pictures with %o has every frame, on its ground', async (kind, changes, ground) => {
+  const archive = await render(`${kind}${Object.keys(changes)}.zip`, {
+    ...changes,
+    encoder: { codecWord: kind },
+  })
+  const unpacked = join(folder, `${kind}${Object.keys(changes)}`)
+  execFileSync('unzip', ['-q', archive, '-d', unpacked])
+  expect(readdirSync(unpacked).length).toBe(30)
+  const pictures = join(unpacked, `frame_%05d.${kind}`)
+  expect(coloursAt(pictures, 5, 5)[20]).toEqual(ground)
+  const middle = coloursAt(pictures, 160, 90)
+  // This format counts light; the others what a screen is sent.
+  if (kind === 'exr') expect(Math.abs(middle[0]![0]! - 255 * (greyOf(30) / 255) ** 2.2)).toBeLessThan(6)
+  else expect(offs(middle, (i) => 30 + i)).toBeLessThan(3)
+})
+
+test('a pass for other programs shows where surfaces look', async () => {
+  const payload = { ...payloadOf(), renderPass: 'normal' as const }
+  const film = await render('normal.zip', { payload })
+  const picture = join(folder, 'normal.png')
+  writeFileSync(picture, execFileSync('unzip', ['-p', film, 'frame_00001.png']))
+  expect(coloursAt(picture, 5, 5)).toEqual([[128, 128, 255, 255]])
+  expect(coloursAt(picture, 160, 90)).toEqual([[128, 128, 0, 255]])
+})

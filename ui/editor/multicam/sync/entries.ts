@@ -1,0 +1,104 @@
+import { filePathOf } from '@/common/media/address'
+import type { EditorState, MediaItem, SyncOffset, TimelineClip } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { syncClipsByAudio, syncClipsByMarkers, syncClipsByTimecode } from './methods'
+
+/** A recording that may become a camera. */
+export interface SyncEntry {
+  clip: TimelineClip
+  medium: MediaItem
+}
+
+export type SyncMethod = 'audio' | 'timecode' | 'markers'
+
+export const MULTICAM_SYNC_METHODS = [
+  {
+    value: 'audio',
+    label: 'Audio-Wellenform',
+    title: 'Über die Analyse der Audiospuren synchronisieren',
+    icon: 'audio',
+  },
+  {
+    value: 'timecode',
+    label: 'Timecode',
+    title: 'Über eingebettete Timecode-Metadaten synchronisieren',
+    icon: 'clock',
+  },
+  {
+    value: 'markers',
+    label: 'Marker',
+    title: 'Über übereinstimmende Clip-Marker synchronisieren',
+    icon: 'marker',
+  },
+] as const
+
+/** The selected videos in the order of their selection; the first one leads. */
+export function syncEntries({ tracks, media, selectedClipIds }: EditorState): SyncEntry[] {
+  const clips = tracks.flatMap((track) => track.clips)
+  return selectedClipIds.flatMap((id) => {
+    const clip = clips.find((clip) => clip.id === id)
+    const medium = clip?.type === 'video' && media.find((item) => item.id === clip.mediaId)
+    return clip && medium ? [{ clip, medium }] : []
+  })
+}
+
+export const nameOf = ({ clip, medium }: SyncEntry) =>
+  medium.title || medium.name || clip.title || 'Unbenannt'
+
+const pathOf = ({ medium }: SyncEntry) => filePathOf(medium.path || medium.url)
+
+interface SyncOptions {
+  onProgress(percent: number): void
+  signal: AbortSignal
+}
+
+const METHODS: Record<
+  SyncMethod,
+  (entries: readonly SyncEntry[], options: SyncOptions) => SyncOffset[] | Promise<SyncOffset[]>
+> = {
+  audio: (entries, options) =>
+    syncClipsByAudio(
+      entries.map((entry) => ({ id: entry.clip.id, path: pathOf(entry) })),
+      options,
+    ),
+  async timecode(entries) {
+    const texts = await desktop().multicam.timecodes(entries.map(pathOf))
+    const timecodes = entries.map(({ clip, medium }, i) => {
+      const text = texts[i]
+      return [clip.id, text ? { text, fps: medium.fps || medium.frameRate || 30 } : null] as const
+    })
+    return syncClipsByTimecode(
+      entries.map(({ clip }) => clip),
+      new Map(timecodes),
+    )
+  },
+  markers: (entries) =>
+    syncClipsByMarkers(
+      entries.map(({ clip }) => clip),
+      new Map(entries.map(({ clip }) => [clip.id, clip.markers ?? []])),
+    ),
+}
+
+export const offsetsOf = async (
+  method: SyncMethod,
+  entries: readonly SyncEntry[],
+  options: SyncOptions,
+): Promise<SyncOffset[]> => METHODS[method](entries, options)
+
+const LACKS: Record<NonNullable<SyncOffset['warning']>, string> = {
+  silent_audio: 'ohne Ton',
+  missing_timecode: 'ohne Timecode',
+  no_markers: 'ohne Marker',
+}
+
+/** The recordings that nothing placed, in the user's words; null when all have their place. */
+export function unplacedInWords(
+  entries: readonly SyncEntry[],
+  offsets: readonly SyncOffset[],
+): string | null {
+  const unplaced = offsets.flatMap(({ clipId, warning }) => {
+    const entry = entries.find(({ clip }) => clip.id === clipId)
+    return warning && entry ? [`${nameOf(entry)} (${LACKS[warning]})`] : []
+  })
+  return unplaced.length > 0 ? unplaced.join(', ') : null
+}

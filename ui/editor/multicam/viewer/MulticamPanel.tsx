@@ -1,0 +1,132 @@
+import { useState } from 'react'
+import { formatTimecode } from '@/common/time'
+import {
+  shallowEqual,
+  useDispatch,
+  useEditorSelector,
+  usePlayheadContext,
+  usePlayheadTime,
+} from '@/ui/editor/state'
+import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
+import { anglesOf, gridSize, type MulticamAngle } from './angles'
+import { MulticamAngleTile } from './MulticamAngleTile'
+
+const MOST_FRAMES = 15
+const USUAL_FRAMES = 5
+
+/** How long one camera's sound goes over into the next one's. */
+function CrossfadeButton() {
+  const dispatch = useDispatch()
+  const frames = useEditorSelector((state) => state.multicamCrossfadeFrames ?? USUAL_FRAMES)
+  const [open, setOpen] = useState(false)
+  const popover = usePopoverPosition(open, () => setOpen(false), { align: 'right', estimatedHeight: 96 })
+  const change = (frames: number) =>
+    dispatch({ type: 'SET_MULTICAM_CROSSFADE_SETTINGS', payload: { frames } })
+  return (
+    <>
+      <button
+        ref={popover.triggerRef}
+        type="button"
+        title="Audio-Crossfade-Einstellungen für Multicam-Schnitte"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        className="h-7 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
+      >
+        XF
+      </button>
+      {open && (
+        <PopoverSurface popover={popover} className="w-52 p-3 text-xs">
+          <Slider
+            label="Crossfade (frames)"
+            min={0}
+            max={MOST_FRAMES}
+            step={1}
+            value={frames}
+            onChange={change}
+          />
+          <div className="mt-1 flex items-center justify-between text-muted">
+            <span>Off</span>
+            <InlineNumberField value={frames} unit="f" min={0} max={MOST_FRAMES} step={1} onChange={change} />
+            <span>{MOST_FRAMES}f</span>
+          </div>
+        </PopoverSurface>
+      )}
+    </>
+  )
+}
+
+function Timecode() {
+  const time = usePlayheadTime({ maxHz: 10 })
+  const fps = useEditorSelector((state) => state.fps)
+  return <span className="font-mono text-muted text-xs">{formatTimecode(time, fps)}</span>
+}
+
+const sameAngles = (one: MulticamAngle[], other: MulticamAngle[]) =>
+  one.length === other.length && one.every((angle, i) => shallowEqual(angle, other[i]!))
+
+/** All cameras of a multicam sequence at once; a click cuts to one of them while recording. */
+export function MulticamPanel() {
+  const dispatch = useDispatch()
+  const clock = usePlayheadContext()
+  const angles = useEditorSelector(anglesOf, sameAngles)
+  const recording = useEditorSelector((state) => state.multicamRecording)
+  const [chosen, setChosen] = useState<string | null>(null)
+  const isRecording = Boolean(recording?.active)
+  if (angles.length === 0) return null
+
+  const size = gridSize(angles.length)
+  const shown = angles.slice(0, size * size)
+  const activeId = shown.some(({ id }) => id === chosen) ? chosen : shown[0]!.id
+  const choose = ({ id, mediaId }: MulticamAngle) => {
+    setChosen(id)
+    if (!isRecording) return
+    dispatch({
+      type: 'RECORD_MULTICAM_CUT',
+      payload: { splitTime: clock.getTime(), newMediaId: mediaId, trackId: recording!.outputTrackId },
+    })
+  }
+  const toggle = () =>
+    isRecording
+      ? dispatch({ type: 'STOP_MULTICAM_RECORDING' })
+      : dispatch({ type: 'START_MULTICAM_RECORDING', payload: { compositionId: null, outputTrackId: null } })
+  return (
+    <section aria-label="Multicam" className="flex min-w-72 flex-1 flex-col gap-2 border-line border-l p-2">
+      <header className="flex h-7 shrink-0 items-center gap-2">
+        <Timecode />
+        <span className="flex-1" />
+        {isRecording && <span className="animate-pulse font-semibold text-error text-xs">REC</span>}
+        <Button
+          size="xs"
+          variant="ghost"
+          title={
+            isRecording ? 'Stop multicam recording' : 'Start multicam recording (switch angles with 1-9 keys)'
+          }
+          onClick={toggle}
+        >
+          {isRecording ? 'STOP' : 'REC'}
+        </Button>
+        <CrossfadeButton />
+      </header>
+      <div
+        className="grid min-h-0 flex-1 gap-1"
+        style={{ gridTemplate: `repeat(${size}, minmax(0, 1fr)) / repeat(${size}, minmax(0, 1fr))` }}
+      >
+        {shown.map((angle, i) => (
+          <MulticamAngleTile
+            key={angle.id}
+            angle={angle}
+            number={i + 1}
+            isActive={angle.id === activeId}
+            isRecording={isRecording}
+            onChoose={() => choose(angle)}
+          />
+        ))}
+        {Array.from({ length: size * size - shown.length }, (_, i) => (
+          <span key={i} className="grid place-items-center rounded bg-text/5 text-muted text-xs">
+            Empty
+          </span>
+        ))}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,43 @@
+import { type RefObject, useEffect } from 'react'
+import { usePlayheadContext, usePlayheadStatus } from '@/ui/editor/state'
+import { angleTime, type MulticamAngle } from './angles'
+
+/** Seconds that a camera's picture may be off before it is put right. */
+const MULTICAM_SYNC_TOLERANCE_S = 0.05
+/** While playing, a jump costs more than a short delay. */
+const CHECKED_EVERY_MS = 250
+
+/** Keeps a camera's video in step with the playhead. */
+export function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: MulticamAngle) {
+  const clock = usePlayheadContext()
+  const isPlaying = usePlayheadStatus(({ playing }) => playing)
+  const rate = usePlayheadStatus(({ playbackRate }) => playbackRate)
+  useEffect(() => {
+    const follow = () => {
+      const element = video.current
+      if (!element) return
+      const time = angleTime(angle, clock.getTime())
+      element.style.visibility = time === null ? 'hidden' : 'visible'
+      const mayPlay = isPlaying && time !== null
+      if (mayPlay && element.paused) void element.play().catch(() => {})
+      if (!mayPlay && !element.paused) element.pause()
+      if (time === null) return
+      const tolerance = isPlaying ? MULTICAM_SYNC_TOLERANCE_S : 0.001
+      if (Math.abs(element.currentTime - time) > tolerance && !element.seeking) element.currentTime = time
+    }
+    if (video.current) video.current.playbackRate = rate
+    follow()
+    const element = video.current
+    // A seek that ends while the playhead has gone on is followed by the next one.
+    element?.addEventListener('seeked', follow)
+    element?.addEventListener('loadedmetadata', follow)
+    const unsubscribe = isPlaying ? undefined : clock.subscribeTime(follow)
+    const timer = isPlaying ? setInterval(follow, CHECKED_EVERY_MS) : undefined
+    return () => {
+      element?.removeEventListener('seeked', follow)
+      element?.removeEventListener('loadedmetadata', follow)
+      unsubscribe?.()
+      clearInterval(timer)
+    }
+  }, [video, angle, clock, isPlaying, rate])
+}
