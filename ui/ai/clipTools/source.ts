@@ -1,8 +1,9 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { desktop } from '@/host/bridge'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
-type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name'>> | null | undefined
+type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name' | 'duration'>> | null | undefined
 
 const TYPES: Readonly<Record<string, string>> = {
   wav: 'audio/wav',
@@ -45,9 +46,28 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
   return new File([blob], media?.name || clip?.title || 'media', { type: blob.type })
 }
 
-/** What is heard of a clip; of a film its sound alone, which is a hundredth of it. */
+const UNREADABLE = 'Audio konnte nicht geladen werden.'
+const SOUND = { sampleRate: 44_100, channels: 2 }
+
+/** A film's sound alone, from its first moment on: a small part of the file. */
+async function soundOfFilm(filePath: string, duration: number): Promise<Blob> {
+  const { ffmpegEncodeAPI, fs } = desktop()
+  const span = { filePath, startTime: 0, sourceIn: 0, duration }
+  const cut = await ffmpegEncodeAPI.extractTimelineAudio([span], SOUND)
+  if (!cut.success) throw new Error(cut.error || UNREADABLE)
+  try {
+    return await read(toLocalMediaUrl(cut.path)!, UNREADABLE)
+  } finally {
+    await fs.deleteTemp(cut.path).catch(() => {})
+  }
+}
+
+/** What is heard of a clip. */
 export async function loadAudioSource(clip: Source | null, media?: Medium): Promise<Blob> {
   const address = clipSourceAddress(clip, media)
   if (!address) throw new Error('Keine Audio-Quelle gefunden.')
-  return read(address, 'Audio konnte nicht geladen werden.')
+  const path = filePathOf(address)
+  const isFilm = typeByName(path)?.startsWith('video/') && path !== address
+  if (isFilm && media?.duration) return soundOfFilm(path, media.duration)
+  return read(address, UNREADABLE)
 }

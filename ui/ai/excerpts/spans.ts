@@ -103,9 +103,9 @@ export function repointActions(
 ): EditorAction[] {
   const { duration: given, ...more } = meta ?? {}
   const duration = millis(given ?? span.endS - span.startS)
-  const { width, height, fps } = span.media ?? {}
+  const { width, height, fps, thumbnail } = span.media ?? {}
   const item = {
-    ...{ id, name, type: 'video', url, path, width, height, fps, duration },
+    ...{ id, name, type: 'video', url, path, width, height, fps, thumbnail, duration },
     ...{ source: 'excerpt', excerptOf: span.mediaId, excerptStartS: span.startS },
     ...more,
   } as MediaItem

@@ -157,6 +157,7 @@ export function swapActions({ clip, media, saved, size, length, slice }: Swap): 
     source: 'ai-upscaled',
   }
   if (media?.fps) item.fps = media.fps
+  if (media?.thumbnail) item.thumbnail = media.thumbnail
   return [
     { type: 'ADD_MEDIA', payload: item },
     {

@@ -1,6 +1,6 @@
 import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
-import { apiRequest, hasKey } from '@/ui/shell/proxy'
+import { apiRequest, hasKey, serializeFormData } from '@/ui/shell/proxy'
 import { bytesToText } from '@/ui/shell/services'
 import { type SpeechAudio, speechAudio, VoiceFault } from './fault'
 import type { SpeechOptions, SpokenWord, TimedSpeech } from './types'
@@ -18,8 +18,14 @@ interface ErrorBody {
 
 type Speech = SpeechOptions & { similarityBoost?: number; speakerBoost?: boolean; seed?: number }
 
-async function request<Body>(path: string, body?: object, asBytes = false): Promise<ApiAnswer<Body>> {
-  if (!hasKey('elevenlabs')) throw new VoiceFault('Configure your ElevenLabs API key in Settings')
+export const isAvailable = (): boolean => hasKey('elevenlabs')
+
+function requireKey() {
+  if (!isAvailable()) throw new VoiceFault('Configure your ElevenLabs API key in Settings')
+}
+
+export async function request<Body>(path: string, body?: object, asBytes = false): Promise<ApiAnswer<Body>> {
+  requireKey()
   const sent = body && {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Accept: asBytes ? 'audio/mpeg' : 'application/json' },
@@ -29,6 +35,24 @@ async function request<Body>(path: string, body?: object, asBytes = false): Prom
     service: 'elevenlabs',
     url: BASE + path,
     ...sent,
+    ...(asBytes && { responseType: 'arraybuffer' }),
+  })
+}
+
+export type FormFields = readonly (readonly [name: string, value: string | File | null | undefined | false])[]
+
+/** Sends files; what is missing is left out. */
+export async function sendForm<Body>(
+  path: string,
+  fields: FormFields,
+  asBytes = false,
+): Promise<ApiAnswer<Body>> {
+  requireKey()
+  const form = new FormData()
+  for (const [name, value] of fields) if (value) form.append(name, value)
+  return apiRequest<Body>({
+    ...{ service: 'elevenlabs', url: BASE + path, method: 'POST' },
+    formDataFields: await serializeFormData(form),
     ...(asBytes && { responseType: 'arraybuffer' }),
   })
 }

@@ -1,4 +1,5 @@
 export * from './directLine'
+export * as ElevenLabsClient from './elevenlabsClient'
 export { type SpeechAudio, VoiceFault } from './fault'
 export * as LocalVoiceClient from './localVoices'
 export { createDefaultTts } from './service'

@@ -212,7 +212,9 @@ const chosen = (options: CompressionSettings, preset: CompressionSettings): Comp
 export async function compressVideo(
   file: File,
   options: CompressionSettings & Waiting & { preset?: string } = {},
-): Promise<MediaResult & { compressUrl: string; originalSize: number; compressedSize: number; savings: number }> {
+): Promise<
+  MediaResult & { compressUrl: string; originalSize: number; compressedSize: number; savings: number }
+> {
   const { onProgress, signal, preset = 'custom' } = options
   onProgress?.({ phase: 'uploading', progress: 0 })
   const { publicId } = await uploadToCloudinary(file)

@@ -38,7 +38,11 @@ export function heygenRequest<Body = Record<string, unknown>>(
 const fail = (message: string, { status, body }: { status?: number; body?: unknown } = {}) =>
   new ServiceError(LABEL, message, status, body)
 
-function checked<Body>(answer: HeyGenAnswer<Body>, what: string, tellsBody = true): HeyGenAnswer<Body>['body'] {
+function checked<Body>(
+  answer: HeyGenAnswer<Body>,
+  what: string,
+  tellsBody = true,
+): HeyGenAnswer<Body>['body'] {
   const { status, body } = answer
   if (status === 200) return body
   throw fail(`HeyGen ${what} error (${status})${tellsBody ? `: ${apiBodyText(body)}` : ''}`, answer)
@@ -129,7 +133,11 @@ export async function uploadHeyGenAsset(file: File): Promise<string> {
   const form = new FormData()
   form.append('file', file)
   const formDataFields = await serializeFormData(form)
-  const answer = await heygenRequest<{ url?: string }>('/asset', { method: 'POST', apiVersion: 'v1', formDataFields })
+  const answer = await heygenRequest<{ url?: string }>('/asset', {
+    method: 'POST',
+    apiVersion: 'v1',
+    formDataFields,
+  })
   const body = checked(answer, 'upload')
   const url = body.data?.url ?? body.url
   if (!url) throw fail('Upload fehlgeschlagen.')
@@ -144,7 +152,11 @@ interface Translation {
   message?: string
 }
 
-export const startVideoTranslation = async (video_url: string, output_language: string, { title = 'Translation' } = {}) =>
+export const startVideoTranslation = async (
+  video_url: string,
+  output_language: string,
+  { title = 'Translation' } = {},
+) =>
   checked(
     await heygenRequest<Translation>('/video_translate', {
       method: 'POST',

@@ -3,14 +3,14 @@ import { bytesToText } from '@/ui/shell/services'
 import { drawPicture, fitPicture } from './fitPicture'
 import { blobOf, cloudService, inMemory, type MediaResult } from './service'
 
-const stability = cloudService({
+export const stability = cloudService({
   service: 'stability',
   label: 'Stability AI',
   base: 'https://api.stability.ai/v2beta',
   noKey: 'Configure your Stability AI API key in Settings',
 })
 
-function detailOf(body: unknown): string {
+export function detailOf(body: unknown): string {
   if (typeof body === 'string') return body
   const text = bytesToText(body)
   if (text === null) return ''

@@ -35,7 +35,11 @@ interface LipSyncOptions {
   signal?: AbortSignal
 }
 
-export async function createLipSyncJob(video: Blob, audio: Blob, options: LipSyncOptions = {}): Promise<LipSyncJob> {
+export async function createLipSyncJob(
+  video: Blob,
+  audio: Blob,
+  options: LipSyncOptions = {},
+): Promise<LipSyncJob> {
   const { model = 'lipsync-2', syncMode = 'cut_off' } = options
   sync.requireKey()
   console.log(
@@ -86,16 +90,15 @@ export async function lipSyncVideo(
   const begin = Date.now()
   while (!ENDED.includes(job.status)) {
     const waited = Date.now() - begin
-    if (waited > PATIENCE_MS)
-      throw sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).')
+    if (waited > PATIENCE_MS) throw sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).')
     await new Promise((resolve) => setTimeout(resolve, POLL_MS))
     options.signal?.throwIfAborted()
     job = await pollLipSyncJob(job.id)
     onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
   }
-  if (job.status === 'FAILED') throw sync.fail(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
-  if (job.status === 'REJECTED')
-    throw sync.fail('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
+  if (job.status === 'FAILED')
+    throw sync.fail(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
+  if (job.status === 'REJECTED') throw sync.fail('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
   const outputUrl = job.outputUrl || job.output_url
   if (!outputUrl) throw sync.fail('Lip-Sync hat kein Ergebnis zurückgegeben.')
   onProgress(95)

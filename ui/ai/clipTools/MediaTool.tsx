@@ -1,0 +1,73 @@
+import type { ReactNode } from 'react'
+import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
+import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
+import type { TaskContext } from './job'
+import { type AiResultMarker, type MarkerKey, markerAction } from './results'
+import { useClipTool, useToolClip } from './useClipTool'
+
+export interface ToolTask extends TaskContext {
+  clip: TimelineClip
+  media: MediaItem | null
+}
+
+/** A tool whose result is a new medium of the project. */
+export interface MediaTool {
+  id: string
+  title: string
+  icon: string
+  marker: MarkerKey
+  kind: MediaKind
+  /** People speak in its results. */
+  isHeard?: boolean
+  /** Why it can't run for this clip. */
+  blocked(clip: TimelineClip, media: MediaItem | null): string | null
+  /** Makes the result; `name` is the new medium's. */
+  work(task: ToolTask): Promise<{ url?: string | null; name: string; marker?: Partial<AiResultMarker> }>
+  /** A further control before the start button. */
+  Leading?: () => ReactNode
+  /** What the section says about a result. */
+  note?(marker: AiResultMarker): ReactNode
+}
+
+/** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
+async function runTool(tool: MediaTool, task: ToolTask) {
+  const { project, clip, signal, setPhase, throwIfCancelled } = task
+  const { url, name, marker } = await tool.work(task)
+  throwIfCancelled()
+  if (!url) throw new Error('Kein Ergebnis erhalten.')
+  setPhase('Speichern')
+  const kept = await addAIResultToMediaLibrary(project, url, tool.kind, name, signal)
+  const value = { ...marker, mediaId: kept.mediaId, url: kept.url ?? url }
+  project.apply(markerAction(project, clip.id, tool.marker, value), { label: tool.title })
+  return value
+}
+
+function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; media: MediaItem | null }) {
+  const { job, marker, remove, start, place } = useClipTool(tool, clip)
+  const blocked = tool.blocked(clip, media)
+  const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
+  const note = marker && tool.note?.(marker)
+  return (
+    <AiToolSection
+      title={tool.title}
+      icon={tool.icon}
+      job={job}
+      clipId={clip.id}
+      hasResult={Boolean(marker?.mediaId)}
+      blockedReason={blocked}
+      onStart={begin}
+      onDelete={() => void remove()}
+      leading={tool.Leading && <tool.Leading />}
+    >
+      {note && <ResultNote onRedo={blocked === null && !job.running ? begin : undefined}>{note}</ResultNote>}
+      {marker?.mediaId && <AddToTimelineButton onClick={() => place({ isHeard: tool.isHeard })} />}
+    </AiToolSection>
+  )
+}
+
+/** The inspector's section of a tool. */
+export function MediaToolSection({ tool }: { tool: MediaTool }) {
+  const chosen = useToolClip()
+  return chosen && <ToolView tool={tool} {...chosen} />
+}

@@ -1,0 +1,42 @@
+import type { ComponentType } from 'react'
+import type { ClipType } from '@/common/project'
+import type { EditorFeature, InspectorSection } from '@/ui/editor/features'
+import { MediaToolSection } from './MediaTool'
+import { RunningJobs } from './RunningJobs'
+import { backgroundRemoval, compression, imageUpscale } from './tools/picture'
+import { AutoRemixSection, VoiceCloneSection, VoiceIsolateSection } from './tools/Sound'
+import { lipSync, translation } from './tools/speech'
+import { VideoUpscaleSection } from './tools/VideoUpscale'
+
+const VIDEO: readonly ClipType[] = ['video']
+const SOUND: readonly ClipType[] = ['video', 'audio']
+
+const picture = (id: string, Section: ComponentType, clipTypes = VIDEO): InspectorSection => ({
+  ...{ id, category: 'video', tab: 'quality', clipTypes, Section },
+})
+const sound = (id: string, Section: ComponentType, clipTypes = SOUND): InspectorSection => ({
+  ...{ id, category: 'audio', tab: 'optimierung', clipTypes, Section },
+})
+
+const Background = () => <MediaToolSection tool={backgroundRemoval} />
+const Compression = () => <MediaToolSection tool={compression} />
+const LipSync = () => <MediaToolSection tool={lipSync} />
+const ImageUpscale = () => <MediaToolSection tool={imageUpscale} />
+const Translation = () => <MediaToolSection tool={translation} />
+
+/** Tools that send a clip to a service or model and bring something back. */
+export const clipToolsFeature: EditorFeature = {
+  id: 'clip-tools',
+  TopBarItem: RunningJobs,
+  sections: [
+    picture('bg-remove', Background),
+    picture('compress', Compression),
+    picture('lipsync', LipSync),
+    picture('video-upscale', VideoUpscaleSection),
+    picture('upscaler', ImageUpscale, ['image']),
+    sound('voice-isolate', VoiceIsolateSection),
+    sound('remix', AutoRemixSection, ['audio']),
+    sound('translate', Translation, VIDEO),
+    sound('voice-clone', VoiceCloneSection),
+  ],
+}

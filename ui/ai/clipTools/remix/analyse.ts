@@ -1,0 +1,162 @@
+import { clamp } from '@/common/basics'
+
+const HOP = 512
+const FRAME = 1024
+/** Beats a minute. */
+const SLOWEST = 60
+const FASTEST = 200
+const BEATS_PER_BAR = 4
+const PHASES = 20
+const LEAST_BEATS = 8
+
+/** Part of a piece of music that sounds alike; in seconds. */
+export interface Section {
+  start: number
+  end: number
+  label: string
+  barCount?: number
+}
+
+export interface MusicAnalysis {
+  bpm: number
+  /** 0 to 1. */
+  confidence: number
+  beats: number[]
+  bars: number[]
+  sections: Section[]
+  duration: number
+}
+
+/** How much louder the music gets, over time. */
+export function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): Float32Array {
+  const frames = Math.max(0, Math.floor((samples.length - frame) / hop))
+  const envelope = new Float32Array(frames)
+  let previous = new Float32Array(hop)
+  let current = new Float32Array(hop)
+  for (let index = 0; index < frames; index++) {
+    const from = index * hop
+    let rise = 0
+    for (let at = 0; at < hop; at++) {
+      const place = from + 2 * at
+      const value = Math.abs(samples[place] ?? 0) + Math.abs(samples[place + 1] ?? 0)
+      current[at] = value
+      if (value > previous[at]!) rise += value - previous[at]!
+    }
+    envelope[index] = rise
+    ;[previous, current] = [current, previous]
+  }
+  return envelope
+}
+
+/** When something new begins to sound, in seconds. */
+export function detectOnsets(
+  envelope: Float32Array,
+  sampleRate: number,
+  hop = HOP,
+  sensitivity = 0.5,
+): number[] {
+  const reach = Math.floor((sampleRate / hop) * 0.1)
+  const onsets: number[] = []
+  for (let at = 1; at < envelope.length - 1; at++) {
+    const value = envelope[at]!
+    if (value <= envelope[at - 1]! || value <= envelope[at + 1]!) continue
+    const around = envelope.subarray(Math.max(0, at - reach), Math.min(envelope.length, at + reach))
+    const mean = around.reduce((sum, other) => sum + other, 0) / around.length
+    if (value > mean * (1 + sensitivity)) onsets.push((at * hop) / sampleRate)
+  }
+  return onsets
+}
+
+/** How fast the beat goes, by how well the music fits onto itself when it is shifted. */
+export function estimateTempo(envelope: Float32Array, sampleRate: number, hop = HOP) {
+  const rate = sampleRate / hop
+  const shortest = Math.floor((rate * 60) / FASTEST)
+  const longest = Math.floor((rate * 60) / SLOWEST)
+  let best = { lag: shortest, value: 0 }
+  for (let lag = shortest; lag < longest && lag < envelope.length; lag++) {
+    let sum = 0
+    for (let at = 0; at + lag < envelope.length; at++) sum += envelope[at]! * envelope[at + lag]!
+    const value = sum / (envelope.length - lag)
+    if (value > best.value) best = { lag, value }
+  }
+  const power = envelope.reduce((sum, value) => sum + value * value, 0) / (envelope.length || 1)
+  return {
+    bpm: clamp(Math.round((rate * 60) / best.lag), SLOWEST, FASTEST),
+    confidence: power > 0 ? Math.min(1, best.value / power) : 0,
+  }
+}
+
+/** Lays an even beat so that it meets as many onsets as it can. */
+export function fitBeatGrid(bpm: number, onsets: readonly number[], duration: number): number[] {
+  const period = 60 / bpm
+  const gridFrom = (phase: number) => {
+    const beats: number[] = []
+    for (let beat = 0; phase + beat * period < duration; beat++) beats.push(phase + beat * period)
+    return beats
+  }
+  const hits = (phase: number) => {
+    const met = new Set<number>()
+    for (const onset of onsets) {
+      const beat = Math.round((onset - phase) / period)
+      if (beat >= 0 && Math.abs(onset - phase - beat * period) < 0.15 * period) met.add(beat)
+    }
+    return met.size
+  }
+  let best = { phase: 0, score: 0 }
+  for (let step = 0; step < PHASES; step++) {
+    const phase = (step / PHASES) * period
+    const score = hits(phase)
+    if (score > best.score) best = { phase, score }
+  }
+  return gridFrom(best.phase)
+}
+
+const letter = (index: number) => String.fromCharCode(65 + (index % 26))
+
+/** Cuts where the music gets much louder or quieter from one bar to the next. */
+export function segmentSections(
+  samples: Float32Array,
+  sampleRate: number,
+  beats: readonly number[],
+  perBar = BEATS_PER_BAR,
+): Section[] {
+  const duration = samples.length / sampleRate
+  const bars: { start: number; end: number; energy: number }[] = []
+  for (let at = 0; at + perBar < beats.length; at += perBar) {
+    const [start, end] = [beats[at]!, beats[at + perBar]!]
+    const heard = samples.subarray(Math.floor(start * sampleRate), Math.floor(end * sampleRate))
+    bars.push({
+      start,
+      end,
+      energy: heard.reduce((sum, value) => sum + value * value, 0) / (heard.length || 1),
+    })
+  }
+  if (beats.length < LEAST_BEATS || bars.length === 0) return [{ start: 0, end: duration, label: 'A' }]
+  const sections: Section[] = []
+  for (const [index, { start, end, energy }] of bars.entries()) {
+    const ratio = index > 0 ? energy / (bars[index - 1]!.energy || 0.001) : Infinity
+    const last = sections.at(-1)
+    if (!last || ratio > 1.5 || ratio < 0.67)
+      sections.push({ start, end, label: letter(sections.length), barCount: 1 })
+    else Object.assign(last, { end, barCount: last.barCount! + 1 })
+  }
+  return sections
+}
+
+/** Finds the beat and the parts of a piece of music. */
+export function analyzeMusic(samples: Float32Array, sampleRate: number): MusicAnalysis {
+  if (samples.length < FRAME) throw new Error('Die Musik ist zu kurz.')
+  const envelope = onsetEnvelope(samples)
+  const duration = samples.length / sampleRate
+  const { bpm, confidence } = estimateTempo(envelope, sampleRate)
+  const beats = fitBeatGrid(bpm, detectOnsets(envelope, sampleRate, HOP, 0.4), duration)
+  const sections = segmentSections(samples, sampleRate, beats)
+  return {
+    bpm,
+    confidence,
+    beats,
+    bars: beats.filter((_, beat) => beat % BEATS_PER_BAR === 0),
+    sections,
+    duration,
+  }
+}

@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import { analyzeMusic, type Section } from './analyse'
+import { encodeWav16, renderSections } from './render'
+import { retimeSections } from './retime'
+
+const section = (label: string, start: number, end: number): Section => ({ label, start, end })
+const piece = [section('A', 0, 4), section('B', 4, 12), section('C', 12, 20), section('D', 20, 30)]
+const labels = (sections: readonly Section[]) => sections.map(({ label }) => label).join('')
+
+it.each([
+  ['longer', 45, 'ABBBCD'],
+  ['shorter', 22, 'ACD'],
+  ['shorter than its ends', 5, 'AD'],
+  ['nearly as long', 30.3, 'ABCD'],
+])('music becomes %s', (_, target, expected) => {
+  expect(labels(retimeSections(piece, 30, target))).toBe(expected)
+})
+
+const RATE = 8000
+/** A tone that gets much louder at 4 s, 12 s and 20 s, with a click on each beat. */
+function music(seconds: number, bpm: number) {
+  const period = (60 / bpm) * RATE
+  return Float32Array.from({ length: seconds * RATE }, (_, at) => {
+    const loud = [0.1, 0.4, 0.15, 0.5][[4, 12, 20].filter((time) => at >= time * RATE).length]!
+    const beat = at % period
+    return loud * (Math.sin(at / 5) * 0.3 + (beat < 200 ? Math.sin(at) * (1 - beat / 200) : 0))
+  })
+}
+
+it('finds the beat and the parts of a piece', () => {
+  const { bpm, sections } = analyzeMusic(music(30, 120), RATE)
+  expect(Math.abs(bpm - 120)).toBeLessThanOrEqual(4)
+  expect(sections.length).toBeGreaterThanOrEqual(4)
+  expect(() => analyzeMusic(new Float32Array(100), RATE)).toThrow('zu kurz')
+})
+
+it('joins parts to exactly their length, without a click', async () => {
+  const samples = Float32Array.from({ length: 30 * RATE }, (_, at) => Math.sin(at / 7) * 0.5)
+  const joined = renderSections(
+    { sampleRate: RATE, channels: [samples, samples] },
+    retimeSections(piece, 30, 45),
+  )
+  expect(joined.channels.map(({ length }) => length / RATE)).toEqual([46, 46])
+  const steps = joined.channels[0]!.slice(1).map((value, at) => Math.abs(value - joined.channels[0]![at]!))
+  expect(steps.reduce((most, step) => Math.max(most, step))).toBeLessThan(0.1)
+  expect(encodeWav16(joined).size).toBe(44 + 46 * RATE * 4)
+})

@@ -1,0 +1,70 @@
+import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { speedAdjustedDuration } from '@/common/speed'
+import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import type { ToolTask } from '../MediaTool'
+import { markerAction } from '../results'
+import { loadAudioSource } from '../source'
+import { analyzeMusic } from './analyse'
+import { encodeWav16, renderSections } from './render'
+import { retimeSections } from './retime'
+
+const SAMPLE_RATE = 48_000
+
+/** How long the film's picture is, else how long the clip is now. */
+export const targetLength = (tracks: readonly TimelineTrack[], clip: TimelineClip): number =>
+  tracks
+    .filter(({ type }) => type === 'video')
+    .flatMap(({ clips }) => clips)
+    .reduce((end, other) => Math.max(end, clipEnd(other)), 0) || clip.duration
+
+/** Makes a clip's music as long as the film, from its own parts. */
+export async function remixClip(task: ToolTask): Promise<void> {
+  const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+  const target = targetLength(project.state().tracks, clip)
+  setPhase('Analysiere')
+  setProgress(15)
+  const bytes = await (await loadAudioSource(clip, media)).arrayBuffer()
+  throwIfCancelled()
+  const decoded = await new OfflineAudioContext(2, 1, SAMPLE_RATE).decodeAudioData(bytes)
+  throwIfCancelled()
+  const channels = Array.from({ length: decoded.numberOfChannels }, (_, at) => decoded.getChannelData(at))
+  const { sections, duration } = analyzeMusic(channels[0]!, SAMPLE_RATE)
+  setPhase('Remix')
+  setProgress(60)
+  const track = renderSections(
+    { sampleRate: SAMPLE_RATE, channels },
+    retimeSections(sections, duration, target),
+  )
+  const length = track.channels[0]!.length / SAMPLE_RATE
+  throwIfCancelled()
+  const address = URL.createObjectURL(encodeWav16(track))
+  try {
+    const name = `${media?.name ?? clip.title ?? 'Musik'} (Remix)`
+    const kept = await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
+    const source = {
+      newMediaId: kept.mediaId,
+      newUrl: kept.url ?? undefined,
+      newPath: kept.path ?? undefined,
+    }
+    const marker = { mediaId: kept.mediaId, url: kept.url, duration: length }
+    project.apply(
+      [
+        {
+          type: 'REPLACE_CLIP_SOURCE',
+          payload: {
+            ...{ clipId: clip.id, ...source },
+            ...{ newInPoint: 0, newOutPoint: length, newSourceDuration: length },
+          },
+        },
+        {
+          type: 'TRIM_CLIP',
+          payload: { clipId: clip.id, newDuration: speedAdjustedDuration(length, clip.speed) },
+        },
+        ...markerAction(project, clip.id, 'aiRemix', marker),
+      ],
+      { label: 'Auto-Remix' },
+    )
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}

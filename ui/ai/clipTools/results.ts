@@ -1,0 +1,60 @@
+import type { EditorAction, OpenProject } from '@/common/editing'
+import { findClip, type TimelineClip } from '@/common/project'
+import { clipOfMedium, placeMedium } from '@/common/timeline'
+
+/** What a tool remembers of its last result, with the clip. */
+export interface AiResultMarker {
+  /** Milliseconds. */
+  at: number
+  mediaId?: string
+  url?: string | null
+  size?: string
+  savedBytes?: number
+  audioMediaId?: string
+  duration?: number
+  voiceId?: string
+}
+
+export type MarkerKey =
+  'aiUpscale' | 'aiBgRemove' | 'aiCompress' | 'aiLipSync' | 'aiDubbing' | 'aiRemix' | 'aiVoiceClone'
+
+const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
+  (clip.props?.quality ?? {}) as Partial<Record<string, unknown>>
+
+export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiResultMarker | null =>
+  (qualityOf(clip)[key] as AiResultMarker | undefined) ?? null
+
+/** The change that writes a marker, or without a value takes it away; others of the clip stay. */
+export function markerAction(
+  project: Pick<OpenProject, 'state'>,
+  clipId: string,
+  key: MarkerKey,
+  value?: Omit<AiResultMarker, 'at'>,
+): EditorAction[] {
+  const clip = findClip(project.state().tracks, clipId)?.clip
+  if (!clip) return []
+  const { [key]: _, ...others } = qualityOf(clip)
+  const quality = value ? { ...others, [key]: { ...value, at: Date.now() } } : others
+  return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: 'quality', value: quality } }]
+}
+
+/** Puts a result behind the last clip of a fitting track. Films are silent there unless somebody speaks in them. */
+export function addAIResultToTrack(project: OpenProject, mediaId: string, { isHeard = false } = {}): void {
+  const state = project.state()
+  const item = state.media.find(({ id }) => id === mediaId)
+  if (!item) return
+  const kind = item.type === 'audio' ? 'audio' : 'video'
+  const { track, isNew, start } = placeMedium(state, kind, state.playheadPosition ?? 0)
+  const clip = clipOfMedium(item, start)
+  const volume = kind === 'audio' || isHeard ? 100 : 0
+  project.apply(
+    [
+      ...(isNew ? ([{ type: 'ADD_TRACK', payload: { track } }] as EditorAction[]) : []),
+      {
+        type: 'ADD_CLIP_TO_TRACK',
+        payload: { trackId: track.id, clip: { ...clip, props: { ...clip.props, volume } } },
+      },
+    ],
+    { label: 'KI-Ergebnis zur Timeline' },
+  )
+}

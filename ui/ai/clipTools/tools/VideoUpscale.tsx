@@ -1,0 +1,131 @@
+import { useMemo, useState } from 'react'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import type { ExcerptsMade } from '@/ui/ai/excerpts'
+import { canvasOf, type TimelineUpscale, upscaleNeed } from '@/ui/ai/upscale'
+import { useEditorSelector } from '@/ui/editor/state'
+import { Button } from '@/ui/shell/kit'
+import { AiToolSection } from '../AiToolSection'
+import type { TaskContext } from '../job'
+import { markerAction } from '../results'
+import { useClipTool, useToolClip } from '../useClipTool'
+import { needsSource } from './picture'
+
+const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', marker: 'aiUpscale' } as const
+
+const errorsOf = (failed: readonly { error: string }[]) => failed.map(({ error }) => error).join('; ')
+
+function upscaleNote({ done, failed }: TimelineUpscale): string {
+  const made = `${done.length} Clip(s) hochskaliert`
+  return failed.length > 0 ? `${made}, ${failed.length} nicht: ${errorsOf(failed)}` : made
+}
+
+async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
+  const { excerptReport } = await import('@/ui/ai/excerpts')
+  const lines = [...excerptReport(done), ...failed.map(({ name, error }) => `${name}: ${error}`)]
+  return lines.join(' · ') || 'Keine Clips aus langen Videos — nichts zu tun.'
+}
+
+const statusOf =
+  ({ throwIfCancelled, setPhase }: TaskContext) =>
+  (text: string) => {
+    throwIfCancelled()
+    setPhase(text.replace(/…$/, ''))
+  }
+
+async function upscaleOne(context: TaskContext, clip: TimelineClip, media: MediaItem | null) {
+  const { project, signal, setProgress, throwIfCancelled } = context
+  const { upscaleClip } = await import('@/ui/ai/upscale')
+  setProgress(5)
+  const made = await upscaleClip({
+    ...{ clip, media, signal, canvas: canvasOf(project.state()), projectPath: project.path },
+    onStatus: statusOf(context),
+    onProgress: (fraction) => setProgress(5 + fraction * 90),
+  })
+  throwIfCancelled()
+  if (!made) return 'Schon scharf genug — nichts zu tun.'
+  const { width, height } = made.need
+  const marker = { mediaId: made.saved.id, size: `${width}×${height}` }
+  // The marker lies on the clip as it is after the change.
+  project.apply([...made.actions, ...markerAction(project, clip.id, 'aiUpscale', marker)], {
+    label: TOOL.title,
+  })
+  return null
+}
+
+async function upscaleAll(context: TaskContext) {
+  const { project, signal } = context
+  const { upscaleTimeline } = await import('@/ui/ai/upscale')
+  const made = await upscaleTimeline(project.state(), {
+    ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
+    dispatch: (actions) => project.apply(actions, { label: TOOL.title }),
+  })
+  return upscaleNote(made)
+}
+
+async function cutWorkingFiles(context: TaskContext) {
+  const { project, signal } = context
+  const { makeExcerpts } = await import('@/ui/ai/excerpts')
+  const made = await makeExcerpts(project.state(), {
+    ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
+    dispatch: (actions) => project.apply(actions, { label: 'Kurze Arbeitsdatei' }),
+  })
+  return excerptNote(made)
+}
+
+function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) {
+  const { job, marker, forget, start } = useClipTool(TOOL, clip)
+  const canvas = useEditorSelector(
+    canvasOf,
+    (one, other) => one.width === other.width && one.height === other.height,
+  )
+  const need = useMemo(() => upscaleNeed(clip, media, canvas), [clip, media, canvas])
+  const [note, setNote] = useState<string | null>(null)
+  const blocked = needsSource(clip, media) ?? (need.source ? null : 'Größe der Quelle unbekannt')
+  const run = async (task: (context: TaskContext) => Promise<string | null>) => setNote(await start(task))
+  const size = need.source && `${need.source.w}×${need.source.h}`
+  return (
+    <AiToolSection
+      title={TOOL.title}
+      icon="hd"
+      job={job}
+      clipId={clip.id}
+      hasResult={Boolean(marker?.mediaId)}
+      blockedReason={blocked}
+      onStart={() => void run((context) => upscaleOne(context, clip, media))}
+      onDelete={forget}
+    >
+      {size && (
+        <p className="text-muted text-xs">
+          {need.needs
+            ? `${size} → ${need.width}×${need.height} (×${need.factor}, ${need.reason})`
+            : `${size} — scharf genug`}
+        </p>
+      )}
+      {marker?.size && <p className="text-xs">Hochskaliert auf {marker.size}.</p>}
+      <Button
+        size="xs"
+        variant="secondary"
+        title="Jeden Clip der Timeline, der kleiner als 1080p gezeigt wird, hochskalieren"
+        disabled={job.running || blocked !== null}
+        onClick={() => void run(upscaleAll)}
+      >
+        Alle Clips auf ≥1080p
+      </Button>
+      <Button
+        size="xs"
+        variant="secondary"
+        title="Clips aus sehr langen Videos bekommen eine kurze eigene Datei — die Vorschau muss dann nicht das ganze Original laden"
+        disabled={job.running}
+        onClick={() => void run(cutWorkingFiles)}
+      >
+        Kurze Arbeitsdateien erstellen
+      </Button>
+      {note && <p className="text-muted text-xs">{note}</p>}
+    </AiToolSection>
+  )
+}
+
+export function VideoUpscaleSection() {
+  const chosen = useToolClip()
+  return chosen && <View {...chosen} />
+}

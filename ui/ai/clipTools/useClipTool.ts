@@ -1,0 +1,64 @@
+import { useEffect, useState } from 'react'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { removeAiMedia } from '@/ui/editor/media'
+import { currentProject, useEditor, useEditorSelector } from '@/ui/editor/state'
+import { onKeyStatus } from '@/ui/shell/proxy'
+import { globalToast } from '@/ui/shell/toast'
+import { type TaskContext, useAiJob } from './job'
+import { addAIResultToTrack, type MarkerKey, markerAction, markerOf } from './results'
+
+/** The clip that the inspector shows, with its medium. */
+export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
+  const clip = useEditorSelector(
+    (state) =>
+      state.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === state.selectedClipId) ?? null,
+  )
+  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip?.mediaId) ?? null)
+  return clip && { clip, media }
+}
+
+interface Tool {
+  id: string
+  title: string
+  marker: MarkerKey
+}
+
+/** What the tools have in common: a job, a memory on the clip, and how a result goes. */
+export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip) {
+  const editor = useEditor()
+  const job = useAiJob(id)
+  const [, redraw] = useState(0)
+  useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
+  const marker = markerOf(clip, key)
+
+  /** The medium goes too, unless clips play it. */
+  const remove = async () => {
+    job.cancel()
+    const { tracks, compositions } = editor.getState()
+    const clips = [tracks, ...compositions.map((one) => one.tracks)].flat().flatMap((track) => track.clips)
+    const mediaId = marker?.mediaId
+    if (mediaId && clips.some((one) => one.mediaId === mediaId))
+      globalToast.info('Ergebnis liegt auf der Timeline — Medien bleiben erhalten.')
+    else if (mediaId) await removeAiMedia(editor, mediaId)
+    forget()
+  }
+  const forget = () => {
+    const project = currentProject.get()
+    if (project) project.apply(markerAction(project, clip.id, key), { label: `${title}: Ergebnis entfernt` })
+    job.reset()
+  }
+
+  return {
+    job,
+    marker,
+    remove,
+    forget,
+    isRunning: job.running && job.clipId === clip.id,
+    start: <Result>(task: (context: TaskContext) => Promise<Result>) =>
+      job.run(task, { clipId: clip.id, title }),
+    place(options?: { isHeard?: boolean }) {
+      const project = currentProject.get()
+      if (project && marker?.mediaId) addAIResultToTrack(project, marker.mediaId, options)
+    },
+  }
+}
