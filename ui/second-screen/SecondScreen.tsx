@@ -89,8 +89,16 @@ function SecondScreen() {
 
 /** Only silent films may play in a window that nobody has clicked; the first window is heard anyway. */
 function playSilently() {
-  const { play } = HTMLMediaElement.prototype
-  HTMLMediaElement.prototype.play = function () {
+  const { prototype } = HTMLMediaElement
+  const muted = Object.getOwnPropertyDescriptor(prototype, 'muted')!
+  const { play } = prototype
+  Object.defineProperty(prototype, 'muted', {
+    ...muted,
+    set(this: HTMLMediaElement) {
+      muted.set!.call(this, true)
+    },
+  })
+  prototype.play = function () {
     this.muted = true
     return play.call(this)
   }
