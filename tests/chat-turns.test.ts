@@ -1,0 +1,106 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { type RunningApp, startApp } from './app'
+import { click } from './helpers'
+
+let llm: ScriptedLlm
+let app: RunningApp
+
+beforeAll(async () => {
+  llm = await startLlm()
+  app = await startApp({ devPage: 'runs', env: { QWEN_BASE_URL: llm.url } })
+  await app.page.evaluate(() => localStorage.setItem('videoeditor_agent_review', 'false'))
+})
+
+afterAll(async () => {
+  await app?.stop()
+  await llm?.close()
+})
+
+/** The home page lies hidden beneath the editor. */
+const shown = (condition: string) => `::-p-xpath(//*[${condition}][not(ancestor::*[@hidden])])`
+
+const clip = (title: string) => shown(`@data-clip-id and contains(., "${title}")`)
+
+async function ask(request: string) {
+  await click(app.page, shown('@aria-label="Prompt"'))
+  await app.page.keyboard.type(request)
+  await app.page.keyboard.press('Enter')
+}
+
+/** The model adds a title and says so. */
+const willAdd = (text: string, start: number) =>
+  llm.add(
+    { calls: [{ name: 'add_clip', arguments: { clip: { text, start, duration: 1 } } }] },
+    `${text} steht da.`,
+  )
+
+const savedTitles = () => {
+  const [folder] = readdirSync(app.projectsRoot).filter((name) => !name.startsWith('.'))
+  const file = readFileSync(join(app.projectsRoot, folder!, 'timeline/timeline_v1.json'), 'utf8')
+  const { tracks } = JSON.parse(file) as { tracks: { clips: { title: string }[] }[] }
+  return tracks.flatMap(({ clips }) => clips.map(({ title }) => title)).sort()
+}
+
+test('titles asked for on the home page are in the closed project, and the first goes alone', async () => {
+  const { page } = app
+  await click(page, 'nav ::-p-text(KI-Chat)')
+  llm.add('Wale im Meer')
+  willAdd('Eins', 0)
+  await ask('Mach einen Titel Eins')
+  await page.waitForSelector('text/Eins steht da.')
+  await page.waitForSelector('text/Das hat sich geändert')
+  expect(savedTitles()).toEqual(['Eins'])
+  willAdd('Zwei', 3)
+  await ask('Und einen Titel Zwei')
+  await page.waitForSelector('text/Zwei steht da.')
+  await expect.poll(() => page.$$('::-p-text(Rückgängig)').then((found) => found.length)).toBeGreaterThan(1)
+  expect(savedTitles()).toEqual(['Eins', 'Zwei'])
+  await click(page, 'button ::-p-text(Rückgängig)')
+  await page.waitForSelector('text/ist zurückgenommen.')
+  expect(savedTitles()).toEqual(['Zwei'])
+})
+
+test('what is written while a project is being made or a run works is done afterwards, in its order', async () => {
+  const { page } = app
+  await click(page, 'button ::-p-text(Neuer Chat)')
+  llm.add({ text: 'Eisberge', waitMs: 1500 })
+  willAdd('Drei', 0)
+  willAdd('Vier', 3)
+  willAdd('Fünf', 6)
+  await ask('Mach einen Titel Drei')
+  await ask('Dann Vier')
+  await ask('Dann Fünf')
+  await page.waitForSelector('text/Fünf steht da.')
+  const text = await page.evaluate(() => document.body.textContent)
+  const order = ['Titel Drei', 'Drei steht da', 'Dann Vier', 'Vier steht da', 'Dann Fünf', 'Fünf steht da']
+  const places = order.map((words) => text.lastIndexOf(words))
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
+  expect(text).not.toContain('Das hat nicht geklappt')
+})
+
+test('edits by hand during a run stay when the run is taken back', async () => {
+  const { page } = app
+  await click(page, 'nav ::-p-text(Startseite)')
+  await click(page, '::-p-xpath(//*[@data-project][contains(., "Wale im Meer")])')
+  await page.waitForSelector('[data-clip-id]')
+  await click(page, shown('normalize-space(text())="KI-Chat"'))
+  await page.waitForSelector(shown('normalize-space(text())="Zwei steht da."'))
+  llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text: 'Neu', start: 6, duration: 1 } } }] })
+  llm.add({ text: 'Neu steht da.', waitMs: 2500 })
+  await ask('Noch einer')
+  await page.waitForSelector(clip('Neu'))
+  await click(page, clip('Zwei'))
+  await page.keyboard.press('Delete')
+  await page.waitForSelector(shown('normalize-space(text())="Neu steht da."'))
+  await page.waitForSelector(clip('Zwei'), { hidden: true })
+  await ask('/undo')
+  await page.waitForSelector('text/Strg+Z macht das wieder rückgängig.')
+  await page.waitForSelector(clip('Neu'), { hidden: true })
+  expect(await page.$(clip('Zwei'))).toBeNull()
+  await ask('/revert')
+  await page.waitForSelector('text/vor dem letzten Standard-Lauf')
+  await page.waitForSelector(clip('Zwei'))
+})
