@@ -15,6 +15,7 @@ import { registerFeatures } from '@/ui/editor/features'
 import { libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { multicamFeature } from '@/ui/editor/multicam/feature'
+import { spaceFeature } from '@/ui/editor/space/feature'
 import { toneFeature } from '@/ui/editor/tone/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
@@ -49,4 +50,5 @@ registerFeatures([
   multicamFeature,
   compositionsFeature,
   toneFeature,
+  spaceFeature,
 ])

@@ -32,6 +32,7 @@ export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Partial<Record<ClipType, read
   effect: [LOOK_INSPECTOR],
   precomp: ['video', 'animation'],
   graphic: ['video', 'animation'],
+  '3dModel': ['video', 'animation'],
 }
 
 export const VIDEO_SUBTABS: readonly InspectorTab[] = [

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -10,7 +10,7 @@ import {
   readPixels,
   renderClipEffects,
 } from '@/ui/render/effects'
-import { usePreviewScope } from '../panel/previewScope'
+import { registered, usePreviewScope } from '../panel/previewScope'
 import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
 import { playedPictures } from './playedPicture'
 import type { Scene } from './scene'
@@ -62,7 +62,7 @@ function show(picture: ClipPicture, surface: HTMLCanvasElement) {
 
 /** A clip's picture with its effects, over the element that brings the picture. */
 export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
-  const { elements, exportMode, undrawnEffects } = usePreviewScope()
+  const { elements, exportMode, isCopy, undrawnEffects } = usePreviewScope()
   const lutTables = useEditorSelector((state) => state.lutTables)
   const canvas = useRef<HTMLCanvasElement>(null)
   const small = useRef<OffscreenCanvas | null>(null)
@@ -152,5 +152,13 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     earlier.load().then((hasNew) => hasNew && latest.current())
   }, [exportMode, earlier.count, clip.clipTime])
 
-  return <canvas ref={canvas} className={className} />
+  const { layerKey } = clip
+  const ref = useCallback(
+    (surface: HTMLCanvasElement | null) => {
+      canvas.current = surface
+      return isCopy ? undefined : registered(elements.effected, layerKey)(surface)
+    },
+    [elements, isCopy, layerKey],
+  )
+  return <canvas ref={ref} className={className} />
 }

@@ -18,6 +18,8 @@ export const LAYER_KINDS: readonly LayerKind[] = [
   MEDIA_LAYERS.animation,
   MEDIA_LAYERS.image,
   precompLayer,
+  // The room that it stands in draws it.
+  { applies: ({ type }) => type === '3dModel', Layer: () => null },
   graphicLayer,
   MEDIA_LAYERS.solid,
 ]

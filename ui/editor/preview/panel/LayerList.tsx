@@ -17,6 +17,8 @@ import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
 import { MotionBlurFilterDefs, motionBlurFilterId } from '../layers/MotionBlur'
 import type { Scene } from '../layers/scene'
+import { spaceRooms } from '../space/rooms'
+import { SpaceStage } from '../space/SpaceStage'
 import { BlendedLayer } from './BlendedLayer'
 import { MattedLayer, matteIdOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
@@ -174,13 +176,26 @@ export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; 
     else tracks.set(entry.clip.trackId, [entry])
   }
   const lowest = Math.min(...shown.map(({ zIndex }) => zIndex))
-  return [...tracks].map(([id, own]) => (
+  // What stands in a room is drawn there; its element only brings the picture.
+  const rooms = spaceRooms(shown)
+  const inRooms = rooms.flatMap((clips) => clips.map(({ layerKey }) => layerKey))
+  const flat =
+    inRooms.length > 0 ? { ...scene, composited: new Set([...(scene.composited ?? []), ...inRooms]) } : scene
+  const layers = [...tracks].map(([id, own]) => (
     <TrackLayers
       key={id}
       entries={own}
-      scene={scene}
+      scene={flat}
       isLowest={own.some(({ clip }) => clip.zIndex === lowest)}
       mattes={mattes}
     />
   ))
+  return (
+    <>
+      {layers}
+      {rooms.map((clips) => (
+        <SpaceStage key={clips[0]!.layerKey} clips={clips} scene={scene} />
+      ))}
+    </>
+  )
 }

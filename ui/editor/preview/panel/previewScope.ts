@@ -18,6 +18,8 @@ export class PreviewElements {
   readonly audioElements = new Map<string, HTMLAudioElement>()
   /** What shows a clip now, whichever way it is drawn. */
   readonly pictures = new Map<string, PictureElement>()
+  /** Clips' pictures with their effects, where they have some. */
+  readonly effected = new Map<string, HTMLCanvasElement>()
   readonly layerWrappers = new Map<string, HTMLElement>()
   readonly graphicHandles = new Map<string, GraphicHandle>()
 }

@@ -57,8 +57,9 @@ function ownTransform(
   if (clip.type === 'shape') return shapeTransform(clip, { x, y, scaleX, scaleY, turn }, offsets)
   const scale = `scale(${scaleX}, ${scaleY})`
   if (!is3D(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
-  const depth = props.translateZ ?? props.posZ ?? 0
-  const tilt = `rotateX(${props.rotationX ?? 0}deg) rotateY(${props.rotationY ?? 0}deg)`
+  const at = (key: string, fallback: unknown = 0) => Number(clipPropertyAt(clip, key, fallback))
+  const depth = at('translateZ', props.posZ)
+  const tilt = `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)`
   return `translate3d(${x}px, ${y}px, ${depth}px) ${tilt} rotate(${turn}deg) ${scale}`
 }
 

@@ -1,0 +1,103 @@
+import type { Mat4, Vec3 } from './matrices'
+
+/** Triangles of a model; three numbers for each vertex and each triangle. */
+export interface MeshData {
+  vertices: ArrayLike<number>
+  normals: ArrayLike<number>
+  uvs?: ArrayLike<number>
+  indices: ArrayLike<number>
+}
+
+export interface SpaceMaterial {
+  /** Shows the scene's light; without it a layer looks the same from everywhere. */
+  takesLight: boolean
+  castsShadows: boolean
+  receivesShadows: boolean
+  /** 0 to 1. */
+  specular: number
+  shininess: number
+  /** 0 to 1, how much of its surroundings it mirrors. */
+  reflectivity: number
+  roughness: number
+  /** 1 lets light through straight. */
+  refractionIndex: number
+}
+
+/** One thing in the scene. A picture is a square of one unit around the origin that faces the viewer. */
+export interface SpaceLayer {
+  id: string
+  modelMatrix: Mat4
+  opacity: number
+  material: SpaceMaterial
+  /** Red, green and blue, 0 to 1; of a model. */
+  color?: Vec3
+  meshes?: readonly MeshData[]
+}
+
+export interface SpaceLight {
+  type: 'point' | 'spot' | 'ambient' | 'parallel'
+  /** Of a parallel light: where it comes from. */
+  position: Vec3
+  color: Vec3
+  intensity: number
+}
+
+export interface SpaceCamera {
+  viewMatrix: Mat4
+  projMatrix: Mat4
+  position: Vec3
+  near: number
+  far: number
+}
+
+export interface Scene3D {
+  layers: readonly SpaceLayer[]
+  camera: SpaceCamera
+  lights: readonly SpaceLight[]
+}
+
+/** How far the viewer is away, for each pixel of the frame's longer side: like a lens of 50 mm. */
+const DISTANCE = 1.4
+
+/**
+ * Sees the plane of the film exactly as large as the frame. The scene is measured in the film's pixels from the
+ * frame's middle: to the right, down, and towards the viewer.
+ */
+export function frameCamera(width: number, height: number): SpaceCamera {
+  const distance = Math.max(width, height) * DISTANCE
+  const near = distance / 50
+  const far = distance * 20
+  const depth = near - far
+  return {
+    position: [0, 0, distance],
+    near,
+    far,
+    viewMatrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, -distance, 1],
+    // Down on the page is up for the graphics card.
+    projMatrix: [
+      ...[(2 * distance) / width, 0, 0, 0],
+      ...[0, (-2 * distance) / height, 0, 0],
+      ...[0, 0, (far + near) / depth, -1],
+      ...[0, 0, (2 * far * near) / depth, 0],
+    ],
+  }
+}
+
+/** What a scene has without lights of its own: a lamp above the viewer's right shoulder. */
+export const DEFAULT_LIGHT: SpaceLight = {
+  type: 'point',
+  position: [200, -300, 400],
+  color: [1, 1, 1],
+  intensity: 1,
+}
+
+export const PLAIN_MATERIAL: SpaceMaterial = {
+  takesLight: false,
+  castsShadows: false,
+  receivesShadows: false,
+  specular: 0.3,
+  shininess: 32,
+  reflectivity: 0,
+  roughness: 0,
+  refractionIndex: 1,
+}

@@ -1,0 +1,98 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { DEFAULT_LIGHT, frameCamera } from '@/common/space'
+import type { ActiveClip } from '@/common/timeline'
+import { SceneRenderer } from '@/ui/render/space'
+import { UndrawnClipError } from '../frames/latePictures'
+import type { Scene } from '../layers/scene'
+import { useLatePicture } from '../layers/useLatePicture'
+import { useRedraw } from '../layers/useRedraw'
+import { usePreviewScope } from '../panel/previewScope'
+import { type Surfaces, spaceView } from './layers'
+
+/** Longer side of the picture while editing; a film gets all its pixels. */
+const RESTING_SIZE = 1280
+const PLAYING_SIZE = 960
+
+let renderer: SceneRenderer | null | undefined
+
+/** One graphics context for all rooms. */
+function sharedRenderer(): SceneRenderer | null {
+  if (renderer?.isLost) renderer = undefined
+  if (renderer === undefined)
+    try {
+      renderer = new SceneRenderer(document.createElement('canvas'))
+    } catch (error) {
+      console.warn('[PreviewPanel] 3D layers need WebGL:', error)
+      renderer = null
+    }
+  return renderer
+}
+
+/** Has the room drawn anew whenever one of its clips has another picture. */
+function Feed({ clip, onPicture }: { clip: ActiveClip; onPicture: () => void }) {
+  useRedraw(clip.id, clip.layerKey, onPicture)
+  return null
+}
+
+interface SpaceStageProps {
+  clips: readonly ActiveClip[]
+  scene: Scene
+}
+
+/** Shows the clips of one room as a viewer before the frame would see them. */
+export function SpaceStage({ clips, scene }: SpaceStageProps) {
+  const { elements, exportMode } = usePreviewScope()
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const surfaces = useRef<Surfaces>(new Map())
+  const latest = useRef({ clips, scene })
+  latest.current = { clips, scene }
+
+  const draw = useCallback(() => {
+    const surface = canvas.current
+    if (!surface) return
+    const { clips, scene } = latest.current
+    const shared = sharedRenderer()
+    if (!shared) {
+      if (exportMode)
+        throw new UndrawnClipError(clips[0]!.id, '3D-Ebenen brauchen WebGL, das es hier nicht gibt.')
+      return
+    }
+    const longest = Math.max(scene.width, scene.height)
+    const share = exportMode ? 1 : Math.min(1, (scene.playing ? PLAYING_SIZE : RESTING_SIZE) / longest)
+    const width = Math.round(scene.width * share)
+    const height = Math.round(scene.height * share)
+    const { layers, pictures } = spaceView(clips, scene, elements, { width, height }, surfaces.current)
+    const camera = frameCamera(scene.width, scene.height)
+    shared.renderScene({ layers, camera, lights: [DEFAULT_LIGHT] }, pictures, width, height)
+    if (surface.width !== width) surface.width = width
+    if (surface.height !== height) surface.height = height
+    const context = surface.getContext('2d')!
+    context.clearRect(0, 0, width, height)
+    context.drawImage(shared.canvas, 0, 0)
+  }, [elements, exportMode])
+
+  const asked = useRef(0)
+  /** After the effects of the clips, and once for all of them. */
+  const ask = useCallback(() => {
+    if (exportMode || asked.current) return
+    asked.current = requestAnimationFrame(() => {
+      asked.current = 0
+      draw()
+    })
+  }, [draw, exportMode])
+  useEffect(() => () => cancelAnimationFrame(asked.current), [])
+  useEffect(ask)
+  useLatePicture(clips[0]!.id, () => draw, 'copy')
+
+  return (
+    <>
+      <canvas
+        ref={canvas}
+        data-testid="space"
+        className="pointer-events-none absolute inset-0 size-full"
+        style={{ zIndex: clips.at(-1)!.zIndex }}
+      />
+      {!exportMode && clips.map((clip) => <Feed key={clip.layerKey} clip={clip} onPicture={ask} />)}
+    </>
+  )
+}

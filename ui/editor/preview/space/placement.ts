@@ -1,0 +1,68 @@
+import {
+  type Mat4,
+  type MeshData,
+  multiplyMat4,
+  scalingMat4,
+  translationMat4,
+  type Vec3,
+} from '@/common/space'
+
+interface Frame {
+  width: number
+  height: number
+}
+
+/** A layer's transform as numbers. Shares of the frame, which transitions use, become pixels first. */
+export function transformMatrix(transform: string, { width, height }: Frame): Mat4 {
+  const measured = transform.replace(
+    /(translate(?:X|Y|3d)?)\(([^)]*)\)/g,
+    (_, name: string, list: string) =>
+      `${name}(${list
+        .split(',')
+        .map((part, axis) => {
+          if (!part.trim().endsWith('%')) return part
+          const length = name === 'translateY' || axis === 1 ? height : width
+          return `${(Number.parseFloat(part) / 100) * length}px`
+        })
+        .join(',')})`,
+  )
+  return [...new DOMMatrix(measured || 'none').toFloat64Array()]
+}
+
+/** Share of the frame's height that a model fills at its full scale. */
+const MODEL_SHARE = 0.5
+
+interface Extent {
+  middle: Vec3
+  /** Along the longest side. */
+  size: number
+}
+
+const extents = new WeakMap<readonly MeshData[], Extent>()
+
+function extentOf(meshes: readonly MeshData[]): Extent {
+  const known = extents.get(meshes)
+  if (known) return known
+  const low = [Infinity, Infinity, Infinity]
+  const high = [-Infinity, -Infinity, -Infinity]
+  for (const { vertices } of meshes)
+    for (let i = 0; i < vertices.length; i++) {
+      low[i % 3] = Math.min(low[i % 3]!, vertices[i]!)
+      high[i % 3] = Math.max(high[i % 3]!, vertices[i]!)
+    }
+  const extent: Extent = {
+    middle: low.map((value, axis) => (value + high[axis]!) / 2) as unknown as Vec3,
+    size: Math.max(...high.map((value, axis) => value - low[axis]!)),
+  }
+  extents.set(meshes, extent)
+  return extent
+}
+
+/** Puts a model, measured in whatever its program measures, into the middle of the frame. Its up is up. */
+export function modelPlacement(meshes: readonly MeshData[], { height }: Frame): Mat4 {
+  const { middle, size } = extentOf(meshes)
+  if (!(size > 0)) return scalingMat4(1, -1, 1)
+  const scale = (height * MODEL_SHARE) / size
+  const [x, y, z] = middle
+  return multiplyMat4(scalingMat4(scale, -scale, scale), translationMat4(-x, -y, -z))
+}

@@ -1,0 +1,94 @@
+import { ClipPropertyRow, useClip } from '@/ui/editor/inspector'
+import { ColorRow, SearchableSection } from '@/ui/editor/kit'
+import { Toggle } from '@/ui/shell/kit'
+
+const Switch = ({ property, label, isOn }: { property: string; label: string; isOn: boolean }) => {
+  const { changeProps } = useClip()
+  return (
+    <Toggle
+      label={<span className="text-muted text-xs">{label}</span>}
+      ariaLabel={label}
+      checked={isOn}
+      onChange={(next) => changeProps({ [property]: next })}
+    />
+  )
+}
+
+/** Where a clip stands in space, and what light does to it. */
+export function SpaceSection() {
+  const { clip, changeProps } = useClip()
+  const { props = {}, type } = clip
+  const isModel = type === '3dModel'
+  const isOn = isModel || Boolean(clip.enable3D || props.enable3D)
+  const flag = (key: string) => Boolean(props[key] ?? isModel)
+  return (
+    <SearchableSection title="3D" icon="deployed_code" defaultOpen={isOn}>
+      {!isModel && <Switch property="enable3D" label="Im Raum drehen" isOn={isOn} />}
+      {isOn && (
+        <>
+          <ClipPropertyRow
+            property="rotationX"
+            label="Kippen"
+            min={-180}
+            max={180}
+            unit="°"
+            defaultValue={0}
+          />
+          <ClipPropertyRow
+            property="rotationY"
+            label="Drehen"
+            min={-180}
+            max={180}
+            unit="°"
+            defaultValue={0}
+          />
+          <ClipPropertyRow
+            property="translateZ"
+            label="Tiefe"
+            min={-3000}
+            max={2000}
+            unit="px"
+            defaultValue={Number(props.posZ ?? 0)}
+          />
+          <Switch property="acceptsLights" label="Nimmt Licht an" isOn={flag('acceptsLights')} />
+          <Switch property="castsShadows" label="Wirft Schatten" isOn={flag('castsShadows')} />
+          <Switch property="receivesShadows" label="Fängt Schatten" isOn={flag('receivesShadows')} />
+          {isModel && (
+            <ColorRow
+              label="Farbe"
+              color={String(props.materialColor ?? '#cccccc')}
+              onChange={(materialColor) => changeProps({ materialColor })}
+            />
+          )}
+          {flag('acceptsLights') && (
+            <ClipPropertyRow
+              property="materialSpecular"
+              label="Glanz"
+              min={0}
+              max={100}
+              unit="%"
+              defaultValue={isModel ? 30 : 10}
+            />
+          )}
+          <ClipPropertyRow
+            property="reflectivity"
+            label="Spiegelung"
+            min={0}
+            max={100}
+            unit="%"
+            defaultValue={0}
+          />
+          <ClipPropertyRow property="roughness" label="Rauheit" min={0} max={100} unit="%" defaultValue={0} />
+          <ClipPropertyRow
+            property="refractionIndex"
+            label="Lichtbrechung"
+            min={1}
+            max={3}
+            step={0.01}
+            defaultValue={1}
+          />
+        </>
+      )}
+    </SearchableSection>
+  )
+}

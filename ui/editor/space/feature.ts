@@ -1,0 +1,20 @@
+import type { EditorFeature } from '@/ui/editor/features'
+import { SpacePlace } from './parts'
+
+/** Clips in space, and models made with other programs. */
+export const spaceFeature: EditorFeature = {
+  id: 'space',
+  sections: [
+    {
+      id: 'space',
+      category: 'video',
+      tab: 'simple',
+      clipTypes: ['video', 'image', 'solid', '3dModel'],
+      Section: SpacePlace,
+    },
+  ],
+  importFile: {
+    extensions: ['obj', 'gltf', 'glb', 'fbx', 'abc'],
+    run: async (file, editor) => (await import('./models/place')).importModelFile(file, editor),
+  },
+}

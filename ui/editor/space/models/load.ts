@@ -1,0 +1,98 @@
+import { BoxGeometry, Mesh, type Object3D } from 'three'
+import { meshesOf } from './meshes'
+import type { ModelData } from './types'
+
+interface ModelFile {
+  name: string
+  content: Blob
+}
+
+const text = (bytes: ArrayBuffer, length = bytes.byteLength) =>
+  new TextDecoder().decode(new Uint8Array(bytes, 0, Math.min(length, bytes.byteLength)))
+
+const isFbx = (bytes: ArrayBuffer) =>
+  /^Kaydara FBX Binary {2}\0/.test(text(bytes, 21)) || /; FBX|FBXHeaderExtension/.test(text(bytes, 64))
+
+const startsWith = (bytes: ArrayBuffer, marks: readonly number[]) =>
+  marks.every((mark, i) => new Uint8Array(bytes)[i] === mark)
+
+/** Both layouts that such files have. */
+const isAlembic = (bytes: ArrayBuffer) =>
+  startsWith(bytes, [137, 72, 68, 70, 13, 10, 26, 10]) || startsWith(bytes, [0x4f, 0x67, 0x61, 0x77, 0x61])
+
+const placeholderCube = (): Object3D => new Mesh(new BoxGeometry(1, 1, 1))
+
+async function readObj(bytes: ArrayBuffer): Promise<Object3D> {
+  const { OBJLoader } = await import('three/examples/jsm/loaders/OBJLoader.js')
+  return new OBJLoader().parse(text(bytes))
+}
+
+async function readGltf(bytes: ArrayBuffer): Promise<Object3D> {
+  const isBinary = startsWith(bytes, [0x67, 0x6c, 0x54, 0x46])
+  if (!isBinary) {
+    const { buffers = [] } = JSON.parse(text(bytes)) as { buffers?: { uri?: string }[] }
+    const other = buffers.find(({ uri }) => uri && !uri.startsWith('data:'))
+    if (other)
+      throw new Error(
+        `Das Modell besteht aus mehreren Dateien (${other.uri}). Speichere es als .glb, dann ist alles darin.`,
+      )
+  }
+  const { GLTFLoader } = await import('three/examples/jsm/loaders/GLTFLoader.js')
+  const { scene } = await new GLTFLoader().parseAsync(bytes, '')
+  return scene
+}
+
+async function readFbx(bytes: ArrayBuffer): Promise<Object3D> {
+  const { FBXLoader } = await import('three/examples/jsm/loaders/FBXLoader.js')
+  return new FBXLoader().parse(bytes, '')
+}
+
+const READERS: Readonly<Record<string, (bytes: ArrayBuffer) => Promise<Object3D>>> = {
+  obj: readObj,
+  gltf: readGltf,
+  glb: readGltf,
+}
+
+export const MODEL_EXTENSIONS = [...Object.keys(READERS), 'fbx', 'abc']
+
+/** A project carries its models in itself. */
+const MOST_TRIANGLES = 1_000_000
+
+const checked = (data: ModelData): ModelData => {
+  const triangles = data.meshes.reduce((sum, { indexCount }) => sum + indexCount / 3, 0)
+  if (triangles === 0) throw new Error('Die Datei enthält keine Flächen.')
+  if (triangles > MOST_TRIANGLES)
+    throw new Error(
+      `Das Modell hat ${Math.round(triangles / 1e6)} Millionen Dreiecke, möglich ist eine Million. Vereinfache es vorher.`,
+    )
+  return data
+}
+
+/** The triangles of a model file. Formats that can't be read in full give a cube in their place, and say so. */
+export async function loadModelFromFile({ name, content }: ModelFile): Promise<ModelData> {
+  const title = name.replace(/\.[^.]+$/, '')
+  const extension = name.toLowerCase().split('.').pop()!
+  const bytes = await content.arrayBuffer()
+  const data = (model: Object3D, notice?: string): ModelData =>
+    checked({ name: title, meshes: meshesOf(model), ...(notice && { notice }) })
+
+  if (extension === 'abc') {
+    if (!isAlembic(bytes)) throw new Error('Das ist keine Alembic-Datei.')
+    return data(
+      placeholderCube(),
+      'Alembic-Modelle lassen sich nicht lesen; ein Würfel steht an seiner Stelle.',
+    )
+  }
+  if (extension === 'fbx') {
+    if (!isFbx(bytes)) throw new Error('Das ist keine FBX-Datei.')
+    try {
+      return data(await readFbx(bytes))
+    } catch (error) {
+      console.warn('[modelLoader] FBX geometry extraction failed:', error)
+      return data(placeholderCube(), 'Die Flächen lassen sich nicht lesen; ein Würfel steht an ihrer Stelle.')
+    }
+  }
+  const read = READERS[extension]
+  if (!read) throw new Error(`Unbekanntes 3D-Format: ${name}`)
+  return data(await read(bytes))
+}

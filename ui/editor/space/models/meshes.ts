@@ -1,0 +1,71 @@
+import {
+  type BufferAttribute,
+  BufferGeometry,
+  type InterleavedBufferAttribute,
+  type Mesh,
+  type Object3D,
+} from 'three'
+import { mergeVertices } from 'three/examples/jsm/utils/BufferGeometryUtils.js'
+import type { ModelMesh } from './types'
+
+/** More digits would only make projects larger. */
+const short = (value: number) => Number(value.toPrecision(6))
+
+function listOf(attribute: BufferAttribute | InterleavedBufferAttribute | undefined, size: number): number[] {
+  if (!attribute) return []
+  const list: number[] = []
+  for (let i = 0; i < attribute.count; i++)
+    for (let part = 0; part < size; part++) list.push(short(attribute.getComponent(i, part)))
+  return list
+}
+
+function boundingBoxOf(vertices: readonly number[]): ModelMesh['boundingBox'] {
+  if (vertices.length === 0) return { min: [0, 0, 0], max: [0, 0, 0] }
+  const min = [Infinity, Infinity, Infinity]
+  const max = [-Infinity, -Infinity, -Infinity]
+  for (const [i, value] of vertices.entries()) {
+    min[i % 3] = Math.min(min[i % 3]!, value)
+    max[i % 3] = Math.max(max[i % 3]!, value)
+  }
+  return { min, max }
+}
+
+/** Only what shows: its place, which way it faces, and where a picture would lie on it. */
+function bareGeometry({ geometry, matrixWorld }: Mesh): BufferGeometry {
+  const bare = new BufferGeometry()
+  for (const name of ['position', 'normal', 'uv']) {
+    const attribute = geometry.getAttribute(name)
+    if (attribute) bare.setAttribute(name, attribute.clone())
+  }
+  bare.setIndex(geometry.getIndex())
+  bare.applyMatrix4(matrixWorld)
+  const joined = bare.getIndex() ? bare : mergeVertices(bare)
+  if (!joined.getAttribute('normal')) joined.computeVertexNormals()
+  return joined
+}
+
+/** The triangles of everything in a model, where its nodes put them. */
+export function meshesOf(model: Object3D): ModelMesh[] {
+  const meshes: ModelMesh[] = []
+  model.updateMatrixWorld(true)
+  model.traverse((node) => {
+    const mesh = node as Mesh
+    if (!mesh.isMesh || !mesh.geometry.getAttribute('position')?.count) return
+    const geometry = bareGeometry(mesh)
+    const vertices = listOf(geometry.getAttribute('position'), 3)
+    const indices = [...(geometry.getIndex()?.array ?? [])]
+    if (indices.length === 0) return
+    const vertexCount = vertices.length / 3
+    const uvs = listOf(geometry.getAttribute('uv'), 2)
+    meshes.push({
+      vertices,
+      normals: listOf(geometry.getAttribute('normal'), 3),
+      uvs: uvs.length > 0 ? uvs : Array(vertexCount * 2).fill(0),
+      indices,
+      vertexCount,
+      indexCount: indices.length,
+      boundingBox: boundingBoxOf(vertices),
+    })
+  })
+  return meshes
+}

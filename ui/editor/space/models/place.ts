@@ -1,0 +1,47 @@
+import { generateId } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import { clipEnd, emptyTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import { loadModelFromFile } from './load'
+import type { ModelData } from './types'
+
+const SECONDS = 5
+const TRACK = '3D Models'
+
+export const modelClip = ({ notice: _, ...modelData }: ModelData, start: number): TimelineClip => ({
+  id: generateId('m3d'),
+  title: modelData.name,
+  type: '3dModel',
+  start,
+  duration: SECONDS,
+  enable3D: true,
+  modelData,
+  props: {
+    ...{ posX: 0, posY: 0, posZ: 0, rotationX: 0, rotationY: 0, rotation: 0 },
+    ...{ scale: 100, scaleX: 100, scaleY: 100, scaleZ: 100, opacity: 100 },
+    ...{ materialColor: '#cccccc', materialSpecular: 30, materialShininess: 32 },
+    ...{ castsShadows: true, receivesShadows: true },
+  },
+})
+
+const isFree = ({ clips }: TimelineTrack, start: number) =>
+  clips.every((clip) => clip.start >= start + SECONDS || clipEnd(clip) <= start)
+
+/** A model stands before the film, at the playhead, beside other models where there is room. */
+export async function importModelFile(
+  file: { name: string; content: Blob },
+  editor: EditorContextValue,
+): Promise<void> {
+  const model = await loadModelFromFile(file)
+  const start = editor.playhead.getTime()
+  const clip = modelClip(model, start)
+  const known = editor
+    .getState()
+    .tracks.find((track) => track.name === TRACK && !track.locked && isFree(track, start))
+  const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
+  const actions: EditorAction[] = [actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })]
+  if (!known) actions.unshift(actionWith('ADD_TRACK', { track, position: 0 }))
+  editor.apply(actions, { label: '3D-Modell importiert' })
+  if (model.notice) globalToast.warning(`${file.name}: ${model.notice}`)
+}

@@ -1,0 +1,123 @@
+import type { MeshData } from '@/common/space'
+
+export interface Geometry {
+  vao: WebGLVertexArrayObject
+  buffers: WebGLBuffer[]
+  count: number
+}
+
+const floats = (list: ArrayLike<number>) => (list instanceof Float32Array ? list : Float32Array.from(list))
+
+export function uploadMesh(gl: WebGL2RenderingContext, mesh: MeshData): Geometry {
+  const { vertices, normals, uvs, indices } = mesh
+  const vao = gl.createVertexArray()
+  const buffers: WebGLBuffer[] = []
+  const fill = (target: GLenum, data: AllowSharedBufferSource) => {
+    const buffer = gl.createBuffer()
+    buffers.push(buffer)
+    gl.bindBuffer(target, buffer)
+    gl.bufferData(target, data, gl.STATIC_DRAW)
+  }
+  gl.bindVertexArray(vao)
+  for (const [location, list, size] of [
+    [0, vertices, 3],
+    [1, normals, 3],
+    [2, uvs, 2],
+  ] as const) {
+    if (!list?.length) continue
+    fill(gl.ARRAY_BUFFER, floats(list))
+    gl.enableVertexAttribArray(location)
+    gl.vertexAttribPointer(location, size, gl.FLOAT, false, 0, 0)
+  }
+  fill(gl.ELEMENT_ARRAY_BUFFER, Uint32Array.from(indices))
+  gl.bindVertexArray(null)
+  return { vao, buffers, count: indices.length }
+}
+
+export function deleteGeometry(gl: WebGL2RenderingContext, { vao, buffers }: Geometry) {
+  gl.deleteVertexArray(vao)
+  for (const buffer of buffers) gl.deleteBuffer(buffer)
+}
+
+/** The square that shows a picture; its first row is up on the page, where y is smaller. */
+export const SQUARE: MeshData = {
+  vertices: [-0.5, -0.5, 0, 0.5, -0.5, 0, 0.5, 0.5, 0, -0.5, 0.5, 0],
+  normals: [0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1],
+  uvs: [0, 0, 1, 0, 1, 1, 0, 1],
+  indices: [0, 1, 2, 0, 2, 3],
+}
+
+export interface GBuffer {
+  width: number
+  height: number
+  fb: WebGLFramebuffer
+  textures: WebGLTexture[]
+  depth: WebGLRenderbuffer
+}
+
+/** Colour, normal, depth and material of everything in view. None where the card can't draw into such numbers. */
+export function createGBuffer(gl: WebGL2RenderingContext, width: number, height: number): GBuffer | null {
+  if (!gl.getExtension('EXT_color_buffer_float') && !gl.getExtension('EXT_color_buffer_half_float'))
+    return null
+  const fb = gl.createFramebuffer()
+  gl.bindFramebuffer(gl.FRAMEBUFFER, fb)
+  const attachments = [0, 1, 2, 3].map((i) => gl.COLOR_ATTACHMENT0 + i)
+  const textures = attachments.map((attachment, i) => {
+    const texture = gl.createTexture()
+    gl.bindTexture(gl.TEXTURE_2D, texture)
+    // Depths between two surfaces belong to neither.
+    const filter = i === 0 ? gl.LINEAR : gl.NEAREST
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE)
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA16F, width, height)
+    gl.framebufferTexture2D(gl.FRAMEBUFFER, attachment, gl.TEXTURE_2D, texture, 0)
+    return texture
+  })
+  const depth = gl.createRenderbuffer()
+  gl.bindRenderbuffer(gl.RENDERBUFFER, depth)
+  gl.renderbufferStorage(gl.RENDERBUFFER, gl.DEPTH_COMPONENT24, width, height)
+  gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.RENDERBUFFER, depth)
+  gl.drawBuffers(attachments)
+  const isComplete = gl.checkFramebufferStatus(gl.FRAMEBUFFER) === gl.FRAMEBUFFER_COMPLETE
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+  const buffer = { width, height, fb, textures, depth }
+  if (isComplete) return buffer
+  deleteGBuffer(gl, buffer)
+  return null
+}
+
+export function deleteGBuffer(gl: WebGL2RenderingContext, { fb, textures, depth }: GBuffer) {
+  gl.deleteFramebuffer(fb)
+  gl.deleteRenderbuffer(depth)
+  for (const texture of textures) gl.deleteTexture(texture)
+}
+
+export interface ShadowMap {
+  fb: WebGLFramebuffer
+  texture: WebGLTexture
+}
+
+export const SHADOW_MAP_SIZE = 1024
+
+export function createShadowMap(gl: WebGL2RenderingContext): ShadowMap {
+  const texture = gl.createTexture()
+  gl.bindTexture(gl.TEXTURE_2D, texture)
+  gl.texStorage2D(gl.TEXTURE_2D, 1, gl.DEPTH_COMPONENT24, SHADOW_MAP_SIZE, SHADOW_MAP_SIZE)
+  for (const [name, value] of [
+    [gl.TEXTURE_MIN_FILTER, gl.LINEAR],
+    [gl.TEXTURE_MAG_FILTER, gl.LINEAR],
+    [gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE],
+    [gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE],
+    [gl.TEXTURE_COMPARE_MODE, gl.COMPARE_REF_TO_TEXTURE],
+    [gl.TEXTURE_COMPARE_FUNC, gl.LEQUAL],
+  ] as const)
+    gl.texParameteri(gl.TEXTURE_2D, name, value)
+  const fb = gl.createFramebuffer()
+  gl.bindFramebuffer(gl.FRAMEBUFFER, fb)
+  gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.TEXTURE_2D, texture, 0)
+  gl.drawBuffers([gl.NONE])
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+  return { fb, texture }
+}
