@@ -48,13 +48,31 @@ export interface PuppetPin extends Point {
   easing?: EasingName
 }
 
+/** What moves one picture against the camera's shaking. */
+export interface SteadyCorrection {
+  /** Source seconds. */
+  time: number
+  /** Pixels of the source picture. */
+  translateX: number
+  translateY: number
+  /** Degrees. */
+  rotation: number
+  scaleX: number
+  scaleY: number
+}
+
 export interface Stabilization {
   status: 'applied' | null
-  mode?: string
-  method?: string
+  mode?: 'smooth' | 'no-motion'
+  method?: 'position' | 'position-scale-rotation'
+  strength?: number
   smoothness?: number
   autoCrop?: boolean
-  corrections: unknown[]
-  cropRect: unknown
+  corrections: SteadyCorrection[]
+  /** Shares of the picture that stay. */
+  cropRect: { x: number; y: number; width: number; height: number } | null
+  /** Size of the picture that was measured. */
+  width?: number
+  height?: number
   shakiness?: number
 }

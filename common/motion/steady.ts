@@ -1,0 +1,129 @@
+import type { SteadyCorrection } from '@/common/project'
+import { smoothed } from './smooth'
+import type { CameraMotion } from './types'
+
+export interface SteadySettings {
+  /** `no-motion` holds the picture still; `smooth` leaves slow movements. */
+  mode: 'smooth' | 'no-motion'
+  method: 'position' | 'position-scale-rotation'
+  /** Percent of the shaking that is taken out. */
+  strength: number
+  /** Percent; the more, the slower are the movements that stay. */
+  smoothness: number
+  /** Enlarges the picture so far that no edge shows. */
+  autoCrop: boolean
+}
+
+export const STEADY_DEFAULTS: Readonly<SteadySettings> = {
+  mode: 'smooth',
+  method: 'position-scale-rotation',
+  strength: 100,
+  smoothness: 50,
+  autoCrop: true,
+}
+
+export interface Steadied {
+  corrections: SteadyCorrection[]
+  /** Shares of the picture that stay, around its middle. */
+  cropRect: { x: number; y: number; width: number; height: number }
+  /** 0 to 100. */
+  shakiness: number
+}
+
+/** More of a picture is never cut away; the steadying gives way instead. */
+const MOST_ZOOM = 1.3
+/** Seconds of the bell for the least and the most smoothness. */
+const REACH = [0.08, 1.2] as const
+/** Slower movements than this are meant. */
+const SHAKE_SECONDS = 0.3
+
+interface Paths {
+  x: number[]
+  y: number[]
+  turn: number[]
+  zoom: number[]
+}
+
+/** Where the contents are in each picture, against the first one. */
+function pathsOf({ moves }: CameraMotion, method: SteadySettings['method']): Paths {
+  const paths: Paths = { x: [], y: [], turn: [], zoom: [] }
+  const at = { x: 0, y: 0, turn: 0, zoom: 0 }
+  const isWhole = method === 'position-scale-rotation'
+  for (const move of moves) {
+    at.x += move.x
+    at.y += move.y
+    at.turn += isWhole ? move.turn : 0
+    at.zoom += isWhole ? Math.log(move.zoom) : 0
+    for (const key of ['x', 'y', 'turn', 'zoom'] as const) paths[key].push(at[key])
+  }
+  return paths
+}
+
+const middleOf = (path: readonly number[]) =>
+  path.length ? (path.reduce((a, b) => Math.min(a, b)) + path.reduce((a, b) => Math.max(a, b))) / 2 : 0
+
+/** How far a picture must be enlarged so that a move bares none of its edges. */
+function zoomFor(move: { x: number; y: number; turn: number; zoom: number }, width: number, height: number) {
+  const sine = Math.abs(Math.sin((move.turn * Math.PI) / 180))
+  const across = 1 + (2 * Math.abs(move.x)) / width + (sine * height) / width
+  const down = 1 + (2 * Math.abs(move.y)) / height + (sine * width) / height
+  return Math.max(across, down) / Math.exp(move.zoom)
+}
+
+/** 0 for a camera on a stand, 100 for one that is thrown about; the size of the picture plays no part. */
+export function shakinessOf(motion: CameraMotion): number {
+  const { x, y } = pathsOf(motion, 'position')
+  if (x.length < 2) return 0
+  const reach = SHAKE_SECONDS * motion.fps
+  const [meantX, meantY] = [smoothed(x, reach), smoothed(y, reach)]
+  const sum = x.reduce((total, value, i) => total + Math.hypot(value - meantX[i]!, y[i]! - meantY[i]!), 0)
+  return Math.min(100, Math.round((10 * sum * 1080) / (x.length * motion.height)))
+}
+
+/** What moves every picture against the camera's shaking: the way it should have gone, less the one it went. */
+export function steady(motion: CameraMotion, settings: SteadySettings): Steadied {
+  const { width, height, fps, start } = motion
+  const paths = pathsOf(motion, settings.method)
+  const strength = Math.min(1, Math.max(0, settings.strength / 100))
+  const movesWith = (reach: number) => {
+    const wanted = (path: readonly number[]) =>
+      settings.mode === 'no-motion' ? path.map(() => middleOf(path)) : smoothed(path, reach)
+    const away = (path: readonly number[]) => wanted(path).map((value, i) => (value - path[i]!) * strength)
+    const [x, y, turn, zoom] = [paths.x, paths.y, paths.turn, paths.zoom].map(away) as [
+      number[],
+      number[],
+      number[],
+      number[],
+    ]
+    return x.map((_, i) => ({ x: x[i]!, y: y[i]!, turn: turn[i]!, zoom: zoom[i]! }))
+  }
+  const zoomOf = (moves: ReturnType<typeof movesWith>) =>
+    moves.reduce((most, move) => Math.max(most, zoomFor(move, width, height)), 1)
+
+  let reach = (REACH[0] + ((REACH[1] - REACH[0]) * settings.smoothness) / 100) * fps
+  let moves = movesWith(reach)
+  // A quick pan would need more room than there is: then the picture follows it more closely.
+  while (settings.mode === 'smooth' && zoomOf(moves) > MOST_ZOOM && reach > 2) {
+    reach *= 0.8
+    moves = movesWith(reach)
+  }
+  const zoom = Math.min(MOST_ZOOM, zoomOf(moves))
+  const held = moves.map((move) => {
+    const share = Math.min(1, (zoom - 1) / Math.max(1e-9, zoomFor(move, width, height) - 1))
+    return { x: move.x * share, y: move.y * share, turn: move.turn * share, zoom: move.zoom * share }
+  })
+  const size = settings.autoCrop ? 1 / zoom : 1
+  const round = (value: number, steps = 100) => Math.round(value * steps) / steps
+  return {
+    corrections: held.map((move, i) => ({
+      time: round(start + i / fps, 1e5),
+      translateX: round(move.x),
+      translateY: round(move.y),
+      rotation: round(move.turn, 1e3),
+      scaleX: round(Math.exp(move.zoom), 1e4),
+      scaleY: round(Math.exp(move.zoom), 1e4),
+    })),
+    cropRect: { x: (1 - size) / 2, y: (1 - size) / 2, width: size, height: size },
+    shakiness: shakinessOf(motion),
+  }
+}

@@ -1,0 +1,34 @@
+/** How a picture has moved: pixels of the source, degrees, and a factor. */
+export interface PictureMove {
+  x: number
+  y: number
+  turn: number
+  zoom: number
+}
+
+/** What the camera did in a stretch of a film, measured from its pictures. */
+export interface CameraMotion {
+  fps: number
+  /** Source seconds of the first picture. */
+  start: number
+  width: number
+  height: number
+  /** How the contents of each picture have moved since the one before; nothing for the first. */
+  moves: PictureMove[]
+}
+
+export interface TrackedPlace {
+  /** Percent of the picture. */
+  x: number
+  y: number
+  /** 0 to 1: how much the place still looks as it did. */
+  confidence: number
+}
+
+/** Where a point of a film's picture went, from picture to picture. */
+export interface PointTrack {
+  fps: number
+  /** Source seconds of the first picture. */
+  start: number
+  places: TrackedPlace[]
+}

@@ -1,0 +1,9 @@
+import { handleJob } from '@/host/handlers'
+import { cameraMotion } from './camera'
+import { pointTrack } from './point'
+
+/** Measures how pictures move. */
+export function registerMotionHandlers() {
+  handleJob('motion:camera', cameraMotion)
+  handleJob('motion:point', pointTrack)
+}

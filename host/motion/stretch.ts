@@ -1,0 +1,48 @@
+import { factsOf, probe } from '@/host/media'
+
+export interface Stretch {
+  path: string
+  /** Source seconds. */
+  start: number
+  end: number
+}
+
+export interface MeasuredStretch {
+  fps: number
+  /** Source seconds of the first picture. */
+  first: number
+  /** Of the film's own picture. */
+  width: number
+  height: number
+  /** Of the smaller one that is looked at. */
+  small: { width: number; height: number }
+  /** What reads the pictures of the stretch, up to the filters. */
+  input: string[]
+  filter: string
+  seconds: number
+}
+
+const WIDEST = 960
+const even = (length: number) => Math.max(2, 2 * Math.round(length / 2))
+
+/** Whole pictures of a film, small enough to be looked at quickly. */
+export async function openStretch({ path, start, end }: Stretch): Promise<MeasuredStretch> {
+  const { width, height, fps, isVFR } = factsOf(await probe(path))
+  if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
+  const frame = Math.max(0, Math.floor(start * fps + 0.001))
+  const count = Math.max(1, Math.ceil(end * fps - 0.001) - frame)
+  const scale = Math.min(1, WIDEST / width)
+  const small = { width: even(width * scale), height: even(height * scale) }
+  // Half a picture early, so that rounding leaves out none.
+  const seek = frame > 0 ? ['-ss', ((frame - 0.5) / fps).toFixed(6)] : []
+  return {
+    fps,
+    first: frame / fps,
+    width,
+    height,
+    small,
+    input: [...seek, '-i', path, '-map', '0:v:0', '-frames:v', `${count}`],
+    filter: `${isVFR ? `fps=${fps},` : ''}scale=${small.width}:${small.height}:flags=bilinear`,
+    seconds: count / fps,
+  }
+}
