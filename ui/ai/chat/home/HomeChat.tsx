@@ -3,12 +3,13 @@ import { runSnapshots } from '@/ui/ai/runs'
 import { projectList } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
+import { answerNewProjectRuns } from '../handoff'
 import type { CreateProjectForPrompt, ProjectHandoff } from '../hook'
 import { AIChatSection } from '../panel'
 import { chatPrompt } from './chatPrompt'
 import { createProjectFromPrompt } from './createProject'
 import { QueueRunner } from './QueueRunner'
-import { startRunForPrompt } from './startRun'
+import { type RunRequest, startRunForPrompt } from './startRun'
 
 interface HomeChatProps {
   active: boolean
@@ -33,18 +34,21 @@ export function HomeChat(props: HomeChatProps) {
   const prompt = useStoreSelector(chatPrompt, (text) => text)
   const openProject = useRef(onOpenProject)
   openProject.current = onOpenProject
-  const handOff: ProjectHandoff = useCallback(
-    (text, _mode, { fromChatId, fromDraft }) =>
-      startRunForPrompt(
-        { prompt: text, fromChatId, fromDraft },
-        {
-          projects: projectList.get().projects,
-          openProject: openProject.current,
-          notifyError: globalToast.error,
-        },
-      ),
+  const start = useCallback(
+    (request: RunRequest) =>
+      startRunForPrompt(request, {
+        projects: projectList.get().projects,
+        openProject: openProject.current,
+        notifyError: globalToast.error,
+      }),
     [],
   )
+  const handOff: ProjectHandoff = useCallback(
+    (text, _mode, { fromChatId, fromDraft }) => start({ prompt: text, fromChatId, fromDraft }),
+    [start],
+  )
+  // Runs that need a project of their own ask the home page for it.
+  useEffect(() => answerNewProjectRuns(start), [start])
   const wanted = useStoreSelector(runSnapshots, ({ openRequest }) => openRequest?.chatId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a request is followed once
   useEffect(() => {

@@ -14,6 +14,8 @@ export interface RunRequest {
   name?: string
   projectType?: 'video' | 'graphic'
   resolution?: { width: number; height: number } | null
+  /** Whoever asks works without an editor: the home page shows the chat instead. */
+  noOpen?: boolean
 }
 
 interface Surroundings {
@@ -42,7 +44,7 @@ export async function startRunForPrompt(
     create = createProjectFromPrompt,
   }: Surroundings,
 ): Promise<HandoffResult> {
-  const { prompt, fromChatId, fromDraft, name, projectType, resolution } = request
+  const { prompt, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
   const start = (place: Place): HandoffResult => {
     const run = registry.startRun({
       kind: 'standard',
@@ -83,8 +85,12 @@ export async function startRunForPrompt(
   }
   const { projectId: id, projectPath, name: projectName } = project
   const result = start({ chatId: projectChatId(id)!, projectId: id, projectPath, projectName })
-  if (fromChatId || !result.ok) return result
+  if (fromChatId || !result.ok) return { ...result, projectName }
+  if (noOpen) {
+    registry.requestOpen({ chatId: result.chatId })
+    return { ...result, projectName }
+  }
   registry.requestOpen(projectPath)
   openProject(projectPath)
-  return result
+  return { ...result, projectName }
 }

@@ -14,6 +14,7 @@ export interface HandoffResult {
   ok: boolean
   /** The chat that carries the request now. */
   chatId?: string
+  projectName?: string
   error?: string
   /** Settles when its run ends. */
   finished?: Promise<RunOutcome>
