@@ -18,7 +18,7 @@ afterAll(async () => {
   await llm?.close()
 })
 
-const field = 'textarea[aria-label="Prompt"]'
+const field = 'aside textarea[aria-label="Prompt"]'
 const reviewSwitch = 'button[title="Änderungen werden vor dem Anwenden gezeigt"]'
 /** A clip shows in more than one place. */
 const clips = async () => [
@@ -97,6 +97,46 @@ test('a clip gets warmer in the picture and in its settings, under the circle th
   await app.page.locator('aside ::-p-text(Styles)').click()
   const slider = await app.page.waitForSelector('input[type=range][aria-label^="Temp"]')
   expect(await slider!.evaluate((input) => (input as unknown as { value: string }).value)).toBe('40')
+})
+
+/** What people ask for, and what a model does for it with the first clip's id. */
+const EVERYDAY: [string, string, (id: string) => Record<string, unknown>][] = [
+  [
+    'schneide die ersten fünf Sekunden weg',
+    'trim_clip',
+    (clipId) => ({ clipId, newStart: 0, newDuration: 1, newInPoint: 5, newOutPoint: 6 }),
+  ],
+  [
+    'mach einen Titel in Gelb',
+    'add_clip',
+    () => ({ clip: { text: 'Urlaub', start: 0, duration: 1, props: { color: '#ffee00' } } }),
+  ],
+  ['mach das Video schwarzweiß', 'set_color', (clip_id) => ({ clip_id, saturation: -100 })],
+  ['mach den Ton leiser', 'update_clip_prop', (clipId) => ({ clipId, property: 'volume', value: 40 })],
+  ['spiel es halb so schnell', 'set_speed', (clip_id) => ({ clip_id, rate: 0.5 })],
+  ['merk dir die Stelle bei einer Sekunde', 'add_marker', () => ({ time: 1, name: 'Hier' })],
+  ['nenne das Projekt Urlaub', 'set_project_name', () => ({ name: 'Urlaub' })],
+  ['mach es hochkant für das Handy', 'set_canvas', () => ({ width: 1080, height: 1920 })],
+  ['dreh das Bild ein wenig', 'update_clip_prop', (clipId) => ({ clipId, property: 'rotation', value: 5 })],
+  ['wirf das Video raus', 'delete_clip', (clipId) => ({ clipId })],
+]
+
+test('ten everyday requests are carried out, and taken back one by one', async () => {
+  const { page } = app
+  await click(page, '[role=tab] ::-p-text(KI-Chat)')
+  await page.waitForSelector(field)
+  const before = await clips()
+  const clipId = before.find((id) => id.startsWith('clip_'))
+  for (const [index, [request, tool, input]] of EVERYDAY.entries()) {
+    const answer = `Erledigt, Nummer ${index + 1}.`
+    llm.add({ calls: [{ name: tool, arguments: input(clipId!) }] }, answer)
+    await ask(request)
+    await page.waitForSelector(`text/${answer}`)
+    expect(lastResult(), request).toMatchObject({ ok: true })
+  }
+  await expect.poll(clips).not.toContain(clipId)
+  for (let taken = 0; taken < EVERYDAY.length; taken++) await pressKeys(page, 'Control+KeyZ')
+  await expect.poll(clips).toEqual(before)
 })
 
 test('who is signed in has edits checked first; without the service they are made all the same', async () => {

@@ -11,10 +11,8 @@ function Costs({ id, gate }: Pick<RunJob, 'id' | 'gate'>) {
   const estimate = gate?.estimate
   const isDear = estimate?.overBudget ?? false
   return (
-    <div className="flex items-center gap-2">
-      <span
-        className={cx('min-w-0 flex-1 truncate text-xs tabular-nums', isDear ? 'text-error' : 'text-muted')}
-      >
+    <div className="flex flex-wrap items-center gap-2">
+      <span className={cx('w-full text-xs tabular-nums', isDear ? 'text-error' : 'text-muted')}>
         {estimate && `~$${(estimate.costUsd ?? 0).toFixed(2)} · ${estimate.shotCount ?? '—'} Clips`}
       </span>
       <Button size="xs" onClick={() => runRegistry.decideGate(id, true)}>

@@ -43,10 +43,9 @@ function Column({
       ref={column}
       role="status"
       aria-label="Läufe im Hintergrund"
-      className={cx(
-        'pointer-events-none fixed right-4 z-90 flex w-80 flex-col gap-2',
-        isHigh ? 'bottom-24' : 'bottom-4',
-      )}
+      className={cx('pointer-events-none fixed right-4 z-90 flex w-80 flex-col gap-2')}
+      // A chat's field stays free.
+      style={{ bottom: `max(${isHigh ? 96 : 16}px, var(--chat-field, 0px))` }}
     >
       {jobs.map((job) => (
         <RunToast key={job.id} job={job} onOpen={onOpen} />

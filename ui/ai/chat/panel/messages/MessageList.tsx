@@ -1,5 +1,6 @@
-import { memo, useLayoutEffect, useMemo, useRef } from 'react'
-import { IconButton } from '@/ui/shell/kit'
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { Button, IconButton } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import type { ChatMessage } from '../../messages'
 import type { ChatActions } from './actions'
@@ -35,6 +36,31 @@ const Thinking = () => (
   </p>
 )
 
+/** Long chats open as fast as short ones: what came before is drawn when somebody asks for it. */
+const SHOWN_AT_FIRST = 60
+const SHOWN_MORE = 200
+
+/** Keeps the newest message in sight, also when the chat was hidden while it came. */
+function useNewestInSight(messages: unknown, text: string) {
+  const list = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new counts
+  useLayoutEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [messages, text])
+  useEffect(() => {
+    const element = list.current
+    if (!element) return
+    let height = element.clientHeight
+    const watch = new ResizeObserver(() => {
+      if (height === 0) element.scrollTo({ top: element.scrollHeight })
+      height = element.clientHeight
+    })
+    watch.observe(element)
+    return () => watch.disconnect()
+  }, [])
+  return list
+}
+
 interface ChatMessageListProps {
   messages: readonly ChatMessage[]
   streamingText: string
@@ -44,18 +70,26 @@ interface ChatMessageListProps {
 
 /** A chat from its first message to its newest, which always stays in sight. */
 export function ChatMessageList({ messages, streamingText, isStreaming, actions }: ChatMessageListProps) {
-  const list = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is new counts, not its content
-  useLayoutEffect(() => {
-    list.current?.scrollTo({ top: list.current.scrollHeight })
-  }, [messages, streamingText, isStreaming])
+  const [shown, setShown] = useState(SHOWN_AT_FIRST)
+  const list = useNewestInSight(messages, `${isStreaming}${streamingText}`)
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
   const withoutRetry = useMemo(() => ({ ...actions, onRetryTurn: undefined }), [actions])
+  const showMore = () => {
+    const element = list.current!
+    const below = element.scrollHeight - element.scrollTop
+    flushSync(() => setShown(shown + SHOWN_MORE))
+    element.scrollTo({ top: element.scrollHeight - below })
+  }
   return (
     <div ref={list} role="log" aria-label="Nachrichten" className="h-full overflow-y-auto">
       <div className="mx-auto flex max-w-208 flex-col gap-4 px-4 py-4">
-        {messages.map((message) => (
+        {messages.length > shown && (
+          <Button size="xs" variant="ghost" className="self-center" onClick={showMore}>
+            Frühere Nachrichten zeigen
+          </Button>
+        )}
+        {messages.slice(-shown).map((message) => (
           <Row key={message.id} message={message} actions={message === newest ? actions : withoutRetry} />
         ))}
         {isStreaming && (streamingText ? <Markdown text={streamingText} /> : <Thinking />)}

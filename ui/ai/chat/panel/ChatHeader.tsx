@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { Button, Icon, IconButton, PanelHeader } from '@/ui/shell/kit'
+import type { AIChat } from '../hook'
+
+const LONGEST_LABEL = 20
+
+function labelHint({ activeChatMeta: { isProject, isDraft, label } }: AIChat): string {
+  if (isProject) return `Chat zum Projekt „${label}“`
+  return isDraft ? 'Das Projekt entsteht mit dem ersten Prompt.' : 'Dieser Chat gehört zu keinem Projekt.'
+}
+
+interface ChatHeaderProps {
+  chat: AIChat
+  extras?: ReactNode
+  isListOpen: boolean
+  onOpenList: () => void
+}
+
+/** Which chat shows, and the ways to others. */
+export function ChatHeader({ chat, extras, isListOpen, onOpenList }: ChatHeaderProps) {
+  const { label } = chat.activeChatMeta
+  return (
+    <PanelHeader
+      title="KI-Chat"
+      subtitle={
+        <span title={labelHint(chat)}>
+          {label.length > LONGEST_LABEL ? `${label.slice(0, LONGEST_LABEL)}…` : label}
+        </span>
+      }
+      leading={
+        <IconButton icon="left_panel_open" title="Alle Chats" active={isListOpen} onClick={onOpenList} />
+      }
+      actions={
+        <>
+          {extras}
+          {!chat.isPinned && (
+            <Button
+              size="xs"
+              variant="secondary"
+              title="Leerer Chat — das Projekt entsteht mit dem ersten Prompt."
+              onClick={chat.newChat}
+            >
+              <Icon name="edit_square" size={16} />
+              Neuer Chat
+            </Button>
+          )}
+        </>
+      }
+    />
+  )
+}
