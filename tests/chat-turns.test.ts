@@ -104,3 +104,19 @@ test('edits by hand during a run stay when the run is taken back', async () => {
   await page.waitForSelector('text/vor dem letzten Standard-Lauf')
   await page.waitForSelector(clip('Zwei'))
 })
+
+test('a graphic that the chat asks for is drawn in a project of its own', async () => {
+  const { page } = app
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await click(page, 'nav ::-p-text(KI-Chat)')
+  llm.add(
+    { calls: [{ name: 'create_graphic', arguments: { prompt: 'Ein roter Kreis', name: 'Kreis' } }] },
+    { text: 'Nichts zu zeichnen.', times: 2 },
+  )
+  await ask('Mach ein Logo als eigene Grafik')
+  await page.waitForSelector(shown('normalize-space(text())="Ein roter Kreis"'))
+  const kinds = await page.evaluate(async () =>
+    (await desktopApi!.projectAPI.listAll()).projects.map(({ name, projectType }) => `${name} ${projectType}`),
+  )
+  expect(kinds).toContain('Kreis graphic')
+})
