@@ -48,6 +48,11 @@ export interface EditorHistory {
   inOneStep(work: () => void, options?: EditOptions): void
   /** A user has one pointer: a gesture that was never ended gives way to the next one. */
   beginGesture(label?: string): Gesture
+  /**
+   * Takes in what somebody else did to the project as if it had always been there: undo and redo bring back the
+   * user's own steps alone.
+   */
+  absorb(change: (state: EditorState) => EditorState): void
   undo(): void
   redo(): void
   jumpToHistory(index: number): void

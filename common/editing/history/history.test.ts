@@ -309,3 +309,16 @@ describe('names of steps', () => {
     expect(historyActionLabel(action as EditorAction, run(state), state)).toBe(label)
   })
 })
+
+test("undo takes back the user's own steps and leaves what others did meanwhile", () => {
+  const history = open()
+  history.dispatch(opacity('c0', 40))
+  const remote: EditorAction = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c1', props: { scale: 50 } } }
+  history.absorb((state) => run(state, remote))
+  history.undo()
+  const [first, second] = history.getState().tracks[0]!.clips
+  expect([first!.props?.opacity, second!.props?.scale]).toEqual([100, 50])
+  expect(history.canUndo).toBe(false)
+  history.redo()
+  expect(history.getState().tracks[0]!.clips[0]!.props?.opacity).toBe(40)
+})

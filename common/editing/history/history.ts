@@ -230,6 +230,23 @@ export function createEditorHistory(
       }, options),
     inOneStep,
     beginGesture,
+    absorb(change) {
+      const known = new Map<EditorState, EditorState>()
+      const later = (earlier: EditorState) => {
+        const next = known.get(earlier) ?? change(earlier)
+        known.set(earlier, next)
+        return next
+      }
+      state = later(state)
+      entries = entries.map((entry) => ({
+        ...entry,
+        state: later(entry.state),
+        ...(entry.before && { before: later(entry.before) }),
+      }))
+      for (const step of [waiting, running]) if (step) step.before = later(step.before)
+      shown = undefined
+      notify()
+    },
     undo() {
       closeWaiting()
       if (index > 0) goTo(index - 1)

@@ -261,6 +261,7 @@ export function createEditorSession(): EditorSession {
     apply: history.apply,
     inOneStep: history.inOneStep,
     beginGesture: history.beginGesture,
+    absorb: history.absorb,
     undo: history.undo,
     redo: history.redo,
     jumpToHistory: history.jumpToHistory,

@@ -176,6 +176,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
         { label: 'Speichern', icon: 'save', hint: 'Ctrl+S', onSelect: () => void editor.saveProject() },
         { label: 'Speichern unter…', icon: 'save', hint: 'Ctrl+Shift+S', onSelect: editor.saveProjectAs },
         item({ label: 'Projekt-Manager', icon: 'folder', dialog: 'ProjectManager' }),
+        item({ label: 'Gemeinsam bearbeiten…', icon: 'group', dialog: 'Collaboration' }),
         onExport && { label: 'Exportieren', icon: 'export', hint: 'Ctrl+E', onSelect: onExport },
         item({ label: 'Render Queue', icon: 'format_list_numbered', dialog: 'RenderQueue' }),
       ]),

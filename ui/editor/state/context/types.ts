@@ -44,6 +44,7 @@ export interface EditorView {
 export const EDITOR_DIALOGS = [
   'ExportDialog',
   'RenderQueue',
+  'RenderReplace',
   'CanvasSettings',
   'KeyboardShortcuts',
   'ProjectManager',
@@ -61,7 +62,10 @@ export const EDITOR_DIALOGS = [
   'PasteAttributes',
   'AutomateToSequence',
   'CrashRecovery',
+  'Collaboration',
+  'EditConflict',
   'MediaAnalysis',
+  'Stabilization',
 ] as const
 
 export type EditorDialog = (typeof EDITOR_DIALOGS)[number]
@@ -74,6 +78,7 @@ type ProjectHistory = Pick<
   | 'apply'
   | 'inOneStep'
   | 'beginGesture'
+  | 'absorb'
   | 'undo'
   | 'redo'
   | 'jumpToHistory'

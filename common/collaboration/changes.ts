@@ -1,0 +1,113 @@
+import { isRecord } from '@/common/basics'
+
+/** What became of a value: another one, or changes inside of it. Plain data, for the way between computers. */
+export interface Change {
+  /** Takes the place of what was there. */
+  to?: unknown
+  /** Of a record by its keys, of a list by the ids of its records. */
+  inside?: Record<string, Change>
+  removed?: string[]
+  /** The ids of a list, where they come in another order than by adding new ones at its end. */
+  order?: string[]
+}
+
+type Named = { id: string }
+
+const isNamedList = (value: unknown): value is Named[] =>
+  Array.isArray(value) && value.every((item) => isRecord(item) && typeof item.id === 'string')
+
+const isSame = (a: unknown, b: unknown): boolean => {
+  if (Object.is(a, b)) return true
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((item, index) => isSame(item, b[index]))
+  if (!isRecord(a) || !isRecord(b)) return false
+  const keys = new Set([...Object.keys(a), ...Object.keys(b)])
+  return [...keys].every((key) => isSame(a[key], b[key]))
+}
+
+const byId = (list: readonly Named[]) => new Map(list.map((item) => [item.id, item]))
+
+/** Whether a change says anything. */
+const isEmpty = ({ inside, removed, order, ...rest }: Change) =>
+  !('to' in rest) && !order && !removed?.length && Object.keys(inside ?? {}).length === 0
+
+function pack(inside: Record<string, Change>, removed: string[], order?: string[]): Change | null {
+  const change: Change = {
+    ...(Object.keys(inside).length > 0 && { inside }),
+    ...(removed.length > 0 && { removed }),
+    ...(order && { order }),
+  }
+  return isEmpty(change) ? null : change
+}
+
+function listChange(before: readonly Named[], after: readonly Named[]): Change | null {
+  const [old, now] = [byId(before), byId(after)]
+  const inside: Record<string, Change> = {}
+  for (const [id, item] of now) {
+    const change = old.has(id) ? changeBetween(old.get(id), item) : { to: item }
+    if (change) inside[id] = change
+  }
+  const removed = [...old.keys()].filter((id) => !now.has(id))
+  const expected = [...old.keys()].filter((id) => now.has(id))
+  expected.push(...[...now.keys()].filter((id) => !old.has(id)))
+  const order = [...now.keys()]
+  return pack(inside, removed, isSame(order, expected) ? undefined : order)
+}
+
+/** What leads from one value to the other; null when they say the same. */
+export function changeBetween(before: unknown, after: unknown): Change | null {
+  if (Object.is(before, after)) return null
+  if (isNamedList(before) && isNamedList(after) && before.length + after.length > 0)
+    return listChange(before, after)
+  if (!isRecord(before) || !isRecord(after)) return isSame(before, after) ? null : { to: after }
+  const inside: Record<string, Change> = {}
+  const removed: string[] = []
+  for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    if (after[key] === undefined) {
+      if (before[key] !== undefined) removed.push(key)
+      continue
+    }
+    const change = before[key] === undefined ? { to: after[key] } : changeBetween(before[key], after[key])
+    if (change) inside[key] = change
+  }
+  return pack(inside, removed)
+}
+
+function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change): Named[] {
+  const items = byId(list)
+  for (const id of removed) items.delete(id)
+  for (const [id, change] of Object.entries(inside)) {
+    const item = items.get(id)
+    // Somebody else has removed what is changed here.
+    if (!item && !('to' in change)) continue
+    items.set(id, changed(item, change) as Named)
+  }
+  if (!order) return [...items.values()]
+  const places = new Map(order.map((id, place) => [id, place]))
+  const placeOf = ({ id }: Named) => places.get(id) ?? order.length
+  return [...items.values()].sort((a, b) => placeOf(a) - placeOf(b))
+}
+
+/** The value with a change made; all parts that it doesn't touch stay the same objects. */
+export function changed<Value>(value: Value, change: Change): Value {
+  if ('to' in change) return change.to as Value
+  if (isNamedList(value)) return changedList(value, change) as Value
+  const next: Record<string, unknown> = { ...(isRecord(value) ? value : {}) }
+  for (const key of change.removed ?? []) delete next[key]
+  for (const [key, inner] of Object.entries(change.inside ?? {})) {
+    // A key of the language itself is no part of a project.
+    if (key !== '__proto__') next[key] = changed(next[key], inner)
+  }
+  return next as Value
+}
+
+/** Whether two changes want different things of the same place. */
+export function collide(one: Change, other: Change): boolean {
+  if ('to' in one || 'to' in other) return !('to' in one && 'to' in other && isSame(one.to, other.to))
+  const touches = ({ inside = {} }: Change, key: string) => Object.hasOwn(inside, key)
+  if (one.removed?.some((key) => touches(other, key)) || other.removed?.some((key) => touches(one, key)))
+    return true
+  return Object.entries(one.inside ?? {}).some(
+    ([key, change]) => touches(other, key) && collide(change, other.inside![key]!),
+  )
+}

@@ -1,0 +1,4 @@
+export * from './changes'
+export * from './content'
+export type * from './messages'
+export * from './roles'

@@ -1,0 +1,1 @@
+export { type CollaborationServer, startCollaborationServer } from './server'

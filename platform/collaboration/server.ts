@@ -1,0 +1,233 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { type WebSocket, WebSocketServer } from 'ws'
+import {
+  type ClientMessage,
+  type ClipLock,
+  COLLABORATION_ROLES,
+  type CollabOperation,
+  type CollaborationRole,
+  type Collaborator,
+  changed,
+  clipChanges,
+  disputedClip,
+  mayChange,
+  type ServerMessage,
+  type SharedContent,
+} from '@/common/collaboration'
+
+export interface CollaborationServer {
+  port: number
+  /** The last part of the address says what whoever opens it may do; nobody can guess it. */
+  pathOf: Record<CollaborationRole, string>
+  close(): Promise<void>
+}
+
+const COLOURS = ['#f28b82', '#fdd663', '#81c995', '#78d9ec', '#8ab4f8', '#c58af9', '#ff8bcb', '#fcad70']
+const LOCKED_MS = 5 * 60_000
+/** A connection that says nothing for so long is dead; living ones say something every ten seconds. */
+const SILENT_MS = 35_000
+const LARGEST_MESSAGE = 64 * 1024 * 1024
+
+interface Member {
+  socket: WebSocket
+  user: Collaborator
+  role: CollaborationRole
+  heardAt: number
+}
+
+/** One project with those who have it open together. */
+class Session {
+  readonly id = randomUUID()
+  readonly members = new Set<Member>()
+  readonly locks = new Map<string, ClipLock>()
+  content: SharedContent | null = null
+  version = 0
+  /** With their new versions, to tell what came between. */
+  operations: CollabOperation[] = []
+
+  send({ socket }: Member, message: ServerMessage) {
+    if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(message))
+  }
+
+  tell(message: ServerMessage, except?: Member) {
+    for (const member of this.members) if (member !== except) this.send(member, message)
+  }
+
+  greet(member: Member) {
+    this.send(member, {
+      kind: 'sync',
+      sessionId: this.id,
+      version: this.version,
+      users: [...this.members].map(({ user }) => user),
+      locks: Object.fromEntries(this.locks),
+      role: member.role,
+      content: this.content,
+    })
+  }
+
+  lockOf(clipId: string): ClipLock | undefined {
+    const lock = this.locks.get(clipId)
+    return lock && Date.now() - lock.timestamp < LOCKED_MS ? lock : undefined
+  }
+
+  lock(member: Member, clipId: string) {
+    const held = this.lockOf(clipId)
+    const { id: userId, name: userName, color } = member.user
+    if (held && held.userId !== userId) {
+      const { username, ...holder } = held
+      this.send(member, { kind: 'lock-denied', clipId, holder: { ...holder, userName: username } })
+      return
+    }
+    this.locks.set(clipId, { userId, username: userName, color, timestamp: Date.now() })
+    this.tell({ kind: 'lock-acquired', clipId, userId, userName, color })
+  }
+
+  unlock({ user }: Member, clipId: string) {
+    if (this.locks.get(clipId)?.userId !== user.id) return
+    this.locks.delete(clipId)
+    this.tell({ kind: 'lock-released', clipId })
+  }
+
+  refuse(member: Member, operation: CollabOperation, message: string, remote?: CollabOperation) {
+    const author = remote && [...this.members].find(({ user }) => user.id === remote.userId)
+    this.send(member, {
+      kind: 'error',
+      message,
+      operationId: operation.id,
+      ...(remote && {
+        conflict: true,
+        remoteOp: {
+          type: remote.type,
+          userId: remote.userId,
+          userName: author?.user.name,
+          payload: remote.payload,
+        },
+        localOp: { type: operation.type, payload: operation.payload },
+      }),
+    })
+  }
+
+  /** Takes an edit into the project, in the order in which they come. */
+  operate(member: Member, operation: CollabOperation) {
+    const { type, payload, version } = operation
+    const own = { ...operation, userId: member.user.id }
+    if (!this.content) return
+    if (!mayChange(member.role, type, payload))
+      return this.refuse(member, own, `Die Rolle „${member.role}“ erlaubt diese Änderung nicht.`)
+    const locked = [...clipChanges(payload).keys()]
+      .map((id) => this.lockOf(id))
+      .find((lock) => lock?.userId !== member.user.id && lock)
+    if (locked) return this.refuse(member, own, `${locked.username} arbeitet gerade an diesem Clip.`)
+    const meanwhile = this.operations.find(
+      (other) =>
+        other.version >= version && other.userId !== own.userId && disputedClip(other.payload, payload),
+    )
+    if (meanwhile)
+      return this.refuse(member, own, 'Ihr habt gleichzeitig denselben Clip geändert.', meanwhile)
+    this.content = changed(this.content, payload)
+    const taken = { ...own, version: this.version++ }
+    this.operations = [...this.operations, taken].slice(-500)
+    this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })
+    this.tell({ kind: 'operation', operation: taken }, member)
+  }
+
+  leave(member: Member) {
+    if (!this.members.delete(member)) return
+    const { id } = member.user
+    if ([...this.members].some(({ user }) => user.id === id)) return
+    for (const [clipId, { userId }] of this.locks) if (userId === id) this.unlock(member, clipId)
+    this.tell({ kind: 'leave', userId: id })
+  }
+}
+
+function receive(session: Session, member: Member, message: ClientMessage) {
+  member.heardAt = Date.now()
+  switch (message.kind) {
+    case 'operation':
+      return session.operate(member, message.operation)
+    case 'content':
+      // Two may have been the first at the same time.
+      session.content ??= message.content
+      return
+    case 'presence': {
+      const { playheadPosition, selectedClipId } = message
+      Object.assign(member.user, { playheadPosition, selectedClipId })
+      const { id: userId, name: userName, color } = member.user
+      return session.tell(
+        { kind: 'presence', userId, userName, color, playheadPosition, selectedClipId },
+        member,
+      )
+    }
+    case 'lock':
+      return session.lock(member, message.clipId)
+    case 'unlock':
+      return session.unlock(member, message.clipId)
+    case 'leave':
+      return session.leave(member)
+    case 'heartbeat':
+      return session.send(member, { kind: 'heartbeat' })
+  }
+}
+
+/** Lets people work on one project together: it puts their edits in order and settles who changes what. */
+export async function startCollaborationServer({
+  port = 0,
+  host = '127.0.0.1',
+} = {}): Promise<CollaborationServer> {
+  const pathOf = Object.fromEntries(
+    COLLABORATION_ROLES.map((role) => [role, `/${randomBytes(12).toString('base64url')}`]),
+  ) as Record<CollaborationRole, string>
+  const roles = new Map(Object.entries(pathOf).map(([role, path]) => [path, role as CollaborationRole]))
+  const sessions = new Map<string, Session>()
+  const server = new WebSocketServer({
+    port,
+    host,
+    maxPayload: LARGEST_MESSAGE,
+    verifyClient: ({ req }: { req: { url?: string } }) => roles.has(req.url ?? ''),
+  })
+  await once(server, 'listening')
+
+  server.on('connection', (socket, request) => {
+    const role = roles.get(request.url ?? '')!
+    let session: Session | undefined
+    let member: Member | undefined
+    socket.on('message', (data) => {
+      try {
+        const message = JSON.parse(String(data)) as ClientMessage
+        if (session && member) return receive(session, member, message)
+        if (message.kind !== 'join') return
+        session = sessions.get(message.projectId) ?? new Session()
+        sessions.set(message.projectId, session)
+        const taken = [...session.members].map(({ user }) => user.color)
+        const color = COLOURS.find((colour) => !taken.includes(colour)) ?? COLOURS[0]!
+        const user = { id: message.userId, name: message.userName, color, lastSeen: Date.now() }
+        member = { socket, user, role, heardAt: Date.now() }
+        session.members.add(member)
+        session.greet(member)
+        session.tell({ kind: 'join', userId: user.id, userName: user.name, color }, member)
+      } catch (error) {
+        console.warn('[Collaboration] message not understood:', error)
+      }
+    })
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => member && session?.leave(member))
+  })
+
+  const sweep = setInterval(() => {
+    for (const { members } of sessions.values())
+      for (const { socket, heardAt } of members) if (Date.now() - heardAt > SILENT_MS) socket.terminate()
+  }, SILENT_MS / 3)
+  sweep.unref()
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    pathOf,
+    async close() {
+      clearInterval(sweep)
+      for (const client of server.clients) client.terminate()
+      await new Promise<void>((closed) => server.close(() => closed()))
+    },
+  }
+}
