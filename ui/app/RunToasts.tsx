@@ -1,4 +1,6 @@
+import { requestOpenChatTab } from '@/ui/ai/chat/handoff'
 import { type RunJob, RunToastStack, runRegistry } from '@/ui/ai/runs'
+import { getEditorUiBridge } from '@/ui/editor/tables'
 import type { PageState } from './pageSwitch'
 
 interface RunToastsProps {
@@ -10,9 +12,12 @@ interface RunToastsProps {
 /** The runs out of sight, and the way to where their result is seen: a project, or a chat of the home page. */
 export function RunToasts({ page: { view, projectPath }, onOpenProject, onBack }: RunToastsProps) {
   const open = (job: RunJob) => {
+    const isOpen = view === 'editor' && projectPath === job.projectPath
+    if (isOpen) return getEditorUiBridge()?.setRightPanelTab('ai')
     runRegistry.requestOpen(job.projectPath ?? { chatId: job.chatId })
     if (!job.projectPath) return view === 'dashboard' ? undefined : onBack()
-    if (view === 'dashboard' || projectPath !== job.projectPath) onOpenProject(job.projectPath)
+    requestOpenChatTab(sessionStorage, job)
+    onOpenProject(job.projectPath)
   }
   return <RunToastStack onOpen={open} />
 }
