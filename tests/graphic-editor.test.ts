@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findProperty, type GraphicDocument, type GraphicLayer } from '@/common/graphics'
+import type { TimelineFile } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { button, click, foldersIn, pressKeys, testFolder } from './helpers'
 
@@ -80,4 +81,63 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await click(app.page, tab('Timeline'))
   await app.page.waitForSelector('text/Ellipse 1')
   expect(savedLayers().map(positionOf)).toEqual([positionOf(ellipse!)])
+})
+
+test('an older graphic becomes a composition, says what was lost, and plays its work area', async () => {
+  const { page } = app
+  await page.evaluate(async () => {
+    const made = await desktopApi!.projectAPI.create('Alt', {
+      projectType: 'graphic',
+      keepCurrentProject: true,
+    })
+    if (!made.success) throw new Error(made.error)
+    const { timeline } = (await desktopApi!.timelineAPI.load(made.projectPath)) as { timeline: TimelineFile }
+    const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }))
+    const clip = { start: 0, duration: 3, keyframes: {} }
+    timeline.tracks[0]!.clips = [
+      {
+        ...clip,
+        id: 'r',
+        type: 'shape',
+        title: 'Balken',
+        props: {
+          shape: { shapeType: 'rectangle', width: 100, height: 50 },
+          fill: { type: 'linear-gradient', gradient: { angle: 0, stops } },
+        },
+      },
+      { ...clip, id: 't', type: 'text', title: 'Gruß', start: 3, props: { text: 'Gruß', opacity: 80 } },
+    ]
+    await desktopApi!.timelineAPI.save(made.projectPath, timeline as never)
+  })
+  await click(page, '[title="Zurück zum Dashboard"]')
+  const card = await page.waitForSelector('[data-project] > button[aria-label^="Alt"]')
+  await card!.click({ count: 2 })
+
+  const warning = await page.waitForSelector('[role=alert]')
+  expect(await warning!.evaluate((alert) => alert.textContent)).toContain(
+    'Beim Umwandeln in eine Komposition: Ebene „Balken“: Verläufe werden noch nicht übernommen',
+  )
+  expect(await page.$eval('[title^="Rückgängig"]', (undo) => (undo as HTMLButtonElement).disabled)).toBe(true)
+  await click(page, '[role=alert] [title="Ausblenden"]')
+  await page.waitForSelector('[role=alert]', { hidden: true })
+  await click(page, tab('Timeline'))
+  await page.waitForSelector('text/Gruß')
+  // The arrows belong to the tabs until somebody works on the picture.
+  await page.mouse.click(...(await middleOf('[data-gfx-picture]')))
+
+  // Five frames: it stops on the last of them, and begins anew from the first.
+  const timecode = () => page.$eval('[data-gfx-timecode]', (text) => text.textContent)
+  const toFrame = async (frame: number) => {
+    await page.keyboard.press('Home')
+    for (let i = 0; i < frame; i++) await page.keyboard.press('ArrowRight')
+  }
+  await toFrame(3)
+  await page.keyboard.press('i')
+  await toFrame(7)
+  await page.keyboard.press('o')
+  await page.waitForSelector('[data-work-area]')
+  await toFrame(4)
+  await page.keyboard.press('Space')
+  await page.waitForSelector('[aria-label="Abspielen"]')
+  await expect.poll(timecode).toBe('00:00:00:07')
 })

@@ -48,7 +48,7 @@ export function Toolbar({ fits, onZoom, showsSafeAreas, onToggleSafeAreas }: Too
         title="Bewegungsunschärfe in der Vorschau"
         onClick={() => graphicViewStore.set({ previewMotionBlur: !blurs })}
       />
-      <span className="ml-auto font-mono text-muted text-xs tabular-nums">
+      <span data-gfx-timecode="" className="ml-auto font-mono text-muted text-xs tabular-nums">
         {formatGraphicTimecode(time, comp.fps)}
       </span>
     </div>

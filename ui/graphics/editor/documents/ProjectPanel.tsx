@@ -5,12 +5,14 @@ import { graphicViewStore } from '../view'
 import { useGraphicEditor } from '../work'
 import { CompMotionBlurSettings } from './CompMotionBlurSettings'
 import { CompositionListItem } from './CompositionListItem'
+import { CompSettings } from './CompSettings'
 
 /** The compositions of the graphic. */
 export function ProjectPanel() {
-  const { doc, comp, compId, run, can } = useGraphicEditor()
+  const { doc, comp, compId, readOnly, run, can } = useGraphicEditor()
   const [highlighted, setHighlighted] = useState<string | null>(null)
   const items = (doc?.items ?? []).filter(({ kind }) => kind === 'comp')
+  const active = items.find(({ id }) => id === compId)
   const fresh = newCompParams(comp)
   const verdict = can('comp.new', fresh)
 
@@ -50,6 +52,7 @@ export function ProjectPanel() {
           />
         ))}
       </div>
+      {active && <CompSettings key={active.id} item={active} readOnly={readOnly} run={run} />}
       {comp && compId && (
         <CompMotionBlurSettings key={compId} comp={comp} compId={compId} run={run} can={can} />
       )}

@@ -1,5 +1,7 @@
+import type { GraphicCompBody } from '@/common/graphics'
 import type { PlayheadClock } from '@/ui/editor/state'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
+import { workAreaFrom } from '../work/workArea'
 import type { KeyPress } from './shortcut'
 
 type Act = (playhead: PlayheadClock) => void
@@ -23,11 +25,27 @@ const PLAYBACK: Readonly<Record<string, Act>> = {
   'playback.forward': (playhead) => playhead.shuttleForward(),
 }
 
+/** In and Out are the ends of the work area here. */
+const WORK_AREA: Readonly<
+  Record<string, (comp: GraphicCompBody, time: number) => readonly [number, number]>
+> = {
+  'playback.setInPoint': (comp, time) => workAreaFrom(comp, 'start', time),
+  'playback.setOutPoint': (comp, time) => workAreaFrom(comp, 'end', time),
+  'playback.clearInOut': ({ duration }) => [0, duration],
+}
+
+const commandOf = (event: KeyPress, table: object) =>
+  Object.keys(table).find((command) => matchesShortcut(event, editorSettings.getShortcut(command)))
+
+/** The work area that a key sets, if it sets one. */
+export function workAreaOfKey(event: KeyPress, comp: GraphicCompBody, time: number) {
+  const id = commandOf(event, WORK_AREA)
+  return id ? WORK_AREA[id]!(comp, time) : null
+}
+
 /** Answers whether it was one of them. */
 export function pressPlaybackKey(event: KeyPress, playhead: PlayheadClock): boolean {
-  const id = Object.keys(PLAYBACK).find((command) =>
-    matchesShortcut(event, editorSettings.getShortcut(command)),
-  )
+  const id = commandOf(event, PLAYBACK)
   if (!id) return false
   PLAYBACK[id]!(playhead)
   return true

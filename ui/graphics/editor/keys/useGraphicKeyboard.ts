@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo } from 'react'
-import { getGraphicCommand, listGraphicCommands } from '@/common/graphics'
+import { findComp, getGraphicCommand, listGraphicCommands } from '@/common/graphics'
 import { isKeyOwnedByFocus, isTypingTarget } from '@/ui/editor/frame'
 import { useEditor } from '@/ui/editor/state'
 import { pageTextMeasurer } from '@/ui/graphics/draw'
@@ -12,7 +12,7 @@ import { graphicViewStore } from '../view'
 import { currentGraphicView, type GraphicEditor } from '../work'
 import { type GraphicAction, handleAction, useActionHandler } from './actions'
 import { graphicKeymap } from './keymap'
-import { pressPlaybackKey } from './playbackKeys'
+import { pressPlaybackKey, workAreaOfKey } from './playbackKeys'
 import { deleteSelection } from './selection'
 import { isApplePlatform, matchesGraphicShortcut } from './shortcut'
 
@@ -80,7 +80,10 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
       if (matchesShortcut(event, editorSettings.getShortcut('file.export'))) onExport()
       else {
         const tool = toolOfKey(event, graphicViewStore.get().tool)
+        const comp = findComp(getDoc(), compId)
+        const workArea = comp && workAreaOfKey(event, comp, graphicViewStore.get().time)
         if (tool) graphicViewStore.set({ tool })
+        else if (workArea) run('comp.settings', { compId, workArea })
         else return pressPlaybackKey(event, editor.playhead)
       }
       return true

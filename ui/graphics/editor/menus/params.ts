@@ -17,6 +17,7 @@ import {
   type Vec2,
 } from '@/common/graphics'
 import { layerHitBounds, pickableLayerTree } from '../hit'
+import { workAreaFrom } from '../work/workArea'
 import { firstLayer, type GraphicMenuContext } from './context'
 import { newCompParams } from './newComp'
 
@@ -125,6 +126,20 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
   'comp.new': ({ comp }) => [{ params: newCompParams(comp) }],
   'comp.setActive': ({ comps, compId }) =>
     comps.map(({ id, name }) => ({ params: { compId: id }, detail: name, checked: id === compId })),
+  'comp.settings': ({ comp, compId, time }) => {
+    const areas = comp
+      ? [workAreaFrom(comp, 'start', time), workAreaFrom(comp, 'end', time), [0, comp.duration]]
+      : []
+    return [
+      { label: 'Arbeitsbereich hier beginnen', shortcut: 'I' },
+      { label: 'Arbeitsbereich hier beenden', shortcut: 'O' },
+      { label: 'Arbeitsbereich zurücksetzen' },
+    ].map((entry, index) => ({
+      ...entry,
+      params: { compId, workArea: areas[index] },
+      group: 'Arbeitsbereich',
+    }))
+  },
   'layer.new.solid': ({ compId }) => [{ params: { compId, color: '#808080' } }],
   'layer.new.shape': ({ compId }) =>
     Object.entries(SHAPES).map(([type, detail]) => ({ params: { compId, shape: { type } }, detail })),

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { fpsToRational, getGraphicCommand } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
@@ -42,8 +42,13 @@ export function useGraphicDocumentBootstrap(): string | null {
   const editor = useEditor()
   const path = useEditorView((view) => view.currentProjectPath)
   const isMissing = useEditorSelector((state) => !state.graphicDocument)
+  const opened = useRef<string | null | undefined>(undefined)
   const [error, setError] = useState<string | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project, or one that lost its graphic, is opened anew
-  useEffect(() => setError(openGraphicDocument(editor)), [editor, path, isMissing])
+  useEffect(() => {
+    // A graphic that was opened already would lose what its conversion has to say.
+    if (opened.current === path && !isMissing) return
+    opened.current = path
+    setError(openGraphicDocument(editor))
+  }, [editor, path, isMissing])
   return error
 }

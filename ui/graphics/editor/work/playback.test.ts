@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { frameToTicks, ticksToFrame, ticksToSeconds } from '@/common/time'
 import { clampPlayhead, togglePlayback } from './playback'
 import { formatGraphicTimecode } from './timecode'
+import { withDuration, workAreaFrom } from './workArea'
 
 const fps = { num: 30, den: 1 }
 const at = (frame: number) => ticksToSeconds(frameToTicks(frame, fps))
@@ -73,4 +74,27 @@ test.each([
   [1800, ntsc, false, '00:01:00:00'],
 ] as const)('frame %s reads %s', (frame, rate, drops, text) => {
   expect(formatGraphicTimecode(frameToTicks(frame, rate), rate, drops)).toBe(text)
+})
+
+describe('the work area', () => {
+  const frames = (area: readonly number[]) => area.map((ticks) => ticksToFrame(ticks, fps))
+  test.each([
+    ['start', 30, [20, 60], [30, 60]],
+    ['end', 30, [20, 60], [20, 31]],
+    ['start', 80, [20, 60], [80, 100]],
+    ['end', 10, [20, 60], [0, 11]],
+    ['end', 99, [0, 60], [0, 100]],
+  ] as const)('%s at frame %s of %j', (side, frame, area, result) => {
+    expect(frames(workAreaFrom(comp([...area]), side, frameToTicks(frame, fps)))).toEqual(result)
+  })
+
+  test('stays everything, or what is left of it, when the length changes', () => {
+    const changed = (area: [number, number], seconds: number) => {
+      const { duration, workArea } = withDuration(comp(area), seconds)
+      return [ticksToFrame(duration, fps), ...frames(workArea)]
+    }
+    expect(changed([0, 100], 20)).toEqual([600, 0, 600])
+    expect(changed([20, 60], 1)).toEqual([30, 20, 30])
+    expect(changed([50, 60], 1)).toEqual([30, 0, 30])
+  })
 })

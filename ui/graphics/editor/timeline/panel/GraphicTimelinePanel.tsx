@@ -132,6 +132,7 @@ function LayerTimeline(props: LayerTimelineProps) {
               duration={comp.duration}
               view={view}
               laneWidth={laneWidth}
+              workArea={comp.workArea}
               onSeek={desk.seekTicks}
             />
           </div>

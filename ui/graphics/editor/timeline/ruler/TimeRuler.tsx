@@ -12,11 +12,14 @@ interface TimeRulerProps {
   duration: number
   view: TimeView
   laneWidth: number
+  /** What plays and becomes a film; shown when it isn't everything. */
+  workArea: readonly [number, number]
   onSeek: (ticks: number) => void
 }
 
 export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
-  const { fps, duration, view, laneWidth, onSeek } = props
+  const { fps, duration, view, laneWidth, workArea, onSeek } = props
+  const [start, end] = workArea
   const ticks = useMemo(
     () => timeRulerTicks([Math.max(0, ticksOfX(0, view)), ticksOfX(laneWidth, view)], view.pxPerSecond, fps),
     [view, laneWidth, fps],
@@ -70,6 +73,14 @@ export const TimeRuler = memo(function TimeRuler(props: TimeRulerProps) {
           )}
         </span>
       ))}
+      {(start > 0 || end < duration) && (
+        <span
+          title="Arbeitsbereich"
+          data-work-area=""
+          className="absolute top-0 h-1 rounded-full bg-accent/70"
+          style={{ left: xOfTicks(start, view), width: xOfTicks(end, view) - xOfTicks(start, view) }}
+        />
+      )}
       <TimeOverlay view={view} duration={duration} width={laneWidth} hasTab />
     </div>
   )

@@ -1,0 +1,62 @@
+import type { GraphicComp } from '@/common/graphics'
+import { fpsToRational } from '@/common/graphics'
+import { ticksToSeconds } from '@/common/time'
+import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { CommitTextField } from '../properties'
+import { type RunGraphicCommand, withDuration } from '../work'
+
+const RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
+const LONGEST_SECONDS = 3600
+
+interface CompSettingsProps {
+  item: GraphicComp
+  readOnly: boolean
+  run: RunGraphicCommand
+}
+
+const rounded = (rate: number) => Math.round(rate * 1000) / 1000
+
+/** Name, length and frame rate of a composition. */
+export function CompSettings({ item, readOnly, run }: CompSettingsProps) {
+  const { id: compId, name, comp } = item
+  const rate = rounded(comp.fps.num / comp.fps.den)
+  const rates = RATES.includes(rate) ? RATES : [rate, ...RATES]
+  return (
+    <section className="shrink-0 border-line border-t px-3 py-2">
+      <LabeledRow label="Name" className="min-h-7!">
+        <CommitTextField
+          label="Name der Komposition"
+          value={name}
+          width={136}
+          disabled={readOnly}
+          onCommit={(text) => text.trim() && run('comp.settings', { compId, name: text.trim() })}
+        />
+      </LabeledRow>
+      <LabeledRow label="Dauer" className="min-h-7!">
+        <InlineNumberField
+          ariaLabel="Dauer"
+          unit=" s"
+          min={0.04}
+          max={LONGEST_SECONDS}
+          step={0.01}
+          value={ticksToSeconds(comp.duration)}
+          disabled={readOnly}
+          onChange={(seconds) => run('comp.settings', { compId, ...withDuration(comp, seconds) })}
+        />
+      </LabeledRow>
+      <LabeledRow label="Bildrate" className="min-h-7!">
+        <SelectField
+          fullWidth={false}
+          aria-label="Bildrate"
+          className="h-6! w-28 rounded-md! px-2! text-xs!"
+          value={rate}
+          disabled={readOnly}
+          options={rates.map((value) => ({ value, label: `${value.toLocaleString('de-DE')} fps` }))}
+          onChange={({ target }) =>
+            run('comp.settings', { compId, fps: fpsToRational(Number(target.value)) })
+          }
+        />
+      </LabeledRow>
+    </section>
+  )
+}
