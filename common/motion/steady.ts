@@ -64,10 +64,14 @@ const middleOf = (path: readonly number[]) =>
 
 /** How far a picture must be enlarged so that a move bares none of its edges. */
 function zoomFor(move: { x: number; y: number; turn: number; zoom: number }, width: number, height: number) {
-  const sine = Math.abs(Math.sin((move.turn * Math.PI) / 180))
-  const across = 1 + (2 * Math.abs(move.x)) / width + (sine * height) / width
-  const down = 1 + (2 * Math.abs(move.y)) / height + (sine * width) / height
-  return Math.max(across, down) / Math.exp(move.zoom)
+  const angle = Math.abs((move.turn * Math.PI) / 180)
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const room = (way: number, length: number) =>
+    Math.max(0.01, Math.exp(move.zoom) - (2 * Math.abs(way)) / length)
+  return Math.max(
+    (cos + (height / width) * sin) / room(move.x, width),
+    (cos + (width / height) * sin) / room(move.y, height),
+  )
 }
 
 /** 0 for a camera on a stand, 100 for one that is thrown about; the size of the picture plays no part. */
@@ -109,7 +113,7 @@ export function steady(motion: CameraMotion, settings: SteadySettings): Steadied
   }
   const zoom = Math.min(MOST_ZOOM, zoomOf(moves))
   const held = moves.map((move) => {
-    const share = Math.min(1, (zoom - 1) / Math.max(1e-9, zoomFor(move, width, height) - 1))
+    const share = Math.min(1, (1 - 1 / zoom) / Math.max(1e-9, 1 - 1 / zoomFor(move, width, height)))
     return { x: move.x * share, y: move.y * share, turn: move.turn * share, zoom: move.zoom * share }
   })
   const size = settings.autoCrop ? 1 / zoom : 1
@@ -127,3 +131,21 @@ export function steady(motion: CameraMotion, settings: SteadySettings): Steadied
     shakiness: shakinessOf(motion),
   }
 }
+
+/** The correction of the picture that is shown at a time of the source. */
+export function correctionAt(
+  { corrections }: { corrections: readonly SteadyCorrection[] },
+  time: number,
+): SteadyCorrection | undefined {
+  let low = 0
+  let high = corrections.length - 1
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (corrections[middle]!.time <= time + HALF_A_STEP) low = middle
+    else high = middle - 1
+  }
+  return corrections[low]
+}
+
+/** Times are rounded, and players name the start of a picture now and then a little too early. */
+const HALF_A_STEP = 0.002

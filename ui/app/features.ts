@@ -1,10 +1,12 @@
 import { analysisFeature } from '@/ui/ai/analysis/feature'
 import { chatFeature } from '@/ui/ai/chat/panel/feature'
 import { clipToolsFeature } from '@/ui/ai/clipTools/feature'
+import { generateFeature } from '@/ui/ai/generate/feature'
 import { runsFeature } from '@/ui/ai/runs/feature'
 import { subtitlesFeature } from '@/ui/ai/subtitles/feature'
 import { voicesFeature } from '@/ui/ai/voices/feature'
 import { cloudFeature } from '@/ui/cloud/feature'
+import { collaborationFeature } from '@/ui/collaboration/feature'
 import { captionsFeature } from '@/ui/editor/captions/feature'
 import { careFeature } from '@/ui/editor/care/feature'
 import { colourFeature } from '@/ui/editor/colour/feature'
@@ -17,6 +19,7 @@ import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { multicamFeature } from '@/ui/editor/multicam/feature'
 import { spaceFeature } from '@/ui/editor/space/feature'
 import { toneFeature } from '@/ui/editor/tone/feature'
+import { motionToolsFeature } from '@/ui/editor/tools/feature'
 import { exportFeature } from '@/ui/export/feature'
 import { graphicClipFeature } from '@/ui/graphics/clip/feature'
 import { graphicEditorFeature } from '@/ui/graphics/editor/feature'
@@ -39,6 +42,7 @@ registerFeatures([
   voicesFeature,
   subtitlesFeature,
   clipToolsFeature,
+  generateFeature,
   graphicClipFeature,
   graphicEditorFeature,
   graphicImportFeature,
@@ -47,8 +51,10 @@ registerFeatures([
   colourFeature,
   mixerFeature,
   secondScreenFeature,
+  collaborationFeature,
   multicamFeature,
   compositionsFeature,
   toneFeature,
+  motionToolsFeature,
   spaceFeature,
 ])

@@ -1,0 +1,109 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { STEADY_DEFAULTS, steady } from '@/common/motion'
+import type { EditorState, MediaItem, Stabilization } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg } from './helpers'
+import './preview-page'
+
+const SECONDS = 2
+const FRAMES = 30 * SECONDS
+let app: RunningApp
+let film: string
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+  const folder = join(app.projectsRoot, 'film')
+  mkdirSync(folder, { recursive: true })
+  const still = join(folder, 'still.png')
+  film = join(folder, 'shaky.mp4')
+  const mark = 'drawbox=x=1190:y=690:w=20:h=20:color=magenta:t=fill'
+  const scene = 'mandelbrot=size=2400x1400:maxiter=200:start_scale=0.6'
+  ffmpeg('-f', 'lavfi', '-i', scene, '-frames:v', '1', '-vf', `hue=s=0,${mark}`, still)
+  // A pan of 2 pixels a picture, and jumps of 12 pixels either way.
+  const crop = "crop=1920:1080:x='150+2*n+12*(mod(n*7,3)-1)':y='150+12*(mod(n*5,3)-1)'"
+  const encode = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '14', '-pix_fmt', 'yuv420p']
+  ffmpeg('-loop', '1', '-framerate', '30', '-t', `${SECONDS}`, '-i', still, '-vf', crop, ...encode, film)
+}, 180_000)
+afterAll(() => app?.stop())
+
+const timelineOf = (stabilization?: Stabilization): Partial<EditorState> => ({
+  fps: 30,
+  tracks: [
+    {
+      id: 't',
+      name: 'Main Track',
+      type: 'video',
+      clips: [{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: SECONDS, stabilization }],
+    },
+  ],
+  media: [
+    {
+      ...{ id: 'm', name: 'm', type: 'video', path: film, fps: 30, duration: SECONDS },
+      ...{ width: 1920, height: 1080, codec: 'h264' },
+    } as MediaItem,
+  ],
+})
+
+/** Where the mark stands on the canvas in some frames. */
+async function marks(state: Partial<EditorState>, frames: readonly number[], exportMode: boolean) {
+  await app.page.evaluate((state, exportMode) => preview.show(state, exportMode), state, exportMode)
+  const places: { x: number; y: number }[] = []
+  for (const frame of frames) {
+    await app.page.evaluate(async (time) => {
+      preview.seek(time)
+      await preview.api.settle()
+      await preview.onScreen()
+    }, frame / 30)
+    const picture = await app.page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
+    places.push(
+      await app.page.evaluate(async (picture) => {
+        const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
+        const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
+        context.drawImage(bitmap, 0, 0)
+        const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
+        const sum = { x: 0, y: 0, count: 0 }
+        for (let i = 0; i < data.length; i += 4)
+          if (data[i]! > 180 && data[i + 1]! < 90 && data[i + 2]! > 180) {
+            sum.x += (i / 4) % bitmap.width
+            sum.y += Math.floor(i / 4 / bitmap.width)
+            sum.count++
+          }
+        const canvas = document.querySelector<HTMLElement>('[data-preview-container]')!
+        const scale =
+          (canvas.getBoundingClientRect().width / canvas.offsetWidth) * (bitmap.width / innerWidth)
+        return { x: sum.x / sum.count / scale, y: sum.y / sum.count / scale }
+      }, picture),
+    )
+  }
+  return places
+}
+
+const stepsOf = (places: readonly { x: number; y: number }[]) =>
+  places.slice(1).map(({ x, y }, i) => ({ x: x - places[i]!.x, y: y - places[i]!.y }))
+const most = (values: readonly number[]) => Math.max(...values.map(Math.abs))
+
+test('a shaken film is steady in the window and in a film, and still pans', async () => {
+  const path = film
+  const motion = await app.page.evaluate(
+    (path, end) => globalThis.desktopApi!.motion.camera({ path, start: 0, end }),
+    path,
+    SECONDS,
+  )
+  expect(motion.moves).toHaveLength(FRAMES)
+  const { width, height } = motion
+  const record: Stabilization = { status: 'applied', ...steady(motion, STEADY_DEFAULTS), width, height }
+  const frames = Array.from({ length: 7 }, (_, i) => 20 + i)
+  const shaken = stepsOf(await marks(timelineOf(), frames, false))
+  expect(most(shaken.map(({ y }) => y))).toBeGreaterThan(10)
+  for (const exportMode of [false, true]) {
+    const steps = stepsOf(await marks(timelineOf(record), frames, exportMode))
+    expect(most(steps.map(({ x }) => x + 2))).toBeLessThan(3)
+    expect(most(steps.map(({ y }) => y))).toBeLessThan(3)
+    const way = steps.reduce((sum, { x }) => sum + x, 0)
+    expect(way).toBeLessThan(-8)
+    expect(way).toBeGreaterThan(-18)
+  }
+}, 240_000)

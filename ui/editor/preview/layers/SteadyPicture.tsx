@@ -1,0 +1,75 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { fitInto } from '@/common/geometry'
+import { correctionAt } from '@/common/motion'
+import type { Stabilization } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { playsReversedCopy } from '../media/address'
+import { usePreviewScope } from '../panel/previewScope'
+import { fitOf } from './effectFrame'
+import type { Scene } from './scene'
+
+const isOn = (record: Stabilization | undefined): record is Stabilization =>
+  record?.status === 'applied' && record.corrections.length > 0
+
+/** The move of the picture that a source shows at a time, in pixels of the frame. */
+function moveAt(record: Stabilization, time: number, scale: number): string {
+  const move = correctionAt(record, time)
+  if (!move) return ''
+  const zoom = 1 / (record.cropRect?.width || 1)
+  const { translateX, translateY, rotation, scaleX, scaleY } = move
+  const way = `translate(${(translateX * scale).toFixed(2)}px, ${(translateY * scale).toFixed(2)}px)`
+  return `scale(${zoom.toFixed(5)}) ${way} rotate(${rotation}deg) scale(${scaleX}, ${scaleY})`
+}
+
+interface SteadyPictureProps {
+  clip: ActiveClip
+  scene: Scene
+  children: ReactNode
+}
+
+/**
+ * Moves a picture against the shaking of its camera, inside of the place that the clip has. Its boxes are always
+ * there, so that switching it on loads nothing anew.
+ */
+export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
+  const { elements } = usePreviewScope()
+  const moved = useRef<HTMLDivElement>(null)
+  const record = isOn(clip.stabilization) ? clip.stabilization : null
+  const { width = 0, height = 0 } = record ?? {}
+  const drawn = record && width && height ? fitInto({ width, height }, scene, fitOf(clip)) : scene
+  const scale = width ? drawn.width / width : 1
+  // The pictures of a copy that runs backwards have times of their own.
+  const isPlaying = Boolean(record) && scene.playing && !scene.exportMode && !playsReversedCopy(clip)
+
+  useLayoutEffect(() => {
+    if (!isPlaying) moved.current!.style.transform = record ? moveAt(record, clip.clipTime, scale) : ''
+  })
+  // A playing element tells which picture it shows; the playhead may be one ahead of it.
+  useLayoutEffect(() => {
+    const video = elements.videoElements.get(clip.layerKey)
+    if (!isPlaying || !record || !video) return
+    let request = 0
+    const follow = (_: number, { mediaTime }: { mediaTime: number }) => {
+      if (moved.current) moved.current.style.transform = moveAt(record, mediaTime, scale)
+      request = video.requestVideoFrameCallback(follow)
+    }
+    request = video.requestVideoFrameCallback(follow)
+    return () => video.cancelVideoFrameCallback(request)
+  }, [isPlaying, record, scale, elements, clip.layerKey])
+
+  const edge = (own: number, frame: number) => `${Math.max(0, (50 * (frame - own)) / frame).toFixed(3)}%`
+  return (
+    <div
+      className="absolute inset-0"
+      style={
+        record
+          ? { clipPath: `inset(${edge(drawn.height, scene.height)} ${edge(drawn.width, scene.width)})` }
+          : undefined
+      }
+    >
+      <div ref={moved} className="absolute inset-0">
+        {children}
+      </div>
+    </div>
+  )
+}

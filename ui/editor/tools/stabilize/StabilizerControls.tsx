@@ -1,0 +1,183 @@
+import type { SteadySettings } from '@/common/motion'
+import type { TimelineClip } from '@/common/project'
+import {
+  Button,
+  copyToClipboard,
+  cx,
+  Icon,
+  InlineNumberField,
+  SelectField,
+  Slider,
+  Toggle,
+} from '@/ui/shell/kit'
+import { useStabilizer } from './useStabilizer'
+
+const MODES = [
+  { id: 'smooth', name: 'Glätten', description: 'Weiche, fließende Bewegungen' },
+  { id: 'no-motion', name: 'Fixieren', description: 'Kamera bleibt stabil' },
+] as const
+
+const METHODS = [
+  { value: 'position', label: 'Position' },
+  { value: 'position-scale-rotation', label: 'Position, Skalierung & Rotation' },
+]
+
+/** A camera that shakes more than this is a lot of work. */
+const STRONG = 70
+
+type Stabilizer = ReturnType<typeof useStabilizer>
+
+function Modes({ settings, change }: Pick<Stabilizer, 'settings' | 'change'>) {
+  return (
+    <div role="radiogroup" aria-label="Stabilisierungsmodus" className="grid grid-cols-2 gap-2">
+      {MODES.map(({ id, name, description }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a card holds more than a radio button's text
+        <button
+          key={id}
+          type="button"
+          role="radio"
+          aria-checked={settings.mode === id}
+          onClick={() => change({ mode: id })}
+          className={cx(
+            'rounded-lg border px-2.5 py-2 text-left',
+            settings.mode === id ? 'border-accent bg-accent/10' : 'border-line hover:bg-text/5',
+          )}
+        >
+          <span className="block font-medium text-xs">{name}</span>
+          <span className="block text-[11px] text-muted leading-4">{description}</span>
+        </button>
+      ))}
+    </div>
+  )
+}
+
+function Percent(props: {
+  label: string
+  value: number
+  disabled?: boolean
+  onChange: (value: number) => void
+}) {
+  const number = { ...props, min: 0, max: 100, step: 1 }
+  return (
+    <Slider
+      {...number}
+      valueSlot={<InlineNumberField {...number} unit="%" ariaLabel={`${props.label}: Wert`} />}
+    />
+  )
+}
+
+function Outlook({ outlook }: { outlook: NonNullable<Stabilizer['outlook']> }) {
+  const { shakiness, cropRect } = outlook
+  const row = (label: string, value: string, look: string) => (
+    <div className="flex justify-between">
+      <dt className="text-muted">{label}</dt>
+      <dd className={cx('tabular-nums', look)}>{value}</dd>
+    </div>
+  )
+  return (
+    <dl className="flex flex-col gap-1 rounded-lg bg-text/5 px-2.5 py-2 text-xs">
+      {row(
+        'Verwackelung erkannt:',
+        `${shakiness.toFixed(0)}%`,
+        shakiness > STRONG ? 'text-error' : 'text-accent',
+      )}
+      {row('Geschätzter Crop:', `${((1 - cropRect.width) * 100).toFixed(1)}%`, '')}
+    </dl>
+  )
+}
+
+function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | 'analyse' | 'cancel'>) {
+  if (progress === null)
+    return (
+      <Button variant="secondary" onClick={() => void analyse()}>
+        <Icon name="search" size={16} />
+        Video analysieren
+      </Button>
+    )
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex items-center gap-2 text-xs">
+        <span className="flex-1" aria-live="polite">
+          Analysiere... {progress}%
+        </span>
+        <Button size="xs" variant="ghost" onClick={cancel}>
+          Abbrechen
+        </Button>
+      </div>
+      <progress aria-label="Analyse" value={progress} max={100} className="h-1 w-full accent-accent" />
+    </div>
+  )
+}
+
+/** Everything that steadies one clip. */
+export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; onApplied?: () => void }) {
+  const stabilizer = useStabilizer(clip)
+  const { settings, change, outlook, error, isApplied, apply, remove } = stabilizer
+  return (
+    <div className="flex flex-col gap-3">
+      <Modes settings={settings} change={change} />
+      <SelectField
+        aria-label="Methode"
+        value={settings.method}
+        options={METHODS}
+        onChange={({ target }) => change({ method: target.value as SteadySettings['method'] })}
+      />
+      {!outlook && !isApplied && <Analysis {...stabilizer} />}
+      {error && (
+        <div
+          role="alert"
+          className="flex items-start gap-2 rounded-lg bg-error-container/40 p-2 text-error text-xs"
+        >
+          <span className="min-w-0 flex-1 select-text break-words">{error}</span>
+          <Button size="xs" variant="ghost" onClick={() => void copyToClipboard(error)}>
+            Kopieren
+          </Button>
+        </div>
+      )}
+      {outlook && <Outlook outlook={outlook} />}
+      {isApplied && !outlook && (
+        <p className="flex items-center gap-1.5 text-accent text-xs">
+          <Icon name="check" size={16} />
+          Stabilisierung aktiv
+        </p>
+      )}
+      <Percent label="Stärke" value={settings.strength} onChange={(strength) => change({ strength })} />
+      <Percent
+        label="Glättung"
+        value={settings.smoothness}
+        disabled={settings.mode === 'no-motion'}
+        onChange={(smoothness) => change({ smoothness })}
+      />
+      <Toggle
+        label={
+          <span className="text-xs">
+            Automatischer Crop
+            <span className="block text-[11px] text-muted">Ränder automatisch zuschneiden</span>
+          </span>
+        }
+        ariaLabel="Automatischer Crop"
+        checked={settings.autoCrop}
+        onChange={(autoCrop) => change({ autoCrop })}
+      />
+      {(outlook || isApplied) && (
+        <div className="flex justify-end gap-2">
+          {isApplied && (
+            <Button variant="ghost" onClick={remove}>
+              Entfernen
+            </Button>
+          )}
+          {outlook && (
+            <Button
+              onClick={() => {
+                apply()
+                onApplied?.()
+              }}
+            >
+              Anwenden
+            </Button>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+import { useEffect, useRef, useState } from 'react'
+import { type CameraMotion, STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
+import type { Stabilization, TimelineClip } from '@/common/project'
+import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import { knownMotion, measureMotion, sourceStretchOf } from './measure'
+
+const settingsOf = ({ stabilization }: TimelineClip): SteadySettings => {
+  const { mode, method, strength, smoothness, autoCrop } = stabilization ?? {}
+  const given = Object.entries({ mode, method, strength, smoothness, autoCrop })
+  return { ...STEADY_DEFAULTS, ...Object.fromEntries(given.filter(([, value]) => value !== undefined)) }
+}
+
+/** Measures a clip's shaking and takes it out. */
+export function useStabilizer(clip: TimelineClip) {
+  const dispatch = useDispatch()
+  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
+  const stretch = sourceStretchOf(clip, media)
+  const [settings, setSettings] = useState(() => settingsOf(clip))
+  const [motion, setMotion] = useState<CameraMotion | undefined>(() => knownMotion(stretch))
+  const [progress, setProgress] = useState<number | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const running = useRef<AbortController | null>(null)
+  useEffect(() => () => running.current?.abort(), [])
+
+  const analyse = async () => {
+    if (!stretch) return setError('Die Datei dieses Clips liegt nicht auf diesem Rechner.')
+    const stop = new AbortController()
+    running.current = stop
+    setError(null)
+    setProgress(0)
+    try {
+      setMotion(await measureMotion(stretch, setProgress, stop.signal))
+    } catch (reason) {
+      if (stop.signal.aborted) return
+      console.error('[StabilizationPanel] Analysis failed:', reason)
+      const message = (reason as Error).message || 'Analyse fehlgeschlagen'
+      setError(message)
+      globalToast.error(message)
+    } finally {
+      if (running.current === stop) {
+        running.current = null
+        setProgress(null)
+      }
+    }
+  }
+  const cancel = () => {
+    running.current?.abort()
+    running.current = null
+    setProgress(null)
+  }
+  const apply = () => {
+    if (!motion) return
+    const { width, height } = motion
+    const stabilization: Stabilization = {
+      status: 'applied',
+      ...settings,
+      ...steady(motion, settings),
+      width,
+      height,
+    }
+    dispatch({ type: 'SET_STABILIZATION', payload: { clipId: clip.id, stabilization } })
+  }
+  const remove = () => {
+    const stabilization: Stabilization = { status: null, corrections: [], cropRect: null }
+    dispatch({ type: 'SET_STABILIZATION', payload: { clipId: clip.id, stabilization } })
+  }
+  return {
+    settings,
+    change: (patch: Partial<SteadySettings>) => setSettings((old) => ({ ...old, ...patch })),
+    /** What the present settings would do; none before the analysis. */
+    outlook: motion ? steady(motion, settings) : null,
+    progress,
+    error,
+    isApplied: clip.stabilization?.status === 'applied',
+    analyse,
+    cancel,
+    apply,
+    remove,
+  }
+}
