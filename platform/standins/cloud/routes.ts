@@ -121,6 +121,34 @@ export const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
     })),
   ],
 
+  [/^elevenlabs POST \/v1\/(audio-isolation|music|sound-generation|text-to)/, { file: 'speech.mp3' }],
+  [/^elevenlabs POST \/v1\/voices\/add$/, { json: { voice_id: 'cloned' } }],
+  [/^elevenlabs GET \/v1\/voices$/, { json: { voices: [{ voice_id: 'anna', name: 'Anna' }] } }],
+
+  [/^heygen POST \/v1\/asset$/, ({ at }) => ({ json: { data: { url: at('film.mp4') } } })],
+  [/^heygen POST \/v2\/video_translate$/, { json: { data: { video_translate_id: 'job-1' } } }],
+  [
+    /^heygen GET \/v2\/video_translate\//,
+    after({ json: { data: { status: 'running' } } }, (at) => ({
+      json: { data: { status: 'success', video_url: at('film.mp4') } },
+    })),
+  ],
+  [/^heygen POST \/v2\/video\/generate$/, { json: { data: { video_id: 'job-1' } } }],
+  [
+    /^heygen GET \/v3\/videos\//,
+    after({ json: { data: { status: 'processing' } } }, (at) => ({
+      json: { data: { status: 'completed', video_url: at('film.mp4') } },
+    })),
+  ],
+
+  [/^sync POST /, { json: { id: 'job-1', status: 'PENDING' } }],
+  [/^sync GET /, ({ at }) => ({ json: { id: 'job-1', status: 'COMPLETED', outputUrl: at('film.mp4') } })],
+
+  [/^cloudinary POST /, { json: { public_id: 'film', secure_url: '', duration: 2, format: 'mp4' } }],
+  // What is made on demand is not there at once.
+  [/^cloudinary GET .*\.mp4$/, after({ status: 423 }, () => ({ file: 'film.mp4' }))],
+  [/^cloudinary GET .*\.jpg$/, after({ status: 423 }, () => ({ file: 'picture.png' }))],
+
   [/^pollinations GET \/image\//, { file: 'picture.png' }],
   [/^pollinations GET \/video\//, { file: 'film.mp4' }],
 ]

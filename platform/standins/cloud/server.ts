@@ -14,6 +14,9 @@ const SERVICES = [
   'pollinations',
   'assemblyai',
   'elevenlabs',
+  'heygen',
+  'sync',
+  'cloudinary',
 ] as const
 const KEY_HEADERS = ['authorization', 'x-key']
 

@@ -30,3 +30,4 @@ export {
   uploadImage,
   waitForServerBack,
 } from './server'
+export { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from './thumbnails'

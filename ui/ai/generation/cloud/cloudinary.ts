@@ -1,7 +1,7 @@
 import { apiRequest, getConfig, serializeFormData } from '@/ui/shell/proxy'
 import { apiBodyText, loadMedia, ServiceError } from '@/ui/shell/services'
+import { THUMBNAIL_STYLES } from '../thumbnails'
 import { inMemory, type MediaResult } from './service'
-import { THUMBNAIL_STYLES } from './thumbnailTables'
 
 const CLOUDINARY_API_BASE_URL = 'https://api.cloudinary.com'
 const CLOUDINARY_DELIVERY_BASE_URL = 'https://res.cloudinary.com'

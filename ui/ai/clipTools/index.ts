@@ -1,0 +1,2 @@
+export { addAIResultToTrack } from './results'
+export { typeByName } from './source'

@@ -1,0 +1,140 @@
+import { useEffect, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { addAIResultToTrack } from '@/ui/ai/clipTools'
+import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { ElevenLabsClient } from '@/ui/ai/voices'
+import { MediaPickerDialog } from '@/ui/editor/kit'
+import { currentProject, useEditorSelector } from '@/ui/editor/state'
+import { createStore, useStoreSelector } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
+import { type GenerationToolSpec, generationToolSpec } from '../tools'
+import type { GenerationAttachment, VoiceOption } from '../types'
+import { mediaItemToAttachment } from './attachment'
+import { GenerationPromptBox } from './PromptBox'
+import { GenerationResultView } from './ResultView'
+import { useGenerationJob } from './useGenerationJob'
+
+/** What was written and chosen, for all tools together. */
+const settings = createStore({
+  prompt: '',
+  ratio: '9:16',
+  duration: 5,
+  models: {} as Readonly<Record<string, string>>,
+})
+type Settings = ReturnType<typeof settings.get>
+const choose = (part: Partial<Settings>) => settings.set((before) => ({ ...before, ...part }))
+
+/** The account's own voices, behind those that everybody has. */
+function useAccountVoices(isWanted: boolean): readonly VoiceOption[] {
+  const [voices, setVoices] = useState<readonly VoiceOption[]>([])
+  useEffect(() => {
+    if (!isWanted || !ElevenLabsClient.isAvailable()) return
+    ElevenLabsClient.getVoices()
+      .then((list) =>
+        setVoices(
+          list.map(({ id, name, gender, accent }) => ({
+            ...{ id, provider: 'elevenlabs' as const },
+            name: gender && gender !== 'unknown' ? `${name} (${gender})` : name,
+            ...(accent && { desc: accent }),
+          })),
+        ),
+      )
+      .catch(() => {})
+  }, [isWanted])
+  return voices
+}
+
+function Panel({ spec }: { spec: GenerationToolSpec }) {
+  const { prompt, ratio: anyRatio, duration: anyDuration, models } = useStoreSelector(settings, (all) => all)
+  const media = useEditorSelector((state) => state.media)
+  const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
+  const [isPicking, setPicking] = useState(false)
+  /** The medium that the last result became, by its address. */
+  const [imported, setImported] = useState<Readonly<Record<string, string>>>({})
+  const voices = useAccountVoices(spec.model?.dynamic === 'voices')
+  const job = useGenerationJob(spec.id)
+
+  const options = [...(spec.model?.options ?? []), ...voices]
+  const model = models[spec.id] ?? spec.model?.default ?? null
+  const chosen = options.find(({ id }) => id === model)
+  const ratio = spec.ratio?.options.some(({ id }) => id === anyRatio)
+    ? anyRatio
+    : (spec.ratio?.default ?? anyRatio)
+  const { minDuration = 0, maxDuration = Infinity } = (chosen ?? {}) as {
+    minDuration?: number
+    maxDuration?: number
+  }
+  const duration = Math.min(maxDuration, Math.max(minDuration, anyDuration))
+  const isWritten = prompt.trim() !== ''
+  const isReady = spec.promptOptional || isWritten || (spec.id === 'ki-video' && attachment !== null)
+  const canSend = !job.running && isReady && (!spec.attach?.required || attachment !== null)
+  const title = prompt.trim() || spec.label
+
+  const importResult = async (address: string, type: 'image' | 'video' | 'audio', name: string) => {
+    const project = currentProject.get()
+    if (!project) return null
+    const { mediaId } = await addAIResultToMediaLibrary(project, address, type, name)
+    setImported((before) => ({ ...before, [address]: mediaId }))
+    return mediaId
+  }
+  const send = () =>
+    void job.run(
+      { prompt, model, ratio, duration, attachment, voice: (chosen as VoiceOption | undefined) ?? null },
+      {
+        onDone({ url }) {
+          if (!spec.autoImport || !url) return
+          importResult(url, spec.autoImport, title).catch((error) => globalToast.error(messageOf(error)))
+        },
+      },
+    )
+  const addToTimeline = async (address: string, type: 'image' | 'video' | 'audio', name: string) => {
+    try {
+      const mediaId = imported[address] ?? (await importResult(address, type, name))
+      const project = currentProject.get()
+      if (project && mediaId) addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
+    } catch (error) {
+      globalToast.error(messageOf(error))
+    }
+  }
+
+  return (
+    <div className="flex h-full flex-col gap-3 overflow-y-auto p-3">
+      <GenerationResultView
+        {...{ spec, title }}
+        {...job}
+        onAdd={(...result) => void addToTimeline(...result)}
+        onClear={job.clear}
+      />
+      <GenerationPromptBox
+        {...{ spec, prompt, attachment, options, model, ratio, duration, canSend }}
+        running={job.running}
+        onPrompt={(text) => choose({ prompt: text })}
+        onPick={() => setPicking(true)}
+        onDetach={() => setAttachment(null)}
+        onModel={(id) => choose({ models: { ...models, [spec.id]: id } })}
+        onRatio={(id) => choose({ ratio: id })}
+        onDuration={(seconds) => choose({ duration: seconds })}
+        onSend={send}
+      />
+      {isPicking && spec.attach && (
+        <MediaPickerDialog
+          title={spec.attach.title}
+          filterTypes={spec.attach.types}
+          media={media}
+          onClose={() => setPicking(false)}
+          onSelect={(item) =>
+            mediaItemToAttachment(item)
+              .then(setAttachment)
+              .catch((error) => globalToast.error(`Medien konnten nicht geladen werden: ${messageOf(error)}`))
+          }
+        />
+      )}
+    </div>
+  )
+}
+
+/** Makes new media from words. Another tool begins with nothing running and nothing attached. */
+export function AiGenerationPanel({ toolId }: { toolId: string }) {
+  const spec = generationToolSpec(toolId)
+  return spec ? <Panel key={toolId} spec={spec} /> : null
+}

@@ -1,0 +1,111 @@
+import { loadCloud } from '@/ui/ai/generation'
+import { apiRequest, hasKey } from '@/ui/shell/proxy'
+import { formatApiError, MissingKeyError, ServiceError } from '@/ui/shell/services'
+import type { Runner } from '../types'
+import { enhanceImagePrompt, translatePrompt } from '../words/translate'
+import { attachedPicture } from './attached'
+
+const SIZES: Readonly<Record<string, { width: number; height: number; openai: string }>> = {
+  '1:1': { width: 1024, height: 1024, openai: '1024x1024' },
+  '16:9': { width: 1344, height: 768, openai: '1792x1024' },
+  '9:16': { width: 768, height: 1344, openai: '1024x1792' },
+  '4:3': { width: 1152, height: 896, openai: '1024x1024' },
+  '3:4': { width: 896, height: 1152, openai: '1024x1024' },
+}
+
+const HF_INFERENCE_BASE_URL = 'https://router.huggingface.co/hf-inference/models'
+const HF_MODELS: Readonly<Record<string, string>> = {
+  'flux-schnell': 'black-forest-labs/FLUX.1-schnell',
+  'sd-xl': 'stabilityai/stable-diffusion-xl-base-1.0',
+}
+
+interface Picture {
+  url?: string
+  blob?: Blob
+}
+
+/** Ends the wait, not the service's work. */
+function withTimeLimit<Result>(work: Promise<Result>, seconds: number, label: string): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout>
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(
+      () => reject(new ServiceError(label, `${label}: keine Antwort nach ${seconds} Sekunden (time-out)`)),
+      seconds * 1000,
+    )
+  })
+  return Promise.race([work, late]).finally(() => clearTimeout(timer))
+}
+
+export async function generateHuggingFaceImage(
+  prompt: string,
+  { model = HF_MODELS['flux-schnell']!, negativePrompt = '' } = {},
+): Promise<Picture> {
+  const label = 'HuggingFace'
+  if (!hasKey('huggingface'))
+    throw new MissingKeyError(label, 'Configure your Hugging Face API key in Settings')
+  const answer = await apiRequest<Uint8Array>({
+    ...{ service: 'huggingface', url: `${HF_INFERENCE_BASE_URL}/${model}`, method: 'POST' },
+    headers: { 'Content-Type': 'application/json' },
+    body: { inputs: prompt, parameters: { negative_prompt: negativePrompt } },
+    responseType: 'arraybuffer',
+  })
+  if (answer.status !== 200)
+    throw new ServiceError(label, formatApiError('HuggingFace image', answer), answer.status, answer.body)
+  const blob = new Blob([new Uint8Array(answer.body)], { type: 'image/png' })
+  return { url: URL.createObjectURL(blob), blob }
+}
+
+export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachment }) => {
+  const { width, height, openai: size } = SIZES[ratio] ?? SIZES['1:1']!
+  const translated = translatePrompt(prompt)
+  const id = model ?? ''
+  const [provider, name] = id.includes(':') ? (id.split(/:(.*)/s) as [string, string]) : ['bfl', id]
+  const working = provider === 'hf' ? enhanceImagePrompt(translated) : translated
+  const reference = await attachedPicture(attachment)
+  const instruction = reference
+    ? `Use the provided image as a visual reference. Generate a new image based on it with the following instructions: ${working}`
+    : working
+  const cloud = await loadCloud()
+
+  const draw: Record<string, () => Promise<Picture>> = {
+    bfl: () =>
+      withTimeLimit(
+        cloud.flux.generateImage(working, {
+          ...{ width, height, aspectRatio: ratio, ...(name && { model: name }) },
+          referenceImageBase64: reference?.base64,
+          referenceImageMimeType: reference?.mimeType,
+        }),
+        180,
+        'Flux',
+      ),
+    async comfy() {
+      const local = await import('@/ui/ai/generation')
+      const references = reference ? [{ base64: reference.base64, mimeType: reference.mimeType }] : []
+      const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references })
+      return withTimeLimit(drawing, 600, 'ComfyUI')
+    },
+    openai: () =>
+      withTimeLimit(
+        cloud.openai.generateImage(instruction, { model: name, size, referenceImageFile: attachment?.file }),
+        60,
+        'OpenAI',
+      ),
+    stability: () =>
+      withTimeLimit(
+        attachment
+          ? cloud.stability.imageToImage(attachment.file, working, { strength: 0.7 })
+          : cloud.stability.generateImage(working, { aspectRatio: ratio }),
+        60,
+        'Stability',
+      ),
+    hf: () =>
+      withTimeLimit(
+        generateHuggingFaceImage(instruction, { model: HF_MODELS[name] ?? HF_MODELS['flux-schnell']! }),
+        60,
+        'HuggingFace',
+      ),
+  }
+  if (!Object.hasOwn(draw, provider)) throw new Error(`Unbekannter Bildgenerator: ${provider}`)
+  const { url = '' } = await draw[provider]!()
+  return { type: 'image', url }
+}

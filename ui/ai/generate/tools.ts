@@ -1,0 +1,121 @@
+import { IMAGE_ENGINES, VIDEO_ENGINES, videoEngineSummary } from '@/common/generation'
+import type { MediaKind } from '@/common/project'
+import { OPENAI_VOICES, VOICE_STUDIO_VOICES, voiceDisplayName } from '@/common/voices'
+import { THUMBNAIL_SIZES, THUMBNAIL_STYLES } from '@/ui/ai/generation'
+import { aspectRatioById } from '@/ui/shell/kit'
+import type { VoiceOption } from './types'
+
+/** What can be chosen in a tool's menu; a model also says how long its films can be. */
+export interface ModelOption {
+  id: string
+  name: string
+  desc?: string
+  badge?: string
+  minDuration?: number
+  maxDuration?: number
+}
+
+interface RatioOption {
+  id: string
+  label: string
+  hint?: string
+}
+
+export interface GenerationToolSpec {
+  id: string
+  label: string
+  icon: string
+  placeholder: string
+  /** A finished result goes to the project's media as this. */
+  autoImport?: MediaKind
+  attach?: { types: readonly MediaKind[]; icon: string; title: string; required?: boolean }
+  model?: { label: string; options: readonly ModelOption[]; default: string; dynamic?: 'voices' }
+  ratio?: { title: string; options: readonly RatioOption[]; default: string }
+  duration?: { title: string }
+  promptOptional?: boolean
+  /** People speak in its results. */
+  isHeard?: boolean
+}
+
+const ratioOptions = (...ids: string[]): RatioOption[] =>
+  ids.map((id) => ({ id, label: id, hint: aspectRatioById(id)?.name }))
+
+export const VIDEO_MODEL_OPTIONS: readonly ModelOption[] = VIDEO_ENGINES.filter(({ t2v }) => t2v).map(
+  videoEngineSummary,
+)
+export const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(({ id, name, desc, badge }) => ({
+  ...{ id, name, desc },
+  ...(badge && { badge }),
+}))
+
+const LANGUAGES: Readonly<Record<string, string>> = { de: 'Deutsch', en: 'Englisch' }
+
+const VOICES: readonly VoiceOption[] = [
+  ...OPENAI_VOICES.map(({ id, name, gender }) => ({
+    ...{ id: id!, name: name!, provider: 'openai' as const },
+    gender: gender ?? undefined,
+  })),
+  ...VOICE_STUDIO_VOICES.map(({ id, engine, voice, gender, languages }) => ({
+    ...{ id, engine, voice, provider: 'voicestudio' as const },
+    name: `${voiceDisplayName({ voice })} (${gender === 'm' ? 'Männlich' : 'Weiblich'}, Zozid Arevid)`,
+    desc: languages.map((language) => LANGUAGES[language] ?? language).join(', '),
+    gender: gender === 'm' ? 'male' : 'female',
+    language: languages[0] ?? 'en',
+  })),
+]
+
+export const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
+  {
+    ...{ id: 'ki-video', label: 'KI-Video', icon: 'movie', placeholder: 'Beschreibe das Video…' },
+    autoImport: 'video',
+    attach: { types: ['image', 'video'], icon: 'add_photo_alternate', title: 'Referenz wählen' },
+    model: { label: 'Modell', options: VIDEO_MODEL_OPTIONS, default: 'ltx-2.5-local' },
+    ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9', '1:1'), default: '9:16' },
+    duration: { title: 'Dauer' },
+  },
+  {
+    ...{ id: 'ki-bild', label: 'KI-Bild', icon: 'image', placeholder: 'Beschreibe das Bild…' },
+    autoImport: 'image',
+    attach: { types: ['image'], icon: 'add_photo_alternate', title: 'Referenzbild wählen' },
+    model: { label: 'Modell', options: IMAGE_MODEL_OPTIONS, default: 'comfy:qwen-image-2.1-turbo' },
+    ratio: {
+      title: 'Seitenverhältnis',
+      options: ratioOptions('9:16', '16:9', '1:1', '4:3', '3:4'),
+      default: '9:16',
+    },
+  },
+  {
+    ...{ id: 'thumbnail-tab', label: 'Thumbnails', icon: 'photo_library' },
+    placeholder: 'Text-Overlay (optional)…',
+    attach: { types: ['video'], icon: 'video_library', title: 'Video wählen', required: true },
+    model: {
+      ...{ label: 'Stil', default: 'clean' },
+      options: THUMBNAIL_STYLES.map(({ id, label, description }) => ({ id, name: label, desc: description })),
+    },
+    ratio: {
+      title: 'Größe',
+      options: THUMBNAIL_SIZES.map(({ id, label }) => ({ id, label })),
+      default: 'youtube',
+    },
+    promptOptional: true,
+  },
+  {
+    ...{ id: 'avatar-videos', label: 'Avatar-Videos', icon: 'account_circle' },
+    placeholder: 'Skript eingeben — der Avatar spricht diesen Text…',
+    isHeard: true,
+  },
+  {
+    ...{ id: 'ki-tts', label: 'Text-zu-Sprache', icon: 'record_voice_over' },
+    placeholder: 'Gib deinen Text ein…',
+    autoImport: 'audio',
+    model: { label: 'Stimme', options: VOICES, default: 'alloy', dynamic: 'voices' },
+  },
+  {
+    ...{ id: 'ki-musik-tab', label: 'KI-Musik', icon: 'music_note' },
+    placeholder: 'Beschreibe die Musik…',
+  },
+]
+
+export const generationToolSpec = (id: string): GenerationToolSpec | undefined =>
+  GENERATION_TOOLS.find((tool) => tool.id === id)
+export const isGenerationTool = (id: string): boolean => generationToolSpec(id) !== undefined

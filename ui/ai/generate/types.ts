@@ -1,0 +1,51 @@
+import type { MediaKind } from '@/common/project'
+
+/** A medium of the project that a service gets along with the prompt. */
+export interface GenerationAttachment {
+  file: File
+  name: string
+  type: MediaKind
+  previewUrl: string | null
+}
+
+export interface VoiceOption {
+  id: string
+  name: string
+  provider: 'openai' | 'voicestudio' | 'elevenlabs'
+  desc?: string
+  gender?: string
+  engine?: string
+  voice?: string
+  language?: string
+}
+
+export interface RunnerInput {
+  /** As it was typed. */
+  prompt: string
+  model: string | null
+  ratio: string
+  /** Seconds. */
+  duration: number
+  attachment: GenerationAttachment | null
+  voice: VoiceOption | null
+}
+
+export interface MusicTaskTrack {
+  id: string
+  audioUrl: string
+  title: string
+  /** Seconds. */
+  duration: number
+}
+
+export interface GenerationResult {
+  type: 'image' | 'video' | 'audio' | 'audio-tracks'
+  /** Empty when the service gave none. */
+  url: string
+  /** Offered for saving. */
+  downloadName?: string
+  tracks?: MusicTaskTrack[]
+}
+
+export type OnRunnerProgress = (percent: number, caption?: string) => void
+export type Runner = (input: RunnerInput, onProgress: OnRunnerProgress) => Promise<GenerationResult>
