@@ -1,4 +1,5 @@
 import { registerVdm2Handlers } from '@/host/analysis'
+import { registerCollaborationHandlers } from '@/host/collaboration'
 import { registerCoverHandlers } from '@/host/covers'
 import { registerDisplayHandlers } from '@/host/display'
 import { registerDownloadHandlers } from '@/host/downloads'
@@ -48,6 +49,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'saved library', register: registerSavedLibraryHandlers },
   { label: 'cover', register: registerCoverHandlers },
   { label: 'menu', register: () => registerMenuHandlers(app) },
+  { label: 'collaboration', register: registerCollaborationHandlers },
   { label: 'second screen', register: () => registerDisplayHandlers(app) },
   { label: 'download', register: registerDownloadHandlers },
   { label: 'media', register: registerMediaHandlers },

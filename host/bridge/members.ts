@@ -13,6 +13,7 @@ export const BUILD_ID = '2026-11-06-remote'
 export const members = {
   getPathForFile: local('getPathForFile', of<(file: File) => string>()),
   remote: services.remote,
+  collaboration: services.collaboration,
   gpuLease: engines.gpuLease,
   project: projects.project,
   projectAPI: projects.projectAPI,

@@ -114,6 +114,9 @@ class Session {
     const { type, payload, version } = operation
     const own = { ...operation, userId: member.user.id }
     if (!this.content) return
+    // Sent again after a broken connection.
+    if (this.operations.some(({ id }) => id === operation.id))
+      return this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })
     if (!mayChange(member.role, type, payload))
       return this.refuse(member, own, `Die Rolle „${member.role}“ erlaubt diese Änderung nicht.`)
     const locked = [...clipChanges(payload).keys()]

@@ -1,3 +1,4 @@
+import type { CollaborationRole } from '@/common/collaboration'
 import type { ModelCallAnswer, ModelCallRequest } from '@/common/models'
 import type { HandlerResult, ServiceResult } from '@/common/results'
 import { keyedNotice, notice, of, read, request, value } from '../kinds'
@@ -17,6 +18,15 @@ import type {
 } from './records'
 
 /** Services outside of this machine, their keys and budgets, and work on another PC. */
+
+/** A session for the open project on this computer. */
+export const collaboration = {
+  share: request(
+    'collaboration:share',
+    of<() => HandlerResult<{ links: Record<CollaborationRole, string> }>>(),
+  ),
+  stop: request('collaboration:stop', of<() => HandlerResult>()),
+}
 
 export const remote = {
   config: value('remote:config', of<RemoteConfig | null>()),

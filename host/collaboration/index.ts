@@ -1,0 +1,35 @@
+import { networkInterfaces } from 'node:os'
+import { COLLABORATION_ROLES, type CollaborationRole } from '@/common/collaboration'
+import { handleAnswering } from '@/host/handlers'
+import { type CollaborationServer, startCollaborationServer } from '@/platform/collaboration'
+
+/** This computer as others in the same network reach it. */
+const ownAddress = () =>
+  Object.values(networkInterfaces())
+    .flatMap((addresses) => addresses ?? [])
+    .find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1'
+
+let server: CollaborationServer | null = null
+
+async function stop() {
+  const running = server
+  server = null
+  await running?.close()
+}
+
+/** Lets others work on the open project; the addresses say what each of them may do. */
+export function registerCollaborationHandlers() {
+  handleAnswering('collaboration:share', async () => {
+    await stop()
+    server = await startCollaborationServer({ host: '0.0.0.0' })
+    const { port, pathOf } = server
+    const links = Object.fromEntries(
+      COLLABORATION_ROLES.map((role) => [role, `ws://${ownAddress()}:${port}${pathOf[role]}`]),
+    ) as Record<CollaborationRole, string>
+    return { success: true as const, links }
+  })
+  handleAnswering('collaboration:stop', async () => {
+    await stop()
+    return { success: true as const }
+  })
+}

@@ -1,0 +1,156 @@
+import { type FormEvent, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import type { Collaborator } from '@/common/collaboration'
+import { desktop } from '@/host/bridge'
+import type { DialogProps } from '@/ui/editor/features'
+import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
+import { Button, copyToClipboard, ErrorBanner, inputClass, Modal } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { currentSession, endSession, NAME_KEY, startSession } from './current'
+
+const LINKS = [
+  { role: 'editor', label: 'Zum Bearbeiten' },
+  { role: 'reviewer', label: 'Zum Kommentieren' },
+  { role: 'viewer', label: 'Nur ansehen' },
+] as const
+
+type Links = Partial<Record<(typeof LINKS)[number]['role'] | 'owner', string>>
+let shared: Links | null = null
+
+const ROLES: Readonly<Record<string, string>> = {
+  owner: 'Du leitest die Sitzung.',
+  editor: 'Du bearbeitest mit.',
+  reviewer: 'Du darfst Marker und Kommentare setzen.',
+  viewer: 'Du siehst zu.',
+}
+
+function People() {
+  const people = useEditorSelector((state) => (state.collaborators ?? []) as Collaborator[])
+  const isConnected = useEditorSelector((state) => state.collaborationConnected)
+  const session = useStoreSelector(currentSession, (current) => current)
+  return (
+    <>
+      <p className="text-muted text-xs">
+        {isConnected
+          ? ROLES[session?.service.getRole() ?? 'editor']
+          : 'Die Verbindung ist weg und wird wieder aufgenommen…'}
+      </p>
+      <ul aria-label="Beteiligte" className="flex flex-col gap-1">
+        {people.map(({ id, name, color }) => (
+          <li key={id} className="flex h-7 items-center gap-2 text-[13px]">
+            <span className="size-2.5 rounded-full" style={{ background: color }} />
+            {name}
+            {id === session?.service.userId && <span className="text-muted text-xs">(du)</span>}
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}
+
+function ShareLinks({ links }: { links: Links }) {
+  return (
+    <div className="flex flex-col gap-1 border-line border-t pt-3">
+      <p className="text-muted text-xs">Adressen für andere in deinem Netz, die dieses Projekt haben:</p>
+      {LINKS.map(({ role, label }) => (
+        <div key={role} className="flex h-8 items-center justify-between gap-2 text-[13px]">
+          {label}
+          <Button
+            size="xs"
+            variant="secondary"
+            onClick={async () => {
+              await copyToClipboard(links[role]!)
+              globalToast.success('Adresse kopiert')
+            }}
+          >
+            Kopieren
+          </Button>
+        </div>
+      ))}
+    </div>
+  )
+}
+
+/** Starts a session for the open project, or takes part in one. */
+export function CollaborationDialog({ onClose }: DialogProps) {
+  const editor = useEditor()
+  const session = useStoreSelector(currentSession, (current) => current)
+  const [name, setName] = useState(() => localStorage.getItem(NAME_KEY) ?? '')
+  const [address, setAddress] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const begin = async (find: () => Promise<string>) => {
+    if (isBusy) return
+    setBusy(true)
+    setError(null)
+    try {
+      localStorage.setItem(NAME_KEY, name.trim())
+      await startSession(editor, await find(), name.trim() || 'Anonymous')
+    } catch (failure) {
+      setError(messageOf(failure))
+    }
+    setBusy(false)
+  }
+  const share = () =>
+    begin(async () => {
+      const answer = await desktop().collaboration.share()
+      if (!answer.success) throw new Error(answer.error)
+      shared = answer.links
+      return answer.links.owner
+    })
+  const join = (event: FormEvent) => {
+    event.preventDefault()
+    shared = null
+    void begin(async () => address.trim())
+  }
+  const leave = () => {
+    endSession()
+    if (shared) void desktop().collaboration.stop()
+    shared = null
+  }
+  return (
+    <Modal title="Gemeinsam bearbeiten" icon="group" width={440} busy={isBusy} onClose={onClose}>
+      <div className="flex flex-col gap-3">
+        {error && <ErrorBanner error={error} />}
+        {session ? (
+          <>
+            <People />
+            {shared && <ShareLinks links={shared} />}
+            <Button variant="secondary" className="self-start" onClick={leave}>
+              {shared ? 'Sitzung beenden' : 'Sitzung verlassen'}
+            </Button>
+          </>
+        ) : (
+          <>
+            <label className="flex flex-col gap-1 text-muted text-xs">
+              Dein Name
+              <input value={name} onChange={({ target }) => setName(target.value)} className={inputClass()} />
+            </label>
+            <Button loading={isBusy} onClick={share}>
+              Sitzung für dieses Projekt starten
+            </Button>
+            <form onSubmit={join} className="flex flex-col gap-2 border-line border-t pt-3">
+              <label className="flex flex-col gap-1 text-muted text-xs">
+                Adresse einer Sitzung
+                <input
+                  value={address}
+                  placeholder="ws://…"
+                  onChange={({ target }) => setAddress(target.value)}
+                  className={inputClass()}
+                />
+              </label>
+              <Button
+                type="submit"
+                variant="secondary"
+                disabled={isBusy || !/^wss?:\/\/\S+/.test(address.trim())}
+              >
+                Beitreten
+              </Button>
+            </form>
+          </>
+        )}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,341 @@
+import { generateId } from '@/common/basics'
+import {
+  type Change,
+  type ClientMessage,
+  type ClipLock,
+  type CollabOperation,
+  type CollaborationRole,
+  type Collaborator,
+  canPerform,
+  type ServerMessage,
+  type SharedContent,
+} from '@/common/collaboration'
+
+const HEARTBEAT_MS = 10_000
+const LONGEST_WAIT_MS = 30_000
+const MOST_OFFLINE = 500
+const PRESENCE_MS = 200
+const LOCKED_MS = 5 * 60_000
+const SWEEP_MS = 30_000
+const NO_COLOUR = '#888888'
+
+export interface CollabConflict {
+  remoteOperation: { type: string; userId: string; userName: string; payload: unknown }
+  localAction: { type: string; payload: unknown } | null
+  description: string
+  timestamp: number
+  /** The own edit that waits for a decision. */
+  operationId?: string
+}
+
+interface Events {
+  remoteOp(operation: CollabOperation): void
+  presence(users: Collaborator[]): void
+  connection(connected: boolean): void
+  lockChange(clipId: string, lock: ClipLock | null): void
+  conflict(conflict: CollabConflict): void
+  /** What everybody starts from, after each opening; null when nobody has said it yet. */
+  content(content: SharedContent | null): void
+  ack(operationId: string): void
+  refused(operationId: string | undefined, message: string): void
+}
+
+type Presence = { playheadPosition: number; selectedClipId: string | null }
+type Timer = ReturnType<typeof setTimeout>
+
+/** One person's connection to those who work on the same project. */
+export class CollaborationService {
+  readonly userId: string
+  readonly userName: string
+  #ws: WebSocket | null = null
+  #sessionId: string | null = null
+  #serverUrl: string | null = null
+  #projectId: string | null = null
+  #connected = false
+  #attempts = 0
+  #version = 0
+  #role: CollaborationRole = 'editor'
+  #offlineEdits = 0
+  #users = new Map<string, Collaborator>()
+  #locks = new Map<string, ClipLock>()
+  #events: Partial<Events> = {}
+  #sentPresenceAt = Number.NEGATIVE_INFINITY
+  #nextPresence: Presence | null = null
+  #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep', Timer>> = {}
+  /** Edits were made offline that nobody will get. */
+  isOutOfStep = false
+
+  constructor(userId: string, userName: string) {
+    this.userId = userId
+    this.userName = userName
+  }
+
+  /** One listener for each event; a later one takes its place. */
+  on<Event extends keyof Events>(event: Event, listener: Events[Event]) {
+    this.#events[event] = listener as Partial<Events>[Event]
+  }
+
+  connect(serverUrl: string, projectId: string): Promise<void> {
+    this.#serverUrl = serverUrl
+    this.#projectId = projectId
+    return new Promise((resolve, reject) => {
+      const ws = new WebSocket(serverUrl)
+      this.#ws = ws
+      const isCurrent = () => this.#ws === ws
+      ws.onopen = () => {
+        if (!isCurrent()) return
+        this.#onOpen()
+        resolve()
+      }
+      ws.onmessage = ({ data }) => isCurrent() && this.#onText(String(data))
+      ws.onerror = () => reject(new Error('WebSocket connection failed'))
+      ws.onclose = () => isCurrent() && this.#onClose()
+    })
+  }
+
+  #onOpen() {
+    this.#connected = true
+    this.#attempts = 0
+    this.#events.connection?.(true)
+    const { userId, userName } = this
+    this.#send({ kind: 'join', userId, userName, projectId: this.#projectId! })
+    this.#every('heartbeat', HEARTBEAT_MS, () =>
+      this.#send({ kind: 'heartbeat', userId, timestamp: Date.now() }),
+    )
+    this.#every('sweep', SWEEP_MS, () => this.#sweepLocks())
+  }
+
+  #onClose() {
+    this.#ws = null
+    this.#connected = false
+    clearInterval(this.#timers.heartbeat)
+    this.#events.connection?.(false)
+    this.#reconnect()
+  }
+
+  #reconnect() {
+    const [serverUrl, projectId] = [this.#serverUrl, this.#projectId]
+    if (!serverUrl || !projectId) return
+    clearTimeout(this.#timers.reconnect)
+    const delay = Math.min(1000 * 2 ** this.#attempts++, LONGEST_WAIT_MS)
+    this.#timers.reconnect = setTimeout(() => {
+      // A failed socket closes, and that makes the next attempt.
+      if (!this.#connected) this.connect(serverUrl, projectId).catch(() => {})
+    }, delay)
+  }
+
+  #every(name: 'heartbeat' | 'sweep', ms: number, run: () => void) {
+    clearInterval(this.#timers[name])
+    this.#timers[name] = setInterval(run, ms)
+  }
+
+  disconnect() {
+    for (const timer of Object.values(this.#timers)) clearTimeout(timer)
+    this.#timers = {}
+    this.#nextPresence = null
+    this.#releaseLocksOf(this.userId)
+    const ws = this.#ws
+    if (ws) {
+      this.#send({ kind: 'leave', userId: this.userId, sessionId: this.#sessionId })
+      this.#ws = null
+      ws.close()
+    }
+    this.#serverUrl = null
+    this.#connected = false
+    this.#sessionId = null
+    this.#users.clear()
+    this.#locks.clear()
+    this.#events.connection?.(false)
+  }
+
+  /** The edit, also when it has to wait for a connection; null when the role forbids it or too many wait. */
+  sendOperation(type: string, payload: Change): CollabOperation | null {
+    if (!canPerform(this.#role, type)) {
+      console.warn(`[CollaborationService] Action '${type}' denied for role '${this.#role}'`)
+      return null
+    }
+    const { userId } = this
+    const operation = {
+      id: generateId('op'),
+      userId,
+      type,
+      payload,
+      timestamp: Date.now(),
+      version: this.#version,
+    }
+    if (!this.#isOpen() && this.#offlineEdits++ >= MOST_OFFLINE) {
+      this.isOutOfStep = true
+      return null
+    }
+    this.resend(operation)
+    return operation
+  }
+
+  /** Once more, knowing what the others did: after a refusal, or when the connection is back. */
+  resend(operation: CollabOperation) {
+    this.#send({
+      kind: 'operation',
+      operation: { ...operation, version: this.#version },
+      sessionId: this.#sessionId,
+    })
+  }
+
+  /** Everybody has the same again. */
+  isInStep() {
+    this.#offlineEdits = 0
+    this.isOutOfStep = false
+  }
+
+  sendContent(content: SharedContent) {
+    this.#send({ kind: 'content', content })
+  }
+
+  sendPresence(playheadPosition: number, selectedClipId: string | null) {
+    const elapsed = performance.now() - this.#sentPresenceAt
+    this.#nextPresence = { playheadPosition, selectedClipId }
+    if (elapsed >= PRESENCE_MS) this.#emitPresence()
+    else this.#timers.presence ??= setTimeout(() => this.#emitPresence(), PRESENCE_MS - elapsed)
+  }
+
+  #emitPresence() {
+    clearTimeout(this.#timers.presence)
+    delete this.#timers.presence
+    if (!this.#nextPresence) return
+    const { userId, userName } = this
+    this.#send({ kind: 'presence', userId, userName, ...this.#nextPresence })
+    this.#nextPresence = null
+    this.#sentPresenceAt = performance.now()
+  }
+
+  setRole(role: CollaborationRole) {
+    this.#role = role
+  }
+  getRole = () => this.#role
+  getUsers = () => [...this.#users.values()]
+  isConnected = () => this.#connected
+  getVersion = () => this.#version
+
+  lockClip(clipId: string) {
+    const { userId, userName } = this
+    this.#send({ kind: 'lock', userId, userName, clipId, sessionId: this.#sessionId })
+  }
+
+  unlockClip(clipId: string) {
+    if (this.#locks.get(clipId)?.userId !== this.userId) return
+    this.#send({ kind: 'unlock', userId: this.userId, clipId, sessionId: this.#sessionId })
+    this.#setLock(clipId, null)
+  }
+
+  isClipLocked = (clipId: string) => {
+    const lock = this.#locks.get(clipId)
+    return lock !== undefined && lock.userId !== this.userId
+  }
+  getClipLockInfo = (clipId: string) => this.#locks.get(clipId) ?? null
+  getAllLocks = () => new Map(this.#locks)
+
+  #setLock(clipId: string, lock: ClipLock | null) {
+    if (lock) this.#locks.set(clipId, lock)
+    else this.#locks.delete(clipId)
+    this.#events.lockChange?.(clipId, lock)
+  }
+
+  #releaseLocksOf(userId: string) {
+    for (const [clipId, lock] of this.getAllLocks()) if (lock.userId === userId) this.#setLock(clipId, null)
+  }
+
+  #sweepLocks() {
+    for (const [clipId, { userId, timestamp }] of this.getAllLocks()) {
+      if (Date.now() - timestamp < LOCKED_MS) continue
+      if (userId === this.userId) this.unlockClip(clipId)
+      else this.#setLock(clipId, null)
+    }
+  }
+
+  #isOpen = () => this.#connected && this.#ws?.readyState === WebSocket.OPEN
+
+  #send(message: ClientMessage) {
+    if (this.#ws?.readyState === WebSocket.OPEN) this.#ws.send(JSON.stringify(message))
+  }
+
+  #onText(text: string) {
+    let message: ServerMessage
+    try {
+      message = JSON.parse(text)
+    } catch {
+      return
+    }
+    this.#receive(message)
+  }
+
+  #tellPresence = () => this.#events.presence?.(this.getUsers())
+
+  #receive(message: ServerMessage) {
+    switch (message.kind) {
+      case 'sync': {
+        this.#sessionId = message.sessionId ?? this.#sessionId
+        this.#version = message.version ?? 0
+        if (message.role) this.#role = message.role
+        if (Array.isArray(message.users)) {
+          this.#users = new Map(message.users.map((user) => [user.id, user]))
+          this.#tellPresence()
+        }
+        for (const [clipId, lock] of Object.entries(message.locks ?? {})) this.#setLock(clipId, lock)
+        this.#events.content?.(message.content ?? null)
+        return
+      }
+      case 'join': {
+        const { userId: id, userName: name, color = NO_COLOUR } = message
+        this.#users.set(id, { id, name, color, lastSeen: Date.now() })
+        return this.#tellPresence()
+      }
+      case 'leave':
+        this.#users.delete(message.userId)
+        this.#releaseLocksOf(message.userId)
+        return this.#tellPresence()
+      case 'operation': {
+        const { operation } = message
+        if (operation.version >= this.#version) this.#version = operation.version + 1
+        if (operation.userId !== this.userId) this.#events.remoteOp?.(operation)
+        return
+      }
+      case 'ack':
+        if (typeof message.version === 'number') this.#version = message.version
+        return this.#events.ack?.(message.operationId)
+      case 'presence': {
+        const { userId: id, userName: name = 'Unknown', color = NO_COLOUR, kind: _, ...place } = message
+        if (id === this.userId) return
+        const known = this.#users.get(id) ?? { id, name, color }
+        this.#users.set(id, { ...known, ...place, id, lastSeen: Date.now() })
+        return this.#tellPresence()
+      }
+      case 'lock-acquired': {
+        const { clipId, userId, userName: username = 'Unknown', color = NO_COLOUR } = message
+        return this.#setLock(clipId, { userId, username, color, timestamp: Date.now() })
+      }
+      case 'lock-released':
+        return this.#setLock(message.clipId, null)
+      case 'lock-denied': {
+        if (!message.holder) return
+        const { userId, userName: username = 'Unknown', color = NO_COLOUR, timestamp } = message.holder
+        return this.#setLock(message.clipId, { userId, username, color, timestamp: timestamp ?? Date.now() })
+      }
+      case 'error': {
+        const { message: text = 'Conflicting edit detected', remoteOp, localOp = null, operationId } = message
+        console.error('[CollaborationService] Server error:', message.message)
+        if (!message.conflict) return this.#events.refused?.(operationId, text)
+        return this.#events.conflict?.({
+          remoteOperation: {
+            type: remoteOp?.type ?? 'unknown',
+            userId: remoteOp?.userId ?? '',
+            userName: remoteOp?.userName ?? 'Unknown User',
+            payload: remoteOp?.payload,
+          },
+          localAction: localOp,
+          description: text,
+          timestamp: Date.now(),
+          operationId,
+        })
+      }
+    }
+  }
+}

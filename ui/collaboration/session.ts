@@ -1,0 +1,201 @@
+import {
+  type Change,
+  type CollabOperation,
+  changeBetween,
+  changed,
+  clipChanges,
+  type SharedContent,
+  sharedContent,
+  withRemoteChange,
+} from '@/common/collaboration'
+import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
+import { inFolder, withoutFolder } from './folder'
+import { type CollabConflict, CollaborationService } from './service'
+
+/** Changes of one moment are one edit; a drag is one when it ends. */
+const GATHER_MS = 30
+
+interface PendingEdit {
+  operation: CollabOperation
+  /** With the paths of this computer. */
+  change: Change
+}
+
+interface Person {
+  id: string
+  name: string
+}
+
+/**
+ * Keeps an open project and a session of several people the same. The server's order counts: own edits that it has
+ * not confirmed yet lie on top of what it has.
+ */
+export class CollaborationSession {
+  readonly service: CollaborationService
+  readonly #editor: EditorContextValue
+  readonly #folder: string
+  readonly #ends: (() => void)[]
+  /** What the server has. */
+  #confirmed: SharedContent
+  /** What of the editor has been sent. */
+  #seen: SharedContent
+  #pending: PendingEdit[] = []
+  #isJoined = false
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #lockedClip: string | null = null
+
+  constructor(editor: EditorContextValue, folder: string, { id, name }: Person) {
+    this.#editor = editor
+    this.#folder = folder.replaceAll('\\', '/')
+    this.#confirmed = this.#seen = sharedContent(editor.getState())
+    const service = new CollaborationService(id, name)
+    this.service = service
+    service.on('content', (content) => void this.#join(content))
+    service.on('remoteOp', ({ payload }) => {
+      this.#collect()
+      this.#confirmed = changed(this.#confirmed, inFolder(payload, this.#folder))
+      this.#show()
+    })
+    service.on('ack', (id) => {
+      const edit = this.#take(id)
+      if (edit) this.#confirmed = changed(this.#confirmed, edit.change)
+    })
+    service.on('refused', (id, message) => {
+      this.#give(id)
+      globalToast.warning(message)
+    })
+    service.on('conflict', (conflict) => this.#ask(conflict))
+    service.on('connection', (connected) => this.#onConnection(connected))
+    service.on('presence', (users) => editor.dispatch({ type: 'SET_COLLABORATORS', payload: users }))
+    service.on('lockChange', () =>
+      editor.dispatch({ type: 'UPDATE_CLIP_LOCKS', payload: Object.fromEntries(service.getAllLocks()) }),
+    )
+    this.#ends = [
+      editor.subscribe(() => {
+        this.#timer ??= setTimeout(() => this.#gather(), GATHER_MS)
+        this.#tellPlace()
+      }),
+      editor.playhead.subscribeTime(() => this.#tellPlace()),
+    ]
+  }
+
+  connect = (address: string, projectId: string) => this.service.connect(address, projectId)
+
+  end() {
+    clearTimeout(this.#timer)
+    for (const end of this.#ends) end()
+    this.service.disconnect()
+  }
+
+  #onConnection(connected: boolean) {
+    const { dispatch, getState } = this.#editor
+    const wasConnected = getState().collaborationConnected
+    dispatch({ type: 'SET_COLLABORATION_STATE', payload: { connected } })
+    if (!connected && wasConnected && this.#isJoined)
+      globalToast.warning('Die Verbindung ist weg. Deine Änderungen folgen, sobald sie wieder da ist.')
+  }
+
+  /** The own project starts the session, or takes over what the others have. */
+  async #join(content: SharedContent | null) {
+    this.#collect()
+    if (!content) {
+      this.#pending = []
+      this.service.sendContent(withoutFolder(this.#seen, this.#folder))
+      this.#confirmed = this.#seen
+    } else {
+      const isFirst = !this.#isJoined
+      this.#confirmed = inFolder(content, this.#folder)
+      const isLost = this.service.isOutOfStep
+      if (isLost || isFirst) this.#pending = []
+      // What only this copy has stays in the list of its versions.
+      if ((isLost || isFirst) && changeBetween(this.#seen, this.#confirmed))
+        await this.#editor.saveProject(true)
+      this.#show()
+      if (isLost)
+        globalToast.warning(
+          'Ohne Verbindung kamen zu viele Änderungen zusammen. Es gilt der gemeinsame Stand; deiner steht unter den Versionen des Projekts.',
+        )
+      // Those that arrived before the connection broke are known there by their ids.
+      for (const { operation } of this.#pending) this.service.resend(operation)
+    }
+    this.service.isInStep()
+    this.#isJoined = true
+    this.#tellPlace()
+  }
+
+  #gather() {
+    this.#timer = undefined
+    if (isPointerHeld()) this.#timer = setTimeout(() => this.#gather(), GATHER_MS)
+    else this.#collect()
+  }
+
+  /** Sends what the user has changed since the last time. */
+  #collect() {
+    if (!this.#isJoined) {
+      this.#seen = sharedContent(this.#editor.getState())
+      return
+    }
+    const now = sharedContent(this.#editor.getState())
+    const change = changeBetween(this.#seen, now)
+    this.#seen = now
+    if (!change) return
+    const { historyStack, currentHistoryIndex } = this.#editor.view.get()
+    const type = historyStack[currentHistoryIndex]?.actionType ?? 'EDIT'
+    const locked = [...clipChanges(change).keys()].find(this.service.isClipLocked)
+    if (locked) {
+      this.#show()
+      globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
+      return
+    }
+    const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder))
+    if (operation) this.#pending.push({ operation, change })
+    else if (!this.service.isOutOfStep) {
+      this.#show()
+      globalToast.warning('Deine Rolle erlaubt diese Änderung nicht.')
+    }
+  }
+
+  #take(id: string | undefined): PendingEdit | undefined {
+    const edit = this.#pending.find(({ operation }) => operation.id === id)
+    this.#pending = this.#pending.filter((other) => other !== edit)
+    return edit
+  }
+
+  /** Makes the editor show what the server has, with the own edits on top. */
+  #show() {
+    const wanted = this.#pending.reduce((content, { change }) => changed(content, change), this.#confirmed)
+    const difference = changeBetween(this.#seen, wanted)
+    if (difference) this.#editor.absorb((state) => withRemoteChange(state, difference))
+    this.#seen = sharedContent(this.#editor.getState())
+  }
+
+  #give(id: string | undefined) {
+    this.#collect()
+    this.#take(id)
+    this.#show()
+  }
+
+  #ask(conflict: CollabConflict) {
+    this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: conflict })
+    this.#editor.setShowEditConflict(true)
+  }
+
+  resolve({ operationId }: CollabConflict, choice: 'keep-local' | 'accept-remote') {
+    this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: null })
+    const edit = this.#pending.find(({ operation }) => operation.id === operationId)
+    if (choice === 'accept-remote') this.#give(operationId)
+    else if (edit) this.service.resend(edit.operation)
+  }
+
+  /** Others see where one is, and the clip in hand is one's own. */
+  #tellPlace() {
+    if (!this.#isJoined) return
+    const { selectedClipId } = this.#editor.getState()
+    this.service.sendPresence(this.#editor.playhead.getTime(), selectedClipId)
+    if (selectedClipId === this.#lockedClip) return
+    if (this.#lockedClip) this.service.unlockClip(this.#lockedClip)
+    this.#lockedClip = selectedClipId
+    if (selectedClipId && this.service.getRole() !== 'viewer') this.service.lockClip(selectedClipId)
+  }
+}
