@@ -116,7 +116,19 @@ test('a graphic that the chat asks for is drawn in a project of its own', async 
   await ask('Mach ein Logo als eigene Grafik')
   await page.waitForSelector(shown('normalize-space(text())="Ein roter Kreis"'))
   const kinds = await page.evaluate(async () =>
-    (await desktopApi!.projectAPI.listAll()).projects.map(({ name, projectType }) => `${name} ${projectType}`),
+    (await desktopApi!.projectAPI.listAll()).projects.map(
+      ({ name, projectType }) => `${name} ${projectType}`,
+    ),
   )
   expect(kinds).toContain('Kreis graphic')
+})
+
+test('a graphic described on the home page opens, with its chat', async () => {
+  const { page } = app
+  await click(page, 'nav ::-p-text(Grafiken)')
+  llm.add('Blauer Stern', 'Der Stern steht da.')
+  await click(page, shown('self::textarea'))
+  await page.keyboard.type('Ein blauer Stern')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector(shown('normalize-space(text())="Der Stern steht da."'))
 })

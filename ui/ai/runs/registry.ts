@@ -252,10 +252,12 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     agentFor: agents.find,
 
     setFocus(change) {
+      const { focus: left } = jobs.snapshot.get()
       jobs.snapshot.set((snapshot) => ({ ...snapshot, focus: { ...snapshot.focus, ...change } }))
       const { focus } = jobs.snapshot.get()
-      // The result is in view.
-      jobs.remove((job) => !isActiveRunStatus(job.status) && isInFocus(job.chatId, focus))
+      // The result is in view, or was until now.
+      const isSeen = ({ chatId }: RunJob) => isInFocus(chatId, focus) || isInFocus(chatId, left)
+      jobs.remove((job) => !isActiveRunStatus(job.status) && isSeen(job))
     },
     setOverlay: (change) =>
       jobs.snapshot.set((snapshot) => ({ ...snapshot, overlay: { ...snapshot.overlay, ...change } })),

@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { type RunRegistry, runRegistry } from '@/ui/ai/runs'
-import { runTargetFor } from '../handoff'
+import { requestOpenChatTab, runTargetFor } from '../handoff'
 import type { HandoffResult } from '../hook'
 import { chatTitleFrom } from '../pieces'
 import { loadChatList, projectChatId, projectIdFromChatId } from '../storage'
@@ -91,6 +91,7 @@ export async function startRunForPrompt(
     return { ...result, projectName }
   }
   registry.requestOpen(projectPath)
+  requestOpenChatTab(globalThis.sessionStorage, { chatId: result.chatId, projectPath })
   openProject(projectPath)
   return { ...result, projectName }
 }

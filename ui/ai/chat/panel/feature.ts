@@ -1,8 +1,15 @@
 import { type EditorFeature, panel } from '@/ui/editor/features'
+import { takeOpenChatTabRequest } from '../handoff'
 
 export const chatFeature: EditorFeature = {
   id: 'chat',
   panels: [
     panel({ key: 'ai', slot: 'side', load: async () => (await import('./ChatSidePanel')).ChatSidePanel }),
   ],
+  /** Who opens a project because of a request wants to see what becomes of it. */
+  follow({ view, setRightPanelTab }) {
+    const { currentProjectPath: projectPath } = view.get()
+    if (takeOpenChatTabRequest(sessionStorage, { projectPath })) setRightPanelTab('ai')
+    return () => {}
+  },
 }
