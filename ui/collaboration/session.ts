@@ -140,15 +140,16 @@ export class CollaborationSession {
     const change = changeBetween(this.#seen, now)
     this.#seen = now
     if (!change) return
-    const { historyStack, currentHistoryIndex } = this.#editor.view.get()
-    const type = historyStack[currentHistoryIndex]?.actionType ?? 'EDIT'
     const locked = [...clipChanges(change).keys()].find(this.service.isClipLocked)
     if (locked) {
       this.#show()
       globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
       return
     }
-    const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder))
+    const operation = this.service.sendOperation(
+      this.#editor.latestEdit(),
+      withoutFolder(change, this.#folder),
+    )
     if (operation) this.#pending.push({ operation, change })
     else if (!this.service.isOutOfStep) {
       this.#show()

@@ -53,6 +53,8 @@ export interface EditorHistory {
    * user's own steps alone.
    */
   absorb(change: (state: EditorState) => EditorState): void
+  /** The type of the last change that undo could take back, or "UNDO" and "REDO" themselves. */
+  latestEdit(): string
   undo(): void
   redo(): void
   jumpToHistory(index: number): void

@@ -57,6 +57,7 @@ export function createEditorHistory(
   /** The plan that runs right now; all changes join it. */
   let running: OpenStep | undefined
   let shown: HistoryEntry[] | undefined
+  let latest = 'INIT'
 
   function notify() {
     if (running) return
@@ -111,6 +112,7 @@ export function createEditorHistory(
     if (state === before && onHeld && definition.undo !== 'none' && isHeldByLock(state, action)) onHeld()
     waiting?.log.push(action)
     if (definition.undo === 'none') return
+    latest = action.type
     if (running) running.action = action
     if (waiting) waiting.action = action
   }
@@ -247,12 +249,15 @@ export function createEditorHistory(
       shown = undefined
       notify()
     },
+    latestEdit: () => latest,
     undo() {
+      latest = 'UNDO'
       closeWaiting()
       if (index > 0) goTo(index - 1)
       notify()
     },
     redo() {
+      latest = 'REDO'
       closeWaiting()
       if (index < entries.length - 1) goTo(index + 1)
       notify()

@@ -262,6 +262,7 @@ export function createEditorSession(): EditorSession {
     inOneStep: history.inOneStep,
     beginGesture: history.beginGesture,
     absorb: history.absorb,
+    latestEdit: history.latestEdit,
     undo: history.undo,
     redo: history.redo,
     jumpToHistory: history.jumpToHistory,

@@ -79,6 +79,7 @@ type ProjectHistory = Pick<
   | 'inOneStep'
   | 'beginGesture'
   | 'absorb'
+  | 'latestEdit'
   | 'undo'
   | 'redo'
   | 'jumpToHistory'

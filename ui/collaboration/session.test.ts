@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { changeBetween, sharedContent } from '@/common/collaboration'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
+import { type CollaborationServer, startCollaborationServer } from '@/platform/collaboration'
+import { type EditorContextValue, PlayheadClock } from '@/ui/editor/state'
+import type { CollabConflict } from './service'
+import { CollaborationSession } from './session'
+
+vi.mock('@/ui/shell/toast', () => ({
+  globalToast: { warning: (text: string) => void warnings.push(text) },
+}))
+const warnings: string[] = []
+
+/** As a browser has them, and the test can cut them. */
+class Socket extends WebSocket {
+  static all: Socket[] = []
+  constructor(address: string) {
+    super(address)
+    Socket.all.push(this)
+  }
+}
+
+let server: CollaborationServer
+const sessions: CollaborationSession[] = []
+beforeEach(async () => {
+  Socket.all = []
+  vi.stubGlobal('WebSocket', Socket)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  warnings.length = 0
+  server = await startCollaborationServer()
+})
+afterEach(async () => {
+  for (const session of sessions.splice(0)) session.end()
+  await server.close()
+})
+
+const start = () =>
+  project([track('v', [clip('a', 0, 4), clip('b', 4, 4)])], {
+    media: [{ id: 'm', name: 'm', type: 'video', path: '/ada/Film/assets/m.mp4' }],
+  })
+
+async function join(name: string, role: keyof CollaborationServer['pathOf'] = 'editor') {
+  const history = createEditorHistory(start())
+  const editor = {
+    ...history,
+    playhead: new PlayheadClock({ duration: 8 }),
+    saveProject: vi.fn(async () => true),
+    setShowEditConflict: vi.fn(),
+  } as unknown as EditorContextValue
+  const session = new CollaborationSession(editor, `/${name}/Film`, { id: name, name })
+  sessions.push(session)
+  await session.connect(`ws://127.0.0.1:${server.port}${server.pathOf[role]}`, 'p1')
+  await vi.waitFor(() => expect(session.service.getUsers().map(({ id }) => id)).toContain(name))
+  return { name, editor, session }
+}
+type Person = Awaited<ReturnType<typeof join>>
+
+const move = (clipId: string, opacity: number): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId, props: { opacity } },
+})
+const contentOf = ({ editor, name }: Person) =>
+  JSON.parse(JSON.stringify(sharedContent(editor.getState())).replaceAll(`/${name}/`, '/x/'))
+const agree = (...people: Person[]) =>
+  vi.waitFor(
+    () => {
+      const [first, ...others] = people.map(contentOf)
+      for (const other of others) expect(changeBetween(first, other)).toBeNull()
+    },
+    { timeout: 10_000 },
+  )
+const clips = ({ editor }: Person) => editor.getState().tracks[0]!.clips
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+test('a cut arrives at once, with its clip ids and the paths of the other computer; undo takes back only the own', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const cut = performance.now()
+  ada.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } } as EditorAction)
+  await vi.waitFor(() => expect(clips(ben)).toHaveLength(3), { interval: 5, timeout: 10_000 })
+  expect(performance.now() - cut).toBeLessThan(2000)
+  await agree(ada, ben)
+  expect(ben.editor.getState().media[0]!.path).toBe('/ben/Film/assets/m.mp4')
+
+  ben.editor.dispatch(move('b', 30))
+  await agree(ada, ben)
+  ada.editor.undo()
+  await agree(ada, ben)
+  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 30])
+})
+
+test('edits from all sides, with a broken connection in between, end in one state', async () => {
+  const people = [await join('ada'), await join('ben'), await join('cem')]
+  let seed = 5
+  const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below
+  for (let round = 0; round < 60; round++) {
+    const { editor, name } = people[random(3)]!
+    const own = editor.getState().tracks[0]!.clips[random(2)]
+    const actions = [
+      { type: 'ADD_MARKER', payload: { time: round, name } },
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: own?.id, props: { [`by_${name}`]: round } } },
+      { type: 'ADD_TRACK', payload: { track: track(`t${round}`, []) } },
+    ]
+    editor.dispatch(actions[random(3)] as EditorAction)
+    if (round === 20) Socket.all[1]!.terminate()
+    if (round % 7 === 0) await wait(40)
+  }
+  await agree(...people)
+  const marks = people[0]!.editor.getState().markers
+  expect(marks.length).toBeGreaterThan(10)
+})
+
+test('whoever holds a clip is left alone, and a role allows what it says', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const eve = await join('eve', 'viewer')
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 10_000 })
+  ben.editor.dispatch(move('a', 10))
+  eve.editor.dispatch(move('b', 10))
+  await vi.waitFor(() => expect(warnings).toHaveLength(2), { timeout: 10_000 })
+  expect(warnings.join()).toMatch(/ada arbeitet gerade an diesem Clip.*Rolle/)
+  await agree(ada, ben, eve)
+  expect(clips(eve).map(({ props }) => props?.opacity)).toEqual([100, 100])
+  ada.session.end()
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 10_000 })
+})
+
+test.each([
+  ['keep-local', 60],
+  ['accept-remote', 40],
+] as const)('of two edits of one thing at once, %s leaves one', async (choice, opacity) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch(move('a', 40))
+  ben.editor.dispatch(move('a', 60))
+  const asked = () =>
+    [ada, ben].find(({ editor }) => vi.mocked(editor.setShowEditConflict).mock.calls.length > 0)
+  await vi.waitFor(() => expect(asked()).toBeDefined(), { timeout: 10_000 })
+  const loser = asked()!
+  const conflict = loser.editor.getState().conflictInfo as CollabConflict
+  expect(conflict.remoteOperation.type).toBe('UPDATE_CLIP_PROPS')
+  loser.session.resolve(conflict, choice)
+  await agree(ada, ben)
+  const wanted = loser === ben ? opacity : 100 - opacity
+  expect(clips(ada)[0]!.props?.opacity).toBe(wanted)
+})
+
+test('too much work made offline gives way to the common state, and is kept as a version', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  Socket.all[1]!.terminate()
+  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false))
+  for (let count = 0; count < 501; count++) ben.session.service.sendOperation('X', {})
+  ben.editor.dispatch(move('a', 10))
+  ada.editor.dispatch(move('b', 20))
+  await vi.waitFor(() => expect(warnings.join()).toContain('zu viele Änderungen'), { timeout: 20_000 })
+  await agree(ada, ben)
+  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 20])
+  expect(ben.editor.saveProject).toHaveBeenCalled()
+})
