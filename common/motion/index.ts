@@ -1,2 +1,3 @@
+export * from './follow'
 export * from './steady'
 export type * from './types'

@@ -21,6 +21,7 @@ import { CropTool } from '../tools/CropTool'
 import { MaskTools } from '../tools/masks'
 import { TextToolOverlay } from '../tools/TextTool'
 import { TransformTool } from '../tools/TransformTool'
+import { TrackTool } from '../tools/tracking/TrackTool'
 import { Backdrop } from './backdrop'
 import { PreviewErrorBoundary } from './ErrorBoundary'
 import { HslPickerSurface } from './HslPickerSurface'
@@ -273,6 +274,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               <TransformTool {...tool} tracks={tracks} />
               <CropTool {...tool} />
               <MaskTools {...tool} />
+              <TrackTool {...tool} />
             </>
           )}
           {compared && (

@@ -1,0 +1,73 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import { keyframeValueAt } from '@/common/keyframes'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, foldersIn, importFilm, onPicture, pressKeys, testFolder, timelineFileIn } from './helpers'
+
+const folder = testFolder('tracking')
+const folders = foldersIn(folder)
+const timelineFile = timelineFileIn(folder)
+const FRAMES = 200
+let app: RunningApp
+afterAll(() => app?.stop())
+
+const open = async () => {
+  app = await startApp({ devPage: 'editor-window', ...folders })
+}
+const saved = () => JSON.parse(readFileSync(timelineFile, 'utf8'))
+const save = async () => {
+  const before = saved().saved_at
+  await pressKeys(app.page, 'Control+KeyS')
+  await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
+}
+/** Middle of the dot in pixels of the film, which counts its pictures from 1 and knows only even places. */
+const even = (place: number) => 2 * Math.floor(place / 2)
+const dotAt = (n: number) => ({
+  x: 16 + even(200 + 6 * (n + 1)),
+  y: 16 + even(500 + 250 * Math.sin((n + 1) / 20)),
+})
+
+test('a shape stays on the dot that it was pinned to', async () => {
+  const film = join(folder, 'Punkt.mp4')
+  const sources = ['color=c=gray:s=1920x1080:r=30:d=8', 'color=c=white:s=32x32:r=30:d=8']
+  ffmpeg(
+    ...sources.flatMap((source) => ['-f', 'lavfi', '-i', source]),
+    ...['-filter_complex', "overlay=x='200+6*n':y='500+250*sin(n/20)'"],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '14', '-pix_fmt', 'yuv420p', film],
+  )
+  await open()
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('.track-drop-target [data-clip-id]')
+  await save()
+  await app.stop()
+
+  const timeline = saved()
+  const star: TimelineClip = {
+    ...{ id: 'star', type: 'shape', title: 'Stern', start: 0, duration: FRAMES / 30 },
+    props: { shape: { shapeType: 'star' }, posX: 100, posY: -200 },
+  }
+  timeline.tracks.unshift({ id: 'shapes', name: 'Formen', type: 'video', clips: [star] })
+  writeFileSync(timelineFile, JSON.stringify(timeline))
+  await open()
+  await app.page.locator('.track-drop-target [data-clip-id=star]').click({ button: 'right' })
+  await app.page.locator('[role^=menuitem]::-p-text(Bewegung im Film folgen)').click()
+  await app.page.waitForSelector('[data-testid=track-tool]')
+  await app.page.waitForSelector('[data-preview-container] video')
+  const first = dotAt(0)
+  await app.page.mouse.click(...(await onPicture(app.page, first.x / 19.2, first.y / 10.8)))
+  await app.page.waitForSelector('text/folgt jetzt dieser Stelle', { timeout: 90_000 })
+  expect(await app.page.$('[data-testid=track-tool]')).toBeNull()
+  await save()
+
+  const found = saved()
+    .tracks.flatMap(({ clips }: TimelineTrack) => clips)
+    .find(({ id }: TimelineClip) => id === 'star') as TimelineClip
+  const misses = Array.from({ length: FRAMES }, (_, n) => {
+    const [x, y] = ['posX', 'posY'].map((key) => Number(keyframeValueAt(found.keyframes, key, n / 30, 0)))
+    const dot = dotAt(n)
+    return Math.hypot(x! - 100 - (dot.x - first.x), y! + 200 - (dot.y - first.y))
+  })
+  expect(Math.max(...misses)).toBeLessThan(2)
+}, 300_000)

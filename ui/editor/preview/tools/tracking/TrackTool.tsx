@@ -1,0 +1,170 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { filePathOf } from '@/common/media'
+import type { Point } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { desktop } from '@/host/bridge'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, Icon } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { usePreviewScope } from '../../panel/previewScope'
+import { CanvasDrawing, type CanvasView, pointOnCanvas } from '../CanvasDrawing'
+import { commonSpan, followPlan } from './followPlan'
+import { placeInPicture, sourceTimeAt } from './sourcePlace'
+
+interface TrackToolProps extends CanvasView {
+  clips: readonly ActiveClip[]
+  time: number
+}
+
+const pathOf = ({ mediaItem, path, url }: ActiveClip) =>
+  mediaItem?.path || path || filePathOf(mediaItem?.url || url || '')
+
+/** Below this much likeness the place was lost on the way. */
+const LOST = 0.5
+
+/** Lets a clip follow a point of the film below it. */
+export function TrackTool(props: TrackToolProps) {
+  const targetId = useEditorSelector((state) => (state.toolMode === 'track' ? state.trackTargetClipId : null))
+  const target = targetId ? props.clips.find(({ id }) => id === targetId) : undefined
+  return target ? <TrackSurface key={target.id} {...props} target={target} /> : null
+}
+
+/** The uppermost film that has a picture at a point; the clip's own only when there is no other. */
+function sourceAt(target: ActiveClip, { clips, canvas, time }: TrackToolProps, point: Point) {
+  const films = clips
+    .filter(({ type, crossfadeUnderlay }) => type === 'video' && !crossfadeUnderlay)
+    .toSorted((a, b) => Number(a.id === target.id) - Number(b.id === target.id) || b.zIndex - a.zIndex)
+  for (const source of films) {
+    const place = placeInPicture(source, time, point, canvas)
+    if (place) return { source, place }
+  }
+  return null
+}
+
+function TrackSurface(props: TrackToolProps & { target: ActiveClip }) {
+  const { target, canvas, time, scale, pan } = props
+  const { dispatch, getState } = useEditor()
+  const { elements } = usePreviewScope()
+  const frame = useRef<SVGSVGElement>(null)
+  const running = useRef<AbortController | null>(null)
+  const [point, setPoint] = useState<Point | null>(null)
+  const progress = useEditorSelector((state) => (state.isTracking ? state.trackingProgress : null))
+  const unit = 1 / scale
+
+  const leave = useRef(() => {})
+  leave.current = () => {
+    running.current?.abort()
+    dispatch({ type: 'CLEAR_TRACKING' })
+    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  }
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      leave.current()
+    }
+    addEventListener('keydown', onKey, true)
+    return () => {
+      removeEventListener('keydown', onKey, true)
+      running.current?.abort()
+    }
+  }, [])
+  // What lies below the clip has to be seen.
+  useEffect(() => {
+    const layer = elements.layerWrappers.get(target.layerKey)
+    layer?.animate({ opacity: 0.35 }, { duration: 300, fill: 'forwards' })
+    return () => {
+      for (const animation of layer?.getAnimations() ?? []) animation.cancel()
+    }
+  }, [elements, target.layerKey])
+
+  async function follow(chosen: Point) {
+    const found = sourceAt(target, props, chosen)
+    if (!found) return globalToast.info('An dieser Stelle ist kein Film zu sehen.')
+    const { source, place } = found
+    const { start, end } = commonSpan(target, source)
+    const times = [sourceTimeAt(source, start), sourceTimeAt(source, end - 1 / getState().fps)]
+    const stop = new AbortController()
+    running.current = stop
+    setPoint(chosen)
+    dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: true, progress: 0 } })
+    dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'tracking' } })
+    try {
+      const track = await desktop().motion.point(
+        {
+          path: pathOf(source),
+          start: Math.min(...times),
+          end: Math.max(...times) + 1 / (source.mediaItem?.fps || 30),
+          from: sourceTimeAt(source, time),
+          ...place,
+        },
+        {
+          signal: stop.signal,
+          onProgress: (percent) =>
+            dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
+        },
+      )
+      const keyframeData = followPlan({ target, source, track, time, canvas, fps: getState().fps })
+      if (keyframeData.posX.length < 2)
+        throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
+      dispatch({ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } })
+      const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
+      if (lost > 0.05)
+        globalToast.warning(
+          `Die Stelle war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
+        )
+      else globalToast.success('Der Clip folgt jetzt dieser Stelle.')
+      leave.current()
+    } catch (error) {
+      if (stop.signal.aborted) return
+      console.warn('[Tracking] Auto forward tracking failed:', error)
+      globalToast.error(`Die Bewegung konnte nicht verfolgt werden: ${(error as Error).message}`)
+      dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { isTracking: false } })
+      dispatch({ type: 'SET_TRACK_PHASE', payload: { phase: 'pickPoint' } })
+      setPoint(null)
+    }
+  }
+  function press(event: PointerEvent) {
+    if (event.button !== 0 || progress !== null) return
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    void follow({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
+  }
+
+  const title = target.title || target.name || 'Clip'
+  return (
+    <div
+      data-testid="track-tool"
+      className={`absolute inset-0 z-40 touch-none ${progress === null ? 'cursor-crosshair' : 'cursor-progress'}`}
+      onPointerDown={press}
+    >
+      <CanvasDrawing ref={frame} {...{ canvas, scale, pan }}>
+        {point && (
+          <g
+            transform={`translate(${point.x + canvas.width / 2} ${point.y + canvas.height / 2}) scale(${unit})`}
+            className="fill-none stroke-accent"
+            strokeWidth={2}
+          >
+            <rect x={-14} y={-14} width={28} height={28} />
+            <path d="M-5 0H5M0 -5V5" />
+          </g>
+        )}
+      </CanvasDrawing>
+      <div
+        role="status"
+        onPointerDown={(event) => event.stopPropagation()}
+        className="absolute bottom-3 left-1/2 flex -translate-x-1/2 cursor-default items-center gap-3 rounded-full bg-surface-2/95 py-1.5 pr-1.5 pl-4 text-xs shadow-xl"
+      >
+        <Icon name="my_location" size={16} className="text-accent" />
+        <span className="whitespace-nowrap">
+          {progress === null
+            ? `Klicke auf die Stelle, der „${title}“ folgen soll`
+            : `Stelle wird verfolgt … ${Math.round(progress)} %`}
+        </span>
+        <Button size="xs" variant="secondary" onClick={() => leave.current()}>
+          Abbrechen
+        </Button>
+      </div>
+    </div>
+  )
+}
