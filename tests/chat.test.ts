@@ -63,6 +63,21 @@ test('commands are offered while they are typed', async () => {
   await page.waitForSelector('text/Setzt den letzten unterbrochenen Lauf fort')
 })
 
+test('while a request is worked on, the next one waits; the work can be stopped', async () => {
+  const { page } = app
+  llm.add({ text: 'Nie.', waitMs: 120_000 })
+  await ask('Mach den Titel größer')
+  await page.waitForSelector('section[aria-label="Standard-Lauf"]')
+  await ask('Danach etwas heller')
+  const waiting = 'ul[aria-label="Wartende Anweisungen"]'
+  await page.waitForSelector(`${waiting} ::-p-text(Danach etwas heller)`)
+  await click(page, 'button[title="Aus der Warteschlange nehmen"]')
+  await page.waitForSelector(waiting, { hidden: true })
+  await click(page, 'button[aria-label="Standard-Lauf stoppen"]')
+  await page.waitForSelector('section[aria-label="Standard-Lauf"]', { hidden: true })
+  await page.waitForSelector('section[aria-label="Ergebnis des Laufs"] ::-p-text(Abgebrochen)')
+})
+
 /** A run of three steps that asks for its costs before the last. */
 const startRun = () =>
   app.page.evaluate(() => {
@@ -108,13 +123,12 @@ test('a run is followed and approved from elsewhere, and says after a restart th
 test('a chat is found, and deleted with its project', async () => {
   const { page } = app
   await click(page, 'button[title="Alle Chats"]')
-  await click(page, 'input[aria-label="Chats durchsuchen…"]')
-  await page.keyboard.type('gibt es nicht')
+  // The list slides in; a locator waits until it rests.
+  await page.locator('input[aria-label="Chats durchsuchen…"]').fill('gibt es nicht')
   await page.waitForSelector('text/Keine Treffer.')
-  await click(page, '[role=dialog] button[aria-label="Suche löschen"]')
-  const row = await page.waitForSelector('[role=dialog] li')
-  await row!.hover()
-  await click(page, 'button[title="Chat und Projekt löschen"]')
+  await page.locator('[role=dialog] button[aria-label="Suche löschen"]').click()
+  await page.locator('[role=dialog] li').hover()
+  await page.locator('button[title="Chat und Projekt löschen"]').click()
   await click(page, button('Löschen'))
   await page.waitForSelector('text/Noch keine Chats.')
   await page.waitForSelector('text/1 Projekt(e) gelöscht')
