@@ -40,6 +40,8 @@ export interface SpaceLight {
   position: Vec3
   color: Vec3
   intensity: number
+  /** The length that it fades by, in the scene's measure. */
+  unit: number
 }
 
 export interface SpaceCamera {
@@ -83,12 +85,19 @@ export function frameCamera(width: number, height: number): SpaceCamera {
   }
 }
 
-/** What a scene has without lights of its own: a lamp above the viewer's right shoulder. */
-export const DEFAULT_LIGHT: SpaceLight = {
-  type: 'point',
-  position: [200, -300, 400],
-  color: [1, 1, 1],
-  intensity: 1,
+/** Height of the frame for which the lamp's place is given. */
+const LAMP_FRAME = 360
+
+/** What a scene has without lights of its own: a lamp above the viewer's right shoulder, alike in every frame size. */
+export const defaultLight = (height: number): SpaceLight => {
+  const unit = height / LAMP_FRAME
+  return {
+    type: 'point',
+    position: [200 * unit, -300 * unit, 400 * unit],
+    color: [1, 1, 1],
+    intensity: 1,
+    unit,
+  }
 }
 
 export const PLAIN_MATERIAL: SpaceMaterial = {

@@ -42,6 +42,7 @@ export interface LayerPicture {
 const LIGHT_CODES = { point: 0, spot: 1, ambient: 2, parallel: 3 } as const
 const AMBIENT = 0.3
 const OPAQUE = 0.999
+const KEPT_TURNS = 8
 
 const isMirror = ({ material }: SpaceLayer) => material.reflectivity > 0 || material.refractionIndex !== 1
 
@@ -101,8 +102,9 @@ export class SceneRenderer {
   private gBuffer: GBuffer | null = null
   private shadowMap: ShadowMap | null = null
   /** By the model itself: two models may have equally many corners. */
-  private readonly meshes = new Map<MeshData, { geometry: Geometry; isUsed: boolean }>()
-  private readonly pictures = new Map<string, { texture: WebGLTexture; version?: string; isUsed: boolean }>()
+  private readonly meshes = new Map<MeshData, { geometry: Geometry; lastUse: number }>()
+  private readonly pictures = new Map<string, { texture: WebGLTexture; version?: string; lastUse: number }>()
+  private turn = 0
 
   constructor(readonly canvas: HTMLCanvasElement | OffscreenCanvas) {
     const gl = canvas.getContext('webgl2', {
@@ -154,10 +156,10 @@ export class SceneRenderer {
     for (const [id, { source, version }] of pictures) {
       let known = this.pictures.get(id)
       if (!known) {
-        known = { texture: gl.createTexture(), isUsed: true }
+        known = { texture: gl.createTexture(), lastUse: this.turn }
         this.pictures.set(id, known)
       }
-      known.isUsed = true
+      known.lastUse = this.turn
       textures.set(id, known.texture)
       if (version !== undefined && version === known.version) continue
       gl.bindTexture(gl.TEXTURE_2D, known.texture)
@@ -173,27 +175,25 @@ export class SceneRenderer {
 
   private geometryOf(mesh: MeshData): Geometry {
     let known = this.meshes.get(mesh)
-    if (!known) this.meshes.set(mesh, (known = { geometry: uploadMesh(this.gl, mesh), isUsed: true }))
-    known.isUsed = true
+    if (!known) this.meshes.set(mesh, (known = { geometry: uploadMesh(this.gl, mesh), lastUse: this.turn }))
+    known.lastUse = this.turn
     return known.geometry
   }
 
-  /** What is no longer in the scene needs no memory on the card. */
+  /** What no scene shows any more needs no memory on the card. Several scenes may take turns. */
   private forgetUnused() {
-    for (const [mesh, entry] of this.meshes) {
-      if (!entry.isUsed) {
+    const isOld = ({ lastUse }: { lastUse: number }) => lastUse < this.turn - KEPT_TURNS
+    for (const [mesh, entry] of this.meshes)
+      if (isOld(entry)) {
         deleteGeometry(this.gl, entry.geometry)
         this.meshes.delete(mesh)
       }
-      entry.isUsed = false
-    }
-    for (const [id, entry] of this.pictures) {
-      if (!entry.isUsed) {
+    for (const [id, entry] of this.pictures)
+      if (isOld(entry)) {
         this.gl.deleteTexture(entry.texture)
         this.pictures.delete(id)
       }
-      entry.isUsed = false
-    }
+    this.turn++
   }
 
   private drawLayers(
@@ -215,6 +215,7 @@ export class SceneRenderer {
       program.vec3(`u_lightPositions[${i}]`, light.position)
       program.vec3(`u_lightColors[${i}]`, light.color)
       program.float(`u_lightIntensities[${i}]`, light.intensity)
+      program.float(`u_lightUnits[${i}]`, light.unit)
       program.int(`u_lightTypes[${i}]`, LIGHT_CODES[light.type])
     }
     program.int('u_hasShadows', shadowMatrix !== null)

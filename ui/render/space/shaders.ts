@@ -34,6 +34,7 @@ uniform vec3 u_lightPositions[${MOST_LIGHTS}];
 uniform vec3 u_lightColors[${MOST_LIGHTS}];
 uniform float u_lightIntensities[${MOST_LIGHTS}];
 uniform int u_lightTypes[${MOST_LIGHTS}];
+uniform float u_lightUnits[${MOST_LIGHTS}];
 uniform float u_ambient;
 uniform float u_specular;
 uniform float u_shininess;
@@ -65,6 +66,7 @@ vec3 lightAt(vec3 normal, vec3 view, float shade) {
     vec3 way = u_lightTypes[i] == 3 ? u_lightPositions[i] : u_lightPositions[i] - v_world;
     float d = length(way);
     way /= max(d, 0.0001);
+    d /= u_lightUnits[i];
     float fade = u_lightTypes[i] == 3 ? 1.0 : 1.0 / (1.0 + 0.001 * d + 0.000001 * d * d);
     float glance = pow(max(dot(normal, normalize(way + view)), 0.0), u_shininess) * u_specular;
     sum += light * (max(dot(normal, way), 0.0) + glance) * fade * (i == 0 ? shade : 1.0);
@@ -163,10 +165,14 @@ uniform mat4 u_projMatrix;
 /** The longest way that a ray is followed. */
 uniform float u_reach;
 
-const int STEPS = 64;
+const int STEPS = 96;
 const int REFINEMENTS = 6;
 
-float depthAt(vec2 uv) { return dot(texture(u_depthTex, uv).rg, vec2(64.0, 1.0)); }
+float depthAt(vec2 uv) {
+  ivec2 size = textureSize(u_depthTex, 0);
+  vec2 parts = texelFetch(u_depthTex, clamp(ivec2(uv * vec2(size)), ivec2(0), size - 1), 0).rg;
+  return dot(parts, vec2(64.0, 1.0));
+}
 vec3 placeAt(vec2 uv, float depth) {
   vec2 screen = uv * 2.0 - 1.0;
   return vec3(screen.x * depth / u_projMatrix[0][0], screen.y * depth / u_projMatrix[1][1], -depth);
@@ -177,33 +183,42 @@ vec2 screenOf(vec3 place) {
 }
 float hash(vec2 at) { return fract(sin(dot(at, vec2(12.9898, 78.233))) * 43758.5453); }
 
-/** The colour that a ray meets; clear when it meets nothing. */
+/** The colour that a ray meets; clear when it meets nothing. Goes by pixels, as each may hold something else. */
 vec4 seenFrom(vec3 place, vec3 way, float start) {
+  // Not past the viewer.
+  float reach = way.z > 0.0 ? min(u_reach, (-place.z - 1.0) / way.z) : u_reach;
+  vec3 end = place + way * max(reach, 0.0);
+  vec2 from = screenOf(place);
+  vec2 to = screenOf(end) - from;
+  // Inverse depths, unlike depths, are even along a line of the picture.
+  vec2 inverse = vec2(-1.0 / place.z, -1.0 / end.z);
+  vec2 leaves = max(-from / to, (1.0 - from) / to);
+  float last = min(1.0, min(to.x == 0.0 ? 1.0 : leaves.x, to.y == 0.0 ? 1.0 : leaves.y));
   float before = 0.0;
+  bool wasBehind = false;
   for (int i = 1; i <= STEPS; i++) {
-    float part = (float(i) - 1.0 + start) / float(STEPS);
-    float along = u_reach * part * part;
-    vec3 at = place + way * along;
-    if (at.z > -1.0) return vec4(0.0);
-    vec2 uv = screenOf(at);
-    if (uv != clamp(uv, 0.0, 1.0)) return vec4(0.0);
-    float depth = depthAt(uv);
-    float behind = -at.z - depth;
-    // A surface has no back: a ray far behind it has passed it by.
-    if (depth > 0.0 && behind > 0.0 && behind < (along - before) * 1.5 + 2.0) {
+    float part = last * (float(i) - 1.0 + start) / float(STEPS);
+    float depth = depthAt(from + to * part);
+    bool isBehind = depth > 0.0 && 1.0 / mix(inverse.x, inverse.y, part) > depth;
+    if (isBehind && !wasBehind) {
       float near = before;
-      float far = along;
+      float far = part;
       for (int k = 0; k < REFINEMENTS; k++) {
         float middle = (near + far) * 0.5;
-        vec3 probe = place + way * middle;
-        if (-probe.z > depthAt(screenOf(probe))) far = middle;
+        float there = depthAt(from + to * middle);
+        if (there > 0.0 && 1.0 / mix(inverse.x, inverse.y, middle) > there) far = middle;
         else near = middle;
       }
-      uv = screenOf(place + way * far);
-      vec2 edge = smoothstep(vec2(0.0), vec2(0.08), uv) * smoothstep(vec2(0.0), vec2(0.08), 1.0 - uv);
-      return texture(u_colorTex, uv) * edge.x * edge.y;
+      vec2 uv = from + to * far;
+      float met = depthAt(uv);
+      // Otherwise it only passes behind an edge.
+      if (1.0 / mix(inverse.x, inverse.y, far) - met < met * 0.01 + 1.0) {
+        vec2 edge = smoothstep(vec2(0.0), vec2(0.08), uv) * smoothstep(vec2(0.0), vec2(0.08), 1.0 - uv);
+        return texture(u_colorTex, uv) * edge.x * edge.y;
+      }
     }
-    before = along;
+    wasBehind = isBehind;
+    before = part;
   }
   return vec4(0.0);
 }

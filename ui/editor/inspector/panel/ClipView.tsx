@@ -22,6 +22,10 @@ const TYPE_LABELS: Partial<Record<TimelineClip['type'], string>> = {
   shape: 'Shape',
   effect: 'Overlay',
   sticker: 'Sticker',
+  solid: 'Farbfläche',
+  precomp: 'Komposition',
+  graphic: 'Grafik',
+  '3dModel': '3D-Modell',
 }
 
 /** A caption has nothing but its words and their look. */

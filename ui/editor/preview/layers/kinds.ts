@@ -1,3 +1,4 @@
+import { modelLayer } from '../space/modelLayer'
 import { captionKind } from './captions'
 import { graphicLayer } from './graphic'
 import { MEDIA_LAYERS } from './MediaLayers'
@@ -18,8 +19,7 @@ export const LAYER_KINDS: readonly LayerKind[] = [
   MEDIA_LAYERS.animation,
   MEDIA_LAYERS.image,
   precompLayer,
-  // The room that it stands in draws it.
-  { applies: ({ type }) => type === '3dModel', Layer: () => null },
+  modelLayer,
   graphicLayer,
   MEDIA_LAYERS.solid,
 ]

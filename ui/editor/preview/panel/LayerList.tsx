@@ -177,7 +177,7 @@ export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; 
   }
   const lowest = Math.min(...shown.map(({ zIndex }) => zIndex))
   // What stands in a room is drawn there; its element only brings the picture.
-  const rooms = spaceRooms(shown)
+  const rooms = spaceRooms(shown, scene)
   const inRooms = rooms.flatMap((clips) => clips.map(({ layerKey }) => layerKey))
   const flat =
     inRooms.length > 0 ? { ...scene, composited: new Set([...(scene.composited ?? []), ...inRooms]) } : scene

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { DEFAULT_LIGHT, frameCamera } from '@/common/space'
+import { defaultLight, frameCamera } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { SceneRenderer } from '@/ui/render/space'
 import { UndrawnClipError } from '../frames/latePictures'
@@ -63,7 +63,7 @@ export function SpaceStage({ clips, scene }: SpaceStageProps) {
     const height = Math.round(scene.height * share)
     const { layers, pictures } = spaceView(clips, scene, elements, { width, height }, surfaces.current)
     const camera = frameCamera(scene.width, scene.height)
-    shared.renderScene({ layers, camera, lights: [DEFAULT_LIGHT] }, pictures, width, height)
+    shared.renderScene({ layers, camera, lights: [defaultLight(scene.height)] }, pictures, width, height)
     if (surface.width !== width) surface.width = width
     if (surface.height !== height) surface.height = height
     const context = surface.getContext('2d')!

@@ -1,31 +1,42 @@
-import type { ActiveClip } from '@/common/timeline'
+import { clipRectToCssInset } from '@/common/frame'
+import { type ActiveClip, motionBlurSettings } from '@/common/timeline'
 import { blendModeOf } from '@/ui/render/blend-modes'
+import { vignetteOf } from '@/ui/render/looks'
+import { cuttingMasks, shapeMaskOf } from '@/ui/render/masks'
+import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/render/transitions'
+import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
+import type { Scene } from '../layers/scene'
+import { isInSpace } from '../layers/style'
 import { matteIdOf } from '../panel/matte'
-
-export const isInSpace = ({ type, enable3D, props }: ActiveClip): boolean =>
-  type === '3dModel' || Boolean(enable3D || props?.enable3D)
 
 /** Kinds whose picture can be taken along; the page tilts all others by itself. */
 const PICTURED = new Set(['video', 'image', 'solid', '3dModel'])
 
-const hasOwnWay = (clip: ActiveClip) =>
+/** What is done to a clip's layer as a whole leaves it alone in space. */
+const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdOf(clip) !== null ||
-  blendModeOf(clip.blendMode ?? clip.props?.blendMode) !== 'normal'
-
-const belongs = (clip: ActiveClip) =>
-  PICTURED.has(clip.type ?? '') && isInSpace(clip) && (clip.type === '3dModel' || !hasOwnWay(clip))
+  blendModeOf(clip.blendMode ?? clip.props?.blendMode) !== 'normal' ||
+  cuttingMasks(clip).length > 0 ||
+  shapeMaskOf(clip.props).enabled ||
+  clipRectToCssInset(clip.props, width, height) !== null ||
+  vignetteOf(clip) > 0 ||
+  bgBlurOf(clip) !== null ||
+  motionBlurSettings(clip) !== null ||
+  transitionStyle(clip).clipPath !== undefined ||
+  transitionFilterSpec(clip) !== null ||
+  (lightOverlayLayers(clip) ?? []).length > 0
 
 /**
- * Clips that share a room, from the back to the front. A flat clip between two of them parts the room: it lies over
+ * Clips that share a room, from the back to the front. Another clip between two of them parts the room: it lies over
  * all of the one and under all of the other.
  */
-export function spaceRooms(clips: readonly ActiveClip[]): ActiveClip[][] {
+export function spaceRooms(clips: readonly ActiveClip[], scene: Scene): ActiveClip[][] {
   const rooms: ActiveClip[][] = []
   let isOpen = false
   for (const clip of clips.toSorted((one, other) => one.zIndex - other.zIndex)) {
-    const isOurs = belongs(clip)
+    const isOurs = PICTURED.has(clip.type ?? '') && isInSpace(clip) && !isAlone(clip, scene)
     if (isOurs && isOpen) rooms.at(-1)!.push(clip)
     else if (isOurs) rooms.push([clip])
     isOpen = isOurs

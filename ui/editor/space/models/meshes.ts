@@ -39,9 +39,11 @@ function bareGeometry({ geometry, matrixWorld }: Mesh): BufferGeometry {
   }
   bare.setIndex(geometry.getIndex())
   bare.applyMatrix4(matrixWorld)
-  const joined = bare.getIndex() ? bare : mergeVertices(bare)
-  if (!joined.getAttribute('normal')) joined.computeVertexNormals()
-  return joined
+  if (bare.getAttribute('normal')) return bare.getIndex() ? bare : mergeVertices(bare)
+  // Without word of its normals, a model is flat between its edges.
+  const flat = bare.getIndex() ? bare.toNonIndexed() : bare
+  flat.computeVertexNormals()
+  return mergeVertices(flat)
 }
 
 /** The triangles of everything in a model, where its nodes put them. */

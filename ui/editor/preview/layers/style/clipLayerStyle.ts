@@ -46,7 +46,8 @@ function headingOf(clip: ActiveClip): number {
     : 0
 }
 
-const is3D = (clip: ActiveClip) => Boolean(clip.enable3D || clip.props?.enable3D)
+export const isInSpace = ({ type, enable3D, props }: ActiveClip): boolean =>
+  type === '3dModel' || Boolean(enable3D || props?.enable3D)
 
 function ownTransform(
   clip: ActiveClip,
@@ -56,7 +57,7 @@ function ownTransform(
   const { props = {} } = clip
   if (clip.type === 'shape') return shapeTransform(clip, { x, y, scaleX, scaleY, turn }, offsets)
   const scale = `scale(${scaleX}, ${scaleY})`
-  if (!is3D(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
+  if (!isInSpace(clip)) return `translate(${x}px, ${y}px) ${scale} rotate(${turn}deg)`
   const at = (key: string, fallback: unknown = 0) => Number(clipPropertyAt(clip, key, fallback))
   const depth = at('translateZ', props.posZ)
   const tilt = `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)`
@@ -114,6 +115,6 @@ export function clipLayerStyle(
     ...(filter && { filter }),
     ...(clipPath && { clipPath }),
     ...(props.quality === 'wireframe' && { imageRendering: 'pixelated' as const }),
-    ...(is3D(clip) && { transformStyle: 'preserve-3d' as const }),
+    ...(isInSpace(clip) && { transformStyle: 'preserve-3d' as const }),
   }
 }

@@ -1,0 +1,132 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { CUBE_FILES, loadModelFromFile } from '@/ui/editor/space/testing'
+import { type RunningApp, startApp } from './app'
+import { click, ffmpeg, pressKeys, testFolder } from './helpers'
+import './preview-page'
+
+const folder = testFolder('space')
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp({ devPage: 'preview' })
+  await app.page.waitForFunction('globalThis.preview')
+})
+afterAll(() => app?.stop())
+
+const photograph = async () => {
+  const picture = await app.page.$('[data-preview-container]')
+  return Buffer.from(await picture!.screenshot({ captureBeyondViewport: false }))
+}
+/** Red, green and blue bytes of a picture in the size of these tests. */
+const pixelsOf = (file: string) =>
+  ffmpeg('-i', file, '-vf', `scale=${size.width}:${size.height}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
+
+const size = { width: 640, height: 360 }
+const trackOf = (clip: TimelineClip): TimelineTrack => ({
+  id: `t-${clip.id}`,
+  name: clip.id,
+  type: 'video',
+  clips: [clip],
+})
+const plane = (id: string, solidColor: string, props: object) =>
+  trackOf({ id, type: 'solid', start: 0, duration: 4, enable3D: true, props: { solidColor, ...props } })
+
+/** The picture at a time, in the film or while editing, as red, green and blue bytes. */
+async function frame(tracks: TimelineTrack[], time: number, isFilm: boolean): Promise<Buffer> {
+  const state: Partial<EditorState> = {
+    fps: 30,
+    canvasWidth: size.width,
+    canvasHeight: size.height,
+    tracks,
+    media: [],
+  }
+  await app.page.evaluate(
+    async (state, time, isFilm) => {
+      preview.show(state, isFilm)
+      preview.seek(time)
+      await preview.api.settle()
+      await preview.onScreen()
+    },
+    ...([state, time, isFilm] as const),
+  )
+  const file = join(folder, 'frame.png')
+  writeFileSync(file, await photograph())
+  return pixelsOf(file)
+}
+
+const at = (picture: Buffer, x: number, y: number) => [
+  ...picture.subarray((y * size.width + x) * 3).subarray(0, 3),
+]
+/** Share of the places that differ visibly. */
+const difference = (one: Buffer, other: Buffer) =>
+  one.reduce((sum, value, i) => sum + (Math.abs(value - other[i]!) > 8 ? 1 : 0), 0) / one.length
+
+const RED = [255, 0, 0]
+const GREEN = [0, 255, 0]
+
+test.each([true, false])('two planes cut each other where they meet (film: %s)', async (isFilm) => {
+  const tilted = plane('tilted', '#ff0000', { rotationY: 45, scale: 50 })
+  const flat = plane('flat', '#00ff00', { translateZ: 60, scale: 50 })
+  for (const tracks of [
+    [tilted, flat],
+    [flat, tilted],
+  ]) {
+    const picture = await frame(tracks, 1, isFilm)
+    // They meet 60 pixels to the left of the middle, and 60 before the film: 64 in the picture.
+    for (const y of [110, 180, 250]) {
+      expect(at(picture, 320 - 64 - 4, y)).toEqual(RED)
+      expect(at(picture, 320 - 64 + 4, y)).toEqual(GREEN)
+    }
+  }
+})
+
+test('a turning cube looks the same from each kind of file, while editing and in the film', async () => {
+  const cubes = await Promise.all(
+    Object.entries(CUBE_FILES).map(async ([name, content]) => {
+      const modelData = await loadModelFromFile({ name, content: new Blob([content]) })
+      const turn = [0, 4].map((time) => ({ id: `k${time}`, time, value: time * 30 }))
+      return trackOf({
+        ...{ id: name, type: '3dModel', start: 0, duration: 4, modelData },
+        props: { rotationX: 20, materialColor: '#4488cc' },
+        keyframes: { rotationY: turn },
+      })
+    }),
+  )
+  const seen: Buffer[] = []
+  for (const time of [0.5, 2]) {
+    const pictures: Buffer[] = []
+    for (const cube of cubes)
+      for (const isFilm of [true, false]) pictures.push(await frame([cube], time, isFilm))
+    for (const picture of pictures) expect(difference(picture, pictures[0]!)).toBeLessThan(0.002)
+    seen.push(pictures[0]!)
+  }
+  const [blue] = [at(seen[1]!, 330, 180)]
+  expect(blue![2]).toBeGreaterThan(blue![0]! * 2)
+  expect(difference(seen[0]!, seen[1]!)).toBeGreaterThan(0.05)
+})
+
+test('a model file becomes a clip that is turned by hand, and is in the film like that', async () => {
+  await app.stop()
+  app = await startApp({ devPage: 'editor-window' })
+  const { page } = app
+  const model = join(folder, 'Würfel.glb')
+  writeFileSync(model, CUBE_FILES['Würfel.glb'])
+  await page.waitForSelector('text/Noch keine Medien')
+  app.chooseFiles([model])
+  await click(page, 'button[title="Medien importieren"]')
+  await click(page, '.track-drop-target [data-clip-id]')
+  const turn = (await page.waitForSelector('input[aria-label="Drehen"]'))!
+  await turn.evaluate((input) => input.scrollIntoView({ block: 'center' }))
+  const { x, y, width, height } = (await turn.boundingBox())!
+  await page.mouse.click(x + width * 0.6, y + height / 2)
+  const still = join(folder, 'Bild.png')
+  app.chooseFiles([still])
+  await pressKeys(page, 'Shift+KeyE')
+  await page.waitForSelector('text/Einzelbild')
+  const inFilm = pixelsOf(still)
+  const sides = [270, 370].map((x) => at(inFilm, x, 180)[0]!)
+  expect(sides[1]! - sides[0]!).toBeGreaterThan(30)
+})
