@@ -1,122 +1,83 @@
-// The sound of a film of an hour: how long it takes against one FFmpeg filter graph, how much memory a page needs
-// for it, and how far a click at its end has moved. Run: node bench/sound.mjs [seconds]
+// How much the sound of the preview differs from the film's, with every effect at once, in decibels of the full scale.
+// Run: node bench/sound.mjs
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buildApp } from './app.mjs'
 
-const SECONDS = Number(process.argv[2]) || 3600
-const MOST_MEGABYTES = 1024
-const RATE = 48_000
-
+const LIMIT = -60
+const SECONDS = 9
+/** Compressors and echoes that began a moment later have forgotten it by then. */
+const SETTLED = 4
 const { startApp, folder, close } = await buildApp()
-const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 2 ** 31 })
+const path = join(folder, 'noise.wav')
+const noise = `anoisesrc=r=48000:d=${SECONDS + 3}:a=0.4:seed=5,tremolo=f=0.3:d=0.8,aformat=channel_layouts=stereo`
+execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', noise, path])
 
-function sound(name, source) {
-  const path = join(folder, name)
-  ffmpeg('-f', 'lavfi', '-i', source, '-t', `${SECONDS}`, '-c:a', 'aac', '-b:a', '160k', path)
-  return path
+const on = (params) => ({ enabled: true, ...params })
+const effects = {
+  pitchShift: on({ semitones: 3 }),
+  channelFill: on({ mode: 'swap' }),
+  denoise: on(),
+  voiceIsolate: on(),
+  voiceEnhance: on(),
+  bassTreble: on({ bass: 6, treble: -3 }),
+  parametricEQ: on({ bands: [{ frequency: 1000, gain: -6, Q: 1 }] }),
+  compressor: on(),
+  reverb: on(),
+  delay: on(),
+  distortion: on({ drive: 20 }),
+  autoLevel: on({ offsetDb: -3 }),
 }
-const clicks = sound('clicks.m4a', `aevalsrc='if(lt(mod(t,1),0.002),0.8,0)':s=${RATE}`)
-const noise = sound('noise.m4a', `anoisesrc=r=${RATE}:a=0.05`)
+const clip = { id: 'c', type: 'audio', mediaId: 'm', start: 0.5, duration: SECONDS + 1, audio: { effects } }
+const tracks = [{ id: 't', name: 't', type: 'audio', clips: [clip] }]
 
-const media = [clicks, noise].map((path, i) => ({
-  ...{ id: `m${i}`, name: `m${i}`, type: 'audio', duration: SECONDS },
-  ...{ path, url: `local-media://${encodeURIComponent(path)}` },
-}))
-const row = (id, clips) => ({ id, name: id, type: 'audio', clips })
-const compressed = { effects: { compressor: { enabled: true } }, fadeIn: 0.5 }
-const tracks = [
-  row('clicks', [{ id: 'clicks', type: 'audio', mediaId: 'm0', start: 0, duration: SECONDS }]),
-  row('music', [
-    {
-      ...{ id: 'music', type: 'audio', mediaId: 'm1', start: 0, duration: SECONDS },
-      keyframes: { volume: [0, SECONDS].map((time) => ({ time, value: time ? 40 : 10 })) },
-    },
-  ]),
-  row(
-    'voices',
-    Array.from({ length: SECONDS / 6 }, (_, i) => ({
-      ...{ id: `voice${i}`, type: 'audio', mediaId: 'm1', start: i * 6, inPoint: i * 6, duration: 5 },
-      audio: { ...compressed, volume: 20 },
-    })),
-  ),
-]
-// One picture a second: this is about the sound.
-const canvas = { width: 320, height: 180, fps: 1 }
-const payload = {
-  ...{ version: 2, tracks, media, unresolvedMedia: [], startSec: 0, endSec: SECONDS, durationSec: SECONDS },
-  canvasSettings: { ...canvas, aspectRatio: '16:9', backgroundColor: '#000000' },
-  editorState: { canvasWidth: 320, canvasHeight: 180, fps: 1, proxyMode: 'full', duration: SECONDS },
+async function play({ tracks, path, seconds }) {
+  const media = [{ id: 'm', name: 'm', type: 'audio', path, duration: seconds + 3 }]
+  preview.show({ tracks, media })
+  preview.seek(0)
+  await preview.listen(0, 1)
+  return preview.listen(0, seconds)
 }
 
-/** Megabytes of the largest page that draws or mixes for this host. */
-function largestPage(hostPid) {
-  const sizes = readdirSync('/proc').map((entry) => {
-    try {
-      const command = readFileSync(`/proc/${entry}/cmdline`, 'utf8')
-      if (!command.includes(`zq-render-${hostPid}-`) || !command.includes('--type=renderer')) return 0
-      return Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${entry}/status`, 'utf8'))?.[1] ?? 0) / 1024
-    } catch {
-      return 0
-    }
-  })
-  return Math.max(...sizes)
+async function film({ tracks, path, seconds, sampleRate }) {
+  const url = `local-media://${encodeURIComponent(path)}`
+  const media = [{ id: 'm', name: 'm', type: 'audio', url, duration: seconds + 3 }]
+  const sides = await soundMix.render({ tracks, media, durationSec: seconds, sampleRate })
+  return sides.map((samples) => [...samples])
 }
 
-/** Seconds by which the clicks of a film are off, at most. */
-function worstClick(path) {
-  const bytes = ffmpeg('-i', path, '-ac', '1', '-ar', `${RATE}`, '-f', 's16le', '-')
-  const samples = new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2)
-  let worst = 0
-  for (let second = 1; second < SECONDS; second++) {
-    const from = Math.round((second - 0.25) * RATE)
-    const near = samples.subarray(from, from + RATE / 2)
-    const hit = near.findIndex((sample) => sample > 13_000)
-    if (hit < 0) throw new Error(`no click at ${second} s`)
-    worst = Math.max(worst, Math.abs((from + hit) / RATE - second))
-  }
-  return worst
+/** Sum of squares of what is left of `heard`, moved by `shift` samples, after `filmed` was taken away. */
+function rest(heard, filmed, shift, from, to) {
+  let sum = 0
+  for (let i = from; i < to; i++) sum += ((heard[i - shift] ?? 0) - filmed[i]) ** 2
+  return sum
 }
-
-const app = await startApp({ verbose: Boolean(process.env.VERBOSE) })
 
 try {
-  const outputPath = join(folder, 'film.mp4')
-  let most = 0
-  const watch = setInterval(() => {
-    most = Math.max(most, largestPage(app.host.pid))
-  }, 250)
-  let started = performance.now()
-  await app.page.evaluate(
-    (request) => {
-      globalThis.film = desktopApi.exportAPI.wysiwyg(request)
-    },
-    { jobId: 'bench', payload, outputPath, ...canvas },
-  )
-  // Asked again and again: one question may not stay open for so long.
-  let result
-  while (!result) {
-    const wait = () =>
-      Promise.race([globalThis.film, new Promise((resolve) => setTimeout(resolve, 10_000, null))])
-    result = await app.page.evaluate(wait)
-  }
-  clearInterval(watch)
-  if (!result.success || result.audioMissing || result.audioSkipped.length)
-    throw new Error(JSON.stringify(result))
-  const editor = (performance.now() - started) / 1000
+  const preview = await startApp({ devPage: 'preview' })
+  await preview.page.waitForFunction('globalThis.preview')
+  const { rate, at, channels } = await preview.page.evaluate(play, { tracks, path, seconds: SECONDS })
+  await preview.stop()
+  const mix = await startApp({ devPage: 'mix' })
+  await mix.page.waitForFunction('globalThis.soundMix')
+  const filmed = await mix.page.evaluate(film, { tracks, path, seconds: SECONDS, sampleRate: rate })
+  await mix.stop()
 
-  started = performance.now()
-  const graph = '[1:a]acompressor[b];[0:a][1:a][b]amix=inputs=3:normalize=0[out]'
-  ffmpeg(
-    ...['-i', clicks, '-i', noise, '-filter_complex', graph, '-map', '[out]', '-c:a', 'aac', '-b:a', '192k'],
-    join(folder, 'graph.m4a'),
-  )
-  const peer = (performance.now() - started) / 1000
-  console.log(`${SECONDS} s of film: editor ${editor.toFixed(1)} s, filter graph ${peer.toFixed(1)} s`)
-  console.log(`largest page ${most.toFixed(0)} MB, limit ${MOST_MEGABYTES} MB`)
-  console.log(`clicks at most ${(worstClick(outputPath) * 1000).toFixed(2)} ms off`)
+  const from = SETTLED * rate
+  const near = Math.round(at * rate)
+  let best = { sum: Number.POSITIVE_INFINITY, shift: 0 }
+  for (let shift = near - 5000; shift < near + 5000; shift++) {
+    const sum = rest(channels[0], filmed[0], shift, from, from + 500)
+    if (sum < best.sum) best = { sum, shift }
+  }
+  const to = Math.min(filmed[0].length, channels[0].length + best.shift)
+  const sums = [0, 1].map((side) => rest(channels[side], filmed[side], best.shift, from, to))
+  const level =
+    10 * Math.log10(filmed[0].slice(from, to).reduce((sum, one) => sum + one * one, 0) / (to - from))
+  if (!(level > -50)) throw new Error('The film is silent')
+  const decibels = 10 * Math.log10((sums[0] + sums[1]) / (2 * (to - from)) + 1e-20)
+  console.log(`preview and film differ by ${decibels.toFixed(1)} dB of the full scale (limit ${LIMIT})`)
+  if (decibels > LIMIT) process.exitCode = 1
 } finally {
-  await app.stop()
   await close()
 }

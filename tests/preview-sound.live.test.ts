@@ -41,8 +41,8 @@ function play(state: Partial<EditorState>) {
   return app.page.evaluate(async (state) => {
     preview.show(state)
     preview.seek(0.3)
-    // What lies under a resting playhead is made ready.
-    await new Promise((resolve) => setTimeout(resolve, 800))
+    // A first play reads the file, however long that takes on a busy machine.
+    await preview.listen(0.3, 0.8)
     return preview.listen(0.3, 1)
   }, whole)
 }
