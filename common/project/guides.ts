@@ -42,6 +42,7 @@ export const GUIDE_PRESETS: readonly GuidePreset[] = [
     areas: areas('actionSafe', 'titleSafe'),
     pins: false,
   },
+  { id: 'pins', label: 'Ankerpunkte', icon: 'fit_screen', areas: areas(), pins: true },
 ]
 
 type GuideState = Pick<EditorState, 'showSafeMargins' | 'responsiveDesignMode'> & {

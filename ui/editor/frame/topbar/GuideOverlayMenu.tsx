@@ -50,6 +50,11 @@ export function GuideOverlayMenu() {
             checked: Boolean(areas[key]),
             onSelect: toggle('TOGGLE_SAFE_AREA', key),
           })),
+          {
+            label: 'Ankerpunkte',
+            checked: Boolean(guides.responsiveDesignMode),
+            onSelect: toggle('TOGGLE_RESPONSIVE_DESIGN_MODE'),
+          },
           'divider',
           { label: 'Raster', checked: Boolean(guides.gridVisible), onSelect: toggle('TOGGLE_GRID') },
           {

@@ -38,6 +38,7 @@ import { ConstantSpeedSection } from '../speed/ConstantSpeed'
 import { SmoothMotionSection } from '../speed/SmoothMotion'
 import { SpeedCurveSection } from '../speed/SpeedCurveEditor'
 import { SpeedEffectsSection } from '../speed/SpeedEffects'
+import { AnchorSection } from '../text/AnchorSection'
 import { AnimatorsSection } from '../text/AnimatorsSection'
 import { TextContentSection } from '../text/ContentSection'
 import { FontSection } from '../text/FontSection'
@@ -118,6 +119,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     text: TextContentSection,
     textTransform: TransformSection,
     textFrame: TextFrameSection,
+    textAnchor: AnchorSection,
     textPath: TextPathSection,
     wordLook: WordLookSection,
   }),

@@ -1,0 +1,88 @@
+import type { ResponsivePlacement } from '@/common/frame'
+import { FixedSection, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
+import { cx, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
+
+const DEFAULT_PLACEMENT = {
+  anchorX: 'center',
+  anchorY: 'center',
+  marginX: 0,
+  marginY: 0,
+  scaleWithCanvas: false,
+  relativeTo: 'canvas',
+} as const
+
+const FRAMES = [
+  { value: 'canvas', label: 'Ganzes Bild' },
+  { value: 'clip', label: 'Sichtbarer Teil des Films' },
+]
+
+/** Holds a text at an edge of the picture, whatever format the film gets. */
+export function AnchorSection() {
+  const { clip, changeProps } = useClip()
+  const { apply } = useEditor()
+  const stored = clip.props?.responsive as ResponsivePlacement | undefined
+  const placement = { ...DEFAULT_PLACEMENT, ...stored }
+  const change = (patch: ResponsivePlacement) => changeProps({ responsive: { ...placement, ...patch } })
+  const margin = (key: 'marginX' | 'marginY', label: string) => (
+    <ResettableSlider
+      label={label}
+      min={0}
+      max={50}
+      unit="%"
+      value={placement[key]}
+      onChange={(value) => change({ [key]: value })}
+    />
+  )
+  return (
+    <FixedSection
+      title="Ankerpunkt"
+      icon="fit_screen"
+      hasChanges={Boolean(stored)}
+      onReset={() => changeProps({ responsive: undefined, responsivePin: undefined })}
+    >
+      <div role="radiogroup" aria-label="Ankerpunkt" className="grid w-27 grid-cols-3 gap-1 self-center">
+        {RESPONSIVE_PINS.map(({ anchorX, anchorY, pin, label }) => {
+          const isChosen = placement.anchorX === anchorX && placement.anchorY === anchorY
+          return (
+            // biome-ignore lint/a11y/useSemanticElements: a place in a picture, not a row of a form
+            <button
+              key={pin}
+              type="button"
+              role="radio"
+              aria-checked={isChosen}
+              title={label}
+              aria-label={label}
+              onClick={() =>
+                apply([
+                  {
+                    type: 'UPDATE_CLIP_PROPS',
+                    payload: { clipId: clip.id, props: { responsive: { ...placement, anchorX, anchorY } } },
+                  },
+                  { type: 'SET_RESPONSIVE_PIN', payload: { clipId: clip.id, pin } },
+                ])
+              }
+              className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
+            >
+              <span className={cx('rounded-full', isChosen ? 'size-2.5 bg-accent' : 'size-1.5 bg-muted')} />
+            </button>
+          )
+        })}
+      </div>
+      {placement.anchorX !== 'center' && margin('marginX', 'Abstand zur Seite')}
+      {placement.anchorY !== 'center' && margin('marginY', 'Abstand nach oben oder unten')}
+      {stored && (
+        <LabeledRow label="Bezogen auf">
+          <SelectField
+            fullWidth={false}
+            aria-label="Bezogen auf"
+            value={placement.relativeTo}
+            options={FRAMES}
+            onChange={({ target }) => change({ relativeTo: target.value as 'canvas' | 'clip' })}
+          />
+        </LabeledRow>
+      )}
+    </FixedSection>
+  )
+}

@@ -1,0 +1,49 @@
+import { findClip } from '@/common/project'
+import { RESPONSIVE_PINS } from '@/ui/editor/kit'
+import { shallowEqual, useEditorSelector } from '@/ui/editor/state'
+
+interface AnchorPinsProps {
+  width: number
+  height: number
+  /** Canvas pixels that show as one on the screen. */
+  unit: number
+}
+
+const ALONG = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 }
+/** So far inside of the edge that the points are seen whole, in screen pixels. */
+const INSET = 10
+
+/** The points that texts can be held at; that of the selected clip stands out. */
+export function AnchorPins({ width, height, unit }: AnchorPinsProps) {
+  const { isShown, pin: chosen } = useEditorSelector((state) => {
+    const clip = state.selectedClipId ? findClip(state.tracks, state.selectedClipId)?.clip : undefined
+    return {
+      isShown: Boolean(state.responsiveDesignMode),
+      pin: clip ? String(clip.props?.responsivePin ?? 'center') : null,
+    }
+  }, shallowEqual)
+  if (!isShown) return null
+  const inset = INSET * unit
+  return (
+    <svg
+      aria-hidden="true"
+      data-testid="anchor-pins"
+      viewBox={`0 0 ${width} ${height}`}
+      className="pointer-events-none absolute inset-0 z-[99989] size-full"
+    >
+      {RESPONSIVE_PINS.map(({ anchorX, anchorY, pin }) => {
+        const isChosen = pin === chosen
+        return (
+          <circle
+            key={pin}
+            cx={inset + ALONG[anchorX] * (width - 2 * inset)}
+            cy={inset + ALONG[anchorY] * (height - 2 * inset)}
+            r={(isChosen ? 6 : 4) * unit}
+            strokeWidth={1.5 * unit}
+            className={isChosen ? 'fill-accent stroke-text' : 'fill-surface/60 stroke-text/70'}
+          />
+        )
+      })}
+    </svg>
+  )
+}
