@@ -96,3 +96,20 @@ export const IMAGE_ENGINES: readonly ImageEngine[] = [
 
 export const imageEngineById = (id?: string | null): ImageEngine | null =>
   IMAGE_ENGINES.find((engine) => engine.id === id) ?? null
+
+export const OFFERED_IMAGE_ENGINE_IDS = [
+  'comfy:qwen-image-2.1-turbo',
+  'comfy:qwen-image-edit',
+  'comfy:flux-dev',
+] as const
+
+export const offeredImageEngines = (): ImageEngine[] =>
+  OFFERED_IMAGE_ENGINE_IDS.flatMap((id) => imageEngineById(id) ?? [])
+export const isOfferedImageEngine = (id?: string | null): boolean =>
+  (OFFERED_IMAGE_ENGINE_IDS as readonly (string | null | undefined)[]).includes(id)
+
+/** What a picker shows of an engine. */
+export const imageEngineSummary = ({ id, name, desc, provider, badge }: ImageEngine) => ({
+  ...{ id, name, desc, provider },
+  ...(badge && { badge }),
+})

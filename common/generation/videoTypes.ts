@@ -23,17 +23,32 @@ const type = (id: string, label: string, hint: string, traits: Partial<VideoType
 })
 
 export const VIDEO_TYPES: readonly VideoType[] = [
-  type('story', 'Geschichte', 'Eine erzählte Geschichte mit Figuren und einer Wendung.', { cast: true }),
-  type('doc', 'Dokumentation', 'Eine These über etwas Wirkliches, mit Bildern belegt.'),
-  type('naturedoc', 'Naturdoku', 'Ein Tier oder ein Ort, aus der Ferne beobachtet.'),
-  type('lesson', 'Lernvideo', 'Ein Thema Schritt für Schritt, bis man es kann.', { shotPerLine: true }),
-  type('explain', 'Erklärvideo', 'Eine Frage, in einem Zug beantwortet.', { shotPerLine: true }),
-  type('advert', 'Werbung', 'Ein Produkt im Moment, in dem es hilft.', { shotPerLine: true }),
-  type('vlog', 'Vlog', 'Jemand filmt sich selbst und erzählt dabei.', { cast: true }),
-  type('news', 'Nachrichten', 'Was geschehen ist, wo, wem und was daraus folgt.', { shotPerLine: true }),
-  type('travel', 'Reise', 'Ankommen, umsehen, weiterziehen.'),
-  type('series', 'Serie', 'Eine Folge, in der Figuren miteinander reden.', { cast: true, dialogue: true }),
+  type('story', 'Geschichte', 'Erzählt eine Handlung mit Figuren, Wendepunkt und Ende.', { cast: true }),
+  type('doc', 'Dokumentation', 'Zeigt und belegt einen echten Sachverhalt, mit Erzählerstimme.'),
+  type(
+    'naturedoc',
+    'Naturdoku',
+    'Tiere, Pflanzen, Landschaft – mit ruhiger Erzählerstimme, ohne Menschen im Bild.',
+  ),
+  type('lesson', 'Lernvideo', 'Bringt Schritt für Schritt etwas bei, vom Einfachen zum Schweren.', {
+    shotPerLine: true,
+  }),
+  type('explain', 'Erklärvideo', 'Beantwortet eine Frage in einem Durchgang, ohne Lernaufbau.', {
+    shotPerLine: true,
+  }),
+  type('advert', 'Werbung', 'Stellt ein Produkt vor und endet mit einer Aufforderung.', {
+    shotPerLine: true,
+  }),
+  type('vlog', 'Vlog', 'Persönlich erzählt, aus der Ich-Perspektive.', { cast: true }),
+  type('news', 'Nachrichten', 'Meldung zuerst, dann Hintergrund und Einordnung.', { shotPerLine: true }),
+  type('travel', 'Reise', 'Führt durch einen Ort, Station für Station.'),
+  type('series', 'Serie', 'Eine Szene als Rollenspiel: die Figuren sprechen selbst, ohne Erzähler.', {
+    cast: true,
+    dialogue: true,
+  }),
 ]
+
+export const DEFAULT_VIDEO_TYPE_ID = 'story'
 
 export const videoTypeById = (id?: string | null): VideoType =>
   VIDEO_TYPES.find((row) => row.id === id) ?? VIDEO_TYPES[0]!

@@ -1,4 +1,5 @@
 export * from './fit'
+export * from './grabFrame'
 export * from './load'
 export * from './mediaThumbnail'
 export { PREVIEW_PICTURES, previewPictureIndex } from './samples'

@@ -1,0 +1,58 @@
+import { type EditorState, isMainTrack, type TimelineTrack } from '@/common/project'
+import { actionWith, type EditorAction } from '../reducer/table'
+
+const plain = (name: unknown) =>
+  String(name ?? '')
+    .trim()
+    .toLowerCase()
+
+/** Plans call the main track by its usual name, whatever it is called here. */
+export function trackByPlanName(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  name: string | undefined,
+): TimelineTrack | null {
+  const found =
+    plain(name) === 'main track'
+      ? (tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video'))
+      : tracks.find((track) => plain(track.name) === plain(name))
+  return found ?? null
+}
+
+interface MixerRequests {
+  state: Pick<EditorState, 'tracks'>
+  trackRequests?: readonly { track: string; muted?: unknown; volume?: unknown }[]
+  duckingRequest?: readonly { musicTrack?: string; dialogTrack?: string; params?: object }[]
+}
+
+/** What an editing plan wants of the mixer, and what of it has no track here. */
+export function mixerRequestActions({ state, trackRequests = [], duckingRequest = [] }: MixerRequests): {
+  actions: EditorAction[]
+  missed: string[]
+} {
+  const actions: EditorAction[] = []
+  const missed: string[] = []
+  for (const { track: name, muted, volume } of trackRequests) {
+    const track = trackByPlanName(state, name)
+    if (!track) {
+      missed.push(`Spur [${name}] — kein Track mit diesem Namen auf der Timeline`)
+      continue
+    }
+    const trackId = track.id
+    if (typeof muted === 'boolean') actions.push(actionWith('UPDATE_TRACK', { trackId, updates: { muted } }))
+    if (typeof volume === 'number') actions.push(actionWith('SET_TRACK_VOLUME', { trackId, volume }))
+  }
+  for (const { musicTrack = 'Music', dialogTrack = 'Main Track', params = {} } of duckingRequest) {
+    const [music, dialog] = [musicTrack, dialogTrack].map((name) => trackByPlanName(state, name))
+    if (!music || !dialog)
+      missed.push(`Auto-Ducking [${musicTrack}] [${dialogTrack}] — Spur nicht auf der Timeline`)
+    else
+      actions.push(
+        actionWith('APPLY_AUDIO_DUCKING', {
+          dialogTrackId: dialog.id,
+          musicTrackId: music.id,
+          params: params as never,
+        }),
+      )
+  }
+  return { actions, missed }
+}

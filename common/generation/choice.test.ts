@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { pickImageEngine, pickVideoEngine, seamlessAlternativeEngine } from './choice'
+import { estimateRun } from './estimate'
+import { keepsFirstFrame, startFrameParams, startFrameRejectReason } from './startFrame'
+import { STYLE_CATEGORIES, VIDEO_STYLES } from './styles'
+import { VIDEO_ENGINES, videoEngineById } from './videoEngines'
+
+const all = () => true
+const only =
+  (...ids: string[]) =>
+  (_: string, id: string) =>
+    ids.includes(id)
+
+test('the usual engine comes first, and those that can not are named with their reason', () => {
+  const needs = { ratioId: '16:9', hasKey: all }
+  expect(pickVideoEngine('cinematic', needs)).toMatchObject({
+    engine: { id: 'ltx-2.5-local' },
+    reasons: ['gut für Cinematisch', 'kostenlos, auf diesem PC'],
+    rejected: [],
+  })
+  const busy = pickVideoEngine(null, { ...needs, seamless: true, hasKey: only('hunyuan-1.5-local') })
+  expect(busy).toMatchObject({
+    engine: { id: 'hunyuan-1.5-local' },
+    reasons: ['exakter Bildanschluss', 'kostenlos, auf diesem PC'],
+    rejected: [{ id: 'ltx-2.5-local', why: 'lokaler Server nicht erreichbar' }, { id: 'wan-2.2-s2v-local' }],
+  })
+  const { engine, rejected } = pickVideoEngine('anime', { ratioId: '4:3', hasKey: all })
+  expect([engine, rejected.map(({ why }) => why)]).toEqual([null, Array(3).fill('4:3 nicht unterstützt')])
+})
+
+test.each([
+  ['comfy:flux-schnell', all, 'comfy:qwen-image-2.1-turbo', []],
+  ['bfl:flux-2-max', all, 'comfy:qwen-image-2.1-turbo', ['nicht mehr im Angebot']],
+  ['comfy:qwen-image-edit', all, 'comfy:qwen-image-edit', []],
+  [null, only('comfy:flux-dev'), 'comfy:flux-dev', Array(2).fill('lokaler Server nicht erreichbar')],
+  [null, () => false, undefined, Array(3).fill('lokaler Server nicht erreichbar')],
+])('who wants pictures by %s gets them', (wish, hasKey, id, reasons) => {
+  const choice = pickImageEngine(wish, { hasKey })
+  expect([choice.engine?.id, choice.rejected.map(({ why }) => why)]).toEqual([id, reasons])
+})
+
+test('an engine that does not hold start pictures has an alternative', () => {
+  const sora = videoEngineById('sora-2')
+  expect(VIDEO_ENGINES.filter((engine) => !keepsFirstFrame(engine))).toEqual([sora])
+  expect(startFrameRejectReason(sora)).toMatch(/^übernimmt ein Startbild nur als Vorlage/)
+  const options = { ratioId: '16:9', hasKey: all }
+  expect(seamlessAlternativeEngine(sora, options)?.id).toBe('ltx-2.5-local')
+  expect(seamlessAlternativeEngine({ id: 'ltx-2.5-local' }, options)?.id).toBe('wan-2.2-s2v-local')
+  expect(seamlessAlternativeEngine(sora, { ratioId: '16:9' })).toBeNull()
+})
+
+test.each([
+  ['ltx-2.5-local', 5, { parallelism: 1 }, { costUsd: 0, outputSeconds: 15, wallClockSeconds: 480 }],
+  ['seedance-1.5', 2, {}, { costUsd: 0.9, wallClockSeconds: 45 }],
+  ['wan-vace-1.3b-local', 5, { distilled: true, sequential: true }, { wallClockSeconds: 135 }],
+  ['gone', 5, {}, { shotCount: 3, outputSeconds: 0, wallClockSeconds: 0 }],
+])('three shots on %s of %i s with %j', (engineId, quantisedSeconds, pace, estimate) => {
+  expect(estimateRun(Array(3).fill({ engineId, quantisedSeconds }), pace)).toMatchObject(estimate)
+})
+
+test('pictures go to each engine in its own fields', () => {
+  const picture = (base64: string) => ({ base64, mimeType: 'image/png', dataUrl: `data:${base64}` })
+  const [start, face, end] = ['s', 'f', 'e'].map(picture)
+  const fields = (id: string, ...given: (typeof start | null)[]) =>
+    startFrameParams(videoEngineById(id), given[0], given[1], given[2])
+  expect(fields('sora-2', start, face, end)).toEqual({ image: 'data:s' })
+  expect(fields('kling-v2-master', start)).toEqual({ imageUrl: 'data:s' })
+  expect(Object.keys(fields('ltx-2.5-local', start, face, end))).toHaveLength(6)
+  expect(fields('ltx-2.5-local', start, start)).toEqual({ imageBase64: 's', imageMimeType: 'image/png' })
+  expect(fields('ltx-2.5-local', null, face)).toEqual({
+    referenceBase64: 'f',
+    referenceMimeType: 'image/png',
+  })
+})
+
+test('every style is whole, and each kind has some', () => {
+  expect(new Set(VIDEO_STYLES.map(({ id }) => id)).size).toBe(54)
+  for (const { id } of STYLE_CATEGORIES)
+    expect(VIDEO_STYLES.some(({ category }) => category === id)).toBe(true)
+  for (const { prefer } of VIDEO_STYLES) for (const id of prefer) expect(videoEngineById(id)).not.toBeNull()
+})

@@ -1,0 +1,78 @@
+import { stylesOf, type VideoStyle } from './types'
+
+const drawn = stylesOf('illustration')
+
+export const ILLUSTRATION_STYLES: readonly VideoStyle[] = [
+  drawn('comic', 'Comic', {
+    hint: 'Helden, Rasterpunkte und kräftige Tusche',
+    look: 'American comic book art, heavy ink outlines, halftone dots, dramatic poses, bold shadows',
+    palette: 'primary red, blue, yellow, black',
+    camera: 'extreme angles, frames like panels',
+    grade: 'flat print colours on warm paper',
+    negative: 'photograph, soft shading, speech bubbles with text',
+    preview: ['#ffd640', '#e8322d', '#1f55b5', 'hero', 'halftone'],
+  }),
+  drawn('manga', 'Manga', {
+    hint: 'Schwarz-weiße Bildfolgen mit Rasterfolie',
+    look: 'black and white manga, screen tones, speed lines, delicate ink faces, strong white space',
+    palette: 'black, white, grey tones',
+    camera: 'close-ups of eyes, sudden wide frames',
+    grade: 'pure ink on white paper',
+    negative: 'colour, photograph, 3D render',
+    preview: ['#f4f4f1', '#1c1c1f', '#8d8d94', 'panels', 'halftone'],
+  }),
+  drawn('storybook', 'Bilderbuch', {
+    hint: 'Gemütliche Seiten zum Vorlesen',
+    look: 'illustrated children’s picture book, gouache and coloured pencil, rounded shapes, cosy details',
+    palette: 'honey, leaf green, brick, cream',
+    camera: 'wide friendly tableaus, slow drift like turning a page',
+    grade: 'warm paper, soft matte colours',
+    negative: 'photograph, scary mood, sharp computer graphics',
+    preview: ['#fbe9c6', '#e98a4f', '#6f9a57', 'village', 'wash'],
+  }),
+  drawn('watercolour', 'Aquarell', {
+    hint: 'Zarte Farben, die ins Papier laufen',
+    look: 'watercolour painting in motion, wet edges, blooming pigments, white paper shining through',
+    palette: 'ultramarine, sap green, rose, ochre',
+    camera: 'slow drift, pictures appear like paint spreading',
+    grade: 'light, transparent colours',
+    negative: 'hard outlines, photograph, dark colours',
+    preview: ['#eef4f2', '#f2a48f', '#6f9fc0', 'landscape', 'wash'],
+  }),
+  drawn('pencil', 'Bleistift', {
+    hint: 'Feine Skizzen auf rauem Papier',
+    look: 'animated graphite pencil sketch, cross-hatching, construction lines, drawings that boil slightly',
+    palette: 'graphite, warm paper white',
+    camera: 'steady frames in which lines draw themselves',
+    grade: 'monochrome on textured paper',
+    negative: 'colour, photograph, solid fills',
+    preview: ['#f1ede3', '#b9b3a6', '#55524c', 'owl', 'lines'],
+  }),
+  drawn('ink', 'Tusche', {
+    hint: 'Ostasiatische Pinselzeichnung mit viel Leere',
+    look: 'East Asian ink wash painting, few confident brush strokes, mist, large empty space, red seal',
+    palette: 'ink black, grey wash, rice paper, vermilion',
+    camera: 'slow vertical scroll through mist',
+    grade: 'monochrome with one red accent',
+    negative: 'photograph, crowded frame, bright colours',
+    preview: ['#f3eee2', '#c23b2e', '#2b2d2c', 'bamboo', 'wash'],
+  }),
+  drawn('riso', 'Risografie', {
+    hint: 'Zwei Druckfarben, leicht versetzt und körnig',
+    look: 'risograph print in two spot colours, visible grain, slight misregistration, simple bold shapes',
+    palette: 'fluorescent pink, teal, off-white',
+    camera: 'flat layouts that slide and overprint',
+    grade: 'two inks on uncoated paper',
+    negative: 'photograph, smooth gradients, many colours',
+    preview: ['#f7f0e3', '#ff5a7a', '#2a8f95', 'garden', 'halftone'],
+  }),
+  drawn('linocut', 'Linolschnitt', {
+    hint: 'Grob geschnittene Formen in einer Farbe',
+    look: 'linocut print, carved white lines in black shapes, visible gouge marks, uneven ink',
+    palette: 'black, cream, one earthy red',
+    camera: 'static prints with pieces that move in steps',
+    grade: 'two tones, rough edges',
+    negative: 'photograph, thin pencil lines, gradients',
+    preview: ['#efe4cc', '#b8452f', '#23211f', 'owl', 'lines'],
+  }),
+]

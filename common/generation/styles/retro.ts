@@ -1,0 +1,69 @@
+import { stylesOf, type VideoStyle } from './types'
+
+const retro = stylesOf('retro')
+
+export const RETRO_STYLES: readonly VideoStyle[] = [
+  retro('retrofilm', 'Super-8-Film', {
+    hint: 'Warmes Familienkino mit Korn und Lichtflecken',
+    look: 'home movie on Super 8 film of the 1970s, heavy grain, gate weave, light leaks at the edges',
+    palette: 'faded orange, olive, cream, brown',
+    camera: 'playful handheld, quick zooms, people wave at the lens',
+    grade: 'warm faded colours, soft focus, dust and scratches',
+    negative: 'modern phones, clean digital picture, cold light',
+    preview: ['#f0cf9b', '#e8763c', '#7b7a3e', 'beach', 'grain'],
+  }),
+  retro('vhs', 'VHS', {
+    hint: 'Videokassette der Achtziger mit Zeilen und Farbsäumen',
+    look: 'consumer VHS tape of the 1980s, scan lines, tracking errors, smeared colours, low resolution',
+    palette: 'washed red, muddy blue, grey',
+    camera: 'shaky camcorder, clumsy zooms, auto exposure',
+    grade: 'low contrast, chroma bleeding, bright spots clip',
+    negative: 'crisp high resolution, cinema look',
+    preview: ['#2b2f4a', '#e0486b', '#6f86b8', 'tvset', 'scanlines'],
+  }),
+  retro('polaroid', 'Polaroid', {
+    hint: 'Blasse Sofortbilder mit milchigen Schatten',
+    look: 'instant film photographs come to life, milky shadows, soft centre, slight vignette',
+    palette: 'pale cyan, butter yellow, dusty pink',
+    camera: 'square composition, subject in the middle, hardly any movement',
+    grade: 'faded blacks, greenish shadows, creamy highlights',
+    negative: 'high contrast, vivid colours, night scene',
+    preview: ['#e6efe6', '#f3c7a8', '#8fb5b1', 'portrait', 'gradient'],
+  }),
+  retro('lomo', 'Lomo', {
+    hint: 'Knallige Farben, dunkle Ecken, schiefer Blick',
+    look: 'toy camera photography, plastic lens, strong vignette, cross-processed film, happy accidents',
+    palette: 'saturated green, yellow, crimson',
+    camera: 'from the hip, tilted, close to people',
+    grade: 'high contrast, shifted colours, dark corners',
+    negative: 'studio light, perfect sharpness, muted colours',
+    preview: ['#1f7a6d', '#ffd23f', '#d63a3a', 'beach', 'grain'],
+  }),
+  retro('silentfilm', 'Stummfilm', {
+    hint: 'Flackerndes Schwarz-Weiß der Zwanziger',
+    look: 'silent film of the 1920s, flicker, scratches, theatrical gestures, painted sets, iris shots',
+    palette: 'sepia, ivory, soot',
+    camera: 'fixed camera like a stage, whole figures in frame',
+    grade: 'orthochromatic black and white, warm tint',
+    negative: 'colour, modern clothes, camera shake',
+    preview: ['#d9ccb0', '#f7efdc', '#4a4138', 'street', 'mono'],
+  }),
+  retro('technicolor', 'Technicolor', {
+    hint: 'Satte Farben großer Studiofilme der Fünfziger',
+    look: 'three-strip colour studio film of the 1950s, lavish sets, painted skies, glowing costumes',
+    palette: 'ruby red, emerald, royal blue, gold',
+    camera: 'wide crane shots, elegant pans',
+    grade: 'rich saturated primaries, bright even light',
+    negative: 'washed-out colours, handheld, modern objects',
+    preview: ['#3f8fd0', '#ffcf3a', '#c4432b', 'desert', 'gradient'],
+  }),
+  retro('synthwave', 'Synthwave', {
+    hint: 'Neongitter, Palmen und eine Sonne aus Streifen',
+    look: 'retro-futuristic 1980s airbrush world, neon grid ground, striped sun, chrome, palm silhouettes',
+    palette: 'hot pink, violet, cyan, sunset orange',
+    camera: 'fast forward flight over the grid towards the horizon',
+    grade: 'glowing gradients, deep purple night',
+    negative: 'natural landscape, daylight, earth tones',
+    preview: ['#2a0f52', '#ff5fa2', '#7a3df0', 'landscape', 'grid'],
+  }),
+]

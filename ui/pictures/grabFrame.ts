@@ -1,0 +1,120 @@
+import { messageOf } from '@/common/basics'
+import type { DesktopApi } from '@/host/bridge'
+import { loadImage, withVideoFrame } from './load'
+
+/** A picture of a film, as services take pictures. */
+export interface FrameGrab {
+  base64: string
+  mimeType: string
+  dataUrl: string
+  /** As asked for; 0 for the film's own size. */
+  width: number
+  height: number
+}
+
+type Position = 'first' | 'last' | number
+type Size = { width?: number; height?: number }
+type FrameApi = { ffmpegEncodeAPI: Pick<DesktopApi['ffmpegEncodeAPI'], 'extractFrame'> }
+
+const FIRST_S = 0.04
+/** Some films have no picture at their very end. */
+const BEFORE_END_S = [2 / 30, 4 / 30, 8 / 30]
+const QUALITY = 0.92
+
+function placesOf(position: Position): ((duration: number) => number)[] {
+  if (position === 'last') return BEFORE_END_S.map((gap) => (duration) => Math.max(0, duration - gap))
+  const at = position === 'first' ? FIRST_S : Math.max(0, position)
+  return [() => at]
+}
+
+function draw(video: HTMLVideoElement, { width, height }: Size) {
+  if (!video.videoWidth) return null
+  const canvas = document.createElement('canvas')
+  canvas.width = width || video.videoWidth
+  canvas.height = height || video.videoHeight
+  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
+  const dataUrl = canvas.toDataURL('image/jpeg', QUALITY)
+  const base64 = dataUrl.slice(dataUrl.indexOf(',') + 1)
+  return { dataUrl, base64, mimeType: 'image/jpeg', width: canvas.width, height: canvas.height }
+}
+
+/** Null when the page can't show the film. */
+export async function grabFrameInPage(
+  address: string | null | undefined,
+  { position = 'last', ...size }: Size & { position?: Position } = {},
+): Promise<FrameGrab | null> {
+  if (!address || typeof document === 'undefined') return null
+  for (const at of placesOf(position)) {
+    const frame = await withVideoFrame(
+      address,
+      (video) => (position === 'last' && !Number.isFinite(video.duration) ? null : draw(video, size)),
+      { at },
+    ).catch((error) => {
+      console.warn('[videoFrames] extraction failed:', messageOf(error))
+      return null
+    })
+    if (frame) return frame
+  }
+  return null
+}
+
+/** By the host where the film lies on the disk, else by the page. */
+export async function grabFrame(
+  { path, url }: { path?: string | null; url?: string | null },
+  position: Position,
+  { width = 0, height = 0 }: Size = {},
+  api: FrameApi | undefined = globalThis.desktopApi,
+): Promise<FrameGrab | null> {
+  if (path && api) {
+    const answer = await api.ffmpegEncodeAPI
+      .extractFrame(path, { width, height, position: position as 'first' })
+      .catch((error) => ({ success: false as const, error: messageOf(error) }))
+    if (answer.success && answer.base64) {
+      const { base64, mimeType = 'image/jpeg' } = answer
+      return { base64, mimeType, dataUrl: `data:${mimeType};base64,${base64}`, width, height }
+    }
+    const reason = answer.success ? 'no picture' : answer.error
+    console.warn('[frameChain] main-process frame grab failed, falling back to DOM:', reason)
+  }
+  return grabFrameInPage(url, { position, width, height })
+}
+
+/** How bright each part of a picture is: 32 by 32 cells, row by row. */
+export interface LumaThumb {
+  mean: number
+  thumb: Uint8Array
+}
+
+const CELLS = 32
+
+export async function lumaThumb(
+  frame: Partial<Pick<FrameGrab, 'dataUrl' | 'base64' | 'mimeType'>> | null | undefined,
+): Promise<LumaThumb | null> {
+  if (typeof document === 'undefined' || !frame?.base64) return null
+  const image = await loadImage(
+    frame.dataUrl || `data:${frame.mimeType || 'image/png'};base64,${frame.base64}`,
+  )
+  if (!image?.width) return null
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = CELLS
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  context.drawImage(image, 0, 0, CELLS, CELLS)
+  const { data } = context.getImageData(0, 0, CELLS, CELLS)
+  const luma = Array.from(
+    { length: CELLS * CELLS },
+    (_, cell) => 0.299 * data[cell * 4]! + 0.587 * data[cell * 4 + 1]! + 0.114 * data[cell * 4 + 2]!,
+  )
+  return { mean: luma.reduce((sum, value) => sum + value, 0) / luma.length, thumb: Uint8Array.from(luma) }
+}
+
+/** 0 for equal pictures, 255 for black and white; null for what can't be compared. */
+export function thumbDifference(a?: LumaThumb | null, b?: LumaThumb | null): number | null {
+  if (!a?.thumb.length || a.thumb.length !== b?.thumb.length) return null
+  return a.thumb.reduce((sum, value, cell) => sum + Math.abs(value - b.thumb[cell]!), 0) / a.thumb.length
+}
+
+const twoThirds = (length: number) => Math.round((length * 2) / 3 / 2) * 2
+
+/** Large enough to begin the next clip with, and quicker to make. */
+export const reducedFrameSize = (size?: { width: number; height: number } | null) =>
+  size ? { width: twoThirds(size.width), height: twoThirds(size.height) } : { width: 0, height: 0 }
