@@ -63,7 +63,7 @@ for (const file of files) {
     else continue
     if (/\?|\.css$/.test(target)) continue
     // Outside services stand in for tests of every layer.
-    if (/\.test\.tsx?$/.test(file) && target.startsWith('platform/standins/')) continue
+    if (/\.test\.tsx?$/.test(file) && /^platform\/(standins|collaboration)\b/.test(target)) continue
     noteWay(file, target)
     const top = topOf(`${target}/`)
     if (!allowed.includes(top)) faults.push(`${file}: ${topOf(file)} must not import ${target}`)

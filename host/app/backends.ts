@@ -8,6 +8,7 @@ import { stopVoices } from '@/host/engines/voices'
 import { stopExports } from '@/host/export'
 import { killRunningPrograms, proxyGenerator } from '@/host/media'
 import { setCurrentProject } from '@/host/projects'
+import { installWaitingUpdate } from '@/host/update'
 import { saveOpenWork } from './openWork'
 
 export interface Backend {
@@ -46,6 +47,7 @@ export const stopSteps: StopStep[] = [
   { label: 'killRunningPrograms', stop: killRunningPrograms },
   { label: 'stopComfy', stop: stopComfy },
   { label: 'closeProject', stop: () => setCurrentProject(null) },
+  { label: 'installUpdate', stop: installWaitingUpdate },
 ]
 
 export async function startBackends(rows = backends) {

@@ -11,6 +11,7 @@ import { allowChosen, systemFolder, validatePath } from '@/host/paths'
 import { projectManager } from '@/host/projects'
 import { registerLocalMedia } from '@/host/protocol'
 import { initCacheDir } from '@/host/system'
+import { startAutoUpdate } from '@/host/update'
 import { openOutside, startShell } from '@/platform/shell'
 import { startBackends } from './backends'
 import { app } from './context'
@@ -86,4 +87,5 @@ export async function startApplication() {
   await createWindow(shell)
   void recordGraphics(shell)
   void startBackends()
+  void startAutoUpdate({ hasWindow: () => app.mainWindow !== null, quit })
 }

@@ -2,6 +2,7 @@ import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
 import { MenuBar, useMenuProjects } from '@/ui/menu'
 import { LoadingScreen } from '@/ui/shell/frame'
 import { mayLeave } from '@/ui/shell/leaving'
+import { globalToast } from '@/ui/shell/toast'
 import { backToHome, firstPage, openEditor, type PageState, requestOpen } from './pageSwitch'
 import { releaseProjectMedia } from './releaseMedia'
 
@@ -28,6 +29,17 @@ function followMediaReleases() {
   globalThis.desktopApi?.projectAPI?.onReleaseMedia(releaseProjectMedia)
 }
 
+let announcesUpdates = false
+
+/** New versions install themselves; nobody is asked, but everybody may know. */
+function announceUpdates() {
+  if (announcesUpdates) return
+  announcesUpdates = true
+  globalThis.desktopApi?.update?.onReady(({ version }) =>
+    globalToast.info(`Version ${version} ist geladen und wird beim Beenden installiert.`),
+  )
+}
+
 /** A page that was loaded anew shows no project; the one that its forerunner had open is free for others. */
 const closeFormerProject = () => void globalThis.desktopApi?.projectAPI?.close().catch(() => {})
 
@@ -36,6 +48,7 @@ export function App() {
   const [page, setPage] = useState(firstPage)
   useEffect(followMediaReleases, [])
   useEffect(closeFormerProject, [])
+  useEffect(announceUpdates, [])
   // The menu and the list of keys name the editor's commands; the first screen is there without them.
   useEffect(() => void import('./features'), [])
   useEffect(() => {

@@ -68,9 +68,11 @@ export class CollaborationSession {
     service.on('conflict', (conflict) => this.#ask(conflict))
     service.on('connection', (connected) => this.#onConnection(connected))
     service.on('presence', (users) => editor.dispatch({ type: 'SET_COLLABORATORS', payload: users }))
-    service.on('lockChange', () =>
-      editor.dispatch({ type: 'UPDATE_CLIP_LOCKS', payload: Object.fromEntries(service.getAllLocks()) }),
-    )
+    service.on('lockChange', () => {
+      // The timeline marks what is in other hands.
+      const others = [...service.getAllLocks()].filter(([, lock]) => lock.userId !== id)
+      editor.dispatch({ type: 'UPDATE_CLIP_LOCKS', payload: Object.fromEntries(others) })
+    })
     this.#ends = [
       editor.subscribe(() => {
         this.#timer ??= setTimeout(() => this.#gather(), GATHER_MS)

@@ -1,0 +1,1 @@
+export { installWaitingUpdate, startAutoUpdate } from './autoUpdate'

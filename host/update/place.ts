@@ -1,0 +1,44 @@
+import { constants } from 'node:fs'
+import { access } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { BUILD_DIR } from '@/host/environment'
+
+/** The application folder around a program; none for one that lies in no such folder. */
+export function bundleOf(execPath: string): string | null {
+  const end = execPath.indexOf('.app/Contents/')
+  return end < 0 ? null : execPath.slice(0, end + '.app'.length)
+}
+
+/** Whether the user may put another folder in its place. */
+export async function replaceable(bundle: string | null): Promise<boolean> {
+  // Run from a disk image, or from the read-only copy that the system makes of a fresh download.
+  if (!bundle || bundle.startsWith('/Volumes/') || bundle.includes('/AppTranslocation/')) return false
+  return access(dirname(bundle), constants.W_OK).then(
+    () => true,
+    () => false,
+  )
+}
+
+interface Installed {
+  /** The folder that a new version replaces. */
+  app: string | null
+  /** Written when the application is packaged; a copy without it runs from its sources. */
+  config: string
+  feedFile: string
+  /** Starts what lies there. */
+  open: string[]
+}
+
+export function installed(): Installed {
+  if (process.platform === 'darwin') {
+    const app = bundleOf(process.execPath)
+    const config = join(app ?? BUILD_DIR, app ? 'Contents/Resources/app-update.yml' : 'app-update.yml')
+    return { app, config, feedFile: `latest-mac-${process.arch}.yml`, open: ['open', app ?? ''] }
+  }
+  return {
+    app: BUILD_DIR,
+    config: join(BUILD_DIR, 'app-update.yml'),
+    feedFile: process.platform === 'win32' ? 'latest.yml' : 'latest-linux.yml',
+    open: [process.execPath, join(BUILD_DIR, 'host', 'main.js')],
+  }
+}

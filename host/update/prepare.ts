@@ -1,0 +1,81 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { messageOf, pathExists } from '@/host/ground'
+import { send } from '@/host/ground/http'
+import type { Release } from './feed'
+
+const SILENCE_MS = 60_000
+
+async function download({ url, sha512 }: Release, path: string) {
+  const answer = await send({ url, silence: SILENCE_MS })
+  if (!answer.isOk) {
+    answer.body.on('error', () => {}).destroy()
+    throw new Error(`download answered ${answer.status}`)
+  }
+  const hash = createHash('sha512')
+  const measure = new Transform({
+    transform(piece, _, next) {
+      hash.update(piece)
+      next(null, piece)
+    },
+  })
+  await pipeline(answer.body, measure, createWriteStream(path))
+  if (hash.digest('base64') !== sha512) throw new Error('the download is damaged (checksum differs)')
+}
+
+/** The system's own program keeps links and rights. */
+const unpackCommand = (archive: string, folder: string): [string, string[]] =>
+  process.platform === 'darwin'
+    ? ['ditto', ['-x', '-k', archive, folder]]
+    : ['unzip', ['-q', archive, '-d', folder]]
+
+async function unpack(archive: string, folder: string) {
+  const [program, args] = unpackCommand(archive, folder)
+  const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'] })
+  let said = ''
+  child.stderr.on('data', (piece) => {
+    said += piece
+  })
+  const code = await new Promise<number | null>((done, fail) => {
+    child.on('error', fail)
+    child.on('close', done)
+  }).catch((error) => {
+    throw new Error(`unpacking failed: ${messageOf(error)}`)
+  })
+  if (code !== 0) throw new Error(`unpacking failed: ${said.trim()}`)
+}
+
+/** An application has its own ending on one system, and its host's script on the others. */
+async function findApp(folder: string): Promise<string> {
+  for (const name of await readdir(folder)) {
+    const isApp =
+      process.platform === 'darwin'
+        ? name.endsWith('.app')
+        : await pathExists(join(folder, name, 'host', 'main.js'))
+    if (isApp) return join(folder, name)
+  }
+  throw new Error(
+    process.platform === 'darwin' ? 'the download holds no .app' : 'the download holds no application',
+  )
+}
+
+/** Brings a release into the folder of updates, checked and unpacked; answers the new application. */
+export async function prepare(release: Release, dir: string): Promise<string> {
+  const folder = join(dir, release.version)
+  const ready = join(folder, 'ready')
+  if (!(await pathExists(ready))) {
+    await rm(dir, { recursive: true, force: true })
+    await mkdir(folder, { recursive: true })
+    const archive = join(folder, 'update.zip')
+    await download(release, archive)
+    await unpack(archive, folder)
+    await rm(archive)
+    await writeFile(ready, '')
+  }
+  return findApp(folder)
+}

@@ -1,0 +1,97 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type StandInServer, startServer } from '@/platform/standins/server'
+import { isNewer, readFeed } from './feed'
+import { bundleOf, replaceable } from './place'
+import { prepare } from './prepare'
+import { swapAfterExit } from './swap'
+
+const folder = mkdtempSync(join(tmpdir(), 'zq-update-'))
+const asked: string[] = []
+let archive: Buffer
+let answered: Buffer
+let server: StandInServer
+const digest = () => createHash('sha512').update(archive).digest('base64')
+
+const appAt = (path: string, text: string) => {
+  mkdirSync(join(path, 'host'), { recursive: true })
+  writeFileSync(join(path, 'host/main.js'), text)
+}
+
+beforeAll(async () => {
+  appAt(join(folder, 'packed/zerquill'), 'neu')
+  execFileSync('zip', ['-qr', '../new.zip', 'zerquill'], { cwd: join(folder, 'packed') })
+  archive = readFileSync(join(folder, 'new.zip'))
+  server = await startServer((request, response) => {
+    asked.push(request.url!)
+    if (request.url === '/latest-linux.yml')
+      response.end(
+        `version: '9.1.0'\nfiles:\n  - url: other.AppImage\n    sha512: x\n  - url: new.zip\n    sha512: ${digest()}\n    size: 1\npath: other.AppImage\n`,
+      )
+    else if (request.url === '/new.zip') response.end(answered)
+    else response.writeHead(404).end()
+  })
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test.each([
+  ['1.0.1', '1.0.0', true],
+  ['1.10.0', '1.9.9', true],
+  ['1.0.0', '1.0.0', false],
+  ['1.0.0', '1.0.0-beta.2', true],
+  ['1.0.0-beta.10', '1.0.0-beta.2', true],
+  ['1.0.0-beta', '1.0.0', false],
+  ['neu', '1.0.0', false],
+])('%s after %s: %s', (version, than, newer) => expect(isNewer(version, than)).toBe(newer))
+
+test('a damaged download is thrown away, a whole one is kept over a restart', async () => {
+  const updates = join(folder, 'update')
+  const release = await readFeed(server.url, 'latest-linux.yml')
+  expect(release).toEqual({ version: '9.1.0', url: `${server.url}/new.zip`, sha512: digest() })
+  answered = Buffer.from(archive)
+  answered[40]! ^= 1
+  await expect(prepare(release, updates)).rejects.toThrow('the download is damaged (checksum differs)')
+  answered = archive
+  const app = await prepare(release, updates)
+  expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
+  const before = asked.length
+  expect(await prepare(release, updates)).toBe(app)
+  expect(asked).toHaveLength(before)
+  await expect(readFeed(server.url, 'latest.yml')).rejects.toThrow('feed answered 404')
+})
+
+test('the new version takes the place of the old one when that has ended, and starts', async () => {
+  const [app, next] = [join(folder, 'Meine Programme/app'), join(folder, 'u/2.0.0/zerquill')]
+  appAt(app, 'alt')
+  appAt(next, 'neu')
+  const running = execFileSync('bash', ['-c', 'sleep 1 >/dev/null 2>&1 & echo $!'], { encoding: 'utf8' })
+  const sign = join(folder, 'started')
+  swapAfterExit({ pid: Number(running), newApp: next, app, reopen: ['touch', sign] })
+  expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('alt')
+  await vi.waitFor(() => expect(existsSync(sign)).toBe(true), { timeout: 20_000 })
+  expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
+  expect([`${app}.old`, `${app}.new`, next].map(existsSync)).toEqual([false, false, false])
+})
+
+test('a new version that is gone leaves the old one where it was', async () => {
+  const app = join(folder, 'bleibt')
+  appAt(app, 'alt')
+  const swap = swapAfterExit({ pid: 2 ** 22 + 1, newApp: join(folder, 'fehlt'), app })
+  await new Promise((ended) => swap.on('exit', ended))
+  expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('alt')
+  expect(existsSync(`${app}.new`)).toBe(false)
+})
+
+test('copies that the system shields can not be replaced', async () => {
+  expect(bundleOf('/Applications/Z.app/Contents/MacOS/Z')).toBe('/Applications/Z.app')
+  expect(bundleOf('/usr/bin/z')).toBeNull()
+  const places = [null, '/Volumes/Z/Z.app', '/x/AppTranslocation/1/d/Z.app', join(folder, 'app')]
+  expect(await Promise.all(places.map(replaceable))).toEqual([false, false, false, true])
+})
