@@ -100,7 +100,7 @@ export function GenerationResultView(props: ResultViewProps) {
   const { spec, result, running, progress, title, onAdd, onClear } = props
   const hasResult = Boolean(result?.url || result?.tracks?.length)
   return (
-    <section className="flex flex-col overflow-hidden rounded-xl border border-line">
+    <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
       <PaneTitleBar
         title="Ergebnis"
         icon={spec.icon}
@@ -131,7 +131,7 @@ export function GenerationResultView(props: ResultViewProps) {
           )
         }
       />
-      <div className="relative aspect-video bg-surface-0">
+      <div className="relative min-h-0 flex-1 bg-surface-0">
         <Content {...props} />
       </div>
     </section>

@@ -1,0 +1,117 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { RunnerInput, VoiceOption } from '../types'
+
+const called = vi.hoisted(() => ({ by: [] as [string, ...unknown[]][], keys: [] as string[], studio: true }))
+const note =
+  (name: string, result: object = {}) =>
+  async (...args: unknown[]) => {
+    called.by.push([name, ...args])
+    return result
+  }
+vi.mock('@/ui/ai/generation', () => ({
+  THUMBNAIL_SIZES: [],
+  THUMBNAIL_STYLES: [],
+  generateImage: note('comfy', { url: 'local' }),
+  generateVideoWithPolling: note('comfy', { url: 'local' }),
+  loadCloud: async () => ({
+    flux: { generateImage: note('flux', { url: 'f' }) },
+    openai: {
+      generateImage: note('openai', { url: 'o' }),
+      textToSpeech: note('openai', new Blob()),
+      isAvailable: () => called.keys.includes('openai'),
+    },
+    stability: { generateImage: note('stability', {}), imageToImage: note('stability-image', { url: 's' }) },
+    runway: { generateVideoWithPolling: note('runway', { outputUrl: 'r' }) },
+    fal: { generateVideoWithPolling: note('fal', { outputUrl: 'f' }) },
+    pollinations: { generateVideo: note('sora', { url: 'o' }) },
+  }),
+}))
+vi.mock('@/ui/ai/voices', () => ({
+  ElevenLabsClient: {
+    isAvailable: () => called.keys.includes('elevenlabs'),
+    generateSpeech: note('elevenlabs', new Blob()),
+    generateMusic: note('music', new Blob()),
+  },
+  VoiceStudioClient: {
+    speak: async (...args: unknown[]) => {
+      if (!called.studio) throw new Error('away')
+      return note('studio', new Blob())(...args)
+    },
+  },
+}))
+const { runnerForTool } = await import('.')
+
+const run = (tool: string, input: Partial<RunnerInput>) =>
+  runnerForTool(tool)!(
+    {
+      prompt: 'Wolf im Schnee',
+      model: null,
+      ratio: '16:9',
+      duration: 5,
+      attachment: null,
+      voice: null,
+      ...input,
+    },
+    () => {},
+  )
+beforeEach(() => {
+  called.by.length = 0
+  called.keys = ['openai', 'elevenlabs']
+  called.studio = true
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+it.each([
+  ['bfl:flux-pro-1.1', 'flux', { model: 'flux-pro-1.1', width: 1344, height: 768 }],
+  ['flux-pro-1.1', 'flux', { model: 'flux-pro-1.1' }],
+  ['comfy:qwen-image-2.1-turbo', 'comfy', { model: 'comfy:qwen-image-2.1-turbo', references: [] }],
+  ['openai:gpt-image-1', 'openai', { model: 'gpt-image-1', size: '1792x1024' }],
+])('a picture by %s is drawn by %s', async (model, service, options) => {
+  expect((await run('ki-bild', { model })).url).not.toBe('')
+  expect(called.by).toEqual([[service, 'wolf in the snow', expect.objectContaining(options)]])
+})
+
+it.each([
+  ['gen4.5', 7, 'runway', { duration: 5, model: 'gen4.5' }],
+  ['gen4.5', 8, 'runway', { duration: 10 }],
+  ['ltx-2.5-local', 5, 'comfy', { model: 'ltx-2.5-local', maxPollSeconds: 1800 }],
+  ['sora-2', 8, 'sora', { model: 'sora-2', duration: 8 }],
+])('a film by %s of %i s is made by %s', async (model, duration, service, options) => {
+  await run('ki-video', { model, duration })
+  expect(called.by).toEqual([
+    [service, 'wolf in the snow', expect.objectContaining(options), expect.anything()],
+  ])
+})
+
+const voice = (provider: VoiceOption['provider'], id = 'x'): VoiceOption => ({ id, name: id, provider })
+
+it.each([
+  [voice('openai', 'nova'), ['openai', 'elevenlabs'], 'openai', { voice: 'nova' }],
+  [voice('openai', 'nova'), ['elevenlabs'], 'elevenlabs', undefined],
+  [voice('elevenlabs', 'anna'), ['openai', 'elevenlabs'], 'elevenlabs', { voiceId: 'anna' }],
+  [voice('elevenlabs', 'anna'), ['openai'], 'openai', { voice: 'alloy' }],
+  [voice('voicestudio'), [], 'studio', {}],
+])('%o with keys %o is spoken by %s', async (chosen, keys, service, options) => {
+  called.keys = keys
+  expect(await run('ki-tts', { voice: chosen })).toMatchObject({
+    type: 'audio',
+    url: expect.stringMatching(/^blob:/),
+  })
+  expect(called.by[0]![0]).toBe(service)
+  expect(called.by[0]![2]).toEqual(options && expect.objectContaining(options))
+})
+
+it('the next service speaks when a local voice is away, and nobody without any', async () => {
+  called.studio = false
+  await run('ki-tts', { voice: voice('voicestudio') })
+  expect(called.by[0]).toMatchObject(['openai', 'Wolf im Schnee', { voice: 'alloy' }])
+  called.keys = []
+  await expect(run('ki-tts', { voice: voice('voicestudio') })).rejects.toThrow('Kein TTS-Dienst verfügbar')
+  await expect(run('ki-musik-tab', {})).rejects.toThrow('ElevenLabs')
+})
+
+it('music comes as a track under the words that asked for it', async () => {
+  expect(await run('ki-musik-tab', { prompt: 'Ruhig' })).toMatchObject({
+    tracks: [{ title: 'Ruhig', duration: 30 }],
+  })
+})

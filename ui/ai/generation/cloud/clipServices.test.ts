@@ -1,0 +1,131 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+const host = vi.hoisted(() => ({
+  answers: [] as object[],
+  asked: [] as Record<string, unknown>[],
+  keys: true,
+}))
+vi.mock('@/ui/shell/proxy', () => ({
+  hasKey: () => host.keys,
+  getConfig: async (name: string) => (name === 'CLOUDINARY_BASE' ? '' : 'demo'),
+  serializeFormData: async (form: FormData) =>
+    [...form.entries()].map(([field, value]) => ({ field, value })),
+  async apiRequest(request: Record<string, unknown>) {
+    host.asked.push(request)
+    return { headers: {}, body: {}, status: 200, ...host.answers.shift() }
+  },
+}))
+const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, compressVideo } = await import(
+  './cloudinary'
+)
+const { createAvatarVideo, pollHeyGenVideo, translateVideo } = await import('./heygen')
+const { createLipSyncJob } = await import('./sync')
+const { oneMegapixel, sharpenPass, upscaleImage } = await import('./upscaler')
+
+beforeEach(() => {
+  host.answers.length = 0
+  host.asked.length = 0
+  host.keys = true
+})
+
+const place = { cloudName: 'demo', delivery: 'https://cdn' }
+
+it.each([
+  [{ maxWidth: 1280 }, 'q_auto:good/c_scale,w_1280/fl_strip_profile/a.mp4'],
+  [COMPRESSION_PRESETS.email!, 'q_auto:eco/c_limit,w_854,h_480/vc_h264/br_1m/fps_24/fl_strip_profile/a.mp4'],
+])('a smaller film with %o has its address', (settings, path) => {
+  expect(cloudinaryCompressUrl(place, 'a', settings)).toBe(`https://cdn/demo/video/upload/${path}`)
+})
+
+it('a thumbnail has its look and its text in its address', () => {
+  const settings = {
+    width: 1080,
+    height: 1920,
+    effects: ['grayscale', 'contrast:25'],
+    textOverlay: { text: 'Bald, hier' },
+  }
+  expect(cloudinaryThumbnailUrl(place, 'a', settings)).toBe(
+    'https://cdn/demo/video/upload/so_auto/c_fill,g_auto,w_1080,h_1920/q_auto:best/e_grayscale/e_contrast:25/l_text:Arial_48_bold:Bald%252C%20hier,co_rgb:ffffff,g_south,y_40/a.jpg',
+  )
+})
+
+it('says what a refused upload was told', async () => {
+  host.answers.push({ status: 400, body: { error: { message: 'Upload preset not found' } } })
+  await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Upload preset not found')
+  host.answers.push({ status: 400, body: {} })
+  await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Cloudinary Upload Fehler (400)')
+})
+
+it('an avatar speaks a text with usual looks', async () => {
+  host.answers.push({ body: { data: { video_id: 'v' } } })
+  expect(await createAvatarVideo('Hallo')).toEqual({ videoId: 'v', video_id: 'v' })
+  expect(host.asked[0]!.body).toEqual({
+    video_inputs: [
+      {
+        character: { type: 'avatar', avatar_id: 'default', avatar_style: 'normal' },
+        voice: { type: 'text', input_text: 'Hallo', voice_id: 'de_female_1' },
+        background: { type: 'color', value: '#ffffff' },
+      },
+    ],
+    dimension: { width: 1920, height: 1080 },
+    aspect_ratio: null,
+  })
+  await expect(pollHeyGenVideo('v', { signal: AbortSignal.abort() })).rejects.toThrow('Video polling aborted')
+})
+
+it.each([
+  [{ data: { status: 'success', video_url: 'film' } }, 'film'],
+  [{ data: { status: 'failed', message: 'no speech' } }, 'no speech'],
+  [{ status: 'completed' }, 'no video URL'],
+])('a translation that answers %j ends', async (body, expected) => {
+  host.answers.push({ body: { data: { video_translate_id: 't' } } }, { body })
+  const made = translateVideo('address', 'en', { pollInterval: 1 }).then(({ url }) => url, String)
+  expect(await made).toContain(expected)
+})
+
+it('a lip sync names its mode only when it is another', async () => {
+  const file = new Blob(['x'])
+  await createLipSyncJob(file, file)
+  await createLipSyncJob(file, file, { syncMode: 'loop' })
+  const fields = host.asked.map(({ formDataFields }) =>
+    (formDataFields as { field: string }[]).map(({ field }) => field),
+  )
+  expect(fields).toEqual([
+    ['model', 'video', 'audio'],
+    ['model', 'video', 'audio', 'options'],
+  ])
+  host.keys = false
+  await expect(createLipSyncJob(file, file)).rejects.toThrow('Sync.so API-Key erforderlich')
+})
+
+it.each([
+  [
+    { width: 2000, height: 1500 },
+    { width: 1154, height: 866 },
+  ],
+  [
+    { width: 1000, height: 1000 },
+    { width: 1000, height: 1000 },
+  ],
+])('a picture of %o is sent as %o', (size, sent) => expect(oneMegapixel(size)).toEqual(sent))
+
+it('edges get crisp, and the border stays', () => {
+  const grey = (value: number) => [value, value, value, 255]
+  const pixels = Uint8ClampedArray.from([100, 100, 100, 100, 150, 100, 100, 100, 100].flatMap(grey))
+  sharpenPass(pixels, 3, 3, 0.5)
+  expect([...pixels].filter((_, at) => at % 4 === 0)).toEqual([100, 100, 100, 100, 250, 100, 100, 100, 100])
+  expect(pixels[19]).toBe(255)
+})
+
+it.each([
+  [0.5, '0.35'],
+  [-0.2, '0'],
+  [0, undefined],
+])('creativity %s is sent as %s', async (creativity, sent) => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 10, height: 10, close() {} }))
+  host.answers.push({ status: 500 })
+  await upscaleImage(new File(['x'], 'a.png'), { creative: true, creativity }).catch(() => {})
+  const fields = host.asked[0]!.formDataFields as { field: string; value: string }[]
+  expect(fields.find(({ field }) => field === 'creativity')?.value).toBe(sent)
+  vi.unstubAllGlobals()
+})

@@ -1,0 +1,79 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[] }))
+vi.mock('@/ui/shell/proxy', () => ({
+  hasKey: () => true,
+  serializeFormData: async (form: FormData) =>
+    [...form.entries()].map(([field, value]) => [field, typeof value === 'string' ? value : value.name]),
+  async apiRequest(request: Record<string, unknown>) {
+    host.asked.push(request)
+    return { headers: {}, body: {}, status: 200, ...host.answers.shift() }
+  },
+}))
+const client = await import('./elevenlabsClient')
+
+beforeEach(() => {
+  host.answers.length = 0
+  host.asked.length = 0
+  client.clearVoicesCache()
+})
+const file = new File(['x'], 'a.wav', { type: 'audio/wav' })
+const voices = { body: { voices: [{ voice_id: 'anna', name: 'Anna', labels: { accent: 'british' } }] } }
+
+it('asks for the voices once, and anew after a voice was made', async () => {
+  host.answers.push(voices)
+  expect(await client.getVoices()).toMatchObject([
+    { id: 'anna', gender: 'unknown', accent: 'british', previewUrl: null },
+  ])
+  await client.getVoices()
+  expect(host.asked).toHaveLength(1)
+  host.answers.push(
+    { body: { previews: [{ generated_voice_id: 'g' }] } },
+    { body: { voice_id: 'v' } },
+    voices,
+  )
+  expect(await client.designVoice('warm', { seed: -1 })).toEqual({ voiceId: 'v', name: 'Auto-Video' })
+  expect(host.asked[1]!.body).toMatchObject({ seed: 4_294_967_295, auto_generate_text: true })
+  await client.getVoices()
+  expect(host.asked).toHaveLength(4)
+})
+
+it.each<[string, () => Promise<unknown>, string, unknown]>([
+  ['isolation', () => client.isolateAudio(file), '/audio-isolation', [['audio', 'a.wav']]],
+  [
+    'clone',
+    () => client.cloneVoice('Ich', [file, file]),
+    '/voices/add',
+    [
+      ['name', 'Ich'],
+      ['files', 'a.wav'],
+      ['files', 'a.wav'],
+      ['remove_background_noise', 'false'],
+    ],
+  ],
+  ['stem sep', () => client.separateStems(file), '/music/stem-separation', [['file', 'a.wav']]],
+  [
+    'dubbing',
+    () => client.dub(file, 'en', { name: 'Film' }),
+    '/dubbing',
+    [
+      ['file', 'a.wav'],
+      ['target_lang', 'en'],
+      ['name', 'Film'],
+    ],
+  ],
+])('%s sends its files and names its refusals', async (what, ask, path, fields) => {
+  host.answers.push({ status: 422 })
+  await expect(ask()).rejects.toThrow(`ElevenLabs ${what} error (422)`)
+  expect(host.asked[0]).toMatchObject({ url: expect.stringMatching(`${path}$`), formDataFields: fields })
+})
+
+it('music is as long as wished, and without singing unless asked for', async () => {
+  host.answers.push({ body: [1, 2] }, { body: [1] })
+  expect((await client.generateMusic('ruhig', { duration: 12 })).type).toBe('audio/mpeg')
+  await client.generateMusic('laut', { instrumental: false })
+  expect(host.asked.map(({ body }) => body)).toEqual([
+    { prompt: 'ruhig', duration_ms: 12_000, make_instrumental: true },
+    { prompt: 'laut', duration_ms: 30_000, make_instrumental: false },
+  ])
+})

@@ -1,0 +1,173 @@
+import type { ApiAnswer } from '@/host/bridge'
+import { errorBodyOf, request, sendForm } from './elevenlabs'
+import { VoiceFault } from './fault'
+
+const VOICES_FRESH_MS = 5 * 60_000
+const LONGEST_TEXT = 1000
+const LONGEST_NAME = 100
+const USUAL_NAME = 'Auto-Video'
+
+function okay<Body>(answer: ApiAnswer<Body>, what: string): Body {
+  if (answer.status !== 200) throw new VoiceFault(`ElevenLabs ${what} error (${answer.status})`)
+  return answer.body
+}
+
+const audioOf = (answer: ApiAnswer<Uint8Array>, what: string) =>
+  new Blob([new Uint8Array(okay(answer, what))], { type: 'audio/mpeg' })
+
+export interface ElevenLabsVoice {
+  id: string
+  name: string
+  category: string
+  description: string
+  gender: string
+  accent: string
+  age: string
+  previewUrl: string | null
+}
+
+interface RawVoice {
+  voice_id: string
+  name: string
+  category?: string
+  labels?: { description?: string; gender?: string; accent?: string; age?: string }
+  preview_url?: string
+}
+
+let cached: { voices: ElevenLabsVoice[]; at: number } | null = null
+
+export function clearVoicesCache(): void {
+  cached = null
+}
+
+/** The account's voices; asked for at most every five minutes. */
+export async function getVoices(): Promise<ElevenLabsVoice[]> {
+  if (cached && Date.now() - cached.at < VOICES_FRESH_MS) return cached.voices
+  const body = okay(await request<{ voices?: RawVoice[] } | null>('/voices'), 'voices')
+  const voices = (body?.voices ?? []).map(({ voice_id, name, category, labels, preview_url }) => ({
+    ...{ id: voice_id, name, category: category ?? 'premade' },
+    description: labels?.description ?? '',
+    gender: labels?.gender ?? 'unknown',
+    accent: labels?.accent ?? '',
+    age: labels?.age ?? '',
+    previewUrl: preview_url ?? null,
+  }))
+  cached = { voices, at: Date.now() }
+  return voices
+}
+
+export const getVoicePreview = async (id: string): Promise<string | null> =>
+  (await getVoices()).find((voice) => voice.id === id)?.previewUrl ?? null
+
+/** Makes a voice from a description of whom it belongs to. */
+export async function designVoice(
+  description: string,
+  { text, seed, name = USUAL_NAME }: { text?: string; seed?: number; name?: string } = {},
+): Promise<{ voiceId: string; name: string }> {
+  const refusal = (answer: ApiAnswer, what: string) =>
+    new VoiceFault(errorBodyOf(answer).detail?.message || `ElevenLabs ${what} error (${answer.status})`)
+  const told = description.slice(0, LONGEST_TEXT)
+  const designed = await request<{ previews?: { generated_voice_id?: string }[] }>('/text-to-voice/design', {
+    ...{ voice_description: told, model_id: 'eleven_ttv_v3' },
+    ...(text ? { text: text.slice(0, LONGEST_TEXT) } : { auto_generate_text: true }),
+    ...(Number.isInteger(seed) && { seed: seed! >>> 0 }),
+    guidance_scale: 4,
+  })
+  if (designed.status !== 200) throw refusal(designed, 'voice design')
+  const preview = designed.body?.previews?.[0]?.generated_voice_id
+  if (!preview) throw new VoiceFault('ElevenLabs returned no voice preview')
+  const created = await request<{ voice_id?: string }>('/text-to-voice', {
+    voice_name: name.slice(0, LONGEST_NAME),
+    voice_description: told,
+    generated_voice_id: preview,
+  })
+  if (created.status !== 200) throw refusal(created, 'voice create')
+  if (!created.body?.voice_id) throw new VoiceFault('ElevenLabs returned no voice id')
+  clearVoicesCache()
+  return { voiceId: created.body.voice_id, name }
+}
+
+const fileOf = (blob: Blob, name: string) =>
+  blob instanceof File ? blob : new File([blob], name, { type: blob.type })
+
+/** The voice of a recording without what is around it. */
+export const isolateAudio = async (recording: Blob): Promise<Blob> =>
+  audioOf(await sendForm('/audio-isolation', [['audio', fileOf(recording, 'audio')]], true), 'isolation')
+
+/** The same words in another voice. */
+export async function speechToSpeech(
+  recording: Blob,
+  voiceId: string,
+  { modelId = 'eleven_english_sts_v2', voiceSettings }: { modelId?: string; voiceSettings?: object } = {},
+): Promise<Blob> {
+  const fields = [
+    ['audio', fileOf(recording, 'audio')],
+    ['model_id', modelId],
+    ['voice_settings', voiceSettings && JSON.stringify(voiceSettings)],
+  ] as const
+  return audioOf(await sendForm(`/speech-to-speech/${encodeURIComponent(voiceId)}`, fields, true), 'STS')
+}
+
+export async function dub(
+  file: File,
+  targetLang: string,
+  { sourceLang, name }: { sourceLang?: string; name?: string } = {},
+): Promise<unknown> {
+  const fields = [
+    ['file', file],
+    ['target_lang', targetLang],
+    ['source_lang', sourceLang],
+    ['name', name],
+  ] as const
+  return okay(await sendForm('/dubbing', fields), 'dubbing')
+}
+
+export const getDubbingStatus = async (id: string): Promise<unknown> =>
+  okay(await request(`/dubbing/${encodeURIComponent(id)}`), 'dubbing status')
+
+/** Music from a description; its length in seconds. */
+export async function generateMusic(
+  prompt: string,
+  { duration, instrumental }: { duration?: number; instrumental?: boolean } = {},
+): Promise<Blob> {
+  const body = { prompt, duration_ms: (duration || 30) * 1000, make_instrumental: instrumental !== false }
+  return audioOf(await request('/music', body, true), 'music')
+}
+
+export async function speechToText(
+  file: File,
+  { language, tagEvents = false }: { language?: string; tagEvents?: boolean } = {},
+): Promise<unknown> {
+  const fields = [
+    ['file', file],
+    ['language_code', language],
+    ['tag_audio_events', String(tagEvents)],
+  ] as const
+  return okay(await sendForm('/speech-to-text', fields), 'STT')
+}
+
+/** Makes a voice that sounds like the people in the recordings. */
+export async function cloneVoice(
+  name: string,
+  files: readonly File[],
+  { description, removeNoise = false }: { description?: string; removeNoise?: boolean } = {},
+): Promise<{ voice_id?: string }> {
+  const fields = [
+    ['name', name] as const,
+    ...files.map((file) => ['files', file] as const),
+    ['description', description] as const,
+    ['remove_background_noise', String(removeNoise)] as const,
+  ]
+  return okay(await sendForm<{ voice_id?: string }>('/voices/add', fields), 'clone')
+}
+
+/** Singing, drums and so on in files of their own, packed into one. */
+export async function separateStems(file: File, { stems }: { stems?: number } = {}): Promise<Blob> {
+  const variation = stems === undefined ? undefined : stems === 2 ? 'two_stems_v1' : 'six_stems_v1'
+  const fields = [
+    ['file', file],
+    ['stem_variation_id', variation],
+  ] as const
+  const body = okay(await sendForm<Uint8Array>('/music/stem-separation', fields, true), 'stem sep')
+  return new Blob([new Uint8Array(body)], { type: 'application/zip' })
+}
