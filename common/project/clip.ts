@@ -162,6 +162,9 @@ export interface TimelineClip {
   trackMatteSource?: boolean | string | null
   trackMatteType?: 'alpha' | 'alpha-inverted' | 'luma' | 'luma-inverted'
 
+  /** The clip whose film this one plays, until it is wanted back. */
+  renderedFrom?: TimelineClip
+
   groupId?: string
   linkedClipId?: string
   linkedVideoClipId?: string

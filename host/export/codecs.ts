@@ -32,9 +32,11 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   vp9: {
     encoder: 'libvpx-vp9',
     containers: ['.webm', '.mp4'],
-    options: ({ crf, threads }) => [
+    options: ({ crf, threads, hasAlpha }) => [
       ...['-deadline', 'good', '-cpu-used', '5', '-row-mt', '1', '-crf', scaled(crf, 24, 1.3), '-b:v', '0'],
-      ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
+      // What can be seen through is a second picture, which hidden frames would not have.
+      ...(hasAlpha ? ['-auto-alt-ref', '0'] : []),
+      ...['-pix_fmt', hasAlpha ? 'yuva420p' : 'yuv420p', '-threads', `${threads}`],
     ],
   },
   vp8: {
@@ -53,7 +55,10 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   prores: {
     encoder: 'prores_ks',
     containers: ['.mov'],
-    options: () => ['-profile:v', '3', '-pix_fmt', 'yuv422p10le'],
+    options: ({ hasAlpha }) =>
+      hasAlpha
+        ? ['-profile:v', '4', '-pix_fmt', 'yuva444p10le', '-alpha_bits', '16']
+        : ['-profile:v', '3', '-pix_fmt', 'yuv422p10le'],
     sound: PCM,
   },
   dnxhd: {

@@ -82,6 +82,7 @@ export interface ShardEncode {
 const COLOURS = {
   // FFmpeg halves colours twice as fast from 24 bits a pixel.
   filter: 'format=bgr24,scale=out_color_matrix=bt709:out_range=tv',
+  alphaFilter: 'scale=out_color_matrix=bt709:out_range=tv',
   tags: ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 }
 
@@ -106,11 +107,12 @@ export const pictureInput = ({
 export function buildFfmpegArgs(encode: ShardEncode): string[] {
   const { dst, fps, codec, encoderArgs, scaleTo } = encode
   const encoder = encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)
+  const hasAlpha = encoderArgs?.some((option) => option.startsWith('yuva'))
   const isHevc = /hevc|265/.test(encoder)
   const isScaled = scaleTo && scaleTo.width > 0 && scaleTo.height > 0
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
-    ...(KEEPS_PICTURES.has(encoder) ? [] : [COLOURS.filter]),
+    ...(KEEPS_PICTURES.has(encoder) ? [] : [hasAlpha ? COLOURS.alphaFilter : COLOURS.filter]),
   ]
   return [
     ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', '-map', '0:v:0'],

@@ -97,7 +97,8 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
   const forgetFilm = await noteFilm(outputPath)
   const extension = extensionOf(outputPath)
   const codecWord = codecWordOf(job.codecWord, extension)
-  const fileOf = ({ from }: FrameRange) => pieceOf(outputPath, from, pieceExtension(extension))
+  const fileOf = ({ from }: FrameRange) =>
+    pieceOf(outputPath, from, pieceExtension(extension, job.timeline.transparent))
 
   let plain: PlainStretch[] = []
   let plainFailure: string | undefined

@@ -19,6 +19,7 @@ import { precomposeActions } from '../actions/precompose'
 import { projectActions } from '../actions/project'
 import { propsActions } from '../actions/props'
 import { rangeActions } from '../actions/ranges'
+import { renderedActions } from '../actions/rendered'
 import { selectionActions } from '../actions/selection'
 import { sourceActions } from '../actions/source'
 import { speedActions } from '../actions/speed'
@@ -51,6 +52,7 @@ const families = {
   ...projectActions,
   ...propsActions,
   ...rangeActions,
+  ...renderedActions,
   ...selectionActions,
   ...sourceActions,
   ...speedActions,

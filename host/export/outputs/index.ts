@@ -19,7 +19,9 @@ const OUTPUTS: Readonly<Record<string, FilmOutput>> = {
 /** The files that films can go into. */
 export const FILM_EXTENSIONS = Object.keys(OUTPUTS)
 
-export const pieceExtension = (extension: string) => OUTPUTS[extension]?.pieces ?? extension
+/** Only its own kind of file keeps what can be seen through. */
+export const pieceExtension = (extension: string, hasAlpha = false) =>
+  (hasAlpha && extension === '.webm' ? null : OUTPUTS[extension]?.pieces) ?? extension
 
 /** Makes the file that people asked for; one that lacks a picture is none. */
 export const finishFilm = (outputPath: string, extension: string, parts: FilmParts) =>

@@ -4,7 +4,8 @@ import type { SyncOffset } from '@/common/project'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
-  DialogActions,
+  Button,
+  DialogFooter,
   EmptyState,
   Icon,
   inputClass,
@@ -89,13 +90,14 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
       icon="video"
       onClose={onClose}
       footer={
-        <DialogActions
-          cancelLabel="Cancel"
-          confirmLabel={isSyncing ? 'Synchronisiere…' : 'Sequenz erstellen'}
-          confirmDisabled={entries.length < 2 || isSyncing}
-          onCancel={onClose}
-          onConfirm={() => void sync()}
-        />
+        <DialogFooter>
+          <Button variant="ghost" size="md" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button size="md" disabled={entries.length < 2 || isSyncing} onClick={() => void sync()}>
+            {isSyncing ? 'Synchronisiere…' : 'Sequenz erstellen'}
+          </Button>
+        </DialogFooter>
       }
     >
       <LabeledRow label="Name">

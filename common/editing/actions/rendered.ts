@@ -1,0 +1,65 @@
+import type { EditorState, TimelineClip } from '@/common/project'
+import { pieceOf } from '../ops/cut'
+import { findClip } from '../ops/find'
+import { replaceClips } from '../ops/replace'
+import { step } from '../reducer/definition'
+
+interface Render {
+  clipId: string
+  /** The film of the clip alone, as long as the clip. */
+  mediaId: string
+  format: string
+}
+
+/** What lies between clips stays with the clip; everything inside of its picture and sound is in the film. */
+function renderedClip(clip: TimelineClip, { mediaId, format }: Render, state: EditorState): TimelineClip {
+  const medium = state.media.find(({ id }) => id === mediaId)
+  const { id, start, duration, title, name, groupId, linkedClipId, linkedVideoClipId, labelColor } = clip
+  const { transitionIn, transitionOut, transition, crossfadeIn, crossfadeOut, blendMode, markers, locked } =
+    clip
+  const { trackMatteSource, trackMatteType, preserveTransparency, disabled } = clip
+  return {
+    ...{ id, start, duration, title, name, groupId, linkedClipId, linkedVideoClipId, labelColor },
+    ...{ transitionIn, transitionOut, transition, crossfadeIn, crossfadeOut, blendMode, markers, locked },
+    ...{ trackMatteSource, trackMatteType, preserveTransparency, disabled },
+    type: 'video',
+    mediaId,
+    url: medium?.url,
+    path: medium?.path,
+    thumbnail: medium?.thumbnail,
+    ...{ inPoint: 0, sourceIn: 0, outPoint: duration, sourceOut: duration, originalDuration: duration },
+    props: {
+      isRendered: true,
+      originalMediaId: clip.mediaId,
+      renderFormat: format,
+      ...(clip.props?.blendMode && { blendMode: clip.props.blendMode }),
+    },
+    renderedFrom: clip,
+  }
+}
+
+function replaceWithRender(state: EditorState, render: Render): EditorState {
+  const clip = findClip(state.tracks, render.clipId)?.clip
+  if (!clip || clip.renderedFrom) return state
+  return replaceClips(state, (other) => (other === clip ? [renderedClip(clip, render, state)] : undefined))
+}
+
+/** The original where its film lies now; of a film that was cut, the same part. */
+export function originalOf(clip: TimelineClip): TimelineClip | null {
+  const { renderedFrom: original, id, start, duration, inPoint = 0 } = clip
+  if (!original) return null
+  const isWhole = Math.abs(inPoint) < 1e-6 && Math.abs(duration - original.duration) < 1e-6
+  if (isWhole) return { ...original, id, start }
+  return { ...pieceOf(original, inPoint, Math.min(original.duration, inPoint + duration), id), start }
+}
+
+function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {
+  const clip = findClip(state.tracks, clipId)?.clip
+  const original = clip && originalOf(clip)
+  return original ? replaceClips(state, (other) => (other === clip ? [original] : undefined)) : state
+}
+
+export const renderedActions = {
+  REPLACE_WITH_RENDER: step(replaceWithRender),
+  RESTORE_RENDERED_CLIP: step(restoreOriginal),
+}

@@ -1,0 +1,113 @@
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/common/basics'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, DialogFooter, LabeledRow, Modal, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
+import { globalToast } from '@/ui/shell/toast'
+import { needsAlpha, RENDER_REPLACE_FORMATS, type RenderFormat } from './clipFilm'
+import { renderAndReplace } from './renderClip'
+import { chosenClip } from './store'
+
+/** Has a heavy clip play as a film of its own, until the original is wanted back. */
+export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
+  const editor = useEditor()
+  const chosen = useStoreSelector(chosenClip, (clip) => clip)
+  const clip = useEditorSelector(({ tracks }) =>
+    tracks.flatMap(({ clips }) => clips).find(({ id }) => id === chosen?.id),
+  )
+  const [isOver] = useState(() => Boolean(clip) && needsAlpha(editor.getState(), clip!))
+  const formats = RENDER_REPLACE_FORMATS.filter(({ hasAlpha }) => hasAlpha || !isOver)
+  const [format, setFormat] = useState<RenderFormat>(isOver ? 'webm' : 'mp4')
+  const [percent, setPercent] = useState<number | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const stop = useRef<AbortController>(null)
+  useEffect(() => () => stop.current?.abort(), [])
+  if (!clip) return null
+
+  const isRendered = Boolean(clip.renderedFrom)
+  const isRendering = percent !== null
+  const render = async () => {
+    stop.current = new AbortController()
+    setError(null)
+    setPercent(0)
+    try {
+      await renderAndReplace(editor, clip, { format, signal: stop.current.signal, onProgress: setPercent })
+      onClose()
+    } catch (error) {
+      setPercent(null)
+      if (stop.current.signal.aborted) return
+      console.error('Render and Replace failed:', error)
+      const message = messageOf(error) || 'Render & Replace fehlgeschlagen'
+      setError(message)
+      globalToast.error(message)
+    }
+  }
+  const restore = () => {
+    editor.dispatch({ type: 'RESTORE_RENDERED_CLIP', payload: { clipId: clip.id } })
+    onClose()
+  }
+  const facts = {
+    Clip: clip.title || clip.name || clip.id,
+    Dauer: `${clip.duration.toFixed(2)}s`,
+    Effekte: `${(clip.effectInstances ?? clip.effects ?? []).length}`,
+    ...(isRendered && { Status: 'Vorgerendert' }),
+  }
+  return (
+    <Modal
+      size="md-wide"
+      title="Rendern und ersetzen"
+      icon="movie_edit"
+      busy={isRendering}
+      onClose={onClose}
+      footer={
+        <DialogFooter>
+          {isRendering && (
+            <Button variant="ghost" size="md" onClick={() => stop.current?.abort()}>
+              Abbrechen
+            </Button>
+          )}
+          {isRendered ? (
+            <Button size="md" onClick={restore}>
+              Original wiederherstellen
+            </Button>
+          ) : (
+            <Button size="md" disabled={isRendering} onClick={() => void render()}>
+              {isRendering ? 'Wird gerendert…' : 'Rendern und ersetzen'}
+            </Button>
+          )}
+        </DialogFooter>
+      }
+    >
+      <dl className="grid grid-cols-[96px_1fr] rounded-lg bg-text/5 p-3 text-xs leading-5">
+        {Object.entries(facts).map(([name, value]) => (
+          <div key={name} className="contents">
+            <dt className="text-muted">{name}</dt>
+            <dd className="truncate">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {!isRendered && (
+        <LabeledRow label="Ausgabeformat">
+          <SelectField
+            aria-label="Ausgabeformat"
+            value={format}
+            options={formats}
+            disabled={isRendering}
+            onChange={({ target }) => setFormat(target.value as RenderFormat)}
+          />
+        </LabeledRow>
+      )}
+      {isRendering && (
+        <div className="flex flex-col gap-1 text-muted text-xs">
+          <ProgressBar value={percent / 100} label="Fortschritt des Renderns" />
+          <p role="status">Wird gerendert… {Math.round(percent)}%</p>
+        </div>
+      )}
+      {error && (
+        <p role="alert" className="select-text text-error text-xs">
+          {error}
+        </p>
+      )}
+    </Modal>
+  )
+}

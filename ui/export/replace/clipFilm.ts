@@ -1,0 +1,56 @@
+import type { QueuedExport } from '@/common/export'
+import { type EditorState, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { buildExportTimelinePayload } from '../exportPayload'
+
+/** Only MOV and WebM hold pictures that can be seen through. */
+export const RENDER_REPLACE_FORMATS = [
+  { value: 'mp4', label: 'MP4 (H.264)', codec: 'h264', hasAlpha: false },
+  { value: 'mov', label: 'MOV (ProRes)', codec: 'prores', hasAlpha: true },
+  { value: 'webm', label: 'WebM (VP9)', codec: 'vp9', hasAlpha: true },
+] as const
+
+export type RenderFormat = (typeof RENDER_REPLACE_FORMATS)[number]['value']
+
+const SOUNDS = new Set<TimelineTrack['type']>(['audio', 'submix'])
+
+const trackOf = ({ tracks }: EditorState, clip: TimelineClip) =>
+  tracks.find(({ clips }) => clips.some(({ id }) => id === clip.id))
+
+/** Whether something may lie under the clip: its film must then be transparent where the clip is. */
+export function needsAlpha(state: EditorState, clip: TimelineClip): boolean {
+  const home = trackOf(state, clip)
+  const lowest = state.tracks.findLast(({ type }) => !SOUNDS.has(type))
+  return Boolean(home) && home !== lowest && !isMainTrack(home!)
+}
+
+/** The clip alone, as it looks and sounds now; what lies between it and its neighbours stays outside. */
+function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
+  const { props: { blendMode: _, ...props } = {} } = clip
+  const bare: TimelineClip = {
+    ...clip,
+    ...{ transitionIn: null, transitionOut: null, transition: null, crossfadeIn: null, crossfadeOut: null },
+    ...{ blendMode: undefined, trackMatteSource: null, preserveTransparency: false, disabled: false, props },
+  }
+  return { ...track, clips: [bare], hidden: false, muted: false, solo: false, gauge: 100 }
+}
+
+export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: RenderFormat): QueuedExport {
+  const home = trackOf(state, clip)
+  if (!home) throw new Error('Der Clip liegt nicht mehr auf der Timeline.')
+  const { codec } = RENDER_REPLACE_FORMATS.find(({ value }) => value === format)!
+  // The others stay, unseen and unheard: the clip may follow one of them.
+  const tracks = state.tracks.map((track) =>
+    track === home ? aloneOn(track, clip) : { ...track, hidden: true, muted: true, solo: false },
+  )
+  const range = { startSec: clip.start, endSec: clip.start + clip.duration }
+  const payload = buildExportTimelinePayload(
+    { ...state, tracks, trackControls: {}, masterVolume: 100 },
+    { range },
+  )
+  const { width, height, fps } = payload.canvasSettings
+  const transparent = needsAlpha(state, clip)
+  return {
+    ...{ payload, outputPath: '', width, height, fps, transparent },
+    encoder: { codecWord: codec, crf: 16, preset: 'medium' },
+  }
+}

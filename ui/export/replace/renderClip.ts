@@ -1,0 +1,37 @@
+import type { TimelineClip } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { importSources } from '@/ui/editor/media'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { fileNameOf } from '../fileName'
+import { exportInQueue } from '../queue/run'
+import { clipFilmRequest, type RenderFormat } from './clipFilm'
+
+interface RenderOptions {
+  format: RenderFormat
+  signal: AbortSignal
+  onProgress(percent: number): void
+}
+
+/** Makes a film of a clip and has it play in the clip's place. */
+export async function renderAndReplace(
+  editor: EditorContextValue,
+  clip: TimelineClip,
+  { format, signal, onProgress }: RenderOptions,
+) {
+  const projectPath = editor.view.get().currentProjectPath
+  const name = `${clip.title || clip.name || clip.type} gerendert`
+  const place = await desktop().exportAPI.renderPath(name, projectPath)
+  if (!place.success) throw new Error(place.error)
+  const outputPath = place.path.replace(/\.mp4$/, `.${format}`)
+  const request = clipFilmRequest(editor.getState(), clip, format)
+  const { bytes } = await exportInQueue(
+    { ...request, outputPath },
+    { signal, onProgress: ({ percent }) => onProgress(Math.min(99, percent)) },
+  )
+  const source = { name: fileNameOf(outputPath), type: `video/${format}`, size: bytes, path: outputPath }
+  const [medium] = await importSources([source], editor)
+  if (!medium) throw new Error('Der gerenderte Clip konnte nicht ins Projekt übernommen werden.')
+  // The project has its own copy now.
+  if (projectPath) await desktop().exportAPI.removeRender(projectPath, outputPath)
+  editor.dispatch({ type: 'REPLACE_WITH_RENDER', payload: { clipId: clip.id, mediaId: medium.id, format } })
+}

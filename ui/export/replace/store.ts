@@ -1,0 +1,17 @@
+import type { TimelineClip } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { createStore } from '@/ui/shell/store'
+
+/** The clip that the dialog is about. */
+export const chosenClip = createStore<TimelineClip | null>(null)
+
+/** Lets the clip menu offer the dialog. */
+export function offerRenderReplace(editor: EditorContextValue): () => void {
+  editor.openRenderReplace = (clip) => {
+    chosenClip.set(clip)
+    editor.setShowRenderReplace(true)
+  }
+  return () => {
+    editor.openRenderReplace = undefined
+  }
+}
