@@ -61,6 +61,12 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await click(page, tab('Verlauf'))
   await page.waitForFunction(() => document.body.textContent!.match(/Eigenschaft setzen/g)?.length === 1)
 
+  await page.keyboard.press('Delete')
+  await page.waitForSelector('[data-gizmo]', { hidden: true })
+  await pressKeys(page, 'Control+KeyZ')
+  await page.mouse.click(x + 60, y + 30)
+  await page.waitForSelector('[data-gizmo]')
+
   // Panels stay where people put them.
   await click(page, '[aria-label=Rechts] [title^="Verschieben nach"]')
   await click(page, menuItem('Unten'))

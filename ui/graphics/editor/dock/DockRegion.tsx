@@ -25,7 +25,7 @@ export function DockRegion({ region, panels, dock }: DockRegionProps) {
       className="flex min-h-0 min-w-0 flex-1 flex-col bg-surface-1"
     >
       <UnderlineTabs
-        wrap
+        shrink
         className="[&_[role=tab]]:h-7! [&_[role=tab]]:px-2! [&_[role=tablist]]:min-h-8!"
         ariaLabel={`Panels: ${DOCK_REGION_LABELS[region]}`}
         tabs={panels.map(({ id, title, icon }) => ({

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react'
+import { memo, type ReactNode, useEffect } from 'react'
 import { SplitPanes } from '@/ui/editor/kit'
 import { EmptyState } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -18,7 +18,7 @@ type Side = 'left' | 'right' | 'bottom'
 const whole = <T,>(value: T) => value
 
 /** All panels of the graphic editor, where the user has put them. */
-export function GraphicDock() {
+export const GraphicDock = memo(function GraphicDock() {
   useGraphicTimeSync()
   const dock = useGraphicView((view) => view.dock)
   const registry = useStoreSelector(graphicPanels, whole)
@@ -67,4 +67,4 @@ export function GraphicDock() {
       {region('bottom')}
     </SplitPanes>
   )
-}
+})

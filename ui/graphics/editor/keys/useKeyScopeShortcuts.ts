@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { findComp, keyRefsOf } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
 import { graphicViewStore } from '../view'
@@ -12,16 +12,20 @@ const isInScope = (target: EventTarget | null) =>
 /** Delete and F9 for the selected layers and keyframes, while people work in the graphic editor. */
 export function useKeyScopeShortcuts(graphic: GraphicEditor) {
   const { compId, run, can, getDoc } = graphic
+  const pressedInScope = useRef(false)
   useEffect(() => {
-    let pressedInScope = false
     const press = (event: PointerEvent) => {
-      pressedInScope = isInScope(event.target)
+      pressedInScope.current = isInScope(event.target)
     }
+    addEventListener('pointerdown', press, true)
+    return () => removeEventListener('pointerdown', press, true)
+  }, [])
+  useEffect(() => {
     const keyDown = (event: KeyboardEvent) => {
       const comp = findComp(getDoc(), compId)
       const view = graphicViewStore.get()
       if (event.defaultPrevented || isTypingTarget(event.target) || view.editingPath || !comp) return
-      if (!pressedInScope && !isInScope(document.activeElement)) return
+      if (!pressedInScope.current && !isInScope(document.activeElement)) return
       const keyRefs = keyRefsOf(comp, view.selectedKeyIds)
       const layerIds = existingLayerIds(comp, view.selectedLayerIds)
       const command = scopeKeyCommand(event, { keyIds: keyRefs, layerIds })
@@ -35,11 +39,7 @@ export function useKeyScopeShortcuts(graphic: GraphicEditor) {
         deleteSelection({ getDoc, compId, run, can })
       }
     }
-    addEventListener('pointerdown', press, true)
     addEventListener('keydown', keyDown)
-    return () => {
-      removeEventListener('pointerdown', press, true)
-      removeEventListener('keydown', keyDown)
-    }
+    return () => removeEventListener('keydown', keyDown)
   }, [compId, run, can, getDoc])
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, useRef, useState } from 'react'
 import { listGraphicCommands } from '@/common/graphics'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { pageTextMeasurer } from '@/ui/graphics/draw'
@@ -80,7 +80,7 @@ function GraphicMenu(props: GraphicMenuProps) {
 const NOTHING = { selectedLayerIds: [], selectedKeyIds: [] }
 
 /** All commands of the graphic editor, filled in from what is selected. */
-export function GraphicMenuBar() {
+export const GraphicMenuBar = memo(function GraphicMenuBar() {
   const { undo, redo, saveProject } = useEditor()
   const graphic = useGraphicEditor()
   const { doc, comp, compId, run, can } = graphic
@@ -172,4 +172,4 @@ export function GraphicMenuBar() {
       />
     </>
   )
-}
+})

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
 import { usePlayheadContext } from '@/ui/editor/state'
@@ -10,6 +10,8 @@ const TAP_MS = 250
 
 export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
   const playhead = usePlayheadContext()
+  const latest = useRef(comp)
+  latest.current = comp
   useEffect(() => {
     let press: { at: number; moved: boolean } | null = null
     const isOurs = ({ code, target }: KeyboardEvent) =>
@@ -25,7 +27,8 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
       press = null
       if (!isOurs(event)) return
       event.preventDefault()
-      if (ended && !ended.moved && performance.now() - ended.at < TAP_MS) togglePlayback(playhead, comp)
+      if (ended && !ended.moved && performance.now() - ended.at < TAP_MS)
+        togglePlayback(playhead, latest.current)
     }
     const moved = () => {
       if (press) press.moved = true
@@ -45,5 +48,5 @@ export function useSpaceTapPlayback(comp: GraphicCompBody | null) {
       removeEventListener('pointermove', moved, true)
       removeEventListener('blur', forget)
     }
-  }, [playhead, comp])
+  }, [playhead])
 }
