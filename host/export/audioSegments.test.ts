@@ -67,6 +67,12 @@ test('a clip gets the stretch that it plays, and one take is cut once', async ()
   expect(Number(seconds)).toBeCloseTo(20.5, 2)
 })
 
+test('a cleaned recording takes the place of the sound in the film', async () => {
+  const enhancedAudioSrc = toLocalMediaUrl(join(folder, 'tone.wav'))
+  const result = await prepare([{ mediaId: 'silent', props: { enhancedAudioSrc }, duration: 1 }])
+  expect(result).toMatchObject({ cut: 1, failed: 0 })
+})
+
 test('a source without sound is no failure, a missing one is', async () => {
   const result = await prepare([{ mediaId: 'silent' }, { mediaId: 'gone' }])
   expect(segmentsOf(result)).toEqual([{ none: true }, undefined])
