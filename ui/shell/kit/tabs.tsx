@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { cx } from './classes'
 import { drawIcon, type IconLike } from './form/Dropdown'
 import { ScrollRow } from './ScrollRow'
@@ -69,6 +69,34 @@ function selectByArrow(
   event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus()
 }
 
+/** Whether the tabs need more room than their row has when each shows its whole label. */
+function useTooNarrow(row: RefObject<HTMLElement | null>, tabs: readonly TabEntry[], isWatched: boolean) {
+  const [isNarrow, setNarrow] = useState(false)
+  const needed = useRef(0)
+  const titles = tabs.map(({ key }) => key).join()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs need another width
+  useLayoutEffect(() => {
+    const element = row.current
+    if (!isWatched || !element) return
+    setNarrow(false)
+    needed.current = 0
+    const measure = () => {
+      const { clientWidth, scrollWidth } = element
+      if (!needed.current && scrollWidth > clientWidth) {
+        needed.current = scrollWidth
+        setNarrow(true)
+      } else if (needed.current && clientWidth >= needed.current) {
+        needed.current = 0
+        setNarrow(false)
+      }
+    }
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [row, titles, isWatched])
+  return isNarrow
+}
+
 interface TabProps {
   tab: TabEntry
   isActive: boolean
@@ -77,10 +105,20 @@ interface TabProps {
   iconSize: number
   onChange: (key: string) => void
   className: string
+  isIconOnly?: boolean
   children?: ReactNode
 }
 
-const Tab = ({ tab, isActive, isReachable, iconSize, onChange, className, children }: TabProps) => (
+const Tab = ({
+  tab,
+  isActive,
+  isReachable,
+  iconSize,
+  onChange,
+  className,
+  isIconOnly,
+  children,
+}: TabProps) => (
   <button
     type="button"
     role="tab"
@@ -91,7 +129,7 @@ const Tab = ({ tab, isActive, isReachable, iconSize, onChange, className, childr
     className={cx('inline-flex items-center gap-1.5 px-3 text-xs transition-colors', className)}
   >
     {drawIcon(tab.icon, iconSize)}
-    {tab.label}
+    {isIconOnly ? <span className="sr-only">{tab.label}</span> : tab.label}
     {children}
   </button>
 )
@@ -102,15 +140,20 @@ interface UnderlineTabsProps {
   onChange: (key: string) => void
   className?: string
   wrap?: boolean
+  /** Where the row is too narrow, all but the active tab show their icons alone. */
+  shrink?: boolean
   trailing?: ReactNode
   ariaLabel?: string
 }
 
 export function UnderlineTabs(props: UnderlineTabsProps) {
-  const { tabs = [], activeKey, onChange, wrap = false, trailing } = props
+  const { tabs = [], activeKey, onChange, wrap = false, shrink = false, trailing } = props
+  const row = useRef<HTMLDivElement>(null)
+  const isNarrow = useTooNarrow(row, tabs, shrink)
   return (
     <div className={cx('flex shrink-0 items-stretch border-b border-line', props.className)}>
       <div
+        ref={row}
         role="tablist"
         aria-label={props.ariaLabel}
         onKeyDown={(event) => selectByArrow(event, tabs, activeKey, onChange)}
@@ -123,6 +166,7 @@ export function UnderlineTabs(props: UnderlineTabsProps) {
             isActive={tab.key === activeKey}
             isReachable={tab.key === activeKey || activeKey === undefined}
             iconSize={16}
+            isIconOnly={isNarrow && tab.key !== activeKey && Boolean(tab.icon)}
             onChange={onChange}
             className={cx(
               'relative h-9 shrink-0 whitespace-nowrap',

@@ -52,7 +52,7 @@ export function SideDock({ tabs, activeTab, onChangeTab, title, width = 280, chi
       className="flex min-h-0 flex-col overflow-hidden bg-surface-1"
     >
       {title && !isListed && <PanelHeader title={title} />}
-      <UnderlineTabs tabs={tabs} activeKey={activeTab} onChange={onChangeTab} wrap />
+      <UnderlineTabs tabs={tabs} activeKey={activeTab} onChange={onChangeTab} shrink />
       <div className="min-h-0 flex-1 overflow-hidden">{children}</div>
     </aside>
   )
