@@ -64,9 +64,11 @@ async function picture(name: string) {
   return path
 }
 
-/** Likeness of two pictures, 1 for equal ones. */
+/** Likeness of two pictures, 1 for equal ones; not of the handles at the edges of a selected clip. */
 function likeness(one: string, other: string): number {
-  const { stderr } = spawnSync('ffmpeg', ['-i', one, '-i', other, '-lavfi', 'ssim', '-f', 'null', '-'], {
+  const inner = 'crop=iw-60:ih*0.7:30:ih*0.25'
+  const graph = `[0]${inner}[a];[1]${inner}[b];[a][b]ssim`
+  const { stderr } = spawnSync('ffmpeg', ['-i', one, '-i', other, '-lavfi', graph, '-f', 'null', '-'], {
     encoding: 'utf8',
   })
   return Number(/All:([\d.]+)/.exec(stderr)?.[1])
@@ -74,10 +76,11 @@ function likeness(one: string, other: string): number {
 
 async function savedClip(): Promise<TimelineClip> {
   await pressKeys(page, 'Control+KeyS')
-  await new Promise((resolve) => setTimeout(resolve, 1500))
   const file = readFileSync(join(app.projectsRoot, 'Testfilm/timeline/timeline_v1.json'), 'utf8')
   return (JSON.parse(file) as TimelineFile).tracks[0]!.clips[0]!
 }
+/** Polls: saving takes its time. */
+const expectSaved = () => expect.poll(savedClip, { timeout: PATIENCE, interval: 1000 })
 
 async function openDialog() {
   await (await opened())!.click({ button: 'right' })
@@ -89,8 +92,7 @@ test('a rendered clip looks as before, also after a restart, and comes back exac
   await openDialog()
   await page.locator('[role=dialog] button::-p-text(Rendern und ersetzen)').click()
   await page.waitForFunction(() => !document.querySelector('[role=dialog]'), { timeout: PATIENCE * 3 })
-  expect((await savedClip()).mediaId).not.toBe(original.mediaId)
-  // Nothing is selected then, as before.
+  await expectSaved().toMatchObject({ id: 'c1', props: { isRendered: true }, renderedFrom: original })
   await page.reload()
   await opened()
   expect(likeness(before, await picture('rendered.png'))).toBeGreaterThan(0.97)
@@ -98,5 +100,5 @@ test('a rendered clip looks as before, also after a restart, and comes back exac
   await openDialog()
   await page.locator('[role=dialog] ::-p-text(Vorgerendert)').wait()
   await page.locator('[role=dialog] button::-p-text(Original wiederherstellen)').click()
-  expect(await savedClip()).toEqual(original)
+  await expectSaved().toEqual(original)
 })

@@ -117,6 +117,13 @@ export const codecWordOf = (wanted: string | null | undefined, extension = '') =
 
 const MP3: SoundCodec = { extension: '.mp3', options: ['-c:a', 'libmp3lame', '-b:a', '192k'] }
 
+/** Files without pictures. */
+export const SOUND_FILES: Readonly<Record<string, SoundCodec>> = {
+  '.mp3': MP3,
+  '.wav': PCM,
+  '.m4a': AAC,
+}
+
 /** Sounds that people may choose, with the files that take them. */
 const CHOSEN_SOUNDS: Readonly<Record<string, { codec: SoundCodec; containers: readonly string[] }>> = {
   aac: { codec: AAC, containers: ['.mp4', '.mov'] },

@@ -1,7 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import type { ExportQueueJob, QueuedExport, WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
+import type {
+  ExportProgressEvent,
+  ExportQueueJob,
+  QueuedExport,
+  WysiwygExportRequest,
+  WysiwygExportResult,
+} from '@/common/export'
 import { isUnfinished } from '@/common/export'
 import { messageOf, replaceFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
@@ -14,9 +20,9 @@ interface Entry {
 }
 
 /** How a film is made: as for a page that waits for it. */
-type MakeFilm = (
+export type MakeFilm = (
   request: WysiwygExportRequest,
-  onProgress: (progress: { percent: number; status: string }) => void,
+  onProgress: (progress: ExportProgressEvent) => void,
   signal: AbortSignal,
 ) => Promise<WysiwygExportResult>
 

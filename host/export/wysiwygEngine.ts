@@ -7,7 +7,7 @@ import { createSerialQueue, messageOf } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
 import { folderOfProcess, type Shell } from '@/platform/shell'
 import { captureFilm } from './captureFilm'
-import { codecWordOf, soundCodecOf } from './codecs'
+import { codecWordOf, SOUND_FILES, soundCodecOf } from './codecs'
 import { AbortedError, codeOrElse, throwIfAborted, withCode } from './failures'
 import { noteFilm, pieceOf, removePieces, WORK_FOLDER } from './filmPieces'
 import { type FilmSound, prepareFilmSound, SILENT } from './filmSound'
@@ -16,6 +16,7 @@ import { prepareIntraProxies } from './intraProxy'
 import { extensionOf } from './outputPath'
 import { finishFilm, pieceExtension } from './outputs'
 import { findPlainParts, makePlainParts, PlainPartError, type PlainStretch } from './plain'
+import { renderSound } from './soundFile'
 import { shardCount } from './wysiwygEncode'
 
 const DEFAULT_FRAME_TIMEOUT_MS = 30_000
@@ -202,6 +203,8 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
 }
 
 export const runCapture: typeof renderFilm = async (job, sink, log, options) => {
+  const soundFile = SOUND_FILES[extensionOf(job.outputPath)]
+  if (soundFile) return renderSound(soundFile, job, sink, log, options)
   try {
     await renderFilm(job, sink, log, options)
   } catch (error) {

@@ -12,7 +12,7 @@ import { cancelNamed, failed, isRunningNamed, messageOf, runNamed } from '@/host
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
 import type { Shell, ShellWindow } from '@/platform/shell'
-import { codecRefusal, codecWordOf } from './codecs'
+import { codecRefusal, codecWordOf, SOUND_FILES } from './codecs'
 import { codeOrElse, ShownError } from './failures'
 import { removeUnfinishedFilms } from './filmPieces'
 import { intraCacheDir } from './intraWarm'
@@ -21,12 +21,15 @@ import { jobLog } from './jobLog'
 import { checkOutputPath, extensionOf } from './outputPath'
 import { FILM_EXTENSIONS } from './outputs'
 import { progressSink } from './progress'
-import { cancelExport, enqueueExport, getExportQueue } from './queue'
+import { cancelExport, enqueueExport, getExportQueue, type MakeFilm } from './queue'
 import { quickened } from './quickEncode'
 import { removeRender } from './removeRender'
+import { registerSavedTimelineHandlers } from './savedTimeline'
 import { surfaceOf } from './surface'
 import { chooseEncoder, shardCount } from './wysiwygEncode'
 import { type CaptureDone, runCaptureExclusive } from './wysiwygEngine'
+
+const EXTENSIONS = [...FILM_EXTENSIONS, ...Object.keys(SOUND_FILES)]
 
 /** What exports need of the running application. */
 export interface ExportHost {
@@ -69,10 +72,11 @@ async function makeFilm(
   const { jobId, payload, encoder = {}, shards, frameTimeoutMs, fps } = request
   const log = jobLog(jobId)
   try {
-    const outputPath = checkOutputPath(request.outputPath, FILM_EXTENSIONS)
+    const outputPath = checkOutputPath(request.outputPath, EXTENSIONS)
     await mkdir(dirname(outputPath), { recursive: true })
     const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))
-    const unfit = codecRefusal(codecWord, extensionOf(outputPath))
+    const isSound = extensionOf(outputPath) in SOUND_FILES
+    const unfit = isSound ? null : codecRefusal(codecWord, extensionOf(outputPath))
     if (unfit) throw new ShownError(unfit, 'ENCODE_FAILED')
 
     const progress = progressSink(jobId, tell)
@@ -135,16 +139,17 @@ export function registerWysiwygExportHandlers(host: ExportHost) {
     running.add(job)
     return job
   })
+  const make: MakeFilm = (request, tell, signal) => {
+    const job = makeFilm(host, request, tell, AbortSignal.any([signal, ending.signal])).finally(() =>
+      running.delete(job),
+    )
+    running.add(job)
+    return job
+  }
+  registerSavedTimelineHandlers(make)
   handle('export:enqueue', async (_, order) => {
     await cleaned
-    const id = enqueueExport(order, (request, tell, signal) => {
-      const job = makeFilm(host, request, tell, AbortSignal.any([signal, ending.signal])).finally(() =>
-        running.delete(job),
-      )
-      running.add(job)
-      return job
-    })
-    return { success: true, id }
+    return { success: true, id: enqueueExport(order, make) }
   })
   handle('export:queue', getExportQueue)
   handle('export:cancelQueued', (_, id) =>

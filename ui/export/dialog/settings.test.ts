@@ -64,6 +64,7 @@ test('only what can be made is offered', () => {
   expect(groupFormats('desktop').map(({ formats }) => formats.map(({ id }) => id))).toEqual([
     ['mp4', 'mov', 'webm', 'gif'],
     ['png-seq', 'tiff-seq', 'dpx-seq', 'exr-seq'],
+    ['mp3', 'wav'],
     ['lottie', 'mogrt', 'otio', 'edl', 'fcpxml', 'mxf', 'omf'],
   ])
   expect(offeredPresets('desktop').length).toBe(7)

@@ -43,6 +43,8 @@ export const EXPORT_FORMATS: readonly ExportFormat[] = [
   onDesktop('tiff-seq', 'TIFF Sequenz', '.zip', 'Verlustfreie Bildsequenz (16-bit)', 'sequence'),
   onDesktop('dpx-seq', 'DPX Sequenz', '.zip', 'Film-Standard Sequenz (10-bit)', 'sequence'),
   onDesktop('exr-seq', 'EXR Sequenz', '.zip', 'OpenEXR HDR Sequenz (32-bit)', 'sequence'),
+  onDesktop('mp3', 'MP3', '.mp3', 'Nur der Ton, klein', 'audio'),
+  onDesktop('wav', 'WAV', '.wav', 'Nur der Ton, verlustfrei (24-bit)', 'audio'),
   onDesktop('lottie', 'Lottie JSON', '.json', 'Web-Animation (Bodymovin)', 'interchange'),
   onDesktop('mogrt', 'MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template', 'interchange'),
   onDesktop('otio', 'OTIO', '.otio', 'OpenTimelineIO Interchange', 'interchange'),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimelineTrack } from '@/common/project'
-import { buildExportTimelinePayload, type ExportSource, renderRangeOf } from './exportPayload'
+import { buildExportTimelinePayload, type ExportSource, renderRangeOf } from './payload'
 
 const tracks: TimelineTrack[] = [
   {

@@ -1,0 +1,151 @@
+import { toLocalMediaUrl } from '@/common/media/address'
+import {
+  computeTracksDuration,
+  type EditorState,
+  type ExportEditorState,
+  type ExportMedia,
+  type ExportTimelinePayload,
+  FILM_FIELDS,
+  type TimelineClip,
+} from '@/common/project'
+
+/** The editor's state, or any record with the same members. */
+export type ExportSource = Partial<EditorState> & { duration?: number }
+
+export interface ExportRange {
+  startSec: number
+  endSec: number
+}
+
+const MEDIA_MEMBERS = [
+  'id',
+  'name',
+  'type',
+  'duration',
+  'width',
+  'height',
+  'url',
+  'displayUrl',
+  'path',
+  'localPath',
+  'assetUUID',
+  'original_path',
+  'hdrInfo',
+  'fps',
+  'frameRate',
+  'masterClipEffects',
+  'hasAudio',
+  'sampleRate',
+  'channels',
+] as const
+
+const isBlob = (value: unknown): boolean => typeof value === 'string' && value.startsWith('blob:')
+const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
+
+/** The part of the timeline that an export covers. Marks without anything between them count as none. */
+export function renderRangeOf(state: ExportSource): ExportRange {
+  const end = computeTracksDuration(state.tracks)
+  const [from, to] = state.workAreaEnabled
+    ? [state.workAreaIn, state.workAreaOut]
+    : [state.timelineInPoint, state.timelineOutPoint]
+  const range = { startSec: positive(from), endSec: positive(to) ? Math.min(end, positive(to)) : end }
+  return range.endSec > range.startSec ? range : { startSec: 0, endSec: end }
+}
+
+/** Whether less than the whole timeline is exported. */
+export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange): boolean {
+  return startSec > 0 || endSec < computeTracksDuration(state.tracks)
+}
+
+interface ExportPayloadOptions {
+  range?: ExportRange
+  /** Finds the path behind a file that the user picked in this session. */
+  pathForFile?: (file: File) => string
+}
+
+export function buildExportTimelinePayload(
+  state: ExportSource,
+  { range = renderRangeOf(state), pathForFile = () => '' }: ExportPayloadOptions = {},
+): ExportTimelinePayload {
+  const tracks = state.tracks ?? []
+  if (!tracks.some((track) => track.clips?.length)) {
+    throw new Error('Die Timeline ist leer — es gibt nichts zu rendern.')
+  }
+  const { startSec, endSec } = range
+  if (!(endSec > startSec)) throw new Error('Der Renderbereich ist leer.')
+
+  const canvas = state.canvasSettings
+  const width = positive(canvas?.width) || positive(state.canvasWidth) || 1920
+  const height = positive(canvas?.height) || positive(state.canvasHeight) || 1080
+  const fps = positive(state.fps) || positive(canvas?.fps) || 30
+
+  const editorState: ExportEditorState = {
+    canvasWidth: width,
+    canvasHeight: height,
+    fps,
+    proxyMode: 'full',
+    duration: state.projectDuration || state.duration || endSec,
+  }
+  for (const member of FILM_FIELDS) {
+    if (state[member] === undefined || (member === 'graphicDocument' && state[member] === null)) continue
+    Object.assign(editorState, { [member]: state[member] })
+  }
+
+  const unresolvedMedia: string[] = []
+  const media = (state.media ?? [])
+    .filter((item) => item?.id)
+    .map((item) => {
+      const entry = toExportMedia(item, pathForFile)
+      if (!entry.url) unresolvedMedia.push(item.id)
+      return entry
+    })
+
+  const payload: ExportTimelinePayload = {
+    version: 2,
+    tracks: tracks.map((track) => ({ ...track, clips: (track.clips ?? []).map(withoutBlobs) })),
+    media,
+    unresolvedMedia,
+    canvasSettings: {
+      ...canvas,
+      width,
+      height,
+      fps,
+      aspectRatio: canvas?.aspectRatio || `${width}:${height}`,
+      backgroundColor: canvas?.backgroundColor || '#000000',
+    },
+    editorState,
+    startSec,
+    endSec,
+    durationSec: endSec - startSec,
+  }
+  // Through JSON, as it travels: nothing in it may hang on this page or change with the project.
+  return JSON.parse(JSON.stringify(payload))
+}
+
+function toExportMedia(item: object, pathForFile: (file: File) => string): ExportMedia {
+  const source = item as Record<string, unknown>
+  const entry: Record<string, unknown> = {}
+  for (const member of MEDIA_MEMBERS) if (source[member] !== undefined) entry[member] = source[member]
+
+  let url = /^(local-media|data|https?):/.test(String(source.url ?? '')) ? (source.url as string) : null
+  if (!url) {
+    const path = source.path || source.localPath || source.original_path
+    if (typeof path === 'string' && !isBlob(path)) url = toLocalMediaUrl(path)
+  }
+  const file = source.file ?? source._file
+  if (!url && file) {
+    const path = pathForFile(file as File)
+    if (path) {
+      url = toLocalMediaUrl(path)
+      entry.path = path
+    }
+  }
+  if (isBlob(entry.path)) entry.path = null
+  return { ...(entry as unknown as ExportMedia), url }
+}
+
+/** Addresses of this page's memory mean nothing elsewhere. */
+function withoutBlobs(clip: TimelineClip): TimelineClip {
+  const lost = (['url', 'path', 'src'] as const).filter((member) => isBlob(clip[member]))
+  return lost.length === 0 ? clip : { ...clip, ...Object.fromEntries(lost.map((member) => [member, null])) }
+}
