@@ -7,8 +7,8 @@ interface Gateway {
 
 /** A page that is shipped holds no keys: it asks the host, whose environment has them. */
 async function configuredGateway(): Promise<Gateway> {
-  if (import.meta.env?.DEV && import.meta.env.VITE_MGW_BASE_URL)
-    return { baseUrl: import.meta.env.VITE_MGW_BASE_URL, apiKey: import.meta.env.VITE_MGW_API_KEY ?? '' }
+  const apiKey = (import.meta.env?.DEV && import.meta.env.VITE_MGW_API_KEY) || ''
+  if (apiKey) return { baseUrl: import.meta.env.VITE_MGW_BASE_URL ?? '', apiKey }
   const setting = globalThis.desktopApi && (await getConfig('GATEWAY').catch(() => null))
   return setting ? JSON.parse(setting) : { baseUrl: '', apiKey: '' }
 }

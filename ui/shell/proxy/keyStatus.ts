@@ -49,8 +49,15 @@ export async function removeApiKey(service: string): Promise<void> {
   if (answer && !answer.success) throw new Error(answer.error)
 }
 
+/** Named one by one: whoever takes the whole environment ships every key that it holds. */
+const BUILT_IN: Readonly<Record<string, string | undefined>> = {
+  AUTH_API_URL: import.meta.env?.VITE_AUTH_API_URL,
+  CLOUDINARY_CLOUD_NAME: import.meta.env?.VITE_CLOUDINARY_CLOUD_NAME,
+  CLOUDINARY_UPLOAD_PRESET: import.meta.env?.VITE_CLOUDINARY_UPLOAD_PRESET,
+}
+
 /** A setting that is no secret, such as an address. */
 export async function getConfig(name: string): Promise<string | null> {
   if (hostProxy) return hostProxy.getConfig(name)
-  return (import.meta.env as Record<string, string | undefined>)[name] ?? null
+  return (Object.hasOwn(BUILT_IN, name) && BUILT_IN[name]) || null
 }

@@ -1,5 +1,5 @@
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { loadCloud } from '@/ui/ai/generation'
+import { loadCloud, setUpCloudinary } from '@/ui/ai/generation'
 import { hasKey } from '@/ui/shell/proxy'
 import type { MediaTool } from '../MediaTool'
 import { clipSourceAddress, loadClipSourceFile } from '../source'
@@ -71,6 +71,8 @@ export const compression: MediaTool = {
   ...{ id: 'compress', title: 'Komprimierung', icon: 'archive', marker: 'aiCompress', kind: 'video' },
   blocked: needsSource,
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+    await setUpCloudinary()
+    throwIfCancelled()
     setPhase('Lade Video')
     const file = await loadClipSourceFile(clip, media)
     throwIfCancelled()

@@ -1,4 +1,4 @@
-import { loadCloud, THUMBNAIL_SIZES } from '@/ui/ai/generation'
+import { loadCloud, setUpCloudinary, THUMBNAIL_SIZES } from '@/ui/ai/generation'
 import type { Runner } from '../types'
 import { runImageGeneration } from './image'
 import { runMusicGeneration, runSpeechGeneration } from './sound'
@@ -8,6 +8,7 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
   if (!attachment) throw new Error('Kein Video ausgewählt')
   const { width, height } = THUMBNAIL_SIZES.find(({ id }) => id === ratio) ?? { width: 1280, height: 720 }
   const text = prompt.trim()
+  await setUpCloudinary()
   const { cloudinary } = await loadCloud()
   const { url } = await cloudinary.generateThumbnail(attachment.file, {
     ...{ style: model ?? undefined, format: 'jpg', timestamp: 'auto', width, height },

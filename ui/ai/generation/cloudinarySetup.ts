@@ -1,0 +1,22 @@
+import { askText } from '@/ui/editor/kit'
+
+const FIELDS = [
+  { key: 'cloud', label: 'Cloud Name' },
+  { key: 'preset', label: 'Upload Preset (unsigned)' },
+] as const
+
+/** Asks once for what the service needs to know, where nobody has set it up. */
+export async function setUpCloudinary(): Promise<void> {
+  const { cloudinaryConfig } = await import('./cloud/cloudinary')
+  const { cloudName, uploadPreset } = await cloudinaryConfig()
+  const known = { cloud: cloudName, preset: uploadPreset }
+  for (const { key, label } of FIELDS) {
+    if (known[key]) continue
+    const text = await askText({
+      ...{ title: 'Cloudinary einrichten', label, confirmLabel: 'Weiter' },
+      text: 'Cloudinary verkleinert Videos und zieht Vorschaubilder heraus. Beide Angaben stehen dort in den Einstellungen.',
+    })
+    if (!text?.trim()) return
+    localStorage.setItem(`videoeditor_cloudinary_${key}`, text.trim())
+  }
+}
