@@ -82,7 +82,7 @@ export const ART_STYLES: readonly VideoStyle[] = [
     camera: 'hard cuts between colour variants of one picture',
     grade: 'flat screaming colours',
     negative: 'photograph, subtle shading, brand names',
-    preview: ['#ff4f9a', '#ffe23d', '#19b5c9', 'portrait', 'halftone'],
+    preview: ['#ff4f9a', '#ffe23d', '#19b5c9', 'product', 'halftone'],
   }),
   art('graffiti', 'Graffiti', {
     hint: 'Sprühfarbe auf Beton, wild und bunt',

@@ -56,7 +56,7 @@ export const GRAPHIC_STYLES: readonly VideoStyle[] = [
     camera: 'slow glide past glowing outlines',
     grade: 'black ground, strong glow',
     negative: 'daylight, filled surfaces, muted colours',
-    preview: ['#08060f', '#ff2fd0', '#2ff3e0', 'street', 'neon'],
+    preview: ['#08060f', '#ff2fd0', '#2a3fc4', 'skyline', 'neon'],
   }),
   graphic('glitch', 'Glitch', {
     hint: 'Gestörtes Signal mit versetzten Farben',

@@ -28,7 +28,7 @@ export const RETRO_STYLES: readonly VideoStyle[] = [
     camera: 'square composition, subject in the middle, hardly any movement',
     grade: 'faded blacks, greenish shadows, creamy highlights',
     negative: 'high contrast, vivid colours, night scene',
-    preview: ['#e6efe6', '#f3c7a8', '#8fb5b1', 'portrait', 'gradient'],
+    preview: ['#e6efe6', '#f3a98a', '#6fa5a1', 'sailboat', 'gradient'],
   }),
   retro('lomo', 'Lomo', {
     hint: 'Knallige Farben, dunkle Ecken, schiefer Blick',
