@@ -1,12 +1,7 @@
 import * as conversions from './conversions'
 import { joinVideoChunks } from './encode/chunks'
 import { buildCodecOutputOptions } from './encode/codecOptions'
-import { convertVideo, convertVideoComplex } from './encode/convert'
-import { supportsHardwareEncoder } from './encode/encoders'
-import { mergeClips, muxOnly } from './encode/join'
-import { mixAudioIntoVideo } from './encode/mix'
 import * as extraction from './extract'
-import * as filters from './filters'
 import { cleanupFramesDir, createFramesDir, writeAudio, writeFrame } from './frames/folder'
 import { encodeFrameSequence } from './frames/sequence'
 import { abortFrameStream, beginFrameStream, endFrameStream, pushFrame } from './frames/stream'
@@ -42,12 +37,6 @@ export const ffmpegHandler = {
   getAudioMetadata: getVideoMetadata,
 
   buildCodecOutputOptions,
-  supportsHardwareEncoder,
-  convertVideo,
-  convertVideoComplex,
-  muxOnly,
-  mergeClips,
-  mixAudioIntoVideo,
   joinVideoChunks,
   normalizeAudio,
   needsAudioConform,
@@ -62,7 +51,6 @@ export const ffmpegHandler = {
   endFrameStream,
   abortFrameStream,
 
-  ...filters,
   ...extraction,
   ...conversions,
   ...measurements,

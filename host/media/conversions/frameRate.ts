@@ -1,8 +1,8 @@
-import { type OnProgress, reporting } from '../encode/convert'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
+import { type OnProgress, reporting } from '../run/reporting'
 
 /** Sound that an MP4 holds as it is. */
 const MP4_SOUND = new Set(['aac', 'ac3', 'alac', 'eac3', 'mp2', 'mp3', 'opus', 'vorbis'])

@@ -1,11 +1,11 @@
 import type { PictureTraits } from '@/common/media'
 import type { MediaInterpretation } from '@/common/project'
-import { type OnProgress, reporting } from '../encode/convert'
 import { copyEncoder, decoderArgs, readTraits, screenPictures, wholePictures } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
+import { type OnProgress, reporting } from '../run/reporting'
 
 const toRec709 = (transfer: string, primaries: string) => [
   'scale=out_color_matrix=bt709:out_range=tv',

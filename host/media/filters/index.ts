@@ -1,8 +1,0 @@
-export { buildAudioFilters, checkAudioPreProcessing } from './audio'
-export { buildBackgroundFilters, buildCompositeFilterGraph } from './background'
-export { buildSimpleColorFilters } from './color'
-export { buildFineTuningFilters } from './fineTuning'
-export { buildMaskFilters } from './mask'
-export { buildAutoReframeFilter, buildQualityFilters } from './quality'
-export { buildSpeedFilters } from './speed'
-export { buildCanvasConformFilter, buildTransformFilters, resolveClipFit } from './transform'
