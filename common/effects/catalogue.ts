@@ -5,6 +5,7 @@ import { blurEffects } from './families/blur'
 import { colorEffects } from './families/color'
 import { colorCorrectionEffects } from './families/colorCorrection'
 import { colorKeyEffects } from './families/colorKeys'
+import { depthEffects } from './families/depth'
 import { displaceEffects } from './families/displace'
 import { distortEffects } from './families/distort'
 import { drawnLookEffects } from './families/drawnLooks'
@@ -58,6 +59,7 @@ export const EFFECT_CATALOG: readonly EffectDefinition[] = [
   ...lightAndParticleEffects,
   ...distortEffects,
   ...blurEffects,
+  ...depthEffects,
   ...warpEffects,
   ...toningEffects,
   ...smearEffects,

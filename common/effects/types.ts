@@ -110,6 +110,8 @@ export interface EffectDefinition {
   gpuAccelerated: boolean
   /** How many of the clip's pictures before the present one it may read. */
   earlierFrames?: number
+  /** Looks at how far away each pixel is, where the clip is not flat. */
+  readsDepth?: boolean
   isOverlay?: boolean
   /** Carries controls only and draws nothing. */
   isVirtual?: boolean

@@ -25,7 +25,7 @@ export const effectValuesKey = (
   size: readonly number[],
 ): string =>
   JSON.stringify([
-    ...[size, frame.scale, frame.linearLight, frame.bezierMasks, frame.depthMapProps],
+    ...[size, frame.scale, frame.linearLight, frame.bezierMasks],
     resolved(inDrawingOrder(instances), frame),
   ])
 

@@ -8,6 +8,7 @@ const MOVING = [
   'frequencyData',
   'earlierFrame',
   'getLayerFrame',
+  'getDepthMap',
 ] as const satisfies (keyof EffectFrame)[]
 
 /** A frame that knows whether an effect looked at what moves: if none did, its picture can be kept. */

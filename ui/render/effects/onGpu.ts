@@ -68,7 +68,6 @@ const inputsOf = (
   original,
   coverageOf: (maskIds) =>
     frame.bezierMasks ? drawEffectMasks(frame.bezierMasks, maskIds, width, height, frame) : null,
-  depth: frame.depthMapImageData,
   earlierFrame: frame.earlierFrame,
 })
 

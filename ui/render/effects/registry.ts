@@ -2,6 +2,7 @@ import { type EffectDefinition, getEffectDefinition } from '@/common/effects'
 import { getGlEffectDefinition } from '@/ui/render/gpu'
 import { blurEffects } from './cpu/blur'
 import { colorEffects } from './cpu/color'
+import { depthEffects } from './cpu/depth'
 import { distortEffects } from './cpu/distort'
 import { generateEffects } from './cpu/generate'
 import { keyingEffects } from './cpu/keying'
@@ -25,6 +26,7 @@ const families: readonly CpuEffects[] = [
   simulationEffects,
   particleEffects,
   lightEffects,
+  depthEffects,
 ]
 
 export function collectEffects(families: readonly CpuEffects[]): CpuEffects {

@@ -31,21 +31,12 @@ export interface EffectFrame {
   bezierMasks?: readonly BezierMask[]
   /** The sound's byte spectrum at this moment. */
   frequencyData?: Uint8Array
-  /** Depth in the red channel, white is near. */
-  depthMapImageData?: Pixels
-  depthMapProps?: DepthMapProps
   /** The clip's picture before its effects, some frames ago; null where the clip had none yet. */
   earlierFrame?(framesAgo: number): Pixels | null
   /** The picture of another clip, as wide and high as this one. */
   getLayerFrame?(clipId: string): Pixels | null
-}
-
-/** The clip's own depth settings; they win over an effect's parameters of the same names. */
-interface DepthMapProps {
-  focalDistance?: number
-  aperture?: number
-  maxBlur?: number
-  fogDensity?: number
+  /** How far away each pixel is, in the red channel from near to far; null for a clip that is flat. */
+  getDepthMap?(): Pixels | null
 }
 
 export interface CpuFrame extends EffectFrame {

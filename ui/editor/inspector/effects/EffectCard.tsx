@@ -3,6 +3,7 @@ import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { cx, IconButton } from '@/ui/shell/kit'
 import { EffectMaskRow } from '../masks/EffectMaskRow'
+import { useClip } from '../panel/ClipContext'
 import { CURVE_EDITORS } from './CurveEditors'
 import { HIDDEN_PARAM_TYPES } from './ParamControl'
 import { EffectParamRow, useSetEffectParam } from './ParamRow'
@@ -24,6 +25,8 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
   const name = effect.name || definition?.displayName || effect.effectId
   const CurveEditor = CURVE_EDITORS[effect.effectId]
   const setParam = useSetEffectParam(effect)
+  const { clip } = useClip()
+  const isFlat = !clip.enable3D && !clip.props?.enable3D
   const parameters = definition?.parameters.filter(
     ({ name, type }) => name && !HIDDEN_PARAM_TYPES.has(type) && !(CurveEditor && type === 'curve'),
   )
@@ -85,6 +88,11 @@ export function EffectCard({ effect, index, count, onToggle, onMove, onRemove }:
       {isOpen && (
         <div className="flex flex-col gap-1.5 pb-1.5">
           <EffectMaskRow effect={effect} />
+          {definition?.readsDepth && isFlat && (
+            <Note>
+              Der Clip liegt flach im Bild: Überall gilt die Ebenentiefe. Unter „3D“ bekommt er Tiefe.
+            </Note>
+          )}
           {!parameters && <Note>Kein Katalogeffekt — Parameter werden von seinem Werkzeug verwaltet</Note>}
           {CurveEditor && <CurveEditor params={effect.params} setParam={setParam} />}
           {parameters?.length === 0 && !CurveEditor && <Note>Keine Parameter</Note>}

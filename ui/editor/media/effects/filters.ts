@@ -11,7 +11,7 @@ import { effectSide } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
 
 /** They draw from an analysis of the clip that nothing makes yet. */
-const UNFED = new Set(['warpStabilizer', 'depth-matte'])
+const UNFED = new Set(['warpStabilizer'])
 
 const isOffered = ({ id }: EffectDefinition) => effectSide(id) !== 'nobody' && !UNFED.has(id)
 

@@ -11,6 +11,7 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { registered, usePreviewScope } from '../panel/previewScope'
+import { depthMapOf } from '../space/depthMap'
 import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
 import { playedPictures } from './playedPicture'
 import type { Scene } from './scene'
@@ -128,6 +129,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
           const layer = elements.pictures.get(layerKey.slice(0, -clip.id.length) + clipId)
           return isDrawable(layer) ? readPixels(layer, width, height) : null
         },
+        getDepthMap: () => depthMapOf(clip, scene, elements, { width, height }),
       },
     )
     const values = sourceKey && sourceKey + effectValuesKey(effects, frame, [width, height])

@@ -9,7 +9,7 @@ export const effectFrameOf = (
   scene: Scene,
   /** The clip's picture in the size that the film shows. */
   picture: { width: number; height: number },
-  changes: Pick<EffectFrame, 'scale' | 'lutTables' | 'earlierFrame' | 'getLayerFrame'>,
+  changes: Pick<EffectFrame, 'scale' | 'lutTables' | 'earlierFrame' | 'getLayerFrame' | 'getDepthMap'>,
 ): EffectFrame => ({
   time: clipTimeOf(clip),
   currentTime: scene.time,

@@ -74,12 +74,13 @@ interface DepthMatte {
   layerDepth: number
 }
 
-/** Keeps the nearer half of the clip's depth map; without one, all or nothing by the layer's own depth. */
+/** Keeps the farther half of a clip with depth; of a flat one all or nothing, by the depth of its layer. */
 export function applyDepthMatte(
   image: Pixels,
   { nearPlane, farPlane, feather, invert, layerDepth }: DepthMatte,
-  { depthMapImageData: depth }: Pick<EffectFrame, 'depthMapImageData'>,
+  frame: Pick<EffectFrame, 'getDepthMap'>,
 ): Pixels {
+  const depth = frame.getDepthMap?.()
   const range = farPlane - nearPlane
   const soft = Math.max(1, feather) / Math.abs(range)
   const keep = (place: number) => {

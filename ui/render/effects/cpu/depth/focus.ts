@@ -1,0 +1,32 @@
+import type { EffectFrame, Pixels } from '../../types'
+import { blurThroughAperture } from '../blur/aperture'
+
+interface Focus {
+  focalDistance: number
+  aperture: number
+  maxBlur: number
+  layerDepth: number
+}
+
+/** What the darkest and the brightest place of a depth map are apart. */
+const DEPTH_RANGE = 5000
+/** Pixels of blur for each step away from the focus, with the aperture wide open. */
+const BLUR_PER_STEP = 0.02
+
+/** Blurs what lies before or behind the focus. */
+export function applyDOF3D(
+  image: Pixels,
+  { focalDistance, aperture, maxBlur, layerDepth }: Focus,
+  frame: Pick<EffectFrame, 'getDepthMap' | 'scale'>,
+): Pixels {
+  const perStep = (aperture / 100) * BLUR_PER_STEP * frame.scale
+  const radiusOf = (depth: number) => Math.min(maxBlur, Math.abs(depth - focalDistance) * perStep)
+  const depth = frame.getDepthMap?.()?.data
+  const radii = depth && Float32Array.from({ length: 256 }, (_, code) => radiusOf((code / 255) * DEPTH_RANGE))
+  const whole = radiusOf(layerDepth)
+  if (!depth && whole < 0.5) return image
+  return blurThroughAperture(image, {
+    largest: maxBlur,
+    radiusAt: depth ? (pixel) => radii![depth[pixel * 4]!]! : () => whole,
+  })
+}
