@@ -79,10 +79,8 @@ test('a picture made from words lies in the media and goes to the timeline', asy
   await click(app.page, 'button[title="Modell"]')
   await click(app.page, '[role=menuitemradio]::-p-text(Stable Diffusion 3)')
   await app.page.type('textarea[aria-label="KI-Bild"]', 'Ein roter Drache am Strand')
-  await app.page.screenshot({ path: '/tmp/l7/g1.png', captureBeyondViewport: false })
   await app.page.keyboard.press('Enter')
   await app.page.waitForSelector('img[alt="Ein roter Drache am Strand"]')
-  await app.page.screenshot({ path: '/tmp/l7/g2.png', captureBeyondViewport: false })
   const asked = outside.requests.find(({ service }) => service === 'stability')!
   expect(Object.fromEntries(asked.fields)).toMatchObject({
     prompt: 'a red dragon at the beach',
@@ -131,7 +129,6 @@ test('a stopped tool leaves no marker, no medium and no message', async () => {
   await inspect('Audio', 'Optimierung')
   await click(app.page, '[aria-label="Übersetzung starten"]')
   await app.page.waitForSelector('header ::-p-text(Übersetzung läuft)')
-  await app.page.screenshot({ path: '/tmp/l7/g3.png', captureBeyondViewport: false })
   const shown = await toasts()
   await click(app.page, '[aria-label="Übersetzung stoppen"]')
   await app.page.waitForSelector('[aria-label="Übersetzung starten"]')
@@ -157,7 +154,6 @@ test('a cleaned voice and a remix belong to the project', async () => {
   expect(remixed.path).toMatch(/Testfilm\/assets\/media\/audio\/.*\.wav$/)
   expect(remixed.duration).not.toBe(long)
   expect(remixed.outPoint).toBeCloseTo(remixed.duration, 2)
-  await app.page.screenshot({ path: '/tmp/l7/g4.png', captureBeyondViewport: false })
 })
 
 test('a thumbnail and a smaller film come from the service that makes them on demand', async () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, copyFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
@@ -8,7 +8,7 @@ import { installGeneration } from '@/platform/standins/generation'
 import { startServer } from '@/platform/standins/server'
 import type { currentProject as openProject } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
-import { click, foldersIn, importFilm, makeFilm, testFolder } from './helpers'
+import { click, foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
 
 declare const currentProject: typeof openProject
 declare const setApiKey: (service: string, key: string) => Promise<void>
@@ -74,6 +74,15 @@ const clips = () =>
       .tracks.flatMap((track) => track.clips.map((clip) => ({ ...clip, track: track.name }))),
   )
 
+/** Pixels of pure white where captions stand; the film itself has none there. */
+function whiteIn(picture: string): number {
+  const area = 'crop=iw/2:ih/6:iw/4:ih*0.78,format=gray'
+  const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', picture, '-vf', area, '-f', 'rawvideo', '-'], {
+    maxBuffer: 1024 ** 3,
+  })
+  return pixels.filter((value) => value > 250).length
+}
+
 test('captions stand where the words are heard, also in a trimmed and a fast clip', async () => {
   await app.page.evaluate(() => {
     const project = currentProject.get()!
@@ -101,7 +110,12 @@ test('captions stand where the words are heard, also in a trimmed and a fast cli
   ])
   await app.page.evaluate(() => currentProject.get()!.apply([{ type: 'REQUEST_SEEK', payload: { time: 1 } }]))
   await app.page.waitForSelector('[data-preview-container] ::-p-text(Guten Morgen)')
-  await app.page.screenshot({ path: '/tmp/l7/captions.png', captureBeyondViewport: false })
+
+  const still = join(folder, 'still.png')
+  app.chooseFiles([still])
+  await pressKeys(app.page, 'Shift+KeyE')
+  await expect.poll(() => existsSync(still)).toBe(true)
+  expect(whiteIn(still)).toBeGreaterThan(1000)
 })
 
 const facts = (path: string) =>
@@ -128,7 +142,6 @@ test.each([
   await app.page.waitForSelector('text/640×360 → 1920×1080')
   await click(app.page, '[aria-label="KI-Hochskalierung starten"]')
   await app.page.waitForSelector('text/Hochskaliert auf 1920×1080.')
-  await app.page.screenshot({ path: '/tmp/l7/sharper.png', captureBeyondViewport: false })
   const clip = (await clips()).find(({ type }) => type === 'video')!
   const { streams, format } = facts(clip.path!)
   expect(streams).toMatchObject([{ width: 1920, height: 1080 }, { codec_type: 'audio' }])
