@@ -42,7 +42,7 @@ afterAll(async () => {
 
 const press = (selector: string) => page.locator(selector).click()
 const openTab = (name: string) =>
-  press(`::-p-xpath(//nav[@aria-label="Medienquellen"]//button[contains(., "${name}")])`)
+  press(`::-p-xpath(//nav[@aria-label="Medienquellen"]//button[span[normalize-space(.)="${name}"]])`)
 const seek = async (time: string) => {
   await page.locator('button[title^="Timecode"]').click({ count: 2 })
   await page.waitForSelector('input[title^="Type timecode"]')

@@ -1,21 +1,18 @@
 import { type FormEvent, useState } from 'react'
 import { messageOf } from '@/common/basics'
-import type { Collaborator } from '@/common/collaboration'
+import type { CollaborationRole, Collaborator } from '@/common/collaboration'
 import { desktop } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { Button, copyToClipboard, ErrorBanner, inputClass, Modal } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { currentSession, endSession, NAME_KEY, startSession } from './current'
+import { currentSession, endSession, NAME_KEY, sharedLinks, startSession } from './current'
 
 const LINKS = [
   { role: 'editor', label: 'Zum Bearbeiten' },
   { role: 'reviewer', label: 'Zum Kommentieren' },
   { role: 'viewer', label: 'Nur ansehen' },
 ] as const
-
-type Links = Partial<Record<(typeof LINKS)[number]['role'] | 'owner', string>>
-let shared: Links | null = null
 
 const ROLES: Readonly<Record<string, string>> = {
   owner: 'Du leitest die Sitzung.',
@@ -48,7 +45,7 @@ function People() {
   )
 }
 
-function ShareLinks({ links }: { links: Links }) {
+function ShareLinks({ links }: { links: Record<CollaborationRole, string> }) {
   return (
     <div className="flex flex-col gap-1 border-line border-t pt-3">
       <p className="text-muted text-xs">Adressen für andere in deinem Netz, die dieses Projekt haben:</p>
@@ -59,7 +56,7 @@ function ShareLinks({ links }: { links: Links }) {
             size="xs"
             variant="secondary"
             onClick={async () => {
-              await copyToClipboard(links[role]!)
+              await copyToClipboard(links[role])
               globalToast.success('Adresse kopiert')
             }}
           >
@@ -75,6 +72,7 @@ function ShareLinks({ links }: { links: Links }) {
 export function CollaborationDialog({ onClose }: DialogProps) {
   const editor = useEditor()
   const session = useStoreSelector(currentSession, (current) => current)
+  const shared = useStoreSelector(sharedLinks, (links) => links)
   const [name, setName] = useState(() => localStorage.getItem(NAME_KEY) ?? '')
   const [address, setAddress] = useState('')
   const [isBusy, setBusy] = useState(false)
@@ -96,18 +94,12 @@ export function CollaborationDialog({ onClose }: DialogProps) {
     begin(async () => {
       const answer = await desktop().collaboration.share()
       if (!answer.success) throw new Error(answer.error)
-      shared = answer.links
+      sharedLinks.set(answer.links)
       return answer.links.owner
     })
   const join = (event: FormEvent) => {
     event.preventDefault()
-    shared = null
     void begin(async () => address.trim())
-  }
-  const leave = () => {
-    endSession()
-    if (shared) void desktop().collaboration.stop()
-    shared = null
   }
   return (
     <Modal title="Gemeinsam bearbeiten" icon="group" width={440} busy={isBusy} onClose={onClose}>
@@ -117,7 +109,7 @@ export function CollaborationDialog({ onClose }: DialogProps) {
           <>
             <People />
             {shared && <ShareLinks links={shared} />}
-            <Button variant="secondary" className="self-start" onClick={leave}>
+            <Button variant="secondary" className="self-start" onClick={endSession}>
               {shared ? 'Sitzung beenden' : 'Sitzung verlassen'}
             </Button>
           </>

@@ -1,9 +1,13 @@
 import { generateId } from '@/common/basics'
+import type { CollaborationRole } from '@/common/collaboration'
 import { createStore, type EditorContextValue } from '@/ui/editor/state'
 import { CollaborationSession } from './session'
 
 /** The session that the open project takes part in. */
 export const currentSession = createStore<CollaborationSession | null>(null)
+
+/** The addresses of a session that this computer holds. */
+export const sharedLinks = createStore<Record<CollaborationRole, string> | null>(null)
 
 const ID_KEY = 'zerquill_collaboration_id'
 export const NAME_KEY = 'zerquill_collaboration_name'
@@ -17,7 +21,7 @@ function ownId(): string {
 export async function startSession(editor: EditorContextValue, address: string, name: string) {
   const { currentProjectPath: folder, projectId } = editor.view.get()
   if (!folder || !projectId) throw new Error('Speichere das Projekt zuerst.')
-  endSession()
+  leave()
   const session = new CollaborationSession(editor, folder, { id: ownId(), name })
   currentSession.set(session)
   try {
@@ -29,7 +33,14 @@ export async function startSession(editor: EditorContextValue, address: string, 
   }
 }
 
-export function endSession() {
+function leave() {
   currentSession.get()?.end()
   currentSession.set(null)
+}
+
+/** Leaves the session; for everybody when it is held here. */
+export function endSession() {
+  leave()
+  if (sharedLinks.get()) void globalThis.desktopApi?.collaboration.stop()
+  sharedLinks.set(null)
 }
