@@ -63,7 +63,8 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
 
   await page.keyboard.press('Delete')
   await page.waitForSelector('[data-gizmo]', { hidden: true })
-  await pressKeys(page, 'Control+KeyZ')
+  await click(page, '::-p-xpath(//nav[@aria-label="Anwendungsmenü"]/*[.="Bearbeiten"])')
+  await click(page, menuItem('Rückgängig'))
   await page.mouse.click(x + 60, y + 30)
   await page.waitForSelector('[data-gizmo]')
 

@@ -22,6 +22,8 @@ export interface Stage extends Omit<GraphicEditor, 'comp' | 'compId'> {
   tolerance: number
   lockedIds: ReadonlySet<string>
   toComp(pointer: OnScreen): Vec2
+  /** The same for what is drawn anew: on whole pixels, unless the picture shows smaller steps. */
+  toPixel(pointer: OnScreen): Vec2
   /** In pixels of the viewport. */
   toScreen(point: Vec2): Vec2
   /** From the pointer to pixels of the viewport. */

@@ -26,6 +26,7 @@ export function useStageValue(
       const box = viewport.current?.getBoundingClientRect()
       return [clientX - (box?.left ?? 0), clientY - (box?.top ?? 0)]
     }
+    const toComp: Stage['toComp'] = (pointer) => screenToComp(toView(pointer), latest.current)
     return {
       ...graphic,
       time,
@@ -39,7 +40,12 @@ export function useStageValue(
       tolerance: HIT_TOLERANCE_PX / (place.zoom || 1),
       lockedIds: new Set(comp.layers.filter(({ switches }) => switches.locked).map(({ id }) => id)),
       toView,
-      toComp: (pointer) => screenToComp(toView(pointer), latest.current),
+      toComp,
+      toPixel(pointer) {
+        const steps = latest.current.zoom > 2 ? 10 : 1
+        const [x, y] = toComp(pointer)
+        return [Math.round(x * steps) / steps, Math.round(y * steps) / steps]
+      },
       toScreen: (point) => compToScreen(point, place),
     }
   }, [graphic, viewport, place, time, gestures, expectNewLayer])

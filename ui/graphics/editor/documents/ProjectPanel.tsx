@@ -39,23 +39,25 @@ export function ProjectPanel() {
           />
         }
       />
-      <div className="min-h-0 flex-1 overflow-y-auto p-1">
-        {items.length === 0 && <EmptyState icon="movie" message="Keine Kompositionen" />}
-        {items.map((item) => (
-          <CompositionListItem
-            key={item.id}
-            item={item}
-            active={item.id === compId}
-            highlighted={item.id === highlighted}
-            onSelect={() => setHighlighted(item.id)}
-            onOpen={() => open(item.id)}
-          />
-        ))}
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+        <div className="shrink-0 grow p-1">
+          {items.length === 0 && <EmptyState icon="movie" message="Keine Kompositionen" />}
+          {items.map((item) => (
+            <CompositionListItem
+              key={item.id}
+              item={item}
+              active={item.id === compId}
+              highlighted={item.id === highlighted}
+              onSelect={() => setHighlighted(item.id)}
+              onOpen={() => open(item.id)}
+            />
+          ))}
+        </div>
+        {active && <CompSettings key={`settings ${active.id}`} item={active} readOnly={readOnly} run={run} />}
+        {comp && compId && (
+          <CompMotionBlurSettings key={compId} comp={comp} compId={compId} run={run} can={can} />
+        )}
       </div>
-      {active && <CompSettings key={active.id} item={active} readOnly={readOnly} run={run} />}
-      {comp && compId && (
-        <CompMotionBlurSettings key={compId} comp={comp} compId={compId} run={run} can={can} />
-      )}
     </>
   )
 }

@@ -32,7 +32,7 @@ interface PenProps extends Omit<PathDrawToolProps, 'hint'> {
 }
 
 function Pen({ tool, label, onFinish }: PenProps) {
-  const { toComp, toScreen } = useStage()
+  const { toPixel, toScreen } = useStage()
   const [points, setPoints] = useState<readonly PenPoint[]>([])
   const [hover, setHover] = useState<Vec2 | null>(null)
   const pull = useRef<{ index: number; x: number; y: number } | null>(null)
@@ -75,7 +75,7 @@ function Pen({ tool, label, onFinish }: PenProps) {
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
     event.preventDefault()
-    const p = toComp(event)
+    const p = toPixel(event)
     if (points.length === 0) alt.current = false
     if (event.altKey) alt.current = true
     if (closes(p)) return finish(true)
@@ -84,7 +84,7 @@ function Pen({ tool, label, onFinish }: PenProps) {
     setPoints([...points, { p, t: [0, 0] }])
   }
   const move = (event: PointerEvent) => {
-    const at = toComp(event)
+    const at = toPixel(event)
     setHover(at)
     const held = pull.current
     if (!held || Math.hypot(event.clientX - held.x, event.clientY - held.y) < HANDLE_THRESHOLD) return

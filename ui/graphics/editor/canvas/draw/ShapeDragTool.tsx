@@ -33,7 +33,7 @@ interface ShapeDragToolProps {
 
 /** Draws a shape by dragging out its box, or a line from end to end. */
 export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
-  const { toComp, toScreen } = useStage()
+  const { toPixel, toScreen } = useStage()
   const drag = useRef<Drag | null>(null)
   const [preview, setPreview] = useState<Preview | null>(null)
   const name = toolLabel(tool) ?? 'Form'
@@ -41,12 +41,12 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
-    const start = toComp(event)
+    const start = toPixel(event)
     drag.current = { start, from: { x: event.clientX, y: event.clientY }, alt: event.altKey }
     setPreview({ start, end: start, square: event.shiftKey })
   }
   const move = (event: PointerEvent) => {
-    if (drag.current) setPreview({ start: drag.current.start, end: toComp(event), square: event.shiftKey })
+    if (drag.current) setPreview({ start: drag.current.start, end: toPixel(event), square: event.shiftKey })
   }
   const cancel = () => {
     drag.current = null
@@ -57,7 +57,7 @@ export function ShapeDragTool({ tool, onCreate }: ShapeDragToolProps) {
     if (!held) return
     cancel()
     const { start, from } = held
-    const end = toComp(event)
+    const end = toPixel(event)
     const moved = Math.hypot(event.clientX - from.x, event.clientY - from.y) >= DRAG_THRESHOLD
     const square = event.shiftKey && tool !== 'line'
     const alt = held.alt || event.altKey

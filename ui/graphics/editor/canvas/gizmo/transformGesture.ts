@@ -28,7 +28,8 @@ type TransformInput = Change & {
   layerId: string
 }
 
-const tidy = (value: number) => Math.round(value * 1000) / 1000
+/** Finer steps can't be seen, and read badly. */
+const tidy = (value: number) => Math.round(value * 100) / 100
 const tidyPair = ([x, y]: Vec2): Vec2 => [tidy(x), tidy(y)]
 
 /** The short way round, also where the angle jumps. */

@@ -21,7 +21,7 @@ interface TextPlaceToolProps {
 
 /** A click writes at a place or goes on with the text there; a drag makes a frame for paragraphs. */
 export function TextPlaceTool({ hitText, onEdit, onPlace }: TextPlaceToolProps) {
-  const { toComp, toScreen, place } = useStage()
+  const { toPixel, toScreen, place } = useStage()
   const [box, setBox] = useState<readonly [Vec2, Vec2] | null>(null)
 
   // Here before the first letter, which would else change its shape.
@@ -36,17 +36,17 @@ export function TextPlaceTool({ hitText, onEdit, onPlace }: TextPlaceToolProps) 
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
     event.preventDefault()
-    const start = toComp(event)
+    const start = toPixel(event)
     const layerId = hitText(start)
     trackPointerDrag(
       (move) => {
-        const at = toComp(move)
+        const at = toPixel(move)
         setBox(isBox(start, at) ? [start, at] : null)
       },
       (end) => {
         setBox(null)
         if (end.type === 'pointercancel') return
-        const at = toComp(end)
+        const at = toPixel(end)
         if (isBox(start, at))
           onPlace({
             position: [(start[0] + at[0]) / 2, (start[1] + at[1]) / 2],
