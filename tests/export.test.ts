@@ -106,6 +106,26 @@ const inset: Partial<TimelineClip> = {
   props: { scale: 30, posX: 180, posY: 90, rotation: 10 },
 }
 
+test('a film that is made again draws only what has changed', async () => {
+  const filmWith = (text: string) =>
+    requestOf(
+      payloadOf([
+        [{ ...title, start: 19, duration: 1, props: { text, posX: 200 } }],
+        [{ duration: 20, inPoint: 1 }],
+      ]),
+      { smartRender: true },
+    )
+  const [first, second] = [filmWith('Ende'), filmWith('Fin')]
+  expect(await render(first)).toMatchObject({ success: true, reusedFrames: 0 })
+  const result = await render(second)
+  expect(result).toMatchObject({ success: true, staleFrames: 0 })
+  expect(result.success && result.reusedFrames).toBeGreaterThan(150)
+  const numbers = Array.from({ length: 600 }, (_, frame) => (30 + frame) % 50)
+  expect(numbersIn(second.outputPath)).toEqual(numbers)
+  const [one, other] = [first, second].map(({ outputPath }) => rgbOf('-ss', '19.5', '-i', outputPath))
+  expect(psnr(one!, other!)).toBeLessThan(40)
+})
+
 test("windows that stood ready for a longer film don't cover the one that draws", async () => {
   const { width, height } = requestOf(payloadOf([]))
   await app.page.evaluate((size) => desktopApi!.exportAPI.prepareWysiwyg(size), { width, height })

@@ -28,6 +28,8 @@ export interface WysiwygExportRequest {
   frameTimeoutMs?: number
   /** Leaves away the ground behind the clips, where the pictures can hold that. */
   transparent?: boolean
+  /** Takes over what an earlier film of the same making already has. */
+  smartRender?: boolean
   /** SRT text that viewers can switch on. */
   subtitles?: string | null
 }
@@ -51,6 +53,8 @@ export interface WysiwygExportSuccess {
   frozen: boolean
   staleFrames: number
   movingFrames: number | null
+  /** Frames that were taken over from an earlier film. */
+  reusedFrames?: number
 }
 
 export interface WysiwygExportFailure {

@@ -16,6 +16,7 @@ import { prepareIntraProxies } from './intraProxy'
 import { extensionOf } from './outputPath'
 import { finishFilm, pieceExtension } from './outputs'
 import { findPlainParts, makePlainParts, PlainPartError, type PlainStretch } from './plain'
+import { findFinishedParts, withoutFinished } from './reuse'
 import { renderSound } from './soundFile'
 import { shardCount } from './wysiwygEncode'
 
@@ -33,6 +34,7 @@ export interface CaptureJob {
   /** As the user chose it; the one that the file usually has when absent. */
   codecWord?: string
   soundWord?: string
+  smartRender?: boolean
   /** SRT text that viewers can switch on. */
   subtitles?: string | null
   outputPath: string
@@ -127,7 +129,18 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
 
     const isPlainCodec =
       !job.timeline.renderPass && job.codec === 'libx264' && job.encoderArgs !== undefined && meta.fps === fps
-    if (isPlainCodec && !job.drawsAll) plain = await findPlainParts(job.timeline, meta, { signal, log: tell })
+    const finished =
+      isPlainCodec && job.smartRender ? await findFinishedParts(job, meta).catch(() => null) : null
+    if (isPlainCodec && !job.drawsAll) {
+      const parts = finished?.parts ?? []
+      plain = withoutFinished(await findPlainParts(job.timeline, meta, { signal, log: tell }), parts)
+      plain = [...plain, ...parts].sort((one, other) => one.from - other.from)
+    }
+    const reusedFrames = plain.reduce(
+      (sum, { from, to, isFinished }) => sum + (isFinished ? to - from : 0),
+      0,
+    )
+    if (reusedFrames > 0) tell(`${reusedFrames} of ${total} frames are taken over from an earlier film`)
     const plainFrames = plain.reduce((sum, { from, to }) => sum + to - from, 0)
     const plainMade = makePlainParts(plain, {
       ...{ fps, codec: job.codec, encoderArgs: job.encoderArgs, fileOf, signal },
@@ -177,6 +190,9 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
       onProgress: (done) => sink.write({ event: 'finish', done }),
     })
 
+    await finished
+      ?.remember(outputPath)
+      .catch((error) => tell(`the film is not remembered (${messageOf(error)})`))
     const { size: bytes } = await stat(outputPath)
     const ms = Math.round(performance.now() - started)
     const moving = film.moving + plainFrames
@@ -190,6 +206,7 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
       staleFrames: film.stale,
       movingFrames: moving,
       encoder: job.codec ?? 'libx264',
+      reusedFrames,
     })
   } catch (error) {
     if (plainFailure && !options.signal?.aborted) throw new PlainPartError(plainFailure)

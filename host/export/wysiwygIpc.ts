@@ -98,7 +98,7 @@ async function makeFilm(
         ...surfaceOf(request, payload),
         fps: Number(fps) || payload.canvasSettings?.fps || 30,
         ...{ codec, encoderArgs, codecWord, outputPath },
-        ...{ subtitles: request.subtitles, soundWord: encoder.soundWord },
+        ...{ subtitles: request.subtitles, soundWord: encoder.soundWord, smartRender: request.smartRender },
         jobId,
         shards,
         shardCap,

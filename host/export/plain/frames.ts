@@ -24,6 +24,8 @@ export interface PlainStretch extends FrameRange {
   source: string
   /** The source's frame that the first one shows. */
   sourceFrame: number
+  /** The source is a film of the same making: its pictures are taken over without encoding them again. */
+  isFinished?: true
 }
 
 /** Tracks that draw nothing themselves and may change what lies under them. */

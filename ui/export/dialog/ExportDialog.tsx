@@ -93,6 +93,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
 
   const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!
+  const isFilm = format.group === 'video'
   const resolutions = resolutionsFor(canvas)
   const { width, height } = resolutions.find(({ id }) => id === settings.resolution)!
   const size = { width, height }
@@ -202,34 +203,38 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         {note && <p className="mt-1.5 text-[11px] text-warning">{note}</p>}
       </Choices>
       <FormatPicker settings={settings} disabled={isBusy} onChange={change} />
-      <Choices
-        label="Auflösung"
-        grid="grid-cols-3"
-        value={settings.resolution}
-        options={resolutions
-          .filter(({ id, presetOnly }) => !presetOnly || id === settings.resolution)
-          .map(({ id, label, width, height }) => ({
-            value: id,
-            label: (
-              <span className="py-1 leading-4">
-                {label}
-                <span className="block text-[11px]">
-                  {width} × {height}
-                </span>
-              </span>
-            ),
-          }))}
-        disabled={isBusy}
-        onChange={(resolution) => change({ resolution })}
-      />
-      <Choices
-        label="Bildrate"
-        value={settings.fps}
-        options={frameRates(project.fps).map(({ fps, label }) => ({ value: fps, label }))}
-        disabled={isBusy}
-        onChange={(fps) => change({ fps })}
-      />
-      {hardware && (
+      {format.group !== 'audio' && (
+        <>
+          <Choices
+            label="Auflösung"
+            grid="grid-cols-3"
+            value={settings.resolution}
+            options={resolutions
+              .filter(({ id, presetOnly }) => !presetOnly || id === settings.resolution)
+              .map(({ id, label, width, height }) => ({
+                value: id,
+                label: (
+                  <span className="py-1 leading-4">
+                    {label}
+                    <span className="block text-[11px]">
+                      {width} × {height}
+                    </span>
+                  </span>
+                ),
+              }))}
+            disabled={isBusy}
+            onChange={(resolution) => change({ resolution })}
+          />
+          <Choices
+            label="Bildrate"
+            value={settings.fps}
+            options={frameRates(project.fps).map(({ fps, label }) => ({ value: fps, label }))}
+            disabled={isBusy}
+            onChange={(fps) => change({ fps })}
+          />
+        </>
+      )}
+      {hardware && isFilm && (
         <Toggle
           label={
             <>
@@ -252,7 +257,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         disabled={isBusy}
         onChange={setMatchLoudness}
       />
-      {project.hasTexts && (
+      {project.hasTexts && isFilm && (
         <CaptionChoices
           wish={captions}
           format={project.captions?.format ?? 'srt'}

@@ -40,6 +40,8 @@ export interface ExportedFilm {
   captionsPath: string | null
   /** What the user should look at before the film goes out. */
   warnings: string[]
+  /** Frames that an earlier film already had. */
+  reusedFrames?: number
 }
 
 const list = (names: readonly string[]) => names.join(', ')
@@ -101,6 +103,7 @@ export function filmRequest(
     shards: settings.codec === 'prores' ? 1 : undefined,
     scaleTo: sameSize(size, canvas) ? undefined : size,
     transparent: controls.alpha && settings.alpha,
+    smartRender: true,
     subtitles: captions.inside && controls.subtitles ? textOf('srt') : null,
     sidecar: beside && text ? { extension: beside, text } : null,
   }
@@ -124,7 +127,7 @@ export async function exportFilm(order: FilmOrder): Promise<ExportedFilm | null>
 
   const warnings = filmWarnings(request.payload, result)
   if (sidecarError) warnings.push(`Die Untertitel konnten nicht gespeichert werden: ${sidecarError}`)
-  return { path, captionsPath: sidecarPath, warnings }
+  return { path, captionsPath: sidecarPath, warnings, reusedFrames: result.reusedFrames }
 }
 
 /** Null for an export that the user stopped. */

@@ -1,6 +1,6 @@
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
-import { findFormat } from '../presets'
+import { findFormat, fpsOf } from '../presets'
 import type { ExportedFilm } from './film'
 import type { ExportSettings } from './settings'
 import type { Size } from './sizes'
@@ -24,10 +24,12 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
   const isFlawless = warnings.length === 0
   const isFilm = format.group === 'video'
   const what = isFilm ? 'Video' : format.label
+  const hasPicture = format.group !== 'audio'
   const details = {
-    'Auflösung:': `${size.width}x${size.height}`,
+    ...(hasPicture && { 'Auflösung:': `${size.width}x${size.height}` }),
     'Format:': format.label,
-    'Bildrate:': `${settings.fps.toLocaleString('de-DE')} fps`,
+    ...(hasPicture && { 'Bildrate:': `${fpsOf(format.id, settings.fps).toLocaleString('de-DE')} fps` }),
+    ...(film.reusedFrames && { 'Übernommen:': `${film.reusedFrames} Bilder aus einem früheren Export` }),
   }
   return (
     <Modal

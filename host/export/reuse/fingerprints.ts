@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto'
+import { stat } from 'node:fs/promises'
+import type { ExportSurfaceMeta } from '@/common/export'
+import { filePathOf } from '@/common/media/address'
+import type { ExportTimelinePayload } from '@/common/project'
+
+/** Some effects show what was to be seen a while before. */
+const MARGIN_S = 5
+
+/** These say nothing about the picture, and change by themselves. */
+const withoutThumbnails = (key: string, value: unknown) => (key === 'thumbnail' ? undefined : value)
+const textOf = (value: unknown) => JSON.stringify(value, withoutThumbnails) ?? ''
+
+/** Clips that follow others, wherever these lie. */
+const REACHES_FAR = /"(parentClipId|parentId|trackMatteSource|linkedClipId)":"|"expressions":\{"/
+
+const hash = (text: string) => createHash('sha1').update(text).digest('base64')
+
+/** Size and time of each file that a text names: another picture may lie under the same name. */
+function createFileStamps() {
+  const stamps = new Map<string, Promise<string>>()
+  const stampOf = (path: string) =>
+    stat(path).then(
+      ({ size, mtimeMs }) => `${size} ${mtimeMs}`,
+      () => 'gone',
+    )
+  return async (text: string) => {
+    const addresses = new Set(text.match(/local-media:\/\/[^"\\]+/g))
+    const found = [...addresses].map((address) => {
+      const path = filePathOf(address)
+      if (!stamps.has(path)) stamps.set(path, stampOf(path))
+      return stamps.get(path)!
+    })
+    return (await Promise.all(found)).join()
+  }
+}
+
+/** What each second of a film is made of: equal texts mean equal pictures. */
+export async function pictureFingerprints(
+  payload: ExportTimelinePayload,
+  { startSec, durationSec }: ExportSurfaceMeta,
+): Promise<string[]> {
+  const { tracks, media, editorState, canvasSettings } = payload
+  const { compositions, duration: _, ...rest } = editorState
+  const everywhere = textOf([canvasSettings, rest, tracks.map(({ clips: _, ...track }) => track)])
+  const nested = textOf(compositions)
+  const mediaTexts = new Map(media.map((item) => [item.id, textOf(item)]))
+  const clips = tracks.flatMap((track) =>
+    track.clips.map((clip) => ({
+      ...{ start: clip.start, end: clip.start + clip.duration },
+      isNested: clip.type === 'precomp',
+      text: `${track.id} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`,
+    })),
+  )
+  const whole = clips.map(({ text }) => text).join('\n')
+  const stampsOf = createFileStamps()
+  return Promise.all(
+    Array.from({ length: Math.ceil(durationSec) }, async (_, second) => {
+      const from = startSec + second - MARGIN_S
+      const to = startSec + second + 1 + MARGIN_S
+      const near = clips.filter(({ start, end }) => start < to && end > from)
+      let text = near.map(({ text }) => text).join('\n')
+      if (near.some(({ isNested }) => isNested)) text += nested + whole
+      if (REACHES_FAR.test(text)) text += whole
+      return hash(everywhere + text + (await stampsOf(everywhere + text)))
+    }),
+  )
+}

@@ -1,0 +1,71 @@
+import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { surfaceMeta } from '@/common/export'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { pictureFingerprints } from './fingerprints'
+import { withoutFinished } from './index'
+
+const folder = mkdtempSync(join(tmpdir(), 'zerquill-reuse-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+const source = join(folder, 'film.mp4')
+writeFileSync(source, 'film')
+
+const clip = (id: string, start: number, more: Partial<TimelineClip> = {}) =>
+  ({ id, type: 'video', mediaId: 'm', start, duration: 10, ...more }) as TimelineClip
+
+function payloadOf(clips: TimelineClip[]): ExportTimelinePayload {
+  const size = { width: 1920, height: 1080 }
+  return {
+    version: 2,
+    tracks: [{ id: 't', name: 't', type: 'video', clips }] as TimelineTrack[],
+    media: [{ id: 'm', name: 'm', type: 'video', url: toLocalMediaUrl(source) }],
+    unresolvedMedia: [],
+    canvasSettings: { ...size, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
+    editorState: { canvasWidth: 1920, canvasHeight: 1080, fps: 30, proxyMode: 'full', duration: 40 },
+    ...{ startSec: 0, endSec: 40, durationSec: 40 },
+  }
+}
+
+const printsOf = (clips: TimelineClip[]) => {
+  const payload = payloadOf(clips)
+  return pictureFingerprints(payload, surfaceMeta(payload))
+}
+const film = [0, 10, 20, 30].map((start) => clip(`c${start}`, start))
+
+/** The seconds in which two films may differ. */
+const changes = (one: string[], other: string[]) => one.flatMap((print, i) => (print === other[i] ? [] : [i]))
+
+test('a changed clip changes its own seconds and those near by, no others', async () => {
+  const [before, first, last] = [await printsOf(film), film[0]!, film[3]!]
+  expect(before.length).toBe(40)
+  const edited = await printsOf([...film.slice(0, 3), { ...last, props: { scale: 90 } }])
+  expect(changes(before, edited)).toEqual([25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37, 38, 39])
+  expect(changes(before, await printsOf([{ ...first, thumbnail: 'other' }, ...film.slice(1)]))).toEqual([])
+})
+
+test('a clip that follows another one changes with it, wherever that lies', async () => {
+  const follower = (scale: number) =>
+    printsOf([{ ...film[0]!, props: { scale } }, ...film.slice(1, 3), { ...film[3]!, parentClipId: 'c0' }])
+  expect(changes(await follower(50), await follower(60))).toContain(35)
+})
+
+test('another file under the same name is another picture', async () => {
+  const before = await printsOf(film)
+  utimesSync(source, 1, 1)
+  expect(changes(before, await printsOf(film)).length).toBe(40)
+})
+
+test('what is already made is made by nobody else', () => {
+  const plain = [{ from: 0, to: 100, source: 'a', sourceFrame: 30 }]
+  const finished = [
+    { from: 20, to: 40, source: 'b', sourceFrame: 20 },
+    { from: 90, to: 120, source: 'b', sourceFrame: 90 },
+  ]
+  expect(withoutFinished(plain, finished)).toEqual([
+    { from: 0, to: 20, source: 'a', sourceFrame: 30 },
+    { from: 40, to: 90, source: 'a', sourceFrame: 70 },
+  ])
+})
