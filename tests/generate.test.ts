@@ -77,7 +77,7 @@ const toasts = () => app.page.$$eval('.gt-toast', (found) => found.map((toast) =
 test('a picture made from words lies in the media and goes to the timeline', async () => {
   await openTab('KI-Bild')
   await click(app.page, 'button[title="Modell"]')
-  await click(app.page, '[role=menuitemradio]::-p-text(Stable Diffusion 3)')
+  await click(app.page, '[role^=menuitem]::-p-text(Stable Diffusion 3)')
   await app.page.type('textarea[aria-label="KI-Bild"]', 'Ein roter Drache am Strand')
   await app.page.keyboard.press('Enter')
   await app.page.waitForSelector('img[alt="Ein roter Drache am Strand"]')
@@ -95,7 +95,7 @@ test('a picture made from words lies in the media and goes to the timeline', asy
 test('a run that was left changes nothing when its service answers', async () => {
   await openTab('KI-Video')
   await click(app.page, 'button[title="Modell"]')
-  await click(app.page, '[role=menuitemradio]::-p-text(Seedance)')
+  await click(app.page, '[role^=menuitem]::-p-text(Seedance)')
   await click(app.page, '[aria-label="Senden"]')
   await expect.poll(() => outside.requests.some(({ service }) => service === 'fal')).toBe(true)
   await openTab('KI-Musik')
@@ -130,7 +130,9 @@ test('a stopped tool leaves no marker, no medium and no message', async () => {
   await click(app.page, '[aria-label="Übersetzung starten"]')
   await app.page.waitForSelector('header ::-p-text(Übersetzung läuft)')
   const shown = await toasts()
-  await click(app.page, '[aria-label="Übersetzung stoppen"]')
+  // It can be stopped wherever the inspector is.
+  await click(app.page, 'header ::-p-text(Übersetzung läuft)')
+  await click(app.page, '[aria-label="KI-Werkzeuge"] button[title="Übersetzung stoppen"]')
   await app.page.waitForSelector('[aria-label="Übersetzung starten"]')
   expect(await media()).toHaveLength(before.length)
   expect((await clip()).props!.quality).toBeUndefined()
@@ -154,6 +156,20 @@ test('a cleaned voice and a remix belong to the project', async () => {
   expect(remixed.path).toMatch(/Testfilm\/assets\/media\/audio\/.*\.wav$/)
   expect(remixed.duration).not.toBe(long)
   expect(remixed.outPoint).toBeCloseTo(remixed.duration, 2)
+})
+
+test('a mouth follows another recording, which is then heard on the timeline', async () => {
+  const clip = await useMedium('Film.mp4')
+  await inspect('Video', 'Qualität')
+  expect(await app.page.$('[aria-label="Lip-Sync starten"][disabled]')).not.toBeNull()
+  await click(app.page, '[aria-label="Audio wählen"]')
+  await click(app.page, '[role=dialog] button[title="Musik.wav"]')
+  await click(app.page, '[aria-label="Lip-Sync starten"]:not([disabled])')
+  await expect.poll(async () => (await clip()).props!.quality).toHaveProperty('aiLipSync.audioMediaId')
+  await click(app.page, 'button ::-p-text(Zur Timeline hinzufügen)')
+  await expect
+    .poll(async () => (await clips()).find(({ title }) => title === 'Lip-Sync')?.props?.volume)
+    .toBe(100)
 })
 
 test('a thumbnail and a smaller film come from the service that makes them on demand', async () => {

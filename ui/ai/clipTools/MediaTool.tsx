@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
 import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { createStore, type ReadableStore, useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
 import { type AiResultMarker, type MarkerKey, markerAction } from './results'
@@ -24,11 +25,15 @@ export interface MediaTool {
   blocked(clip: TimelineClip, media: MediaItem | null): string | null
   /** Makes the result; `name` is the new medium's. */
   work(task: ToolTask): Promise<{ url?: string | null; name: string; marker?: Partial<AiResultMarker> }>
+  /** What was chosen for it; another choice may free the start button. */
+  choice?: ReadableStore<unknown>
   /** A further control before the start button. */
   Leading?: () => ReactNode
   /** What the section says about a result. */
   note?(marker: AiResultMarker): ReactNode
 }
+
+const NO_CHOICE = createStore<unknown>(null)
 
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
 async function runTool(tool: MediaTool, task: ToolTask) {
@@ -45,6 +50,7 @@ async function runTool(tool: MediaTool, task: ToolTask) {
 
 function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; media: MediaItem | null }) {
   const { job, marker, remove, start, place } = useClipTool(tool, clip)
+  useStoreSelector(tool.choice ?? NO_CHOICE, (chosen) => chosen)
   const blocked = tool.blocked(clip, media)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker && tool.note?.(marker)

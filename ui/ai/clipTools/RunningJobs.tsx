@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { IconButton, ProgressBar, Spinner } from '@/ui/shell/kit'
+import { IconButton, PopoverSurface, ProgressBar, Spinner, usePopoverPosition } from '@/ui/shell/kit'
 import { cancelJob, type RunningJob, useRunningJobs } from './job'
 
 function JobRow({ tool, title, phase, progress }: RunningJob) {
@@ -21,11 +21,13 @@ function JobRow({ tool, title, phase, progress }: RunningJob) {
 export function RunningJobs() {
   const jobs = useRunningJobs()
   const [isOpen, setOpen] = useState(false)
+  const popover = usePopoverPosition(isOpen && jobs.length > 0, () => setOpen(false), { estimatedHeight: 80 })
   if (jobs.length === 0) return null
   const label = jobs.length === 1 ? `${jobs[0]!.title} läuft` : `${jobs.length} KI-Werkzeuge laufen`
   return (
-    <div className="relative">
+    <>
       <button
+        ref={popover.triggerRef}
         type="button"
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
@@ -34,13 +36,13 @@ export function RunningJobs() {
         <Spinner inline size={13} />
         {label}
       </button>
-      {isOpen && (
-        <ul className="absolute top-9 right-0 z-50 flex w-80 flex-col gap-3 rounded-xl border border-line bg-surface-2 p-3 shadow-float">
+      <PopoverSurface popover={popover} width={320} label="KI-Werkzeuge" className="p-3">
+        <ul className="flex flex-col gap-3">
           {jobs.map((job) => (
             <JobRow key={job.tool} {...job} />
           ))}
         </ul>
-      )}
-    </div>
+      </PopoverSurface>
+    </>
   )
 }

@@ -53,6 +53,7 @@ export const lipSync: MediaTool = {
     needsKey('sync', 'Sync.so') ??
     needsSource(clip, media) ??
     (chosenAudio.get() ? null : 'Zuerst Audio wählen (Note-Symbol)'),
+  choice: chosenAudio,
   Leading: AudioChoice,
   async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     const audio = project.state().media.find(({ id }) => id === chosenAudio.get())

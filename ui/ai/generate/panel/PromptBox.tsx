@@ -1,67 +1,90 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { cx, Icon, IconButton, InlineNumberField, Slider } from '@/ui/shell/kit'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import {
+  Icon,
+  IconButton,
+  InlineNumberField,
+  MenuButton,
+  MenuPopover,
+  PopoverSurface,
+  Slider,
+  usePopoverPosition,
+} from '@/ui/shell/kit'
 import type { GenerationToolSpec, ModelOption } from '../tools'
 import type { GenerationAttachment } from '../types'
 
 const PROMPT_BOX_MAX_HEIGHT = 200
 
-/** One open menu at a time; a press elsewhere or Escape closes it. */
-export function useSinglePopover() {
-  const rootRef = useRef<HTMLDivElement>(null)
-  const [open, setOpen] = useState<string | null>(null)
-  useEffect(() => {
-    if (!open) return
-    const onPress = (event: MouseEvent) => {
-      if (!rootRef.current?.contains(event.target as Node)) setOpen(null)
-    }
-    const onKey = (event: KeyboardEvent) => event.key === 'Escape' && setOpen(null)
-    document.addEventListener('mousedown', onPress)
-    document.addEventListener('keydown', onKey)
-    return () => {
-      document.removeEventListener('mousedown', onPress)
-      document.removeEventListener('keydown', onKey)
-    }
-  }, [open])
-  return {
-    rootRef,
-    isOpen: (key: string) => open === key,
-    toggle: (key: string) => setOpen(open === key ? null : key),
-    close: () => setOpen(null),
-  }
+/** Picks a model, style or voice by its name. */
+function ModelMenu({
+  spec,
+  options,
+  model,
+  onModel,
+}: Pick<PromptBoxProps, 'spec' | 'options' | 'model' | 'onModel'>) {
+  const [isOpen, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  const popover = usePopoverPosition(isOpen, close, { estimatedHeight: options.length * 32 + 10 })
+  const label = spec.model!.label
+  return (
+    <>
+      <button
+        ref={popover.triggerRef}
+        type="button"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        title={label}
+        onClick={() => setOpen(!isOpen)}
+        className="flex h-7 min-w-0 max-w-44 items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
+      >
+        <span className="truncate">{options.find(({ id }) => id === model)?.name ?? label}</span>
+        <Icon name="expand_more" size={14} />
+      </button>
+      <MenuPopover
+        popover={popover}
+        open={isOpen}
+        onClose={close}
+        label={label}
+        width={280}
+        entries={options.map(({ id, name, desc, badge }) => ({
+          ...{ label: name, hint: badge, title: desc, checked: id === model },
+          onSelect: () => onModel(id),
+        }))}
+      />
+    </>
+  )
 }
 
-const Menu = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div
-    role="menu"
-    aria-label={label}
-    className="absolute right-0 bottom-9 z-20 flex max-h-72 w-64 flex-col overflow-y-auto rounded-xl border border-line bg-surface-3 p-1 shadow-float"
-  >
-    {children}
-  </div>
-)
-
-interface ChoiceProps {
-  isChosen: boolean
-  title?: string
-  onChoose: () => void
-  children: ReactNode
+interface DurationProps {
+  label: string
+  value: number
+  min: number
+  max: number
+  onChange: (seconds: number) => void
 }
 
-const Choice = ({ isChosen, title, onChoose, children }: ChoiceProps) => (
-  <button
-    type="button"
-    role="menuitemradio"
-    aria-checked={isChosen}
-    title={title}
-    onClick={onChoose}
-    className={cx(
-      'flex min-h-8 items-center gap-2 rounded-lg px-2 text-left text-xs hover:bg-text/8',
-      isChosen && 'text-accent',
-    )}
-  >
-    {children}
-  </button>
-)
+function DurationControl({ label, value, min, max, onChange }: DurationProps) {
+  const [isOpen, setOpen] = useState(false)
+  const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 64 })
+  return (
+    <>
+      <IconButton
+        ref={popover.triggerRef}
+        icon="timer"
+        size="xs"
+        active={isOpen}
+        aria-expanded={isOpen}
+        title={`${label}: ${value}s`}
+        onClick={() => setOpen(!isOpen)}
+      />
+      <PopoverSurface popover={popover} width={260} label={label} className="flex items-center gap-2 p-3">
+        <div className="min-w-0 flex-1">
+          <Slider label={label} value={value} min={min} max={max} step={1} onChange={onChange} />
+        </div>
+        <InlineNumberField value={value} min={min} max={max} step={1} unit="s" onChange={onChange} />
+      </PopoverSurface>
+    </>
+  )
+}
 
 const TYPE_ICONS = { video: 'movie', audio: 'music_note', image: 'image' } as const
 
@@ -103,11 +126,12 @@ interface PromptBoxProps {
   running: boolean
   canSend: boolean
   onSend: () => void
+  /** Further choices of a tool. */
+  children?: ReactNode
 }
 
 export function GenerationPromptBox(props: PromptBoxProps) {
   const { spec, prompt, attachment, options, model, ratio, duration, running, canSend, onSend } = props
-  const { rootRef, isOpen, toggle, close } = useSinglePopover()
   const field = useRef<HTMLTextAreaElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
   useLayoutEffect(() => {
@@ -120,10 +144,7 @@ export function GenerationPromptBox(props: PromptBoxProps) {
   const setDuration = (seconds: number) => props.onDuration(Math.min(longest, Math.max(shortest, seconds)))
 
   return (
-    <div
-      ref={rootRef}
-      className="flex flex-col gap-1 rounded-xl bg-text/5 p-2 focus-within:outline focus-within:outline-accent"
-    >
+    <div className="flex flex-col gap-1 rounded-xl bg-text/5 p-2 focus-within:outline focus-within:outline-accent">
       <textarea
         ref={field}
         rows={1}
@@ -150,99 +171,29 @@ export function GenerationPromptBox(props: PromptBoxProps) {
         )}
         {attachment && <AttachmentChip attachment={attachment} onRemove={props.onDetach} />}
         <span className="flex-1" />
+        {props.children}
         {spec.model && options.length > 1 && (
-          <div className="relative min-w-0">
-            <button
-              type="button"
-              aria-haspopup="menu"
-              aria-expanded={isOpen('model')}
-              title={spec.model.label}
-              onClick={() => toggle('model')}
-              className="flex h-7 max-w-44 items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
-            >
-              <span className="truncate">{chosen?.name ?? spec.model.label}</span>
-              <Icon name="expand_more" size={14} />
-            </button>
-            {isOpen('model') && (
-              <Menu label={spec.model.label}>
-                {options.map(({ id, name, desc, badge }) => (
-                  <Choice
-                    key={id}
-                    isChosen={id === model}
-                    title={desc}
-                    onChoose={() => {
-                      props.onModel(id)
-                      close()
-                    }}
-                  >
-                    <span className="min-w-0 flex-1 truncate">{name}</span>
-                    {badge && <span className="rounded bg-text/10 px-1 text-[11px] text-muted">{badge}</span>}
-                  </Choice>
-                ))}
-              </Menu>
-            )}
-          </div>
+          <ModelMenu spec={spec} options={options} model={model} onModel={props.onModel} />
         )}
         {spec.ratio && (
-          <div className="relative">
-            <IconButton
-              icon="aspect_ratio"
-              size="xs"
-              title={`${spec.ratio.title}: ${ratio}`}
-              onClick={() => toggle('ratio')}
-            />
-            {isOpen('ratio') && (
-              <Menu label={spec.ratio.title}>
-                {spec.ratio.options.map(({ id, label, hint }) => (
-                  <Choice
-                    key={id}
-                    isChosen={id === ratio}
-                    onChoose={() => {
-                      props.onRatio(id)
-                      close()
-                    }}
-                  >
-                    <span className="flex-1">{label}</span>
-                    <span className="text-muted">{hint}</span>
-                  </Choice>
-                ))}
-              </Menu>
-            )}
-          </div>
+          <MenuButton
+            icon="aspect_ratio"
+            size="xs"
+            title={`${spec.ratio.title}: ${ratio}`}
+            entries={spec.ratio.options.map(({ id, label, hint }) => ({
+              ...{ label, hint, checked: id === ratio },
+              onSelect: () => props.onRatio(id),
+            }))}
+          />
         )}
         {spec.duration && (
-          <div className="relative">
-            <IconButton
-              icon="timer"
-              size="xs"
-              title={`${spec.duration.title}: ${duration}s`}
-              onClick={() => toggle('duration')}
-            />
-            {isOpen('duration') && (
-              <Menu label={spec.duration.title}>
-                <div className="flex items-center gap-2 p-2">
-                  <div className="min-w-0 flex-1">
-                    <Slider
-                      label={spec.duration.title}
-                      value={duration}
-                      min={shortest}
-                      max={longest}
-                      step={1}
-                      onChange={setDuration}
-                    />
-                  </div>
-                  <InlineNumberField
-                    value={duration}
-                    min={shortest}
-                    max={longest}
-                    step={1}
-                    unit="s"
-                    onChange={setDuration}
-                  />
-                </div>
-              </Menu>
-            )}
-          </div>
+          <DurationControl
+            label={spec.duration.title}
+            value={duration}
+            min={shortest}
+            max={longest}
+            onChange={setDuration}
+          />
         )}
         <IconButton
           icon={running ? 'progress_activity' : 'arrow_upward'}

@@ -76,9 +76,9 @@ function Content(props: ResultViewProps) {
   const { spec, result, running, progress, caption, error, title, onAdd } = props
   if (error)
     return (
-      <Centre>
+      <div className="size-full overflow-y-auto p-3">
         <ErrorBanner error={error} />
-      </Centre>
+      </div>
     )
   if (running)
     return (
