@@ -96,6 +96,15 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await page.keyboard.press('Escape')
   await page.waitForSelector('[data-path-edit]', { hidden: true })
 
+  // Escape takes a drag back while it is under way.
+  await page.mouse.move(...(await at(900, 450)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(1100, 600)), { steps: 5 })
+  expect(await pixels()).not.toBe(bent)
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  expect(await pixels()).toBe(bent)
+
   await click(page, '[aria-label="Eigenschaften öffnen"]')
   await click(page, '[data-path="contents"] [title="Hinzufügen"]')
   await click(page, '::-p-xpath(//*[@role="menuitem"][.="Pfade trimmen"])')

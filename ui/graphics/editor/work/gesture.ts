@@ -44,6 +44,19 @@ export function createEditGesture(
   }
 }
 
+/** Escape takes back what a drag has done so far, and lets go of it. */
+export function cancelOnEscape(gesture: EditGesture): EditGesture {
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    gesture.cancel()
+  }
+  addEventListener('keydown', press, true)
+  gesture.onEnd(() => removeEventListener('keydown', press, true))
+  return gesture
+}
+
 /** At most one gesture at a time; begin it when a drag has really started, so that a click leaves no step. */
 export function useGestureTransaction(): GestureTransaction {
   const editor = useEditor()

@@ -9,7 +9,7 @@ import {
   mat3TransformVector,
   type Vec2,
 } from '@/common/graphics'
-import { type EditGesture, trackPointerDrag } from '../../work'
+import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../work'
 import type { Stage } from '../stage'
 import { scaleFromHandleDrag } from './scaleFromHandleDrag'
 
@@ -83,7 +83,7 @@ export function beginTransformGesture(input: TransformInput): void {
     if (!gesture) {
       const way = Math.hypot(pointer.clientX - event.clientX, pointer.clientY - event.clientY)
       if (way < DRAG_THRESHOLD) return
-      gesture = gestures.begin('gizmo')
+      gesture = cancelOnEscape(gestures.begin('gizmo'))
       gesture.onEnd(detach)
     }
     const change = valueAt(toComp(pointer), pointer.shiftKey)

@@ -8,7 +8,7 @@ import {
 } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
 import { noteAction } from '../../keys'
-import { trackPointerDrag } from '../../work'
+import { cancelOnEscape, trackPointerDrag } from '../../work'
 import { pathData } from '../draw/penPath'
 import { useStage } from '../stage'
 import { resolveEditedPath } from './editedItem'
@@ -39,7 +39,8 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
   exit.current = onExit
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (isTypingTarget(event.target)) return
+      // A drag takes its Escape for itself.
+      if (isTypingTarget(event.target) || gestures.key) return
       if (event.key === 'Escape') {
         event.preventDefault()
         event.stopPropagation()
@@ -52,7 +53,7 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     }
     addEventListener('keydown', press, true)
     return () => removeEventListener('keydown', press, true)
-  }, [])
+  }, [gestures])
 
   const edited = resolveEditedPath(comp, layer, itemPath, time, place)
   if (!edited) return null
@@ -82,7 +83,11 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
     if (hit) {
       if (event.altKey && hit.part === 'vertex') return setPath(deletePathVertex(path, hit.index))
       const session = pathDragSession({
-        begin: gestures.begin,
+        begin(kind) {
+          const gesture = cancelOnEscape(gestures.begin(kind))
+          gesture.onEnd(() => detach())
+          return gesture
+        },
         run,
         compId,
         layerId: layer.id,
@@ -93,9 +98,7 @@ export function PathEditOverlay({ layer, itemPath, onExit }: PathEditOverlayProp
         matrix,
         start,
       })
-      const detach = trackPointerDrag((move) => {
-        session.move(toView(move), move.altKey)?.onEnd(detach)
-      }, session.end)
+      const detach = trackPointerDrag((move) => session.move(toView(move), move.altKey), session.end)
       return
     }
     const nearest = onLine(start)

@@ -24,15 +24,14 @@ export function pathDragSession(drag: PathDrag) {
   let sent = path
   let gesture: EditGesture | null = null
   return {
-    move(at: Vec2, breaks: boolean): EditGesture | null {
+    move(at: Vec2, breaks: boolean) {
       const way: Vec2 = [at[0] - start[0], at[1] - start[1]]
-      if (!gesture && Math.hypot(...way) < DRAG_THRESHOLD) return null
+      if (!gesture && Math.hypot(...way) < DRAG_THRESHOLD) return
       const value = draggedPath(path, hit, matrix, way, breaks)
-      if (valuesEqual(value, sent)) return gesture
+      if (valuesEqual(value, sent)) return
       sent = value
       gesture ??= begin('pathedit')
       run('prop.set', { compId, layerId, path: `${itemPath}/path`, value, t }, { coalesceKey: gesture.key })
-      return gesture
     },
     end: () => gesture?.end(),
   }

@@ -1,7 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { findLayer, mat3TransformPoint, type Vec2 } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
-import { type EditGesture, trackPointerDrag } from '../../work'
+import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../work'
 import { resizeCursor } from '../gizmo/handles'
 import { DRAG_THRESHOLD } from '../gizmo/transformGesture'
 import { useStage } from '../stage'
@@ -40,7 +40,7 @@ export function TextBoxHandles({ layerId }: { layerId: string }) {
         if (!gesture) {
           const way = Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY)
           if (way < DRAG_THRESHOLD) return
-          gesture = gestures.begin('textbox')
+          gesture = cancelOnEscape(gestures.begin('textbox'))
           gesture.onEnd(detach)
         }
         for (const { id, params } of textBoxResizeCommands({ ...start, pointer: toComp(move) }))
