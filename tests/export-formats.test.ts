@@ -77,7 +77,7 @@ const SRT = '1\n00:00:00,500 --> 00:00:00,900\nHallo\n'
 
 test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
   ['a.webm', { subtitles: SRT }, ['vp9,yuv420p,30', 'opus', 'webvtt']],
-  ['b.mp4', { encoder: { codecWord: 'h265' }, subtitles: SRT }, ['hevc,yuv420p,30', 'aac', 'mov_text']],
+  ['b.mp4', { encoder: { codecWord: 'h265', hdrMode: 'hdr10' }, subtitles: SRT }, ['hevc,yuv420p10le,30', 'aac', 'mov_text']],
   ['c.mov', { encoder: { codecWord: 'prores' } }, ['prores,yuv422p10le,30', 'pcm_s24le']],
   ['f.mxf', {}, ['mpeg2video,yuv422p,30', 'pcm_s24le']],
 ])('%s with %o has %j', async (name, changes, streams) => {

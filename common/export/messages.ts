@@ -1,4 +1,5 @@
 import type { ExportTimelinePayload } from '@/common/project'
+import type { HdrMode } from './hdr'
 
 export interface ExportEncoderWish {
   /** "h264", "h265", "prores", "vp9" and others; what the file usually has when absent. */
@@ -9,6 +10,8 @@ export interface ExportEncoderWish {
   preferHardware?: boolean
   /** "8M" and the like, in place of a quality. */
   bitrate?: string
+  /** Only for H.265, which H.264 is replaced by. */
+  hdrMode?: HdrMode
   /** "aac", "opus", "mp3" or "pcm"; what the file usually has when absent. */
   soundWord?: string
 }

@@ -87,6 +87,20 @@ test('pictures are scaled to whole pixels, and only when both sides are known', 
   expect(filters(1920, 0)).not.toContain('lanczos')
 })
 
+test('films with more light than usual say for which screen they are, in words that the encoder knows', async () => {
+  const { codec, encoderArgs } = await chooseEncoder({
+    hdrMode: 'hdr10',
+    preferHardware: true,
+    ...card('h264_qsv'),
+  })
+  const line = buildFfmpegArgs({ dst: 'a.mp4', fps: 30, codec, encoderArgs }).join(' ')
+  expect(line).toMatch(/t=smpte2084.*-c:v libx265.*yuv420p10le/)
+  expect(line).toContain('-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc')
+  const screen = 'G(8500,39850)B(6550,2300)R(35400,14600)WP(15635,16450)L(10000000,50)'
+  expect(line).toContain(`master-display=${screen}:max-cll=1000,400`)
+  expect(line).not.toMatch(/-master_display|bt709/)
+})
+
 test('joining encodes no picture again', () => {
   expect(buildConcatArgs({ listPath: 'l', dst: 'a.mp4' }).join(' ')).toContain('-c copy')
 })

@@ -1,4 +1,4 @@
-import type { ExportEncoderWish } from '@/common/export'
+import { type ExportEncoderWish, hdrOptions } from '@/common/export'
 import { CODECS, codecWordOf, cores } from './codecs'
 import type { PlainStretch } from './plain/frames'
 
@@ -32,6 +32,22 @@ const HARDWARE_WORDS = new Set(['h264', 'h265', 'hevc'])
 export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderChoice> {
   const { preset, crf = 18, preferHardware = false, shards = 1, detectHw, codecOptions } = question
   const word = codecWordOf(question.codecWord)
+  const { hdrMode } = question
+  if (hdrMode)
+    return {
+      codec: 'libx265',
+      encoderArgs: [
+        ...[
+          '-preset',
+          preset || 'faster',
+          '-crf',
+          `${crf}`,
+          '-pix_fmt',
+          'yuv420p10le',
+          ...hdrOptions(hdrMode),
+        ],
+      ],
+    }
   if (preferHardware && !question.bitrate && HARDWARE_WORDS.has(word) && detectHw) {
     const found = await detectHw()
     if (found !== SOFTWARE) {
@@ -86,6 +102,17 @@ const COLOURS = {
   tags: ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 }
 
+/** Pages draw for ordinary screens: their white is this bright, in cd/m². */
+const PAPER_WHITE = 203
+const toLight = (transfer: string) =>
+  `format=gbrp,zscale=tin=iec61966-2-1:pin=709:min=gbr:rin=full:t=${transfer}:p=2020:m=2020_ncl:r=limited:npl=${PAPER_WHITE}`
+
+/** How pictures of a page become such with a wider range of light, by what the encoder is told. */
+const HDR_FILTERS: Readonly<Record<string, string>> = {
+  smpte2084: toLight('smpte2084'),
+  'arib-std-b67': toLight('arib-std-b67'),
+}
+
 /** Codecs that keep pictures as the page drew them. */
 const KEEPS_PICTURES = new Set(['ffv1', 'png'])
 
@@ -108,16 +135,18 @@ export function buildFfmpegArgs(encode: ShardEncode): string[] {
   const { dst, fps, codec, encoderArgs, scaleTo } = encode
   const encoder = encoderArgs ? (codec ?? SOFTWARE) : encoderOf(codec)
   const hasAlpha = encoderArgs?.some((option) => option.startsWith('yuva'))
+  const hdrFilter = encoderArgs?.map((option) => HDR_FILTERS[option]).find(Boolean)
+  const colours = hdrFilter ?? (hasAlpha ? COLOURS.alphaFilter : COLOURS.filter)
   const isHevc = /hevc|265/.test(encoder)
   const isScaled = scaleTo && scaleTo.width > 0 && scaleTo.height > 0
   const filters = [
     ...(isScaled ? [`scale=${Math.round(scaleTo.width)}:${Math.round(scaleTo.height)}:flags=lanczos`] : []),
-    ...(KEEPS_PICTURES.has(encoder) ? [] : [hasAlpha ? COLOURS.alphaFilter : COLOURS.filter]),
+    ...(KEEPS_PICTURES.has(encoder) ? [] : [colours]),
   ]
   return [
     ...['-y', ...pictureInput(encode), '-framerate', `${fps}`, '-i', 'pipe:0', '-map', '0:v:0'],
     ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
-    ...(KEEPS_PICTURES.has(encoder) ? [] : COLOURS.tags),
+    ...(KEEPS_PICTURES.has(encoder) || hdrFilter ? [] : COLOURS.tags),
     ...['-c:v', encoder],
     ...(encoderArgs ?? ['-pix_fmt', 'yuv420p']),
     // Some players refuse HEVC under its other name.

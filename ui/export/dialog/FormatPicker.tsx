@@ -1,3 +1,4 @@
+import type { HdrMode } from '@/common/export'
 import {
   FIELD_LABEL_CLASS,
   InlineNumberField,
@@ -11,9 +12,15 @@ import type { ExportSettings } from './settings'
 
 interface FormatPickerProps {
   settings: ExportSettings
-  onChange: (change: Partial<Pick<ExportSettings, 'format' | 'quality' | 'codec' | 'alpha'>>) => void
+  onChange: (change: Partial<Pick<ExportSettings, 'format' | 'quality' | 'codec' | 'alpha' | 'hdr'>>) => void
   disabled: boolean
 }
+
+const RANGES: { value: HdrMode | ''; label: string; title: string }[] = [
+  { value: '', label: 'SDR', title: 'Für alle Bildschirme' },
+  { value: 'hdr10', label: 'HDR10', title: 'Die Bilder der Vorschau in einem HDR-Film (BT.2020, PQ)' },
+  { value: 'hlg', label: 'HLG', title: 'Die Bilder der Vorschau in einem HDR-Film (BT.2020, HLG)' },
+]
 
 export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps) {
   const { format, codec, quality, alpha = false } = settings
@@ -49,6 +56,17 @@ export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps
             options={codecs}
             disabled={disabled}
             onChange={(codec) => onChange({ codec })}
+          />
+        </LabeledRow>
+      )}
+      {codec === 'h265' && (
+        <LabeledRow label="Helligkeitsumfang">
+          <SegmentedControl
+            ariaLabel="Helligkeitsumfang"
+            value={settings.hdr ?? ''}
+            options={RANGES}
+            disabled={disabled}
+            onChange={(hdr) => onChange({ hdr: hdr || undefined })}
           />
         </LabeledRow>
       )}

@@ -1,3 +1,4 @@
+import type { HdrMode } from '@/common/export'
 import {
   CUSTOM_PRESET_ID,
   type ExportPresetSettings,
@@ -13,6 +14,8 @@ export interface ExportSettings extends ExportPresetSettings {
   presetId: string
   /** Leaves the ground behind the clips transparent. */
   alpha?: boolean
+  /** More light than ordinary screens show. */
+  hdr?: HdrMode
 }
 
 /** A preset sets everything at once; the one for settings made by hand leaves them as they are. */
@@ -50,7 +53,9 @@ export const encoderOf = ({
   format,
   quality,
   codec,
-}: Pick<ExportSettings, 'format' | 'quality' | 'codec'>) => ({
+  hdr,
+}: Pick<ExportSettings, 'format' | 'quality' | 'codec' | 'hdr'>) => ({
+  ...(hdr && codec === 'h265' && { hdrMode: hdr }),
   codecWord: codec ?? usualCodec(format),
   crf: Math.round(30 - (quality * 12) / 100),
   preset: quality > 80 ? 'medium' : 'faster',

@@ -98,7 +98,7 @@ function Inside(props: InsideProps) {
     clip.crossfadeIn ||
     clip.crossfadeOut ||
     facts.locks[clip.id]
-  const isHdr = Boolean((media?.hdrInfo as { isHDR?: boolean } | undefined)?.isHDR)
+  const isHdr = Boolean(media?.traits?.hdr || (media?.hdrInfo as { isHDR?: boolean } | undefined)?.isHDR)
   return (
     <>
       {Content && <Content clip={clip} media={media} pxPerSec={pxPerSec} fromPx={fromPx} toPx={toPx} />}
