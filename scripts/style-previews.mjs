@@ -14,7 +14,8 @@ const load = async (file) =>
 const { VIDEO_STYLES } = await load('common/generation/styles/index.ts')
 const { StyleScene } = await load('ui/ai/styles/drawing/StyleScene.tsx')
 
-const [WIDTH, HEIGHT] = [640, 360]
+// Twice the size of a tile.
+const [WIDTH, HEIGHT] = [400, 225]
 const folder = resolve(root, 'resources/public/style-previews')
 const wanted = new Set(process.argv.slice(2))
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { pickImageEngine, pickVideoEngine, seamlessAlternativeEngine } from './choice'
 import { estimateRun } from './estimate'
+import { withStyle } from './looks'
 import { keepsFirstFrame, startFrameParams, startFrameRejectReason } from './startFrame'
-import { STYLE_CATEGORIES, VIDEO_STYLES } from './styles'
+import { STYLE_CATEGORIES, styleById, VIDEO_STYLES } from './styles'
 import { VIDEO_ENGINES, videoEngineById } from './videoEngines'
 
 const all = () => true
@@ -78,4 +79,9 @@ test('every style is whole, and each kind has some', () => {
   for (const { id } of STYLE_CATEGORIES)
     expect(VIDEO_STYLES.some(({ category }) => category === id)).toBe(true)
   for (const { prefer } of VIDEO_STYLES) for (const id of prefer) expect(videoEngineById(id)).not.toBeNull()
+})
+
+test('a request says how its pictures look', () => {
+  expect(withStyle('Ein Wal', null)).toBe('Ein Wal')
+  expect(withStyle('Ein Wal. ', styleById('noir'))).toMatch(/^Ein Wal\. Style: black and white crime film/)
 })

@@ -43,6 +43,11 @@ const ratioOptions = (...ids: string[]): RatioOption[] =>
 export const VIDEO_MODEL_OPTIONS: readonly ModelOption[] = VIDEO_ENGINES.filter(({ t2v }) => t2v).map(
   videoEngineSummary,
 )
+const AUTOMATIC_MODEL: ModelOption = {
+  id: 'auto',
+  name: 'Automatisch',
+  desc: 'Das Modell, das zu Stil und Format passt und bereit ist',
+}
 export const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(({ id, name, desc, badge }) => ({
   ...{ id, name, desc },
   ...(badge && { badge }),
@@ -69,7 +74,7 @@ export const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
     ...{ id: 'ki-video', label: 'KI-Video', icon: 'movie', placeholder: 'Beschreibe das Video…' },
     autoImport: 'video',
     attach: { types: ['image', 'video'], icon: 'add_photo_alternate', title: 'Referenz wählen' },
-    model: { label: 'Modell', options: VIDEO_MODEL_OPTIONS, default: 'ltx-2.5-local' },
+    model: { label: 'Modell', options: [AUTOMATIC_MODEL, ...VIDEO_MODEL_OPTIONS], default: 'ltx-2.5-local' },
     ratio: { title: 'Seitenverhältnis', options: ratioOptions('9:16', '16:9', '1:1'), default: '9:16' },
     duration: { title: 'Dauer' },
   },

@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
+import { styleById, withStyle } from '@/common/generation'
 import { addAIResultToTrack } from '@/ui/ai/clipTools'
 import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
+import { StylePicker } from '@/ui/ai/styles'
 import { ElevenLabsClient } from '@/ui/ai/voices'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { currentProject, useEditorSelector } from '@/ui/editor/state'
@@ -13,12 +15,16 @@ import { mediaItemToAttachment } from './attachment'
 import { GenerationPromptBox } from './PromptBox'
 import { GenerationResultView } from './ResultView'
 import { useGenerationJob } from './useGenerationJob'
+import { VideoChoiceNote } from './VideoChoiceNote'
+import { AUTOMATIC, useVideoChoice } from './videoChoice'
 
 /** What was written and chosen, for all tools together. */
 const settings = createStore({
   prompt: '',
   ratio: '9:16',
   duration: 5,
+  /** How films look; null leaves it to the words. */
+  styleId: null as string | null,
   models: {} as Readonly<Record<string, string>>,
 })
 type Settings = ReturnType<typeof settings.get>
@@ -45,7 +51,8 @@ function useAccountVoices(isWanted: boolean): readonly VoiceOption[] {
 }
 
 function Panel({ spec }: { spec: GenerationToolSpec }) {
-  const { prompt, ratio: anyRatio, duration: anyDuration, models } = useStoreSelector(settings, (all) => all)
+  const all = useStoreSelector(settings, (now) => now)
+  const { prompt, ratio: anyRatio, duration: anyDuration, styleId, models } = all
   const media = useEditorSelector((state) => state.media)
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
   const [isPicking, setPicking] = useState(false)
@@ -60,14 +67,18 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const ratio = spec.ratio?.options.some(({ id }) => id === anyRatio)
     ? anyRatio
     : (spec.ratio?.default ?? anyRatio)
-  const { minDuration = 0, maxDuration = Infinity } = (chosen ?? {}) as {
+  const isFilm = spec.id === 'ki-video'
+  const choice = useVideoChoice(isFilm ? { model, styleId, ratio, duration: anyDuration } : null)
+  const limits = options.find(({ id }) => id === choice?.engine?.id) ?? chosen
+  const { minDuration = 0, maxDuration = Infinity } = (limits ?? {}) as {
     minDuration?: number
     maxDuration?: number
   }
   const duration = Math.min(maxDuration, Math.max(minDuration, anyDuration))
   const isWritten = prompt.trim() !== ''
   const isReady = spec.promptOptional || isWritten || (spec.id === 'ki-video' && attachment !== null)
-  const canSend = !job.running && isReady && (!spec.attach?.required || attachment !== null)
+  const hasEngine = model !== AUTOMATIC || Boolean(choice?.engine)
+  const canSend = !job.running && isReady && hasEngine && (!spec.attach?.required || attachment !== null)
   const title = prompt.trim() || spec.label
 
   const importResult = async (address: string, type: 'image' | 'video' | 'audio', name: string) => {
@@ -79,7 +90,11 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   }
   const send = () =>
     void job.run(
-      { prompt, model, ratio, duration, attachment, voice: (chosen as VoiceOption | undefined) ?? null },
+      {
+        ...{ ratio, duration, attachment, voice: (chosen as VoiceOption | undefined) ?? null },
+        prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
+        model: choice?.engine?.id ?? model,
+      },
       {
         onDone({ url }) {
           if (!spec.autoImport || !url) return
@@ -115,7 +130,16 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onRatio={(id) => choose({ ratio: id })}
         onDuration={(seconds) => choose({ duration: seconds })}
         onSend={send}
-      />
+      >
+        {isFilm && (
+          <StylePicker
+            value={styleId}
+            disabled={job.running}
+            onChange={(id) => choose({ styleId: id, models: { ...models, [spec.id]: AUTOMATIC } })}
+          />
+        )}
+      </GenerationPromptBox>
+      {choice && <VideoChoiceNote choice={choice} />}
       {isPicking && spec.attach && (
         <MediaPickerDialog
           title={spec.attach.title}

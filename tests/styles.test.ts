@@ -1,0 +1,39 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { click, foldersIn, testFolder } from './helpers'
+
+const folder = testFolder('styles')
+let app: RunningApp
+
+beforeAll(async () => {
+  app = await startApp({ ...foldersIn(folder), devPage: 'generation' })
+  await app.page.setViewport({ width: 1366, height: 768 })
+  await app.page.waitForSelector('body[data-generation]')
+  await click(app.page, 'nav[aria-label="Medienquellen"] ::-p-text(KI-Video)')
+}, 120_000)
+afterAll(() => app?.stop())
+
+test('a look is chosen from pictures, and the panel says which model comes of it', async () => {
+  const { page } = app
+  const picker = 'button[title^="Wie das Video AUSSIEHT"]'
+  await page.waitForSelector('::-p-text(LTX 2.5 (lokal): lokaler Server nicht erreichbar)')
+  await click(page, picker)
+  await page.waitForFunction(() => document.querySelectorAll('[data-style]').length === 54)
+  const loaded = () =>
+    page.$$eval('[data-style] img', (found) => found.filter((image) => image.naturalWidth > 0).length)
+  await expect.poll(loaded).toBeGreaterThan(5)
+  expect(await page.$('[data-style] svg')).toBeNull()
+  await page.keyboard.type('laternen')
+  await page.waitForFunction(() => document.querySelectorAll('[data-style]').length === 1)
+  await click(page, '[data-style=noir]')
+  await page.waitForFunction(
+    (button) => document.querySelector(button)?.textContent?.includes('Film noir'),
+    {},
+    picker,
+  )
+  expect(await page.$eval('button[title=Modell]', (button) => button.textContent)).toContain('Automatisch')
+  const note = await page.$eval('p[role=status]', (line) => line.textContent)
+  expect(note?.match(/lokaler Server nicht erreichbar/g)).toHaveLength(3)
+  await page.type('textarea[aria-label="KI-Video"]', 'Ein Wal')
+  expect(await page.$('[aria-label="Senden"]:disabled')).not.toBeNull()
+})

@@ -1,0 +1,19 @@
+import { Icon } from '@/ui/shell/kit'
+import type { VideoChoice } from './videoChoice'
+
+/** Which model makes the film, why, and what that takes; or what keeps it from working. */
+export function VideoChoiceNote({ choice: { engine, reasons, rejected } }: { choice: VideoChoice }) {
+  const passed = rejected.map(({ name, why }) => `${name}: ${why}`)
+  if (reasons.length === 0)
+    return (
+      <p role="status" className="flex gap-1.5 px-1 text-warning text-xs">
+        <Icon name="warning" size={14} className="mt-px shrink-0" />
+        <span>{passed.join(' · ') || 'Kein Videomodell passt.'}</span>
+      </p>
+    )
+  return (
+    <p role="status" className="px-1 text-muted text-xs" title={passed.join('\n') || undefined}>
+      <span className="text-text">{engine!.name}</span> · {reasons.join(' · ')}
+    </p>
+  )
+}

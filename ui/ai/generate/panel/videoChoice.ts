@@ -1,0 +1,88 @@
+import { useEffect, useState } from 'react'
+import {
+  type EngineChoice,
+  estimateRun,
+  nearestDuration,
+  pickVideoEngine,
+  styleById,
+  type VideoEngine,
+  videoEngineById,
+} from '@/common/generation'
+import { refreshLocalAvailability, withLocalAvailability } from '@/ui/ai/generation'
+import { hasKey, initKeyStatus } from '@/ui/shell/proxy'
+
+/** The engine that fits the style, the shape and what is there. */
+export const AUTOMATIC = 'auto'
+
+interface Wish {
+  model: string | null
+  styleId: string | null
+  ratio: string
+  /** Seconds. */
+  duration: number
+}
+
+export interface VideoChoice {
+  engine: VideoEngine | null
+  /** What speaks for it, what it costs and how long it takes. */
+  reasons: string[]
+  /** Why it can't work now, or why others were passed over. */
+  rejected: EngineChoice<VideoEngine>['rejected']
+}
+
+const isThere = withLocalAvailability(hasKey)
+
+const inWords = (seconds: number) =>
+  seconds < 90 ? `rund ${Math.round(seconds / 5) * 5} s` : `rund ${Math.round(seconds / 60)} min`
+
+function priceOf(engine: VideoEngine, duration: number): string[] {
+  const shot = { engineId: engine.id, quantisedSeconds: nearestDuration(engine, duration) }
+  const { costUsd, wallClockSeconds } = estimateRun([shot], { parallelism: 1 })
+  return [...(costUsd > 0 ? [`$${costUsd.toFixed(2)}`] : []), inWords(wallClockSeconds)]
+}
+
+export function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoice {
+  const needs = { ratioId: ratio, hasKey: isThere }
+  const wished = model === AUTOMATIC ? null : videoEngineById(model)
+  if (!wished) {
+    const { engine, reasons, rejected } = pickVideoEngine(styleId, needs)
+    return { engine, reasons: engine ? [...reasons, ...priceOf(engine, duration)] : [], rejected }
+  }
+  const style = styleById(styleId)
+  const fits = style?.prefer.includes(wished.id) ? [`gut für ${style.label}`] : []
+  const free = wished.local ? ['kostenlos, auf diesem PC'] : []
+  const why = !isThere(wished.keyService, wished.id)
+    ? wished.local
+      ? 'lokaler Server nicht erreichbar'
+      : 'kein API-Key'
+    : !wished.ratios.includes(ratio)
+      ? `${ratio} nicht unterstützt`
+      : null
+  return {
+    engine: wished,
+    reasons: why ? [] : [...fits, ...free, ...priceOf(wished, duration)],
+    rejected: why ? [{ id: wished.id, name: wished.name, why }] : [],
+  }
+}
+
+/** Follows what services and the local server can do. */
+export function useVideoChoice(wish: Wish | null): VideoChoice | null {
+  const [, look] = useState(0)
+  const isWanted = wish !== null
+  useEffect(() => {
+    if (!isWanted) return
+    let isShown = true
+    const ask = () =>
+      void Promise.allSettled([initKeyStatus(), refreshLocalAvailability()]).then(
+        () => isShown && look((count) => count + 1),
+      )
+    ask()
+    // The server may have been started meanwhile.
+    addEventListener('focus', ask)
+    return () => {
+      isShown = false
+      removeEventListener('focus', ask)
+    }
+  }, [isWanted])
+  return wish && chooseVideoEngine(wish)
+}

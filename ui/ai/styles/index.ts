@@ -1,0 +1,2 @@
+export { StylePicker } from './picker/StylePicker'
+export { StylePreview } from './picker/StylePreview'
