@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { generateADMMetadata } from './adm'
+import { admText } from './admMix'
 
 const voice = { name: 'Voice & FX', x: 1, y: 0, z: 0, size: 0.25, gain: -6 }
 
@@ -49,4 +50,25 @@ test('a bed stands alone, and any name gives a document that can be read', () =>
   expect(odd.match(/AP_\d{4}/g)).toHaveLength(8)
   expect(odd).toContain('<!-- Object: a- - - -->')
   expect(odd).toContain('<position coordinate="elevation">-90</position>')
+})
+
+test('the sound tracks of a project stand where they were panned to', () => {
+  const clip = (pan: number) => ({
+    id: `${pan}`,
+    type: 'audio' as const,
+    start: 0,
+    duration: 1,
+    audio: { pan },
+  })
+  const track = (name: string, pan: number, more = {}) => ({
+    id: name,
+    name,
+    type: 'audio' as const,
+    clips: [clip(pan)],
+    ...more,
+  })
+  const text = admText([track('Wind', 100, { audioTrackType: '5.1' }), track('Stumm', 0, { muted: true })])
+  expect(text).toContain('<position coordinate="azimuth">90</position>')
+  expect(text).toContain('audioObjectName="Bed_5.1"')
+  expect(text).not.toContain('Stumm')
 })

@@ -40,6 +40,7 @@ const DOCUMENTS: Readonly<Record<string, Write>> = {
   edl: timelineAs('exportEDL'),
   fcpxml: timelineAs('exportFCPXML'),
   omf: timelineAs('exportOMF'),
+  adm: async ({ state }) => ({ content: (await import('../admMix')).admText(state.tracks), warnings: [] }),
   async lottie(order) {
     const { exportCompositionToLottie } = await import('@/common/graphics/lottie')
     const { json, warnings } = exportCompositionToLottie(drawingOf(order))

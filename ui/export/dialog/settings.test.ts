@@ -65,7 +65,7 @@ test('only what can be made is offered', () => {
     ['mp4', 'mov', 'webm', 'gif'],
     ['png-seq', 'tiff-seq', 'dpx-seq', 'exr-seq'],
     ['mp3', 'wav'],
-    ['lottie', 'mogrt', 'otio', 'edl', 'fcpxml', 'mxf', 'omf'],
+    ['lottie', 'mogrt', 'otio', 'edl', 'fcpxml', 'mxf', 'omf', 'adm'],
   ])
   expect(offeredPresets('desktop').length).toBe(7)
 })

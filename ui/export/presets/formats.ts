@@ -54,6 +54,7 @@ export const EXPORT_FORMATS: readonly ExportFormat[] = [
   row('aaf', 'AAF', '.aaf', 'Advanced Authoring Format (Avid)', 'interchange', 'broken'),
   row('resolve-xml', 'Resolve XML', '.xml', 'DaVinci Resolve XML Interchange', 'interchange', 'broken'),
   onDesktop('omf', 'OMF', '.omf.xml', 'Open Media Framework Audio (Pro Tools)', 'interchange'),
+  onDesktop('adm', 'ADM', '.adm.xml', 'Audio Definition Model (Raumklang)', 'interchange'),
 ]
 
 interface CodecChoice {

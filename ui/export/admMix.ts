@@ -1,0 +1,24 @@
+import type { TimelineTrack } from '@/common/project'
+import { ADM_BED_CHANNELS, type AdmObject, generateADMMetadata } from './adm'
+
+const share = (percent: unknown) => Math.min(1, Math.max(-1, Number(percent ?? 0) / 100 || 0))
+const decibels = (percent: number) => 20 * Math.log10(Math.max(0.001, percent / 100))
+
+/** A sound track stands where its clips were panned to, in front of the listener. */
+function objectOf({ name, clips, gauge = 100 }: TimelineTrack): AdmObject {
+  const pans = clips.map(({ audio, props }) => share(audio?.pan ?? props?.pan))
+  const x = pans.reduce((sum, pan) => sum + pan, 0) / pans.length
+  return { name, x, y: Math.sqrt(1 - x * x), z: 0, size: 0, gain: decibels(gauge) }
+}
+
+/** Where the sounds of a timeline come from, for studios that mix for many loudspeakers. */
+export function admText(tracks: readonly TimelineTrack[]): string {
+  const sounds = tracks.filter(({ type, muted, clips }) => type === 'audio' && !muted && clips.length > 0)
+  const channelsOf = (layout: string | undefined) => ADM_BED_CHANNELS[layout ?? ''] ?? 0
+  const layout = sounds.reduce(
+    (widest, { audioTrackType }) =>
+      channelsOf(audioTrackType) > channelsOf(widest) ? audioTrackType! : widest,
+    '2.0',
+  )
+  return generateADMMetadata({ bed: { layout }, objects: sounds.map(objectOf) })
+}
