@@ -38,7 +38,8 @@ export async function makeSequence(target: string, parts: FilmParts) {
       for (const name of (await readdir(folder)).sort((a, b) => a.length - b.length || (a < b ? -1 : 1))) {
         signal.throwIfAborted()
         await zip.addFile(name, join(folder, name))
-        onProgress?.(++count / totalFrames)
+        count++
+        onProgress?.(count / totalFrames)
       }
       await rm(folder, { recursive: true })
     }

@@ -78,7 +78,8 @@ export async function writeGif(film: GifFilm) {
   let frame = 0
   for await (const picture of picturesOf(film)) {
     await write(gifFrame(shape, { indices: map(picture, width), delay: gifDelay(frame, fps) }))
-    onProgress?.(SAMPLING + ((1 - SAMPLING) * ++frame) / totalFrames)
+    frame++
+    onProgress?.(SAMPLING + ((1 - SAMPLING) * frame) / totalFrames)
   }
   if (frame !== totalFrames) throw new Error(`the animation has ${frame} of ${totalFrames} frames`)
   await write(GIF_END)
