@@ -1,5 +1,5 @@
 // Installs what a fresh machine lacks: the Node packages, Chromium, FFmpeg and, for quick exports, Xvfb.
-// Tests also need what single features use: OpenCV, Tesseract and a speaking voice.
+// Tests also need what single features use: OpenCV, Tesseract, a speaking voice and Blender.
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, readFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
@@ -24,6 +24,7 @@ const TEST_PROGRAMS = [
   { title: 'OpenCV for Python', isThere: hasOpenCv },
   { title: 'Tesseract', names: ['tesseract'] },
   { title: 'eSpeak NG', names: ['espeak-ng'] },
+  { title: 'Blender', names: ['blender'] },
 ]
 
 // Fonts and language files make the browser's own few texts German and readable.
@@ -42,25 +43,25 @@ const MANAGERS = [
       'xdg-utils',
       'xvfb',
     ],
-    forTests: ['python3-opencv', 'opencv-data', 'tesseract-ocr', 'tesseract-ocr-deu', 'espeak-ng'],
+    forTests: ['python3-opencv', 'opencv-data', 'tesseract-ocr', 'tesseract-ocr-deu', 'espeak-ng', 'blender'],
   },
   {
     program: 'dnf',
     install: ['dnf', 'install', '-y'],
     packages: ['chromium', 'ffmpeg-free', 'xdg-utils', 'xorg-x11-server-Xvfb'],
-    forTests: ['python3-opencv', 'tesseract', 'tesseract-langpack-deu', 'espeak-ng'],
+    forTests: ['python3-opencv', 'tesseract', 'tesseract-langpack-deu', 'espeak-ng', 'blender'],
   },
   {
     program: 'pacman',
     install: ['pacman', '-S', '--noconfirm', '--needed'],
     packages: ['chromium', 'ffmpeg', 'xdg-utils', 'xorg-server-xvfb'],
-    forTests: ['python-opencv', 'tesseract', 'tesseract-data-deu', 'espeak-ng'],
+    forTests: ['python-opencv', 'tesseract', 'tesseract-data-deu', 'espeak-ng', 'blender'],
   },
   {
     program: 'brew',
     install: ['brew', 'install'],
     packages: ['chromium', 'ffmpeg'],
-    forTests: ['opencv', 'tesseract', 'tesseract-lang', 'espeak-ng'],
+    forTests: ['opencv', 'tesseract', 'tesseract-lang', 'espeak-ng', 'blender'],
     withoutRights: true,
   },
 ]

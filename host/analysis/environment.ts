@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathExists } from '@/host/ground'
-import { type DownloadProgress, extractTarGz, fetchArtifact } from '@/host/ground/download'
+import { type DownloadProgress, extractTar, fetchArtifact } from '@/host/ground/download'
 import { failureOf, type RunOptions, runProgram } from '@/host/ground/process'
 import { type PipTier, readManifest, runtimeArchive } from './manifest'
 import { cacheDir, ensureDirs, managedPython, runtimeDir } from './paths'
@@ -51,7 +51,7 @@ export async function ensureManagedPython(steps: InstallSteps): Promise<string> 
   // A tree that was left half unpacked must not pass for a whole one.
   const unpacked = join(runtimeDir(), 'python')
   try {
-    await extractTarGz(archivePath, runtimeDir(), { onLog, signal, cleanupDir: unpacked })
+    await extractTar(archivePath, runtimeDir(), { onLog, signal, cleanupDir: unpacked })
   } catch (error) {
     await rm(unpacked, { recursive: true, force: true })
     throw error
@@ -69,10 +69,12 @@ export async function makeEnvironment(folder: string, steps: InstallSteps): Prom
 }
 
 export async function installTier(python: string, tier: PipTier, cache: string, steps: InstallSteps) {
-  const { packages, platformPackages, extraPackages, indexUrl } = tier
+  const { packages, platformPackages, extraPackages, noDepsPackages } = tier
+  const indexUrl = tier.platformIndexUrl?.[process.platform] ?? tier.indexUrl
   const own = platformPackages?.[process.platform === 'win32' ? 'win32' : 'default'] ?? []
   const install = ['-m', 'pip', 'install', '--disable-pip-version-check', '--cache-dir', join(cache, 'pip')]
   const index = indexUrl ? ['--index-url', process.env.ZQ_TORCH_INDEX || indexUrl] : []
   await tool(python, [...install, ...index, ...packages, ...own], steps)
   if (extraPackages) await tool(python, [...install, ...extraPackages], steps)
+  if (noDepsPackages) await tool(python, [...install, '--no-deps', ...noDepsPackages], steps)
 }

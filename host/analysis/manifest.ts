@@ -8,7 +8,11 @@ export interface PipTier {
   packages: string[]
   platformPackages?: { win32?: string[]; default?: string[] }
   extraPackages?: string[]
+  /** Installed without what they ask for themselves. */
+  noDepsPackages?: string[]
   indexUrl?: string
+  /** Where one system's packages come from another index. */
+  platformIndexUrl?: Partial<Record<NodeJS.Platform, string>>
   requiresTiers?: string[]
   /** No stage of the engine works with it yet: nobody should load it. */
   isUnused?: boolean

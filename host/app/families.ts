@@ -4,6 +4,7 @@ import { registerCoverHandlers } from '@/host/covers'
 import { registerDisplayHandlers } from '@/host/display'
 import { registerDownloadHandlers } from '@/host/downloads'
 import { registerZqApiHandlers } from '@/host/engines/account'
+import { registerBlockoutHandlers } from '@/host/engines/blockout'
 import { registerGpuFitHandlers } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
 import { registerDuzHandlers } from '@/host/engines/editing'
@@ -65,6 +66,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'generation server', register: registerComfyHandlers },
   { label: 'upscaler', register: registerUpscaleHandlers },
   { label: 'local voices', register: registerVoiceHandlers },
+  { label: 'blockout renderer', register: registerBlockoutHandlers },
   { label: 'speech server', register: registerVoiceStudioHandlers },
   { label: 'narration join', register: registerNarrationJoinHandlers },
   { label: 'video analysis', register: () => registerVdm2Handlers(app) },

@@ -1,19 +1,9 @@
-import { messageOf } from '@/host/ground'
+import { answerOf, newId } from '@/host/engines/child'
 import { handle, type Sender } from '@/host/handlers'
 import { probeVoices } from './probe'
 import { ensureModelRuntime, isVoiceModel } from './runtime'
 import { getVoiceSidecar, stopVoices } from './sidecar'
-import { ask, cleanRef, mouthActivity, newId, pureRef, sample, speak } from './takes'
-
-/** Every answer is a record: a page tells a dead engine from a failed take by its code. */
-async function answer<T extends object>(usualCode: string, work: () => Promise<T>) {
-  try {
-    return { ok: true as const, ...(await work()) }
-  } catch (error) {
-    const { code } = error as { code?: string }
-    return { ok: false as const, error: messageOf(error), code: code ?? usualCode }
-  }
-}
+import { ask, cleanRef, mouthActivity, pureRef, sample, speak } from './takes'
 
 async function install(sender: Sender, model: unknown) {
   if (!isVoiceModel(model)) throw new Error(`Unbekanntes Stimmmodell: ${model}`)
@@ -51,15 +41,16 @@ async function unload(): Promise<{ ok: true; unloaded: string[] }> {
 
 export function registerVoiceHandlers() {
   handle('voices:probe', () => probeVoices(newId))
-  handle('voices:install', (sender, payload) => answer('EINSTALL', () => install(sender, payload?.model)))
-  handle('voices:speak', (_, payload) => answer('EDEAD', () => speak(payload ?? {})))
-  handle('voices:sample', (_, payload) => answer('EENGINE', () => sample(payload?.voice)))
-  handle('voices:cleanRef', (_, payload) => answer('EENGINE', () => cleanRef(payload?.path)))
+  handle('voices:install', (sender, payload) => answerOf('EINSTALL', () => install(sender, payload?.model)))
+  handle('voices:speak', (_, payload) => answerOf('EDEAD', () => speak(payload ?? {})))
+  handle('voices:sample', (_, payload) => answerOf('EENGINE', () => sample(payload?.voice)))
+  handle('voices:cleanRef', (_, payload) => answerOf('EENGINE', () => cleanRef(payload?.path)))
   handle('voices:pureRef', (_, payload) =>
-    answer('EENGINE', () => pureRef(payload?.path, payload?.anchorPath)),
+    answerOf('EENGINE', () => pureRef(payload?.path, payload?.anchorPath)),
   )
-  handle('voices:mouthActivity', (_, payload) => answer('EENGINE', () => mouthActivity(payload ?? {})))
+  handle('voices:mouthActivity', (_, payload) => answerOf('EENGINE', () => mouthActivity(payload ?? {})))
   handle('voices:unload', unload)
 }
 
+export { userDataDir } from './paths'
 export { stopVoices }

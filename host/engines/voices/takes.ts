@@ -1,8 +1,7 @@
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OpenRecord } from '@/host/bridge/contract/records'
-import { EngineError } from '@/host/engines/child'
-import { validatePath } from '@/host/paths'
+import { allowedPath, EngineError, newId } from '@/host/engines/child'
 import { ensureDirs, refsDir, takesDir } from './paths'
 import { getVoiceSidecar } from './sidecar'
 
@@ -10,18 +9,8 @@ const MINUTE = 60_000
 
 type Result = OpenRecord & { path?: string }
 
-export const newId = () => crypto.randomUUID().replaceAll('-', '').slice(0, 16)
-
 export const ask = (command: string, params: object, minutes: number) =>
   getVoiceSidecar().request<Result>(newId(), command, params, { stallTimeoutMs: minutes * MINUTE })
-
-const allowed = (path: unknown): string => {
-  try {
-    return validatePath(path as string)
-  } catch (error) {
-    throw new EngineError((error as Error).message, 'EPARAM')
-  }
-}
 
 const hasSound = async (path: string) => ((await stat(path).catch(() => null))?.size ?? 0) > 0
 
@@ -41,7 +30,7 @@ async function made(path: string, command: string, params: object, minutes: numb
 
 export async function speak(payload: OpenRecord) {
   await ensureDirs()
-  const refAudio = payload.refAudio ? allowed(payload.refAudio) : payload.refAudio
+  const refAudio = payload.refAudio ? allowedPath(payload.refAudio) : payload.refAudio
   const outPath = join(takesDir(), `take_${newId()}.wav`)
   const result = await ask('speak', { ...payload, refAudio, outPath }, 10)
   const path = result.path ?? outPath
@@ -62,7 +51,7 @@ const beside = (path: string, kind: string) => `${path.replace(/\.wav$/i, '')}.$
 
 const sampleAt = (path: unknown): string => {
   if (!path) throw new EngineError('Keine Stimmprobe angegeben.', 'EENGINE')
-  return allowed(path)
+  return allowedPath(path)
 }
 
 export async function cleanRef(given: unknown) {
@@ -74,11 +63,11 @@ export async function cleanRef(given: unknown) {
 
 export async function pureRef(given: unknown, anchor?: unknown) {
   const inPath = sampleAt(given)
-  const anchorPath = anchor ? allowed(anchor) : undefined
+  const anchorPath = anchor ? allowedPath(anchor) : undefined
   return made(beside(inPath, 'pure'), 'pure_ref', { inPath, ...(anchorPath && { anchorPath }) }, 10)
 }
 
 export async function mouthActivity({ video, frameSize, questions }: OpenRecord) {
   if (!video) throw new EngineError('Kein Video angegeben.', 'EENGINE')
-  return ask('mouth_activity', { video: allowed(video), frameSize, questions: questions ?? [] }, 15)
+  return ask('mouth_activity', { video: allowedPath(video), frameSize, questions: questions ?? [] }, 15)
 }

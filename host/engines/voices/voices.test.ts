@@ -2,10 +2,11 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { newId } from '@/host/engines/child'
 import { probeVoices } from './probe'
 import { MODEL_SIZES } from './runtime'
 import { getVoiceSidecar, stopVoices } from './sidecar'
-import { cleanRef, newId, sample, speak } from './takes'
+import { cleanRef, sample, speak } from './takes'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-voices-'))
 beforeAll(() => {

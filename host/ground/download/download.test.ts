@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type DownloadProgress, extractTarGz, fetchArtifact, requireFreeDisk } from '.'
+import { type DownloadProgress, extractTar, fetchArtifact, requireFreeDisk } from '.'
 
 const content = randomBytes(600_000)
 const sha256 = createHash('sha256').update(content).digest('hex')
@@ -96,10 +96,10 @@ test('an archive is unpacked, a broken one says so and leaves nothing half done'
   await writeFile(inner, 'interpreter')
   await promisify(execFile)('tar', ['-czf', destPath, '-C', folder, 'python'])
   const target = join(folder, 'runtime')
-  await extractTarGz(destPath, target)
+  await extractTar(destPath, target)
   expect(await readFile(join(target, 'python'), 'utf8')).toBe('interpreter')
   await writeFile(destPath, (await readFile(destPath)).subarray(0, 40))
-  const broken = extractTarGz(destPath, target, { cleanupDir: target })
+  const broken = extractTar(destPath, target, { cleanupDir: target })
   await expect(broken).rejects.toMatchObject({ code: 'EEXTRACT', message: /python.tar.gz.*→ exit/s })
   expect(await readdir(folder)).not.toContain('runtime')
 })

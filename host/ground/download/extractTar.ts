@@ -19,7 +19,8 @@ export function tarCandidates(platform = process.platform, env = process.env): s
   return [...(existsSync(own) ? [[own]] : []), ['tar', '--force-local']]
 }
 
-export async function extractTarGz(
+/** Whatever the archive is packed with, tar finds out itself. */
+export async function extractTar(
   archivePath: string,
   destDir: string,
   { onLog, signal, cleanupDir }: ExtractOptions = {},
@@ -27,7 +28,7 @@ export async function extractTarGz(
   await mkdir(destDir, { recursive: true })
   const tried: string[] = []
   for (const [program = 'tar', ...extra] of tarCandidates()) {
-    const args = [...extra, '-xzf', archivePath, '-C', destDir]
+    const args = [...extra, '-xf', archivePath, '-C', destDir]
     const { code, stderr, spawnError } = await runProgram(program, args, { signal, onError: onLog })
     if (code === 0) return
     signal?.throwIfAborted()

@@ -1,0 +1,69 @@
+import { join } from 'node:path'
+import { StringDecoder } from 'node:string_decoder'
+import type { OpenRecord } from '@/host/bridge/contract/records'
+import { createLineReader, EngineError } from '@/host/engines/child'
+import { failureOf, runProgram } from '@/host/ground/process'
+import { resolveFfmpegPath } from '@/host/media'
+import { status } from './blender'
+import { sourceDir } from './paths'
+
+const MARK = 'BLOCKOUT '
+/** A frame of a crowded place takes seconds; a renderer that says nothing for so long hangs. */
+const SILENT_MS = 10 * 60_000
+const LONGEST_LINE = 1024 ** 2
+
+interface Event {
+  type: 'progress' | 'result' | 'error'
+  data?: OpenRecord
+  error?: string
+}
+
+interface RunSteps {
+  onProgress?: (progress: OpenRecord) => void
+  signal?: AbortSignal
+}
+
+/** Runs the drawing script inside of Blender, without a window. */
+export async function runBlender(args: readonly string[], { onProgress, signal }: RunSteps) {
+  const silence = new AbortController()
+  let timer: NodeJS.Timeout | undefined
+  const heard = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => silence.abort(), SILENT_MS)
+  }
+  let result: OpenRecord | undefined
+  let failure: string | undefined
+  const readLine = (line: string) => {
+    if (!line.startsWith(MARK)) return
+    const { type, data, error, ...progress } = JSON.parse(line.slice(MARK.length)) as Event
+    if (type === 'progress') onProgress?.(progress)
+    else if (type === 'result') result = data
+    else failure = error
+  }
+  const text = new StringDecoder('utf8')
+  const read = createLineReader(readLine, LONGEST_LINE, () => {})
+  heard()
+  const ended = await runProgram(
+    (await status()).program,
+    ['-b', '--factory-startup', '-P', join(sourceDir(), 'render.py'), '--', ...args],
+    {
+      env: {
+        ...process.env,
+        BLOCKOUT_FFMPEG: process.env.ZQ_BLOCKOUT_FFMPEG || resolveFfmpegPath(),
+        PYTHONDONTWRITEBYTECODE: '1',
+      },
+      signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
+      background: true,
+      onOutput(chunk) {
+        heard()
+        read(text.write(chunk))
+      },
+    },
+  )
+  clearTimeout(timer)
+  signal?.throwIfAborted()
+  if (silence.signal.aborted) throw new EngineError('Blender antwortet nicht mehr.', 'ESTALL')
+  if (failure) throw new EngineError(failure)
+  if (!result) throw new EngineError(failureOf('Blender', ended) ?? 'Blender hat nichts gezeichnet.')
+  return result
+}
