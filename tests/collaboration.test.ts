@@ -59,18 +59,14 @@ test('two people work on one film: a cut of one is there for the other, each und
   await click(ben.page, inDialog('Beitreten'))
   await ben.page.locator('[role=dialog] ::-p-text(Ada)').wait()
   await ada.page.locator('[role=dialog] ::-p-text(Ben)').wait()
-  if (process.env.ZQ_SHOTS)
-    await ada.page.screenshot({ path: join(process.env.ZQ_SHOTS, 'together.png') as `${string}.png` })
   for (const { page } of apps) await page.keyboard.press('Escape')
 
   await ada.page.locator('button[title^="Timecode"]').click({ count: 2 })
   await ada.page.waitForSelector('input[title^="Type timecode"]')
   await ada.page.keyboard.type('3')
   await ada.page.keyboard.press('Enter')
-  const cut = performance.now()
   await pressKeys(ada.page, 'Control+KeyK')
   await expect.poll(() => clipCount(ben.page), { timeout: PATIENCE, interval: 10 }).toBe(2)
-  if (process.env.ZQ_SHOTS) console.log(`the cut arrived after ${Math.round(performance.now() - cut)} ms`)
 
   await pressKeys(ben.page, 'Control+KeyZ')
   expect(await clipCount(ada.page)).toBe(2)

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TimelineClip, TimelineFile } from '@/common/project'
 import { type StockServer, startStock } from '@/platform/standins/stock'
 import { type RunningApp, startApp } from './app'
@@ -31,9 +31,6 @@ beforeAll(async () => {
   page = app.page
   await (await importFilm(app, join(folder, 'Strand.mp4'))).click()
   await page.waitForSelector('[data-preview-container] video')
-})
-afterEach(async (context) => {
-  if (context.task.result?.state === 'fail') await shoot(`fail-${context.task.name.slice(0, 12)}`)
 })
 afterAll(async () => {
   await app?.stop()
@@ -67,9 +64,6 @@ async function clipsOnceSaved(fits: (clip: TimelineClip) => unknown): Promise<Ti
     .toBeGreaterThan(0)
   return found
 }
-const shoot = (name: string) =>
-  process.env.ZQ_SHOTS &&
-  page.screenshot({ path: join(process.env.ZQ_SHOTS, `${name}.png`) as `${string}.png` })
 
 test("one of the editor's own sounds begins at the playhead and is loudest where it should be in the film", async () => {
   await openTab('Sounds')
@@ -78,7 +72,6 @@ test("one of the editor's own sounds begins at the playhead and is loudest where
   const [clip] = await clipsOnceSaved(({ sfxId }) => sfxId)
   expect(clip).toMatchObject({ start: 4, sfxId: 'whoosh' })
   expect(clip!.path).toMatch(/Testfilm\/assets\/media\/audio\/sfx_whoosh\.wav$/)
-  await shoot('sounds')
 
   const film = join(folder, 'Fertig.mp4')
   app.chooseFiles([film])
@@ -113,7 +106,6 @@ test('stock films wait for a key, then the newest search counts, however late an
   await expect.poll(() => stock.answered, { timeout: 30_000 }).toContain('langsam')
   expect(await page.$(tile('langsam'))).toBeNull()
   expect(await page.$$eval('ul[aria-label="Stock-Videos"] li', (tiles) => tiles.length)).toBeGreaterThan(0)
-  await shoot('videos')
 
   await press(tile('wald 1'))
   const [clip] = await clipsOnceSaved(({ title }) => title === 'wald 1')
@@ -129,7 +121,6 @@ test('music lands behind each other on a track of its own, pictures as clips of 
     await press(`::-p-xpath(${card}//button[normalize-space(.)="Timeline"])`)
     await clipsOnceSaved(({ title }) => title === `${name} - Ada`)
   }
-  await shoot('music')
   const music = (await saved()).tracks.find(({ clips }) =>
     clips.some(({ title }) => title?.endsWith('- Ada')),
   )!
@@ -155,7 +146,6 @@ test('the key for GIFs is asked for once; stickers, emoji and GIFs share a track
   const [gif] = await clipsOnceSaved(({ props }) => props?.isGiphy)
   expect(gif).toMatchObject({ type: 'sticker', start: 0, duration: 3 })
   await page.waitForSelector('[data-preview-container] canvas[aria-label="beliebt 2"]')
-  await shoot('gifs')
 
   await openTab('Sticker')
   await press(tile('Herz'))
@@ -186,7 +176,6 @@ test('captions from a file light up the spoken word, and the look of the film ke
   await expect.poll(lit).toEqual(['Alles'])
   await seek('4')
   await expect.poll(lit).toEqual(['hier'])
-  await shoot('captions')
 })
 
 test('a transition brings its sound to the cut, and takes it away again', async () => {
@@ -198,7 +187,6 @@ test('a transition brings its sound to the cut, and takes it away again', async 
   const [sound] = await clipsOnceSaved(({ sfxForClipId }) => sfxForClipId)
   expect(sound).toMatchObject({ id: `sfx_${second.id}`, props: { volume: 50.1 } })
   expect(sound!.start + 0.31).toBeCloseTo(second.start)
-  await shoot('transition')
   await press('aside [title="Keiner"]')
   await expect
     .poll(async () => JSON.stringify((await saved()).tracks).includes('sfxForClipId'), { timeout: 30_000 })

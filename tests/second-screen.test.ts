@@ -62,8 +62,6 @@ test('the second screen plays what the first one plays, in step and silently', a
     )
     .toBeLessThan(0.1)
   expect((await filmTime(screen)).isSilent).toBe(true)
-  if (process.env.ZQ_SHOTS)
-    await screen.screenshot({ path: join(process.env.ZQ_SHOTS, 'second.png') as `${string}.png` })
 
   await page.locator('button[title^="Pause"]').click()
   await page.keyboard.press('Home')

@@ -6,13 +6,18 @@ import type * as Stock from '.'
 let answer: { status: number; body: unknown }
 let asked: ApiProxyRequest
 const streamed: unknown[][] = []
+const keys: Record<string, string> = {}
 const api = {
   apiProxy: {
     request: async (request: ApiProxyRequest) => {
       asked = request
       return { headers: {}, ...answer }
     },
-    getKeyStatus: async () => ({ pexels: true, freesound: true, jamendo: true }),
+    getKeyStatus: async () => ({ pexels: true, freesound: true, jamendo: true, giphy: 'giphy' in keys }),
+    setKey: async (service: string, key: string) => {
+      keys[service] = key
+      return { success: true }
+    },
   },
   download: {
     urlToFile: async (...given: unknown[]) => {
@@ -113,4 +118,20 @@ test('a hit is written into the project by the host, under a name of its own', a
     attribution: { license: 'Creative Commons (Jamendo)' },
   })
   await expect(stock.importStockAsset(item, null)).rejects.toThrow('Speichere das Projekt zuerst')
+})
+
+test.each([
+  ['a-real-key-4711', true],
+  ['YOUR_GIPHY_API_KEY', false],
+  ['too short', false],
+])('the GIPHY key %s of an older version leaves the open storage', async (key, isKept) => {
+  delete keys.giphy
+  await proxy.initKeyStatus()
+  const stored = new Map([['giphy_api_key_custom', key]])
+  vi.stubGlobal('localStorage', {
+    getItem: (name: string) => stored.get(name) ?? null,
+    removeItem: (name: string) => stored.delete(name),
+  })
+  expect(await stock.findGiphyKey()).toBe(isKept)
+  expect([stored.size, keys.giphy]).toEqual([0, isKept ? key : undefined])
 })
