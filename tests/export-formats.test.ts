@@ -1,10 +1,10 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineTrack } from '@/common/project'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
 import './preview-page'
@@ -77,7 +77,11 @@ const SRT = '1\n00:00:00,500 --> 00:00:00,900\nHallo\n'
 
 test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
   ['a.webm', { subtitles: SRT }, ['vp9,yuv420p,30', 'opus', 'webvtt']],
-  ['b.mp4', { encoder: { codecWord: 'h265', hdrMode: 'hdr10' }, subtitles: SRT }, ['hevc,yuv420p10le,30', 'aac', 'mov_text']],
+  [
+    'b.mp4',
+    { encoder: { codecWord: 'h265', hdrMode: 'hdr10' }, subtitles: SRT },
+    ['hevc,yuv420p10le,30', 'aac', 'mov_text'],
+  ],
   ['c.mov', { encoder: { codecWord: 'prores' } }, ['prores,yuv422p10le,30', 'pcm_s24le']],
   ['f.mxf', {}, ['mpeg2video,yuv422p,30', 'pcm_s24le']],
 ])('%s with %o has %j', async (name, changes, streams) => {
@@ -108,6 +112,17 @@ const greyOf = (frame: number) => Math.round(((20 + 4 * (frame % 50) - 16) * 255
 /** How far each picture is from the frame that belongs there; the next frame is 5 away. */
 const offs = (colours: number[][], frameOf: (i: number) => number) =>
   Math.max(...colours.map(([red], i) => Math.abs(red! - greyOf(frameOf(i)))))
+
+test('players are told the chapters of a film', async () => {
+  const chapters = [
+    { startMs: 0, endMs: 400, title: 'Am Meer' },
+    { startMs: 400, endMs: 1000, title: 'Im Wald; danach' },
+  ]
+  const film = await render('chapters.mp4', { chapters, subtitles: SRT })
+  const entries = ['-show_entries', 'chapter=start_time:chapter_tags=title', '-of', 'csv=p=0']
+  const found = execFileSync('ffprobe', ['-v', 'error', ...entries, film], { encoding: 'utf8' })
+  expect(found.trim().split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald danach'])
+})
 
 test('an animation shows the frames of its own times, and lasts as long as the film', async () => {
   const gif = await render('g.gif', {}, 15)
@@ -150,4 +165,88 @@ test('a pass for other programs shows where surfaces look', async () => {
   writeFileSync(picture, execFileSync('unzip', ['-p', film, 'frame_00001.png']))
   expect(coloursAt(picture, 5, 5)).toEqual([[128, 128, 255, 255]])
   expect(coloursAt(picture, 160, 90)).toEqual([[128, 128, 0, 255]])
+})
+
+const picture = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#468"/><circle cx="120" cy="90" r="60" fill="#fc8"/></svg>',
+)}`
+const corner = (x: number, y: number) => ({ x, y, inX: 0, inY: 0, outX: 0, outY: 0 })
+const triangle = {
+  id: 'k',
+  name: 'k',
+  closed: true,
+  vertices: [corner(10, 10), corner(90, 50), corner(10, 90)],
+}
+const shape = { shapeType: 'star', width: 120, height: 120 }
+const sepia = { instanceId: 'e', effectId: 'sepia', name: 'Sepia', enabled: true, params: {}, keyframes: {} }
+const inner = { id: 'i', type: 'image', mediaId: 'p', start: 0, duration: 9, props: { rotation: 30 } }
+
+/** One clip of each kind and way to draw it. */
+const KINDS: Partial<TimelineClip>[] = [
+  { type: 'video', mediaId: 'm' },
+  { type: 'image', mediaId: 'p', props: { scale: 70, rotation: 12, opacity: 80 } },
+  { type: 'text', props: { text: 'Am Meer', fontSize: 60, color: '#ffee88' } },
+  { type: 'shape', props: { shape, fill: { type: 'solid', color: '#ff4466' } } },
+  { type: 'solid', props: { solidColor: '#22aa66', scale: 50 } },
+  { type: 'sticker', props: { emoji: '🌊', fontSize: 90 } },
+  { type: 'precomp', compositionId: 'nested' },
+  { type: 'image', mediaId: 'p', bezierMasks: [triangle] },
+  { type: 'image', mediaId: 'p', blendMode: 'difference' },
+  { type: 'image', mediaId: 'p', effectInstances: [sepia] },
+  {
+    ...{ type: 'image', mediaId: 'p', props: { posX: -60 } },
+    keyframes: { posX: [0, 1].map((time) => ({ id: `${time}`, time, value: time * 200 - 60 })) },
+  },
+]
+
+/** Likeness of two pictures, 1 for equal ones. */
+function likeness(one: string, other: string): number {
+  const { stderr } = spawnSync('ffmpeg', ['-i', one, '-i', other, '-lavfi', 'ssim', '-f', 'null', '-'], {
+    encoding: 'utf8',
+  })
+  return Number(/All:([\d.]+)/.exec(stderr)?.[1])
+}
+
+test('every kind of clip looks in the film as in the preview', async () => {
+  const payload = payloadOf()
+  const length = 0.2
+  const clips = KINDS.map((clip, i) => ({ id: `k${i}`, start: i * length, duration: length, ...clip }))
+  const ground = { id: 'g', type: 'solid', start: 0, duration: 9, props: { solidColor: '#335577' } }
+  const track = (id: string, clips: object[]) => ({ id, name: id, type: 'video', clips }) as TimelineTrack
+  const nested = {
+    ...{ id: 'nested', name: 'n', duration: 9, frameRate: 30, backgroundColor: '#222222' },
+    ...{ resolution: SIZE, tracks: [track('i', [inner])] },
+  }
+  const end = KINDS.length * length
+  Object.assign(payload, { tracks: [track('t', clips), track('g', [ground])], endSec: end, durationSec: end })
+  payload.media.push({
+    id: 'p',
+    name: 'p',
+    type: 'image',
+    url: picture,
+    ...SIZE,
+  } as (typeof payload.media)[0])
+  Object.assign(payload.editorState, { duration: end, compositions: [nested] })
+  const archive = await render('kinds.zip', { payload })
+
+  const state = { ...payload.editorState, tracks: payload.tracks, media: payload.media, previewZoom: 100 }
+  await app.page.evaluate((state) => preview.show(state as Parameters<typeof preview.show>[0], true), state)
+  const alike: number[] = []
+  for (const i of KINDS.keys()) {
+    const frame = Math.round((i + 0.5) * length * FPS)
+    await app.page.evaluate(async (time) => {
+      preview.seek(time)
+      await preview.api.settle()
+      await preview.onScreen()
+    }, frame / FPS)
+    const [shown, filmed] = [join(folder, `shown${i}.png`), join(folder, `filmed${i}.png`)]
+    const canvas = (await app.page.$('[data-preview-container]'))!
+    await canvas.screenshot({ path: shown as `${string}.png`, captureBeyondViewport: false })
+    const name = `frame_${`${frame + 1}`.padStart(5, '0')}.png`
+    writeFileSync(filmed, execFileSync('unzip', ['-p', archive, name]))
+    alike.push(likeness(shown, filmed))
+  }
+  expect(alike.map((value, i) => (value > 0.98 ? 'alike' : `${KINDS[i]!.type} ${i}: ${value}`))).toEqual(
+    KINDS.map(() => 'alike'),
+  )
 })

@@ -16,6 +16,13 @@ export interface ExportEncoderWish {
   soundWord?: string
 }
 
+/** Times in whole milliseconds from the film's start. */
+export interface ExportChapter {
+  startMs: number
+  endMs: number
+  title: string
+}
+
 export interface WysiwygExportRequest {
   jobId: string
   payload: ExportTimelinePayload
@@ -29,6 +36,8 @@ export interface WysiwygExportRequest {
   /** Windows that draw at once; the host chooses when this is absent or 0. */
   shards?: number
   frameTimeoutMs?: number
+  /** Places in the film that players offer to jump to. */
+  chapters?: ExportChapter[]
   /** Leaves away the ground behind the clips, where the pictures can hold that. */
   transparent?: boolean
   /** Takes over what an earlier film of the same making already has. */

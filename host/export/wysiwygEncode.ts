@@ -187,16 +187,19 @@ interface Join {
   sound?: string | null
   /** An SRT file whose texts viewers can switch on. */
   subtitles?: string | null
+  /** A file with chapters. */
+  chapters?: string | null
   fps?: number
 }
 
 /** Puts finished pieces one after another and lays the sound under them; nothing is encoded again. */
-export function buildConcatArgs({ listPath, dst, sound, subtitles, fps }: Join): string[] {
-  const beside = [sound, subtitles].filter((path) => typeof path === 'string')
+export function buildConcatArgs({ listPath, dst, sound, subtitles, chapters, fps }: Join): string[] {
+  const beside = [sound, subtitles, chapters].filter((path) => typeof path === 'string')
   return [
     ...['-y', '-f', 'concat', '-safe', '0', '-i', listPath, ...beside.flatMap((path) => ['-i', path])],
     ...['-map', '0:v:0', ...(sound ? ['-map', '1:a:0'] : [])],
-    ...(subtitles ? ['-map', `${beside.length}:s:0`] : []),
+    ...(subtitles ? ['-map', `${beside.indexOf(subtitles) + 1}:s:0`] : []),
+    ...(chapters ? ['-map_chapters', `${beside.indexOf(chapters) + 1}`] : []),
     ...['-c', 'copy', ...(subtitles ? ['-c:s', isMovie(dst) ? 'mov_text' : 'webvtt'] : [])],
     // This kind of file holds only pictures of a known rate, and pieces don't tell theirs.
     ...(fps && dst.endsWith('.mxf') ? ['-r', `${fps}`] : []),

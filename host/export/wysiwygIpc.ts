@@ -98,7 +98,12 @@ async function makeFilm(
         ...surfaceOf(request, payload),
         fps: Number(fps) || payload.canvasSettings?.fps || 30,
         ...{ codec, encoderArgs, codecWord, outputPath },
-        ...{ subtitles: request.subtitles, soundWord: encoder.soundWord, smartRender: request.smartRender },
+        ...{
+          subtitles: request.subtitles,
+          soundWord: encoder.soundWord,
+          smartRender: request.smartRender,
+          chapters: request.chapters,
+        },
         jobId,
         shards,
         shardCap,

@@ -19,9 +19,9 @@ export async function listPieces({ pieces, folder }: FilmParts): Promise<string>
 
 /** Makes one film of its pieces and its sound. */
 export async function joinFilm(target: string, parts: FilmParts) {
-  const { sound, subtitles, totalFrames, fps, signal } = parts
+  const { sound, subtitles, chapters, totalFrames, fps, signal } = parts
   const listPath = await listPieces(parts)
-  await runJob(buildConcatArgs({ listPath, dst: target, sound, subtitles, fps }), { signal })
+  await runJob(buildConcatArgs({ listPath, dst: target, sound, subtitles, chapters, fps }), { signal })
   const written = await frameCountOf(target)
   if (written !== totalFrames) throw new Error(`the film has ${written} of ${totalFrames} frames`)
 }

@@ -6,6 +6,8 @@ export interface FilmParts {
   sound: string | null | undefined
   /** An SRT file for viewers to switch on. */
   subtitles?: string | null
+  /** A file with chapters, as FFmpeg reads them. */
+  chapters?: string | null
   /** "png", "tiff" and others, for files that hold single pictures. */
   codecWord: string
   hasAlpha?: boolean

@@ -1,5 +1,10 @@
 import { getEffectDefinition } from '@/common/effects'
-import type { ExportProgressEvent, QueuedExport, WysiwygExportSuccess } from '@/common/export'
+import {
+  chaptersOf,
+  type ExportProgressEvent,
+  type QueuedExport,
+  type WysiwygExportSuccess,
+} from '@/common/export'
 import type { EditorState, ExportTimelinePayload } from '@/common/project'
 import { type CaptionFormat, captionFileText, withoutCaptions } from '../captions'
 import { buildExportTimelinePayload } from '../exportPayload'
@@ -104,6 +109,7 @@ export function filmRequest(
     scaleTo: sameSize(size, canvas) ? undefined : size,
     transparent: controls.alpha && settings.alpha,
     smartRender: true,
+    chapters: chaptersOf(state.markers, payload),
     subtitles: captions.inside && controls.subtitles ? textOf('srt') : null,
     sidecar: beside && text ? { extension: beside, text } : null,
   }

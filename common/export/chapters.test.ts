@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { chaptersOf, chapterText } from './chapters'
+
+test('a film has the chapters of its part of the project, each up to the next one', () => {
+  const mark = (time: number, more = {}) => ({
+    id: `${time}`,
+    time,
+    isChapter: true,
+    label: `${time}`,
+    ...more,
+  })
+  const markers = [mark(9), mark(2), mark(4, { label: '' }), mark(5, { isChapter: false }), mark(1)]
+  const chapters = chaptersOf(markers, { startSec: 2, endSec: 8.5 })
+  expect(chapters).toEqual([
+    { startMs: 0, endMs: 2000, title: '2' },
+    { startMs: 2000, endMs: 6500, title: 'Kapitel 2' },
+  ])
+  expect(chapterText([{ startMs: 0, endMs: 1, title: 'a=b;\n#c\\' }])).toContain('title=abc')
+})
