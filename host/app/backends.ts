@@ -3,6 +3,7 @@ import { startZqApi, stopZqApi } from '@/host/engines/account'
 import { stopGpuFit } from '@/host/engines/card'
 import { startComfyAtLaunch, stopComfy } from '@/host/engines/comfy'
 import { startDuz, stopDuz } from '@/host/engines/editing'
+import { stopLipSync } from '@/host/engines/lipsync'
 import { stopVoiceStudio } from '@/host/engines/voiceStudio'
 import { stopVoices } from '@/host/engines/voices'
 import { stopExports } from '@/host/export'
@@ -43,6 +44,7 @@ export const stopSteps: StopStep[] = [
   { label: 'stopGpuFit', stop: stopGpuFit },
   { label: 'stopVdm2', stop: stopVdm2 },
   { label: 'stopVoices', stop: stopVoices },
+  { label: 'stopLipSync', stop: stopLipSync },
   { label: 'stopVoiceStudio', stop: stopVoiceStudio },
   { label: 'killRunningPrograms', stop: killRunningPrograms },
   { label: 'stopComfy', stop: stopComfy },

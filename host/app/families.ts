@@ -8,6 +8,7 @@ import { registerBlockoutHandlers } from '@/host/engines/blockout'
 import { registerGpuFitHandlers } from '@/host/engines/card'
 import { registerComfyHandlers } from '@/host/engines/comfy'
 import { registerDuzHandlers } from '@/host/engines/editing'
+import { registerLipSyncHandlers } from '@/host/engines/lipsync'
 import { registerUpscaleHandlers } from '@/host/engines/upscale'
 import { registerVoiceStudioHandlers } from '@/host/engines/voiceStudio'
 import { registerVoiceHandlers } from '@/host/engines/voices'
@@ -66,6 +67,7 @@ export const handlerFamilies: HandlerFamily[] = [
   { label: 'generation server', register: registerComfyHandlers },
   { label: 'upscaler', register: registerUpscaleHandlers },
   { label: 'local voices', register: registerVoiceHandlers },
+  { label: 'lip sync', register: registerLipSyncHandlers },
   { label: 'blockout renderer', register: registerBlockoutHandlers },
   { label: 'speech server', register: registerVoiceStudioHandlers },
   { label: 'narration join', register: registerNarrationJoinHandlers },

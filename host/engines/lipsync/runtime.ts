@@ -1,0 +1,102 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type InstallSteps, installTier, makeEnvironment, type PipTier } from '@/host/analysis'
+import { EngineError } from '@/host/engines/child'
+import { pathExists, writeJsonFile } from '@/host/ground'
+import { requireFreeDisk } from '@/host/ground/download'
+import {
+  engineDir,
+  ensureDirs,
+  homeDir,
+  LIPSYNC_VERSION,
+  manifestFile,
+  modelsDir,
+  pipCacheParent,
+  stampFile,
+  venvDir,
+  venvPython,
+} from './paths'
+
+interface Weight {
+  id: string
+  label: string
+  url: string
+  path: string
+  bytes: number
+  /** Null: a digest is needed and not known yet. */
+  sha256?: string | null
+  /** The first digits of the digest, where the file's name carries them. */
+  sha256Start?: string
+  convertTo?: string
+}
+
+const readManifest = async () =>
+  JSON.parse(await readFile(manifestFile(), 'utf8')) as {
+    pipTiers: Record<string, PipTier>
+    weights: Weight[]
+  }
+
+async function installedTiers(): Promise<string[]> {
+  try {
+    const { version, tiers } = JSON.parse(await readFile(stampFile(), 'utf8'))
+    const isThere = version === LIPSYNC_VERSION && Array.isArray(tiers) && (await pathExists(venvPython()))
+    return isThere ? tiers : []
+  } catch {
+    return []
+  }
+}
+
+/** An interpreter that has the engine's packages already, for those who keep their own. */
+const ownPython = () => process.env.ZQ_LIPSYNC_PYTHON || ''
+
+const sum = (sizes: readonly number[]) => sizes.reduce((whole, size) => whole + size, 0)
+
+export async function status() {
+  const { pipTiers, weights } = await readManifest()
+  const installed = await installedTiers()
+  return {
+    pythonPath: ownPython() || (installed.length ? venvPython() : ''),
+    engineSourceOk: await pathExists(join(engineDir(), '__main__.py')),
+    packagesReady: Boolean(ownPython()) || Object.keys(pipTiers).every((name) => installed.includes(name)),
+    pipBytes: sum(Object.values(pipTiers).map(({ approxBytes }) => approxBytes)),
+    weightBytes: sum(weights.map(({ bytes }) => bytes)),
+  }
+}
+
+/** Whether the model files are there, without asking the engine. */
+export async function weightsState() {
+  const { weights } = await readManifest()
+  const there = await Promise.all(
+    weights.map(({ convertTo, path }) => pathExists(join(modelsDir(), convertTo ?? path))),
+  )
+  const missingWeights = weights.filter((_, i) => !there[i]).map(({ id }) => id)
+  return { weightsReady: missingWeights.length === 0, missingWeights }
+}
+
+/** What the engine loads. A model file that can run code is never taken unchecked. */
+export async function weightsToInstall(): Promise<Weight[]> {
+  const { weights } = await readManifest()
+  const unknown = weights.find(({ sha256 }) => sha256 === null)
+  if (unknown) throw new EngineError(`Für „${unknown.label}“ ist keine Prüfsumme hinterlegt.`, 'ECHECKSUM')
+  return weights
+}
+
+export async function ensureRuntime(steps: InstallSteps): Promise<{ tiers: string[]; dedupe: null }> {
+  const { pipTiers } = await readManifest()
+  const installed = await installedTiers()
+  const missing = ownPython() ? [] : Object.keys(pipTiers).filter((name) => !installed.includes(name))
+  if (missing.length) {
+    await ensureDirs()
+    const bytes = sum(missing.map((name) => pipTiers[name]!.approxBytes))
+    await requireFreeDisk(homeDir(), 'the local lip sync', bytes)
+    if (installed.length === 0) await makeEnvironment(venvDir(), steps)
+  }
+  for (const [index, name] of missing.entries()) {
+    const tier = pipTiers[name]!
+    steps.onProgress?.({ phase: 'pip', fraction: index / missing.length, label: tier.label })
+    await installTier(venvPython(), tier, pipCacheParent(), steps)
+    installed.push(name)
+    await writeJsonFile(stampFile(), { version: LIPSYNC_VERSION, tiers: installed })
+  }
+  return { tiers: installed, dedupe: null }
+}
