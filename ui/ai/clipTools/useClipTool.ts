@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { removeAiMedia } from '@/ui/editor/media'
 import { currentProject, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { onKeyStatus } from '@/ui/shell/proxy'
@@ -9,9 +9,8 @@ import { addAIResultToTrack, type MarkerKey, markerAction, markerOf } from './re
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
-  const clip = useEditorSelector(
-    (state) =>
-      state.tracks.flatMap(({ clips }) => clips).find(({ id }) => id === state.selectedClipId) ?? null,
+  const clip = useEditorSelector(({ tracks, selectedClipId }) =>
+    selectedClipId ? (findClip(tracks, selectedClipId)?.clip ?? null) : null,
   )
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip?.mediaId) ?? null)
   return clip && { clip, media }

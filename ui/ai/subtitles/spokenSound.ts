@@ -1,6 +1,6 @@
-import { enhancedSoundOf } from '@/common/audio'
+import { clipCarriesAudio, clipVolumeAt, enhancedSoundOf, isTrackAudible } from '@/common/audio'
 import { filePathOf } from '@/common/media'
-import type { EditorState } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
 import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
 
 /** A stretch of a file and where it lies in the sound that is sent away; in seconds. */
@@ -83,4 +83,19 @@ export function collectClipDescriptors(state: SpokenState): SpokenSound {
   }
 }
 
-export const hasSubtitleSource = (state: SpokenState): boolean => heardFiles(state).length > 0
+/** Whether anything may be said on the timeline. Asked after every edit, so it ends at the first clip that fits. */
+export function hasSubtitleSource({ tracks, media, trackControls }: SpokenState): boolean {
+  const isSource = (clip: TimelineClip) => {
+    if (clip.compositionId) return !clip.disabled
+    if (clip.type !== 'video' && clip.type !== 'audio') return false
+    const medium = media.find(({ id }) => id === clip.mediaId)
+    return clipCarriesAudio(clip, medium) && clipVolumeAt(clip, 0) > 0 && Boolean(medium?.path ?? clip.path)
+  }
+  return tracks.some(
+    (track) =>
+      (track.type === 'video' || track.type === 'audio') &&
+      !track.hidden &&
+      isTrackAudible(track, tracks, trackControls) &&
+      track.clips.some(isSource),
+  )
+}
