@@ -14,6 +14,7 @@ import { registerBuiltInCommands } from '@/ui/editor/commands'
 import { compositionsFeature } from '@/ui/editor/compositions/feature'
 import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures } from '@/ui/editor/features'
+import { flashesFeature } from '@/ui/editor/flashes/feature'
 import { libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { multicamFeature } from '@/ui/editor/multicam/feature'
@@ -57,4 +58,5 @@ registerFeatures([
   toneFeature,
   motionToolsFeature,
   spaceFeature,
+  flashesFeature,
 ])

@@ -1,0 +1,56 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { currentProject as openProject } from '@/ui/editor/state'
+import { type RunningApp, startApp } from './app'
+import { click, ffmpeg, foldersIn, importFilm, pressKeys, testFolder } from './helpers'
+
+declare const currentProject: typeof openProject
+
+const folder = testFolder('flashes')
+let app: RunningApp
+
+beforeAll(async () => {
+  const film = join(folder, 'Zwei.mp4')
+  const pattern = (name: string) => ['-f', 'lavfi', '-i', `${name}=size=320x180:rate=25:duration=2`]
+  ffmpeg(...pattern('testsrc2'), ...pattern('smptebars'), '-filter_complex', 'concat=n=2:v=1', film)
+  app = await startApp({ ...foldersIn(folder), devPage: 'generation' })
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('[data-clip-id]')
+}, 120_000)
+afterAll(() => app?.stop())
+
+const cuts = () =>
+  app.page.evaluate(() =>
+    currentProject
+      .get()!
+      .state()
+      .tracks.flatMap(({ clips }) => clips.map(({ start, duration }) => [start, duration])),
+  )
+
+test('a cut just before the change of the picture moves onto it, in one step', async () => {
+  const { page } = app
+  await page.evaluate(() => {
+    const project = currentProject.get()!
+    const { id } = project.state().tracks.flatMap(({ clips }) => clips)[0]!
+    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: id, splitTime: 1.88 } }])
+  })
+  expect(await cuts()).toEqual([
+    [0, 1.88],
+    [1.88, expect.closeTo(2.12)],
+  ])
+  await page.waitForFunction(
+    () =>
+      new Set(
+        [...document.querySelectorAll('[data-clip-id]')].map((clip) => clip.getAttribute('data-clip-id')),
+      ).size === 2,
+  )
+  await page.locator('[data-track-type=video] [data-clip-id]').click({ button: 'right' })
+  await click(page, '::-p-text(Blitzer an Schnitten entfernen)')
+  await page.waitForSelector('::-p-text(1 Schnitt liegt jetzt auf dem Bildwechsel)')
+  expect(await cuts()).toEqual([
+    [0, 2],
+    [2, expect.closeTo(2)],
+  ])
+  await pressKeys(page, 'Control+KeyZ')
+  await expect.poll(async () => (await cuts())[0]).toEqual([0, 1.88])
+})
