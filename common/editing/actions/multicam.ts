@@ -32,7 +32,7 @@ function beginningOf(clip: TimelineClip, offset: number, syncMethod: string | un
 
 /** Clips lie on frames; what is cut off for that keeps the cameras in step to less than a frame. */
 function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
-  const start = Math.ceil(time * fps - 1e-6) / fps
+  const start = Math.max(0, Math.ceil(time * fps - 1e-6)) / fps
   const late = start - time
   if (late < 1e-9 || clip.duration <= late || (clip.speed?.rate ?? 1) !== 1) return { ...clip, start }
   const inPoint = (clip.inPoint ?? clip.sourceIn ?? 0) + late
@@ -123,6 +123,8 @@ function recordCut(state: EditorState, { splitTime, newMediaId, trackId }: Recor
   if (!output || !shown || (shown.mediaId === newMediaId && shown.start < splitTime)) return state
 
   const angle = camera?.clips[0]
+  // A camera that doesn't run yet has nothing to show; its later pictures would be out of step.
+  if (angle && (splitTime < angle.start - 1e-6 || splitTime >= clipEnd(angle))) return state
   const switched = (clip: TimelineClip): TimelineClip => {
     const start = Math.max(0, clip.start + (angle ? angleOffset(angle) : 0))
     return {

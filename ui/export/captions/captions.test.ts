@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText } from '.'
+import { sccTimecode } from './cues'
 import { buildMccText, cea708CaptionBytes } from './mcc'
 import { buildSccText } from './scc'
 
@@ -64,4 +65,9 @@ test('digital captions open a window of their size', () => {
     ...[0x98, 0x20, 0x64, 0xa0, 0x02, 0xa5, 0x01, 0x80, 0x0c],
     ...[0x61, 0x0d, 0x62, 0x0d, 0x20, 0x03],
   ])
+})
+
+test('a caption on a frame keeps that frame', () => {
+  const frames = Array.from({ length: 90 }, (_, frame) => Number(sccTimecode(frame / 30, 30).slice(-2)))
+  expect(frames).toEqual(frames.map((_, frame) => frame % 30))
 })

@@ -55,7 +55,9 @@ export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec
 }
 
 /** HH:MM:SS:FF without dropped frames. */
-export function sccTimecode(time: number, fps: number): string {
+export function sccTimecode(cueTime: number, fps: number): string {
+  // The time of a frame may lie a hair before it.
+  const time = cueTime + 1e-6
   const seconds = Math.floor(time)
   return [
     Math.floor(seconds / 3600),

@@ -8,7 +8,8 @@ import {
   usePlayheadTime,
 } from '@/ui/editor/state'
 import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
-import { anglesOf, gridSize, type MulticamAngle } from './angles'
+import { globalToast } from '@/ui/shell/toast'
+import { anglesOf, angleTime, gridSize, type MulticamAngle } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
@@ -77,7 +78,12 @@ export function MulticamPanel() {
   const size = gridSize(angles.length)
   const shown = angles.slice(0, size * size)
   const activeId = shown.some(({ id }) => id === chosen) ? chosen : shown[0]!.id
-  const choose = ({ id, mediaId }: MulticamAngle) => {
+  const choose = (angle: MulticamAngle) => {
+    const { id, mediaId } = angle
+    if (isRecording && angleTime(angle, clock.getTime()) === null) {
+      globalToast.info('Diese Kamera nimmt hier nicht auf.')
+      return
+    }
     setChosen(id)
     if (!isRecording) return
     dispatch({
