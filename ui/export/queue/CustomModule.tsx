@@ -15,7 +15,7 @@ interface CustomModuleProps {
 export function CustomModule({ custom, onChange, onSave }: CustomModuleProps) {
   const change = (changed: Partial<OutputPreset>) => onChange({ ...custom, ...changed })
   return (
-    <div className="grid grid-cols-2 gap-x-6 rounded-lg border border-line p-3">
+    <div className="grid grid-cols-2 gap-x-6 gap-y-1 rounded-lg border border-line p-3">
       <LabeledRow label="Video Codec">
         <SelectField
           aria-label="Video Codec"
