@@ -1,4 +1,4 @@
-import { videoEngineById } from '@/common/generation'
+import { startFrameParams, videoEngineById } from '@/common/generation'
 import { loadCloud } from '@/ui/ai/generation'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
 import { translatePrompt } from '../words/translate'
@@ -7,7 +7,8 @@ import { attachedPicture } from './attached'
 type Cloud = Awaited<ReturnType<typeof loadCloud>>
 
 interface Shot extends RunnerInput {
-  picture: Awaited<ReturnType<typeof attachedPicture>>
+  /** The picture that it begins with, in the service's own fields. */
+  start: ReturnType<typeof startFrameParams>
   onProgress: OnRunnerProgress
 }
 
@@ -36,28 +37,28 @@ async function fromVideo(
 
 /** One way for each provider; each answers the film's address. */
 const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<string>>> = {
-  async openai({ pollinations }, { prompt, duration, ratio, picture, onProgress }) {
-    const options = { model: 'sora-2', duration, aspectRatio: ratio, image: picture?.dataUrl }
+  async openai({ pollinations }, { prompt, duration, ratio, start, onProgress }) {
+    const options = { model: 'sora-2', duration, aspectRatio: ratio, ...start }
     return (await pollinations.generateVideo(prompt, options, onProgress)).url
   },
-  async fal({ fal }, { prompt, duration, ratio, picture, onProgress }) {
-    const options = { duration, aspectRatio: ratio, imageUrl: picture?.dataUrl }
+  async fal({ fal }, { prompt, duration, ratio, start, onProgress }) {
+    const options = { duration, aspectRatio: ratio, ...start }
     return (await fal.generateVideoWithPolling(prompt, options, onProgress)).outputUrl
   },
-  async comfy(_, { prompt, model, duration, ratio, picture, onProgress }) {
+  async comfy(_, { prompt, model, duration, ratio, start, onProgress }) {
     const { generateVideoWithPolling } = await import('@/ui/ai/generation')
     const options = {
       ...{ model: model!, duration, aspectRatio: ratio, maxPollSeconds: 1800 },
-      ...(picture && { imageBase64: picture.base64, imageMimeType: picture.mimeType }),
+      ...start,
     }
     return (await generateVideoWithPolling(prompt, options, onProgress)).url
   },
-  async kling({ kling }, { prompt, model, duration, ratio, picture, onProgress }) {
-    const options = { model: model!, duration, aspectRatio: ratio, imageUrl: picture?.dataUrl }
+  async kling({ kling }, { prompt, model, duration, ratio, start, onProgress }) {
+    const options = { model: model!, duration, aspectRatio: ratio, ...start }
     return (await kling.generateVideoWithPolling(prompt, options, onProgress)).outputUrl
   },
-  async runway({ runway }, { prompt, model, duration, ratio, picture, onProgress }) {
-    const options = { duration: duration <= 7 ? 5 : 10, aspectRatio: ratio, imageUrl: picture?.dataUrl }
+  async runway({ runway }, { prompt, model, duration, ratio, start, onProgress }) {
+    const options = { duration: duration <= 7 ? 5 : 10, aspectRatio: ratio, ...start }
     const chosen = { ...options, ...(model && { model }) }
     return (await runway.generateVideoWithPolling(prompt, chosen, onProgress)).outputUrl
   },
@@ -69,10 +70,16 @@ export const runVideoGeneration: Runner = async (input, onProgress) => {
   onProgress(5)
   const cloud = await loadCloud()
   const isFilm = attachment?.type === 'video'
-  const make = MAKERS[videoEngineById(model)?.provider ?? 'runway']!
+  const engine = videoEngineById(model) ?? videoEngineById('gen4.5')!
+  const make = MAKERS[engine.provider]!
   const url = isFilm
     ? await fromVideo(cloud, attachment.file, prompt, onProgress)
-    : await make(cloud, { ...input, prompt, picture: await attachedPicture(attachment), onProgress })
+    : await make(cloud, {
+        ...input,
+        prompt,
+        start: startFrameParams(engine, await attachedPicture(attachment)),
+        onProgress,
+      })
   onProgress(100)
   return { type: 'video', url: url ?? '' }
 }
