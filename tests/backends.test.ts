@@ -38,10 +38,13 @@ esac`,
   await app.page.waitForSelector('[title="Leeres Projekt anlegen"]')
 })
 afterAll(async () => {
-  await app?.stop()
-  // Only what the application started ends with it.
-  if (byHand) expect(byHand.exitCode ?? byHand.signalCode).toBeNull()
-  byHand?.kill()
+  try {
+    await app?.stop()
+    // Only what the application started ends with it.
+    if (byHand) expect(byHand.exitCode ?? byHand.signalCode).toBeNull()
+  } finally {
+    byHand?.kill()
+  }
 })
 
 const status = (name: 'zqapi' | 'duzAPI') => app.page.evaluate((api) => desktopApi![api].status(), name)
