@@ -112,7 +112,7 @@ test('a film that was moved away is found, linked again, and plays after the nex
 }, 180_000)
 
 test('markers, notes and keys are where people look for them', async () => {
-  await click(page, '[role=tab]::-p-text(Projekt)')
+  await click(page, '[role=tab][title=Projekt]')
   await page.waitForSelector('::-p-text(Marken durchsuchen…), input[placeholder="Marken durchsuchen…"]')
   await page.type('textarea[placeholder^="Notizen zum Projekt"]', 'Zwei Wörter')
   await page.waitForSelector('::-p-text(2 Wörter)')

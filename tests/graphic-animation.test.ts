@@ -44,7 +44,7 @@ const leaf = async (name: string, layerId = 'box') => {
   return transform.children.find(({ matchName }) => matchName === name) as GraphicLeaf
 }
 
-const tab = (name: string) => app.page.locator(`[role=tab]::-p-text(${name})`).click()
+const tab = (name: string) => app.page.locator(`[role=tab][title="${name}"]`).click()
 const timeline = '[aria-label="Ebenen"]'
 
 /** Types into a number that reads as text. */

@@ -44,7 +44,7 @@ test('a graphic project keeps its layers, undone by name and there after a resta
   await command('layer.new.shape', { layerId: 'A', shape: { type: 'star' } })
   await command('prop.set', { layerId: 'A', path: 'transform/rotation', value: 30 })
   await command('prop.set', { layerId: 'A', path: 'transform/opacity', value: 40 })
-  await page.locator('text/Verlauf').click()
+  await page.locator('[role=tab][title=Verlauf]').click()
   await page.waitForFunction(() => document.body.textContent!.match(/Eigenschaft setzen/g)?.length === 2)
   await pressKeys(page, 'Control+KeyZ')
   await pressKeys(page, 'Control+KeyS')

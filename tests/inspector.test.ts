@@ -112,7 +112,7 @@ test('the keys for speed and gain open their places', async () => {
   await page.waitForSelector('[role=dialog] ::-p-text(Audio Gain)')
   await page.keyboard.press('Escape')
   await page.waitForSelector('[role=dialog]', { hidden: true })
-  await page.locator('aside [role=tab]::-p-text(Verlauf)').click()
+  await page.locator('aside [role=tab][title=Verlauf]').click()
   await pressKeys(page, 'Control+KeyR')
   await vi.waitFor(async () => expect(await category()).toBe('Geschwindigkeit'))
   await press('Animation')

@@ -14,7 +14,7 @@ beforeAll(async () => {
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await (await importFilm(app, film)).click()
   await app.page.locator('[data-track-type=video] [data-clip-id]').click()
-  await app.page.locator('[role=tab]::-p-text(Mixer)').click()
+  await app.page.locator('[role=tab][title=Mixer]').click()
   await app.page.waitForSelector('text/Audiospur-Mixer')
 })
 afterAll(() => app?.stop())
