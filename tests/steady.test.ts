@@ -2,7 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { STEADY_DEFAULTS, steady } from '@/common/motion'
-import type { EditorState, MediaItem, Stabilization } from '@/common/project'
+import type { EditorState, MediaItem, Stabilization, TimelineClip } from '@/common/project'
+import { SPLIT_LAYOUTS, splitLayoutProps } from '@/ui/editor/inspector/picture/frameRules'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
 import './preview-page'
@@ -107,3 +108,41 @@ test('a shaken film is steady in the window and in a film, and still pans', asyn
     expect(way).toBeGreaterThan(-18)
   }
 }, 240_000)
+
+test('three quarters over a full frame leave no gap', async () => {
+  const canvas = { width: 1920, height: 1080 }
+  const colours = { none: 'red', 'quad-tl': 'lime', 'quad-tr': 'blue', 'quad-bl': 'yellow' }
+  const clips = Object.entries(colours).map(([id, colour], i) => {
+    const path = join(app.projectsRoot, 'film', `${colour}.png`)
+    ffmpeg('-f', 'lavfi', '-i', `color=${colour}:s=1920x1080`, '-frames:v', '1', path)
+    const props = splitLayoutProps(SPLIT_LAYOUTS.find((layout) => layout.id === id)!, canvas)
+    const media = { id, name: id, type: 'image', path, ...canvas } as MediaItem
+    const clip: TimelineClip = { id, type: 'image', mediaId: id, start: 0, duration: 2, props }
+    return { media, track: { id: `track-${i}`, name: `V${i}`, type: 'video' as const, clips: [clip] } }
+  })
+  const state = { tracks: clips.map(({ track }) => track).reverse(), media: clips.map(({ media }) => media) }
+  await app.page.evaluate(async (state) => {
+    preview.show(state, true)
+    preview.seek(0.5)
+    await preview.api.settle()
+    await preview.onScreen()
+  }, state)
+  const shot = await app.page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
+  const counts = await app.page.evaluate(async (shot) => {
+    const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${shot}`)).blob())
+    const box = document.querySelector('[data-preview-container]')!.getBoundingClientRect()
+    const ratio = bitmap.width / innerWidth
+    const [width, height] = [Math.round(box.width * ratio), Math.round(box.height * ratio)]
+    const context = new OffscreenCanvas(width, height).getContext('2d')!
+    context.drawImage(bitmap, -Math.round(box.left * ratio), -Math.round(box.top * ratio))
+    const { data } = context.getImageData(0, 0, width, height)
+    const counts: Record<string, number> = {}
+    for (let i = 0; i < data.length; i += 4) {
+      const colour = [data[i]!, data[i + 1]!, data[i + 2]!].map((value) => (value > 127 ? 1 : 0)).join('')
+      counts[colour] = (counts[colour] ?? 0) + 4 / data.length
+    }
+    return counts
+  }, shot)
+  expect(Object.keys(counts).toSorted()).toEqual(['001', '010', '100', '110'])
+  for (const share of Object.values(counts)) expect(share).toBeCloseTo(0.25, 2)
+}, 120_000)

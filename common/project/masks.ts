@@ -34,17 +34,34 @@ export interface BezierMask {
 export interface PaintStroke {
   id?: string
   frame: number
+  /** `brush`, `eraser` or `clone`. */
   tool: string
+  /** Percent of the picture. */
   points: Point[]
+  /** The size is in percent of the picture's width, everything else in percent of itself. */
   brush: { size: number; hardness: number; opacity: number; flow: number; color: string }
-  cloneSource?: unknown
+  /** How far from the stroke its picture comes from, in percent of the picture. */
+  cloneSource?: Point
   durationType?: 'all' | 'single' | 'range'
   frameRange?: [number, number]
 }
 
+/** Holds a place of the picture; where it stands now is in percent of the picture. */
 export interface PuppetPin extends Point {
   id: string
   type: 'deform' | 'bend' | 'starch' | 'overlap'
+  /** The place of the undeformed picture that it holds; where it stands when nothing else is said. */
+  restX?: number
+  restY?: number
+  stiffness?: number
+  /** How far starch reaches, in percent of the picture's width. */
+  extent?: number
+  /** What has more of it lies above, where the picture folds over itself. */
+  depth?: number
+  /** Degrees by which a bend pin turns what is around it. */
+  angle?: number
+  /** Seconds since the clip's start. */
+  keyframes?: (Point & { time: number })[]
   easing?: EasingName
 }
 

@@ -56,6 +56,9 @@ export const earlierFramesOf = (instances: readonly EffectInstance[]) =>
     ),
   )
 
+/** Tables from files and the colours of brushes mean the codes of a picture, not its light. */
+const MADE_FOR_CODES = new Set(['importedLut', 'paintStrokes', 'puppetWarp'])
+
 /**
  * Draws a clip's effects over its picture, each on its one proper side. Preview, film and graphics all draw
  * through here, which is why they look the same.
@@ -74,9 +77,8 @@ export function renderClipEffects(
   if (!drawable.length || !width || !height) return report({ picture: source, undrawn, moves: false })
 
   if (frame.linearLight) {
-    // Tables from files are made for codes.
-    const [first, others] = [true, false].map((isTable) =>
-      instances.filter(({ effectId }) => (effectId === 'importedLut') === isTable),
+    const [first, others] = [true, false].map((isFirst) =>
+      instances.filter(({ effectId }) => MADE_FOR_CODES.has(effectId) === isFirst),
     ) as [EffectInstance[], EffectInstance[]]
     const { picture } = renderClipEffects(source, first, { ...frame, linearLight: false })
     if (!others.length) return { picture, undrawn, moves: false }

@@ -1,5 +1,6 @@
 export * from './gray'
 export * from './masks'
 export * from './puppet'
+export * from './puppetWarp'
 export * from './textPaths'
 export * from './warpMesh'

@@ -1,5 +1,6 @@
 import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { FEWEST_PINS } from '@/ui/render/geometry'
 
 /** Effects of the medium itself come first, then the clip's own, each in its order. */
 export function clipEffectInstances(
@@ -64,13 +65,25 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   return added
 }
 
+/** What was done by hand on the picture itself; effects come after it. */
+function handwork({ id, paintStrokes, puppetPins, meshDensity }: ActiveClip): EffectInstance[] {
+  const done: EffectInstance[] = []
+  if (paintStrokes?.length)
+    done.push(instance(`${id}_paint`, 'paintStrokes', -900, { strokes: JSON.stringify(paintStrokes) }))
+  if ((puppetPins?.length ?? 0) >= FEWEST_PINS) {
+    const params = { pins: JSON.stringify(puppetPins), density: meshDensity ?? '' }
+    done.push(instance(`${id}_puppet`, 'puppetWarp', -890, params))
+  }
+  return done
+}
+
 /** Everything to draw over a clip's picture, with the effect that the browser is trying on it. */
 export function drawnEffects(
   clip: ActiveClip,
   trial: EditorState['effectsPreview'] | null | undefined,
 ): readonly EffectInstance[] {
   const instances = clipEffectInstances(clip, clip.mediaItem)
-  const added = simpleColorEffects(clip)
+  const added = [...simpleColorEffects(clip), ...handwork(clip)]
   const isTried = trial?.active && trial.effectId && trial.clipId === clip.id
   if (!added.length && !isTried) return instances.some(({ enabled }) => enabled) ? instances : NONE
   const tried = isTried

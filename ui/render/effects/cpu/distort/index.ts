@@ -13,6 +13,7 @@ import { applyBezierWarp, applyCCPowerPin, applyCornerPin, applyMeshWarp } from 
 import { applyLiquify } from './liquify'
 import { applyCCGlass, applyDisplacementMap } from './maps'
 import { applyCardDance, applyShatter } from './pieces'
+import { applyPuppetWarp } from './puppet'
 import { applyReshape } from './reshape'
 import {
   applyBulge,
@@ -64,5 +65,6 @@ export const distortEffects = {
   applyShatter: onPremultiplied(applyShatter),
   applyCardDance: onPremultiplied(applyCardDance),
   applyReshape: onPremultiplied(applyReshape),
+  applyPuppetWarp: onPremultiplied(applyPuppetWarp),
   applyWarpStabilizer: onPremultiplied(applyWarpStabilizer),
 } satisfies CpuEffects

@@ -11,9 +11,11 @@ import {
 } from './channels'
 import { applyCCPlastic, applyEdgeDetect, applyFindEdges, applyVegas } from './edges'
 import { applyGrain, applyVHS, applyVignette } from './film'
+import { applyPaintStrokes } from './paint'
 import { applyBrushStrokes, applyHalftone, applyScribble } from './strokes'
 
 export const stylizeEffects = {
+  applyPaintStrokes,
   applyVignette,
   applyGrain,
   applyPixelate: onPremultiplied(applyPixelate),

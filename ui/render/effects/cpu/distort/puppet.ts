@@ -1,0 +1,84 @@
+import type { PuppetPin } from '@/common/project'
+import { type PuppetMesh, puppetMesh } from '@/ui/render/geometry'
+import { newPixels } from '../../pixels'
+import type { Pixels } from '../../types'
+
+interface PuppetParams {
+  pins: string
+  density: string
+}
+
+/** Solving a mesh costs more than drawing it, and most pictures keep theirs. */
+const meshes = new Map<string, PuppetMesh | null>()
+const MOST_MESHES = 16
+
+function meshOf({ pins, density }: PuppetParams, { width, height }: Pixels, frame: { time: number }) {
+  const list = JSON.parse(pins) as PuppetPin[]
+  const time = list.some(({ keyframes }) => keyframes?.length) ? frame.time : 0
+  const key = `${width}x${height} ${time} ${density} ${pins}`
+  const known = meshes.get(key)
+  if (known !== undefined) return known
+  const mesh = puppetMesh(list, { width, height, density, time })
+  if (meshes.size >= MOST_MESHES) meshes.delete(meshes.keys().next().value!)
+  meshes.set(key, mesh)
+  return mesh
+}
+
+/** A picture bent by its pins. */
+export function applyPuppetWarp(image: Pixels, params: PuppetParams, frame: { time: number }): Pixels {
+  const mesh = meshOf(params, image, frame)
+  if (!mesh) return image
+  const out = newPixels(image.width, image.height)
+  for (const corners of mesh.triangles) drawTriangle(out, image, mesh, corners)
+  return out
+}
+
+/** Puts a triangle of the picture where the mesh has it now. Neighbours share their edges, so there are no gaps. */
+function drawTriangle(out: Pixels, image: Pixels, mesh: PuppetMesh, corners: readonly number[]) {
+  const { width, height, data } = image
+  const [a, b, c] = corners.map((v) => mesh.deformed[v]!) as [Spot, Spot, Spot]
+  const [restA, restB, restC] = corners.map((v) => mesh.vertices[v]!) as [Spot, Spot, Spot]
+  const [ux, uy, vx, vy] = [b.x - a.x, b.y - a.y, c.x - a.x, c.y - a.y]
+  const area = ux * vy - uy * vx
+  if (Math.abs(area) < 1e-6) return
+  const [restUx, restUy] = [restB.x - restA.x, restB.y - restA.y]
+  const [restVx, restVy] = [restC.x - restA.x, restC.y - restA.y]
+  const left = Math.max(0, Math.floor(Math.min(a.x, b.x, c.x)))
+  const right = Math.min(width - 1, Math.ceil(Math.max(a.x, b.x, c.x)))
+  const top = Math.max(0, Math.floor(Math.min(a.y, b.y, c.y)))
+  const bottom = Math.min(height - 1, Math.ceil(Math.max(a.y, b.y, c.y)))
+  const to = out.data
+  for (let y = top; y <= bottom; y++)
+    for (let x = left; x <= right; x++) {
+      const px = x + 0.5 - a.x
+      const py = y + 0.5 - a.y
+      const s = (px * vy - py * vx) / area
+      const t = (py * ux - px * uy) / area
+      if (s < -1e-9 || t < -1e-9 || s + t > 1 + 1e-9) continue
+      const fromX = restA.x + s * restUx + t * restVx
+      const fromY = restA.y + s * restUy + t * restVy
+      // How much of the pixel lies on the picture, for a smooth edge.
+      const share = Math.min(1, 2 * fromX, 2 * fromY, 2 * (width - fromX), 2 * (height - fromY))
+      const sx = Math.min(width - 1, Math.max(0, fromX - 0.5))
+      const sy = Math.min(height - 1, Math.max(0, fromY - 0.5))
+      const column = sx | 0
+      const row = sy | 0
+      const fx = sx - column
+      const fy = sy - row
+      const first = (row * width + column) * 4
+      const next = fx > 0 ? 4 : 0
+      const below = fy > 0 ? width * 4 : 0
+      const i = (y * width + x) * 4
+      for (let k = 0; k < 4; k++) {
+        const at = first + k
+        const above = data[at]! * (1 - fx) + data[at + next]! * fx
+        const under = data[at + below]! * (1 - fx) + data[at + below + next]! * fx
+        to[i + k] = share * (above * (1 - fy) + under * fy)
+      }
+    }
+}
+
+interface Spot {
+  x: number
+  y: number
+}

@@ -1,0 +1,260 @@
+import type { Point, PuppetPin } from '@/common/project'
+import {
+  applyStarchInfluence,
+  arapBestRotation,
+  easePinProgress,
+  pinVertexTargets,
+  starchInfluence,
+} from './puppet'
+import { createWarpMesh } from './warpMesh'
+
+const DENSITY_CELLS: Readonly<Record<string, number>> = { low: 6, medium: 10, high: 18 }
+const OTHER_CELLS = 12
+/** Fewer can't say how a picture bends. */
+export const FEWEST_PINS = 3
+
+/** The pins where they stand at a time of the clip. */
+export function puppetPinsAtTime(pins: readonly PuppetPin[], time: number): PuppetPin[] {
+  return pins.map((pin) => {
+    const keys = (pin.keyframes ?? []).toSorted((a, b) => a.time - b.time)
+    const [first, last] = [keys[0], keys.at(-1)]
+    if (!first || !last) return pin
+    const next = keys.findIndex((key) => key.time > time)
+    if (next === 0) return { ...pin, x: first.x, y: first.y }
+    if (next < 0) return { ...pin, x: last.x, y: last.y }
+    const [from, to] = [keys[next - 1]!, keys[next]!]
+    const way = easePinProgress((time - from.time) / (to.time - from.time), pin.easing)
+    return { ...pin, x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }
+  })
+}
+
+type Triangle = readonly [number, number, number]
+
+/** The edges of a triangle with their weights; a flat side counts more than the long one of a right angle. */
+function weightedEdges(vertices: readonly Point[], triangle: Triangle) {
+  return [0, 1, 2].map((corner) => {
+    const [i, j, opposite] = [0, 1, 2].map((step) => triangle[(corner + step) % 3]!) as [
+      number,
+      number,
+      number,
+    ]
+    const [a, b] = [i, j].map((end) => ({
+      x: vertices[end]!.x - vertices[opposite]!.x,
+      y: vertices[end]!.y - vertices[opposite]!.y,
+    })) as [Point, Point]
+    const area = Math.abs(a.x * b.y - a.y * b.x)
+    const cotangent = area > 1e-9 ? (a.x * b.x + a.y * b.y) / area : 0
+    return { i, j, weight: Math.max(0.01, cotangent) }
+  })
+}
+
+/** Solves for symmetric matrices whose entries lie near the diagonal, as those of grids do. */
+function bandSolver(size: number, band: number, entries: Float64Array) {
+  const width = band + 1
+  const at = (row: number, column: number) => row * width + column - row + band
+  for (let row = 0; row < size; row++)
+    for (let column = Math.max(0, row - band); column <= row; column++) {
+      let sum = entries[at(row, column)]!
+      for (let k = Math.max(0, row - band, column - band); k < column; k++)
+        sum -= entries[at(row, k)]! * entries[at(column, k)]!
+      entries[at(row, column)] = row === column ? Math.sqrt(sum) : sum / entries[at(column, column)]!
+    }
+  return (right: Float64Array) => {
+    for (let row = 0; row < size; row++) {
+      for (let k = Math.max(0, row - band); k < row; k++) right[row]! -= entries[at(row, k)]! * right[k]!
+      right[row]! /= entries[at(row, row)]!
+    }
+    for (let row = size - 1; row >= 0; row--) {
+      for (let k = row + 1; k < Math.min(size, row + band + 1); k++)
+        right[row]! -= entries[at(k, row)]! * right[k]!
+      right[row]! /= entries[at(row, row)]!
+    }
+    return right
+  }
+}
+
+/** All vertices turned as the pins are on the whole: it saves many rounds where a picture is turned far. */
+function turnedLike(vertices: readonly Point[], rest: readonly Point[], targets: readonly Point[]) {
+  const middleOf = (points: readonly Point[]) => ({
+    x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
+    y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
+  })
+  const [from, to] = [middleOf(rest), middleOf(targets)]
+  let [along, across] = [0, 0]
+  for (const [i, { x, y }] of rest.entries()) {
+    const [ownX, ownY, nowX, nowY] = [x - from.x, y - from.y, targets[i]!.x - to.x, targets[i]!.y - to.y]
+    along += ownX * nowX + ownY * nowY
+    across += ownX * nowY - ownY * nowX
+  }
+  const length = Math.hypot(along, across)
+  const [cos, sin] = length > 1e-9 ? [along / length, across / length] : [1, 0]
+  return vertices.map(({ x, y }) => ({
+    x: to.x + (x - from.x) * cos - (y - from.y) * sin,
+    y: to.y + (x - from.x) * sin + (y - from.y) * cos,
+  }))
+}
+
+/** From this weight on a vertex stays exactly where its pin puts it. */
+const HELD = 100
+const HELD_WEIGHT = 1e7
+
+interface WarpOptions {
+  triangles: readonly Triangle[]
+  arapIterations?: number
+  /** Pixels; less movement than this between two rounds ends them. */
+  convergenceThreshold?: number
+}
+
+/** Brings places of a mesh to their targets and lets everything else follow as stiffly as paper would. */
+export function solvePuppetWarp(
+  vertices: readonly Point[],
+  rest: readonly (Point & { stiffness?: number; angle?: number })[],
+  targets: readonly Point[],
+  { triangles, arapIterations = 10, convergenceThreshold = 0.01 }: WarpOptions,
+): Point[] {
+  if (!rest.length || rest.length !== targets.length) return [...vertices]
+  const held = pinVertexTargets(vertices, rest, targets)
+  const [corner, below, right] = triangles[0]!.map((v) => vertices[v]!) as [Point, Point, Point]
+  const cell = Math.max(below.y - corner.y, right.x - corner.x)
+  for (const [i, { x, y, angle }] of rest.entries()) {
+    if (!angle) continue
+    const turn = (angle * Math.PI) / 180
+    const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+    for (const [v, vertex] of vertices.entries()) {
+      const way = { x: vertex.x - x, y: vertex.y - y }
+      if (Math.hypot(way.x, way.y) > cell * 1.1) continue
+      const targetX = targets[i]!.x + way.x * cos - way.y * sin
+      held.set(v, { targetX, targetY: targets[i]!.y + way.x * sin + way.y * cos, weight: 1000 })
+    }
+  }
+  const edges = triangles.map((triangle) => weightedEdges(vertices, triangle))
+  const band = Math.max(
+    ...triangles.flatMap(([a, b, c]) => [Math.abs(a - b), Math.abs(b - c), Math.abs(a - c)]),
+  )
+  const size = vertices.length
+  const matrix = new Float64Array(size * (band + 1))
+  const diagonal = (row: number) => row * (band + 1) + band
+  for (const { i, j, weight } of edges.flat()) {
+    matrix[diagonal(i)]! += weight
+    matrix[diagonal(j)]! += weight
+    matrix[diagonal(Math.max(i, j)) - Math.abs(i - j)]! -= weight
+  }
+  const pull = (weight: number) => (weight > HELD ? HELD_WEIGHT : weight)
+  for (const [v, { weight }] of held) matrix[diagonal(v)]! += pull(weight)
+  const solve = bandSolver(size, band, matrix)
+
+  let deformed: readonly Point[] = turnedLike(vertices, rest, targets)
+  for (let round = 0; round <= arapIterations; round++) {
+    const right = { x: new Float64Array(size), y: new Float64Array(size) }
+    for (const [v, { targetX, targetY, weight }] of held) {
+      right.x[v]! += pull(weight) * targetX
+      right.y[v]! += pull(weight) * targetY
+    }
+    for (const sides of edges) {
+      const map = [0, 0, 0, 0] as [number, number, number, number]
+      const ways = sides.map(({ i, j, weight }) => {
+        const own = { x: vertices[i]!.x - vertices[j]!.x, y: vertices[i]!.y - vertices[j]!.y }
+        const now = { x: deformed[i]!.x - deformed[j]!.x, y: deformed[i]!.y - deformed[j]!.y }
+        map[0] += weight * own.x * now.x
+        map[1] += weight * own.x * now.y
+        map[2] += weight * own.y * now.x
+        map[3] += weight * own.y * now.y
+        return { i, j, weight, own }
+      })
+      // The map is made of rows, the turn that comes of it is the other way round.
+      const { cos, sin: back } = arapBestRotation(...map)
+      const sin = -back
+      for (const { i, j, weight, own } of ways) {
+        const x = weight * (own.x * cos - own.y * sin)
+        const y = weight * (own.x * sin + own.y * cos)
+        right.x[i]! += x
+        right.x[j]! -= x
+        right.y[i]! += y
+        right.y[j]! -= y
+      }
+    }
+    const [x, y] = [solve(right.x), solve(right.y)]
+    const next = vertices.map((_, v) => ({ x: x[v]!, y: y[v]! }))
+    const moved = Math.max(...next.map((to, v) => Math.hypot(to.x - deformed[v]!.x, to.y - deformed[v]!.y)))
+    deformed = next
+    if (moved < convergenceThreshold) break
+  }
+  return [...deformed]
+}
+
+export interface PuppetMesh {
+  vertices: readonly Point[]
+  deformed: readonly Point[]
+  /** Those that lie above come last. */
+  triangles: readonly Triangle[]
+}
+
+const DEFAULT_DEPTH = 50
+
+/** The picture's mesh as its pins bend it at a time of the clip; nothing while there are too few pins. */
+export function puppetMesh(
+  pins: readonly PuppetPin[],
+  { width, height, density, time }: { width: number; height: number; density?: string; time: number },
+): PuppetMesh | null {
+  if (pins.length < FEWEST_PINS) return null
+  const cells = DENSITY_CELLS[density ?? ''] ?? OTHER_CELLS
+  const { vertices, triangles } = createWarpMesh(width, height, cells, cells)
+  const inPixels = (x: number, y: number) => ({ x: (x / 100) * width, y: (y / 100) * height })
+  const placed = puppetPinsAtTime(pins, time).map((pin) => ({
+    ...pin,
+    ...inPixels(pin.restX ?? pin.x, pin.restY ?? pin.y),
+    target: inPixels(pin.x, pin.y),
+  }))
+  const moving = placed.filter(({ type }) => type === 'deform' || type === 'bend')
+  const bent = solvePuppetWarp(
+    vertices,
+    moving,
+    moving.map(({ target }) => target),
+    { triangles },
+  )
+  const starch = placed
+    .filter(({ type }) => type === 'starch')
+    .map(({ stiffness = 100, extent = 5, ...pin }) => ({
+      ...pin,
+      stiffness: stiffness / 100,
+      extent: (extent / 100) * width,
+    }))
+  const deformed = starch.length
+    ? applyStarchInfluence(bent, vertices, starchInfluence(vertices, starch))
+    : bent
+  const overlaps = placed.filter(({ type }) => type === 'overlap')
+  if (!overlaps.length) return { vertices, deformed, triangles }
+  const depthOf = (triangle: Triangle) => {
+    const x = triangle.reduce((sum, v) => sum + vertices[v]!.x, 0) / 3
+    const y = triangle.reduce((sum, v) => sum + vertices[v]!.y, 0) / 3
+    const reach = width / 8
+    // What no pin reaches lies in the middle.
+    return overlaps.reduce((depth, pin) => {
+      const near = Math.exp(-((Math.hypot(pin.x - x, pin.y - y) / reach) ** 2))
+      return depth + near * ((pin.depth ?? 100) - DEFAULT_DEPTH)
+    }, DEFAULT_DEPTH)
+  }
+  const sorted = triangles
+    .map((triangle) => ({ triangle, depth: depthOf(triangle) }))
+    .toSorted((a, b) => a.depth - b.depth)
+  return { vertices, deformed, triangles: sorted.map(({ triangle }) => triangle) }
+}
+
+/** Which place of the undeformed picture is seen at a point. */
+export function restPlaceAt({ vertices, deformed, triangles }: PuppetMesh, point: Point): Point | null {
+  for (const [a, b, c] of triangles.toReversed()) {
+    const [from, right, down] = [deformed[a]!, deformed[b]!, deformed[c]!]
+    const [ux, uy, vx, vy] = [right.x - from.x, right.y - from.y, down.x - from.x, down.y - from.y]
+    const area = ux * vy - uy * vx
+    if (Math.abs(area) < 1e-9) continue
+    const [px, py] = [point.x - from.x, point.y - from.y]
+    const [s, t] = [(px * vy - py * vx) / area, (py * ux - px * uy) / area]
+    if (s < 0 || t < 0 || s + t > 1) continue
+    const [restA, restB, restC] = [vertices[a]!, vertices[b]!, vertices[c]!]
+    return {
+      x: restA.x + s * (restB.x - restA.x) + t * (restC.x - restA.x),
+      y: restA.y + s * (restB.y - restA.y) + t * (restC.y - restA.y),
+    }
+  }
+  return null
+}
