@@ -79,7 +79,7 @@ test('three exports are made one after another while the project changes', async
 })
 
 test('closing the window during an export asks first, and nothing half-written stays', async () => {
-  await pressKeys(page, 'Control+KeyZ')
+  await click(page, '[data-media-id] button')
   await page.waitForSelector('[data-preview-container] video')
   await pressKeys(page, 'Control+KeyE')
   const film = join(folder, 'Halb.mp4')
