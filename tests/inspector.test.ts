@@ -116,8 +116,8 @@ test('the keys for speed and gain open their places', async () => {
   await pressKeys(page, 'Control+KeyR')
   await vi.waitFor(async () => expect(await category()).toBe('Geschwindigkeit'))
   await press('Animation')
-  await press('Verlauf')
-  await press('Eigenschaften')
+  for (const panel of ['Verlauf', 'Eigenschaften'])
+    await page.locator(`aside [role=tab][title=${panel}]`).click()
   await vi.waitFor(async () => expect(await category()).not.toBe('Geschwindigkeit'))
 })
 
