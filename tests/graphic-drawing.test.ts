@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { GraphicDocument } from '@/common/graphics'
+import { findProperty, type GraphicDocument } from '@/common/graphics'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, pressKeys, testFolder } from './helpers'
 
@@ -120,4 +120,44 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await start()
   await layerCount(1)
   await expect.poll(pixels, { timeout: 20_000 }).toBe(trimmed)
+})
+
+test('a paragraph is written anew, widened by its frame, set larger and aligned', async () => {
+  const { page } = app
+  const before = (await layers()).length
+  const stored = async (path: string) => findProperty((await layers())[0]!, path)!.value
+  await page.keyboard.press('t')
+  await drag([1000, 100], [1600, 400])
+  await page.keyboard.type('Ein Absatz')
+  // A press elsewhere ends the writing; a further text stays empty and leaves nothing.
+  await tap(200, 950)
+  await page.keyboard.press('Escape')
+  await layerCount(before + 1)
+  await page.keyboard.press('v')
+  await page.mouse.click(...(await at(1300, 130)), { count: 2 })
+  await page.waitForSelector('[aria-label="Text bearbeiten"]')
+  await page.keyboard.type('Neuer Absatz')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => stored('text/content')).toBe('Neuer Absatz')
+
+  await page.keyboard.press('t')
+  const handle = await page.waitForSelector('[data-text-box-handle="1,0"]')
+  const box = (await handle!.boundingBox())!
+  await page.mouse.move(box.x + 5, box.y + 5)
+  await page.mouse.down()
+  await page.mouse.move(...(await at(1800, 250)), { steps: 5 })
+  await page.mouse.up()
+  const [width] = (await stored('text/box')) as number[]
+  expect(width).toBeGreaterThan(780)
+  // The left side stays: half of what came on the right goes to the anchor.
+  expect(((await stored('transform/anchor')) as number[])[0]).toBeCloseTo((600 - width!) / 2, 0)
+
+  await click(page, '[role=tab][title=Zeichen]')
+  await click(page, '[data-panel=character] button[aria-label=Schriftgrad]')
+  await page.keyboard.type('40')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => stored('text/size')).toBe(40)
+  await click(page, '[role=tab][title=Ausrichten]')
+  await click(page, '[aria-label="Links ausrichten"]')
+  await expect.poll(async () => ((await stored('transform/position')) as number[])[0]).toBeCloseTo(300, 0)
 })
