@@ -30,6 +30,17 @@ function forgetOldestConversation(): boolean {
   return true
 }
 
+/** Settings and keys live in the same storage; its 5.2 million characters must not all go to chats. */
+const MOST_CHARACTERS = 4_600_000
+const WRITES_BETWEEN_CHECKS = 20
+let writes = 0
+
+function leaveRoomForOthers(): void {
+  if (++writes % WRITES_BETWEEN_CHECKS !== 1) return
+  const used = () => keysOfPage().reduce((sum, key) => sum + (localStorage.getItem(key)?.length ?? 0), 0)
+  while (used() > MOST_CHARACTERS && forgetOldestConversation());
+}
+
 let hasToldFull = false
 
 /** Makes room when the page's storage is full; tells the user once, and fails, when there is none left. */
@@ -38,6 +49,7 @@ export function writeText(key: string, text: string): void {
     try {
       localStorage.setItem(key, text)
       hasToldFull = false
+      leaveRoomForOthers()
       return
     } catch (error) {
       if (forgetOldestConversation()) continue
