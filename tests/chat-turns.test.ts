@@ -105,9 +105,15 @@ test('edits by hand during a run stay when the run is taken back', async () => {
   await page.waitForSelector(clip('Zwei'))
 })
 
+async function goHome() {
+  await click(app.page, '[title="Zurück zum Dashboard"]')
+  await app.page.waitForSelector('[title="Zurück zum Dashboard"]', { hidden: true })
+  await app.page.waitForSelector('nav ::-p-text(KI-Chat)', { visible: true })
+}
+
 test('a graphic that the chat asks for is drawn in a project of its own', async () => {
   const { page } = app
-  await click(page, '[title="Zurück zum Dashboard"]')
+  await goHome()
   await click(page, 'nav ::-p-text(KI-Chat)')
   llm.add(
     { calls: [{ name: 'create_graphic', arguments: { prompt: 'Ein roter Kreis', name: 'Kreis' } }] },
