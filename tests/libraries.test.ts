@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -176,6 +176,27 @@ test('captions from a file light up the spoken word, and the look of the film ke
   await expect.poll(lit).toEqual(['Alles'])
   await seek('4')
   await expect.poll(lit).toEqual(['hier'])
+
+  const still = join(folder, 'Bild.png')
+  app.chooseFiles([still])
+  await pressKeys(page, 'Shift+KeyE')
+  await expect.poll(() => existsSync(still), { timeout: 60_000 }).toBe(true)
+  const pixels = ffmpeg(
+    '-i',
+    still,
+    '-vf',
+    'crop=iw/2:ih/5:iw/4:ih*4/5',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'rgb24',
+    '-',
+  )
+  const isGold = (red: number, i: number) =>
+    i % 3 === 0 && red > 250 && Math.abs(pixels[i + 1]! - 215) < 5 && pixels[i + 2]! < 5
+  expect(pixels.filter(isGold).length).toBeGreaterThan(100)
+  // Its notice lies over the inspector.
+  await page.waitForSelector('text/Einzelbild gespeichert', { hidden: true })
 })
 
 test('a transition brings its sound to the cut, and takes it away again', async () => {
