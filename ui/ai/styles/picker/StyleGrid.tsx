@@ -24,7 +24,7 @@ const StyleTile = memo(function StyleTile({ style, selected, onHover, onPick }: 
       onFocus={() => onHover(id)}
       onClick={() => onPick(id)}
       className={cx(
-        'relative aspect-video w-50 overflow-hidden rounded-lg outline-offset-0 [content-visibility:auto]',
+        'relative aspect-video w-50 overflow-hidden rounded-lg outline-offset-0',
         selected ? 'outline-2 outline-accent' : 'outline-text/25 hover:outline focus-visible:outline-2',
       )}
     >
@@ -65,7 +65,7 @@ export function StyleGrid({ styles, value, onHover, onPick }: StyleGridProps) {
       ref={wall}
       role="listbox"
       aria-label="Stile"
-      className="relative grid auto-cols-max grid-flow-col grid-rows-2 gap-2 overflow-x-auto overscroll-contain p-1"
+      className="relative grid auto-cols-max will-change-scroll grid-flow-col grid-rows-2 gap-2 overflow-x-auto overscroll-contain p-1"
     >
       {styles.map((style) => (
         <StyleTile key={style.id} style={style} selected={style.id === value} {...{ onHover, onPick }} />
