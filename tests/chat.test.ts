@@ -30,7 +30,7 @@ const ask = async (text: string) => {
 
 test('a request on the home page makes its project and is carried out there', async () => {
   const { page } = app
-  llm.add('Wale im Meer')
+  llm.add({ text: 'Wale im Meer', waitMs: 3000 })
   llm.add({ calls: [{ name: 'add_clip', arguments: { clip: { text: 'Wale' } } }] }, 'Der Titel steht da.')
   await click(page, 'textarea[aria-label="Video beschreiben"]')
   await page.keyboard.type('Mach einen Titel über Wale')
@@ -42,6 +42,7 @@ test('a request on the home page makes its project and is carried out there', as
     field,
   )
   await page.keyboard.press('Enter')
+  await page.waitForSelector('text/Projekt wird vorbereitet…')
   await page.waitForSelector('text/Der Titel steht da.')
   await click(page, button('Änderungen in die Zeitleiste übernehmen'))
   await page.waitForSelector('text/in die Projektdatei geschrieben')

@@ -46,8 +46,8 @@ type Hold = (chatId: string) => void
 
 export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   const { state, patch, append } = chat
-  /** Chats whose project is being made. */
-  const preparing = new Set<string>()
+  /** Chats whose project is being made, with the request that is on its way into it. */
+  const preparing = new Map<string, string>()
 
   const isPreparing = () => preparing.has(state.get().chatId)
 
@@ -68,13 +68,14 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   /** Until its run has started, a chat's further requests wait. */
-  async function whilePreparing<T>(work: (hold: Hold) => Promise<T>): Promise<T> {
+  async function whilePreparing<T>(work: (hold: Hold) => Promise<T>, request = ''): Promise<T> {
     const held: string[] = []
     const hold = (chatId: string) => {
       held.push(chatId)
-      preparing.add(chatId)
+      preparing.set(chatId, request)
     }
     hold(state.get().chatId)
+    patch({})
     try {
       return await work(hold)
     } finally {
@@ -201,10 +202,11 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
     // Videos from a request, and cuts after a reference, bring their own ways from here on.
     const mode = 'standard'
     rememberSentChatType(state.get().chatType)
-    if (!inputs().agent && inputs().onProjectHandoff) return whilePreparing(() => handOff(text, mode))
+    if (!inputs().agent && inputs().onProjectHandoff) return whilePreparing(() => handOff(text, mode), text)
     const started = await whilePreparing((hold) => startHere(text, mode, hold, options.shown))
     await started?.finished
   }
 
-  return { sendPrompt, isPreparing }
+  const preparedRequest = () => preparing.get(state.get().chatId) || null
+  return { sendPrompt, isPreparing, preparedRequest }
 }

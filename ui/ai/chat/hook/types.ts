@@ -74,6 +74,8 @@ export interface AIChatState {
 
 export interface AIChat extends AIChatState {
   readonly isPinned: boolean
+  /** A request whose project is being made; it stands in no chat yet. */
+  readonly preparedRequest: string | null
   readonly activeChatMeta: ActiveChatMeta
   readonly mode: ChatModeId
   readonly modelTier: ChatModeId

@@ -76,6 +76,7 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
     ...state,
     ...operations,
     isPinned: Boolean(pinnedChatId),
+    preparedRequest: sender.preparedRequest(),
     activeChatMeta: activeChatMeta(state),
     mode: 'standard',
     modelTier: 'standard',

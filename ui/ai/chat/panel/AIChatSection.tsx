@@ -54,7 +54,7 @@ export function AIChatSection(props: AIChatSectionProps) {
     onProjectHandoff: props.onStartRunInProject,
     onCreateProjectForPrompt: props.onCreateProjectForPrompt,
   })
-  const { activeRun, messages, isStreaming, returnedPrompt, clearReturnedPrompt } = chat
+  const { activeRun, messages, isStreaming, preparedRequest, returnedPrompt, clearReturnedPrompt } = chat
   const [isListOpen, setListOpen] = useState(false)
   const [seedPrompt, setSeedPrompt] = useState('')
   const actions = useChatActions(chat)
@@ -76,7 +76,7 @@ export function AIChatSection(props: AIChatSectionProps) {
   }, [clearReturnedPrompt])
 
   const runBusy = activeRun !== null && activeRun.status !== 'waiting'
-  const busy = isStreaming || runBusy
+  const busy = isStreaming || runBusy || preparedRequest !== null
   return (
     <section aria-label="KI-Chat" className="relative flex h-full min-h-0 flex-col overflow-hidden">
       <ChatHeader
@@ -115,6 +115,7 @@ export function AIChatSection(props: AIChatSectionProps) {
             messages={messages}
             streamingText={chat.streamingText}
             isStreaming={isStreaming}
+            preparedRequest={preparedRequest}
             actions={actions}
           />
         ) : (
@@ -141,7 +142,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           chatId={chat.chatId}
           isStreaming={busy}
           onSend={(text) => void chat.sendPrompt(text)}
-          onStop={chat.stopStreaming}
+          onStop={preparedRequest === null ? chat.stopStreaming : undefined}
           seedText={seedPrompt || returnedPrompt}
           onSeedConsumed={onSeedConsumed}
           onUndo={props.onUndo}

@@ -14,7 +14,8 @@ export interface ChatInputProps {
   onSend: (text: string) => void
   /** The chat works; what is written now waits. */
   isStreaming: boolean
-  onStop: () => void
+  /** Missing while there is nothing to stop yet. */
+  onStop?: () => void
   seedText?: string
   onSeedConsumed?: () => void
   /** With nothing written these keys mean the project. */
@@ -104,7 +105,7 @@ export function ChatInput(props: ChatInputProps) {
       />
       <div className="flex min-h-8 items-end gap-2">
         <div className="min-w-0 flex-1">{props.footer}</div>
-        {busy && (
+        {busy && onStop && (
           <IconButton icon="stop" filled title="Stoppen" aria-label="Generieren stoppen" onClick={onStop} />
         )}
         {(!busy || text !== '') && (

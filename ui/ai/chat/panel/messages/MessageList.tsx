@@ -5,6 +5,7 @@ import { Markdown } from '@/ui/shell/markdown'
 import type { ChatMessage } from '../../messages'
 import type { ChatActions } from './actions'
 import { ChatMessageView } from './MessageView'
+import { UserMessageBubble } from './UserMessageBubble'
 
 const Row = memo(function Row({ message, actions }: { message: ChatMessage; actions: ChatActions }) {
   const { onDeleteMessage } = actions
@@ -25,14 +26,14 @@ const Row = memo(function Row({ message, actions }: { message: ChatMessage; acti
   )
 })
 
-const Thinking = () => (
+const Thinking = ({ label = 'Denkt nach…' }: { label?: string }) => (
   <p
     role="status"
     aria-label="Antwort wird geladen"
     className="flex items-center gap-2 text-[13px] text-muted"
   >
     <span className="size-2 animate-pulse rounded-full bg-accent" />
-    <span className="animate-pulse">Denkt nach…</span>
+    <span className="animate-pulse">{label}</span>
   </p>
 )
 
@@ -65,13 +66,15 @@ interface ChatMessageListProps {
   messages: readonly ChatMessage[]
   streamingText: string
   isStreaming: boolean
+  preparedRequest: string | null
   actions: ChatActions
 }
 
 /** A chat from its first message to its newest, which always stays in sight. */
-export function ChatMessageList({ messages, streamingText, isStreaming, actions }: ChatMessageListProps) {
+export function ChatMessageList(props: ChatMessageListProps) {
+  const { messages, streamingText, isStreaming, preparedRequest, actions } = props
   const [shown, setShown] = useState(SHOWN_AT_FIRST)
-  const list = useNewestInSight(messages, `${isStreaming}${streamingText}`)
+  const list = useNewestInSight(messages, `${isStreaming}${streamingText}${preparedRequest}`)
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
   const withoutRetry = useMemo(() => ({ ...actions, onRetryTurn: undefined }), [actions])
@@ -92,6 +95,12 @@ export function ChatMessageList({ messages, streamingText, isStreaming, actions 
         {messages.slice(-shown).map((message) => (
           <Row key={message.id} message={message} actions={message === newest ? actions : withoutRetry} />
         ))}
+        {preparedRequest && (
+          <>
+            <UserMessageBubble message={{ id: 'prepared', role: 'user', text: preparedRequest }} />
+            <Thinking label="Projekt wird vorbereitet…" />
+          </>
+        )}
         {isStreaming && (streamingText ? <Markdown text={streamingText} /> : <Thinking />)}
       </div>
     </div>
