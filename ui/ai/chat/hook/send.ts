@@ -173,7 +173,6 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
 
   /** "Weiter" can mean a long run that was interrupted. */
   async function continues(text: string): Promise<boolean> {
-    if (!CONTINUE_PATTERN.test(text)) return false
     const { chatId, messages } = state.get()
     const environment = commandEnvironment(chat, inputs())
     const plan = planRunContinue(getChatRun(chatId) ?? inferChatRun(messages))
@@ -198,7 +197,7 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
       const environment = commandEnvironment(chat, inputs())
       return runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
     }
-    if (await continues(text)) return
+    if (CONTINUE_PATTERN.test(text) && (await continues(text))) return
     // Videos from a request, and cuts after a reference, bring their own ways from here on.
     const mode = 'standard'
     rememberSentChatType(state.get().chatType)

@@ -71,7 +71,7 @@ export async function decidePlan(
     return change({ decision: 'stale' in answer && answer.stale ? 'stale' : null, applyError: answer.error })
   change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
   if (!snapshot) return
-  const lines = describeChanges(plan.actions, agent?.state())
+  const lines = agent ? describeChanges(plan.actions, agent.state()) : plan.steps.map(({ label }) => label)
   const after = await takeTurnSnapshot({ projectPath: projectPath!, agent }).catch(() => null)
   const request = chat.state
     .get()

@@ -21,5 +21,8 @@ export function contextNoteFor(
     : previous.mode === 'standard'
       ? previous.summary?.contextNote
       : runRecordNote(previous)
-  return [past, footageNote(footageOf(messages))].filter(Boolean).join('\n\n') || null
+  const footage = footageNote(footageOf(messages))
+  // An earlier request's note holds it already.
+  const isKnown = footage !== null && past?.includes(footage)
+  return [past, !isKnown && footage].filter(Boolean).join('\n\n') || null
 }

@@ -174,6 +174,8 @@ test('the chat’s own videos are named to the model, those of others are not', 
   const notes = ({ requests }: typeof other) => JSON.stringify(requests[0]!.messages)
   await other.ask('kürzer', ['gut'])
   expect(notes(other)).toContain('wal.mp4')
+  await other.ask('noch kürzer', ['gut'])
+  expect(JSON.stringify(other.requests.at(-1)!.messages).match(/footage in this chat/g)).toHaveLength(1)
   const fresh = chat()
   await fresh.ask('mach ein Video über Wale', ['gut'])
   expect(notes(fresh)).not.toContain('wal.mp4')

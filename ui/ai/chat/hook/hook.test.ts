@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { buildPlan } from '@/ui/ai/agent'
+import { type Runner, runRegistry } from '@/ui/ai/runs'
+import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
+import { currentProject } from '@/ui/editor/state'
+import { queuedChatMessages } from '../queue'
+import { applyPlanOnDisk } from '../standard'
+import { loadChatMessages, projectChatId, upsertChatMessages } from '../storage'
+import { stubPageStorage } from '../storage/testing'
+import { createChat } from './chat'
+import { drainQueue } from './drain'
+import { createSender } from './send'
+import type { AIChatInputs } from './types'
+
+const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
+vi.mock('@/ui/ai/generation', () => ({ clearCardForQwenIfIdle: async () => false }))
+
+const path = '/projects/film'
+const start = () => project([track('v', [clip('a', 0, 4)]), track('w', [])])
+let projects = 0
+const newProject = () => `${String(++projects).padStart(8, '0')}-2222-3333-4444-555555555555`
+
+const ends: (() => void)[] = []
+beforeEach(() => void stubPageStorage())
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  currentProject.set(null)
+})
+
+function open(inputs: AIChatInputs) {
+  const chat = createChat(() => inputs)
+  const sender = createSender(chat, () => inputs)
+  ends.push(chat.mount(), drainQueue(chat, sender))
+  const texts = () =>
+    chat.state.get().messages.flatMap((message) => ('text' in message ? [message.text] : []))
+  return { chat, texts, ...sender }
+}
+
+/** An editor with its chat; runs last until they are told to end. */
+function editorChat() {
+  const agent = openEditor(path, start()).open
+  const pinnedChatId = projectChatId(newProject())!
+  const asked: string[] = []
+  const finish: (() => void)[] = []
+  const runner: Runner = ({ job }) => {
+    asked.push(job.prompt)
+    return new Promise((done) => finish.push(() => done({ outcome: 'done' })))
+  }
+  runRegistry.setRunner('standard', runner)
+  runRegistry.setRunner('auto', runner)
+  return { ...open({ pinnedChatId, agent }), pinnedChatId, asked, end: () => finish.shift()!() }
+}
+
+test('requests wait for the one that runs and come in their order', async () => {
+  const { sendPrompt, asked, end, pinnedChatId } = editorChat()
+  void sendPrompt('eins')
+  await vi.waitFor(() => expect(asked).toEqual(['eins']))
+  await sendPrompt('zwei')
+  await sendPrompt('drei')
+  expect(queuedChatMessages(pinnedChatId).map(({ text }) => text)).toEqual(['zwei', 'drei'])
+  end()
+  await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei']))
+  end()
+  await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei', 'drei']))
+  end()
+})
+
+test('while a run waits for an answer a new request goes at once, but nothing that was meant for its result', async () => {
+  const { sendPrompt, asked, end, pinnedChatId } = editorChat()
+  let answer: Promise<unknown> | undefined
+  runRegistry.setRunner('auto', async ({ io }) => {
+    await new Promise((done) => setTimeout(done, 20))
+    answer = io.awaitReview({ items: [] })
+    await answer
+    return { outcome: 'done' }
+  })
+  const auto = runRegistry.startRun({
+    kind: 'auto',
+    chatId: pinnedChatId,
+    projectPath: path,
+    prompt: 'Film',
+  })!
+  await sendPrompt('Danach den Titel größer')
+  await vi.waitFor(() => expect(answer).toBeDefined())
+  expect(asked).toEqual([])
+  void sendPrompt('Was kostet das?')
+  await vi.waitFor(() => expect(asked).toEqual(['Was kostet das?']))
+  end()
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(pinnedChatId)?.id).toBe(auto.id))
+  expect(queuedChatMessages(pinnedChatId)).toHaveLength(1)
+  runRegistry.answerReview(auto.id, { approved: true })
+  await vi.waitFor(() => expect(asked.at(-1)).toBe('Danach den Titel größer'))
+  end()
+})
+
+test('a request without a project comes back, and a failed hand-off says why', async () => {
+  const lost = open({ onCreateProjectForPrompt: () => Promise.reject(new Error('Platte voll')) })
+  await lost.sendPrompt('Wale')
+  expect(lost.chat.state.get()).toMatchObject({
+    error: 'Projekt konnte nicht angelegt werden — Platte voll',
+    returnedPrompt: 'Wale',
+    messages: [],
+  })
+  const refused = open({ onProjectHandoff: async () => ({ ok: false, error: 'Es läuft schon etwas.' }) })
+  await refused.sendPrompt('Wale')
+  expect(refused.texts()).toEqual([
+    'Wale',
+    'Das hat nicht geklappt: Es läuft schon etwas. Sag mir, ob ich es noch einmal versuchen soll.',
+  ])
+})
+
+test('a request stays with its chat when the user looks at another one meanwhile', async () => {
+  const [made, other] = [newProject(), projectChatId(newProject())!]
+  let create = (_: string) => {}
+  const agent = openEditor(path, start()).open
+  const asked: string[] = []
+  runRegistry.setRunner('standard', async ({ job }) => {
+    asked.push(`${job.chatId} ${job.prompt}`)
+    return { outcome: 'done' }
+  })
+  const { chat, sendPrompt } = open({
+    agent,
+    onCreateProjectForPrompt: () => new Promise((done) => void (create = done)),
+  })
+  const sent = sendPrompt('Wale')
+  chat.openChat(other)
+  create(made)
+  await sent
+  expect(asked).toEqual([`${projectChatId(made)} Wale`])
+  expect([chat.state.get().chatId, loadChatMessages(other)]).toEqual([other, []])
+})
+
+test('a chat follows what others write into it, and no other chat', () => {
+  const { chat, texts, pinnedChatId } = editorChat()
+  upsertChatMessages(pinnedChatId, [{ id: 'm', role: 'model', text: 'Hallo' }], 'run')
+  upsertChatMessages(projectChatId(newProject())!, [{ id: 'n', role: 'model', text: 'Fremd' }], 'run')
+  expect(texts()).toEqual(['Hallo'])
+  expect(chat.openChat('aichat_1_abc')).toBe(false)
+  chat.deleteMessage('m')
+  expect(loadChatMessages(pinnedChatId)).toEqual([])
+})
+
+test('an accepted plan goes into the saved project, unless that changed meanwhile', async () => {
+  const disk = projectInMemory(path, start())
+  const actions = [{ type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('b', 0, 1) } }] as const
+  const { state } = await import('@/ui/editor/project-access').then((access) =>
+    access.loadProjectState(path, disk.api),
+  )
+  const plan = (await buildPlan({ baseState: state, actions }))!
+  expect(await applyPlanOnDisk(plan, path, disk.api)).toEqual({ ok: true, applied: 1 })
+  expect(disk.clips()).toEqual(['a', 'b'])
+  expect(await applyPlanOnDisk(plan, path, disk.api)).toMatchObject({ ok: false, stale: true })
+  expect(disk.saves).toHaveLength(1)
+})

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { CHAT_QUEUE_KEY, createChatQueue } from './queue'
+
+function memory(stored?: string) {
+  const values = new Map(stored === undefined ? [] : [[CHAT_QUEUE_KEY, stored]])
+  return {
+    values,
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+  }
+}
+
+test('messages of a chat are taken one at a time, by the view that wrote them while it is there', () => {
+  const queue = createChatQueue(() => memory())
+  const [mine, other] = [{}, {}]
+  queue.enqueueChatMessage({ chatId: 'a', text: 'eins', owner: mine })
+  queue.enqueueChatMessage({ chatId: 'a', text: 'zwei' })
+  expect(queue.takeQueuedChatMessage('a', other)).toBeNull()
+  expect(queue.takeQueuedChatMessage('a', mine)?.text).toBe('eins')
+  expect(queue.takeQueuedChatMessage('a', mine)).toBeNull()
+  queue.releaseChatQueueTake('a')
+  expect(queue.takeQueuedChatMessage('a', other)?.text).toBe('zwei')
+  expect(queue.queuedChatsWithoutOwner()).toEqual(['a'])
+  const leave = queue.registerChatQueueView('a', mine)
+  expect(queue.queuedChatsWithoutOwner()).toEqual([])
+  leave()
+  expect(queue.queuedChatsWithoutOwner()).toEqual(['a'])
+})
+
+test('what waits is there after a restart, for whoever comes first', () => {
+  const storage = memory()
+  const queue = createChatQueue(() => storage)
+  const owner = {}
+  const { id } = queue.enqueueChatMessage({
+    chatId: 'draft',
+    text: 'eins',
+    opts: { mode: 'standard' },
+    owner,
+  })
+  queue.moveQueuedChatMessages('draft', 'a')
+  const again = createChatQueue(() => storage)
+  expect(again.queuedChatMessages('a')).toMatchObject([
+    { id, text: 'eins', opts: { mode: 'standard' }, owner: null },
+  ])
+  queue.cancelQueuedChatMessage(id)
+  expect(storage.values.size).toBe(0)
+})
+
+test.each(['{', '3', '[null, {"chatId": "a"}]'])('a broken queue %s begins empty', (stored) => {
+  const queue = createChatQueue(() => memory(stored))
+  expect(queue.queuedChatMessages('a')).toEqual([])
+  expect(queue.queuedChatMessages('a')).toBe(queue.queuedChatMessages('a'))
+})
