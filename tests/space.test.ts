@@ -35,13 +35,18 @@ const plane = (id: string, solidColor: string, props: object) =>
   trackOf({ id, type: 'solid', start: 0, duration: 4, enable3D: true, props: { solidColor, ...props } })
 
 /** The picture at a time, in the film or while editing, as red, green and blue bytes. */
-async function frame(tracks: TimelineTrack[], time: number, isFilm: boolean): Promise<Buffer> {
+async function frame(
+  tracks: TimelineTrack[],
+  time: number,
+  isFilm: boolean,
+  media: EditorState['media'] = [],
+): Promise<Buffer> {
   const state: Partial<EditorState> = {
     fps: 30,
     canvasWidth: size.width,
     canvasHeight: size.height,
     tracks,
-    media: [],
+    media,
   }
   await app.page.evaluate(
     async (state, time, isFilm) => {
@@ -81,6 +86,22 @@ test.each([true, false])('two planes cut each other where they meet (film: %s)',
       expect(at(picture, 320 - 64 + 4, y)).toEqual(GREEN)
     }
   }
+})
+
+test('fog thickens towards the far end of a tilted picture', async () => {
+  const blue = `data:image/svg+xml,${encodeURIComponent(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><rect width="640" height="360" fill="#00f"/></svg>',
+  )}`
+  const fog = { instanceId: 'e', effectId: 'fog-3d', name: 'Nebel', enabled: true, keyframes: {} }
+  const ground = trackOf({
+    ...{ id: 'ground', type: 'image', mediaId: 'm', start: 0, duration: 4, enable3D: true },
+    props: { rotationX: 60 },
+    effectInstances: [{ ...fog, params: { fogColor: '#ff0000' } }],
+  })
+  const picture = await frame([ground], 1, true, [{ id: 'm', name: 'm', type: 'image', url: blue, ...size }])
+  const [far, middle, near] = [120, 180, 260].map((y) => at(picture, 320, y)[0]!)
+  expect(far! - middle!).toBeGreaterThan(10)
+  expect(middle! - near!).toBeGreaterThan(10)
 })
 
 test('a turning cube looks the same from each kind of file, while editing and in the film', async () => {

@@ -1,5 +1,4 @@
 import { fitInto } from '@/common/geometry'
-import { frameCamera } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import type { Pixels } from '@/ui/render/effects'
 import { fitOf } from '../layers/effectFrame'
@@ -10,8 +9,8 @@ import type { PreviewElements } from '../panel/previewScope'
 import { transformMatrix } from './placement'
 
 /**
- * How far each pixel of a clip is from the viewer, in the red channel. The plane of the film lies in the middle, and
- * white is twice as far away. Nothing for flat clips.
+ * How far each pixel of a clip is away, in the red channel: from black to white over the length of the frame's longer
+ * side, with the plane of the film in the middle. Nothing for flat clips.
  */
 export function depthMapOf(
   clip: ActiveClip,
@@ -24,11 +23,11 @@ export function depthMapOf(
   const { transform } = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const place = transformMatrix(transform, scene)
   const shown = fitInto({ width, height }, scene, fitOf(clip))
-  const [, , viewer] = frameCamera(scene.width, scene.height).position
-  const code = 255 / (2 * viewer)
+  const range = Math.max(scene.width, scene.height)
+  const code = 255 / range
   const across = place[2]! * (shown.width / width) * code
   const down = place[6]! * (shown.height / height) * code
-  const middle = (viewer - place[14]!) * code
+  const middle = (range / 2 - place[14]!) * code
   const data = new Uint8ClampedArray(width * height * 4)
   for (let y = 0, i = 0; y < height; y++) {
     const row = middle - (y + 0.5 - height / 2) * down
