@@ -64,7 +64,7 @@ test('footage that is interpreted at half its rate takes twice the time everywhe
   const card = (await page.waitForSelector('[data-media-id]'))!
   await card.click({ button: 'right' })
   await click(page, '::-p-xpath(//*[@role="menuitem"][contains(., "Interpret Footage")])')
-  const rate = (await page.waitForSelector('[role=dialog] input[type=number]'))!
+  const rate = (await page.waitForSelector('[role=dialog] input[inputmode=decimal]'))!
   await rate.click({ count: 3 })
   await page.keyboard.type('15')
   await click(page, `[role=dialog] ${button('Anwenden')}`)

@@ -37,6 +37,10 @@ const IN_FOLDER = {
   emptyTitle: 'Noch keine Projekte in diesem Ordner',
   emptyText: 'Ein leeres Projekt anlegen oder ein Projekt hierher verschieben.',
 }
+const NO_GRAPHICS = {
+  emptyTitle: 'Keine Grafiken',
+  emptyText: 'Erstelle eine neue Grafik, um loszulegen.',
+}
 const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
 
 export function ProjectSection(props: ProjectSectionProps) {
@@ -78,7 +82,13 @@ export function ProjectSection(props: ProjectSectionProps) {
           selectedProjectIds={selection}
           viewMode={viewMode}
           handlers={handlers}
-          {...(props.isSearching ? NOT_FOUND : openFolder && kind === 'video' ? IN_FOLDER : {})}
+          {...(props.isSearching
+            ? NOT_FOUND
+            : kind === 'graphic'
+              ? NO_GRAPHICS
+              : openFolder
+                ? IN_FOLDER
+                : {})}
         />
       </div>
       {entries.length > 1 && <MultiSelectTip />}

@@ -1,4 +1,4 @@
-import { cx, IconButton, inputClass, SelectField } from '@/ui/shell/kit'
+import { cx, IconButton, inputClass, NumberInput, SelectField } from '@/ui/shell/kit'
 import { codecsFor, OUTPUT_FORMATS, type OutputFormat, type OutputModule } from './modules'
 
 interface OutputModuleRowProps {
@@ -21,8 +21,7 @@ export function SizeField({
   onChange: (value: number) => void
 }) {
   return (
-    <input
-      type="number"
+    <NumberInput
       min={16}
       max={8192}
       step={2}

@@ -10,6 +10,7 @@ import {
   inputClass,
   LabeledRow,
   Modal,
+  NumberInput,
   SelectField,
   Toggle,
 } from '@/ui/shell/kit'
@@ -137,8 +138,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
           {(['start', 'end'] as const).map((side) => (
             <label key={side} className="flex items-center gap-2">
               {side === 'start' ? 'Start (s)' : 'End (s)'}
-              <input
-                type="number"
+              <NumberInput
                 min={0}
                 max={projectDuration}
                 step={0.1}

@@ -2,7 +2,6 @@ import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import type { Resolution } from '@/common/project'
 import { type HomeProjectEntry, namesFromListing, uniqueProjectName } from '@/ui/projects'
-import { platformBridge } from '@/ui/shell/bridge'
 import { Button, DialogFooter, FIELD_LABEL_CLASS, inputClass, Modal, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -163,11 +162,9 @@ export function NewProjectModal({
           </div>
         </div>
       </form>
-      {platformBridge.env.isDesktop && (
-        <p className="text-xs text-muted" aria-live="polite">
-          {created ? `Projekt erstellt: ${created}` : 'UUID-Projektstruktur wird automatisch angelegt'}
-        </p>
-      )}
+      <p className="text-xs text-muted empty:hidden" aria-live="polite">
+        {created && `Projekt erstellt: ${created}`}
+      </p>
     </Modal>
   )
 }

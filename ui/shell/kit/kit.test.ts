@@ -10,7 +10,7 @@ import { placePopover, popoverPosition } from './popover/placement'
 describe('a number field', () => {
   const format = { min: 0, max: 10_000, step: 0.5 }
   it.each([
-    ['12,75', 12],
+    ['12,75', 13],
     ['12.75', 13],
     ['20000', 10_000],
     ['-3', 0],

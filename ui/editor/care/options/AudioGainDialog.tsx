@@ -4,7 +4,7 @@ import { filePathOf } from '@/common/media'
 import { findClip, type TimelineClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { dbToVolumePercent, volumePercentToDb } from './rules'
 
@@ -80,9 +80,8 @@ export function AudioGainDialog({ onClose }: DialogProps) {
           </label>
           {mode === key && (
             <>
-              <input
+              <NumberInput
                 autoFocus
-                type="number"
                 step={0.1}
                 aria-label={label}
                 value={value}

@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
-import { DialogActions, inputClass, LabeledRow, Modal, SelectField, Toggle } from '@/ui/shell/kit'
+import {
+  DialogActions,
+  inputClass,
+  LabeledRow,
+  Modal,
+  NumberInput,
+  SelectField,
+  Toggle,
+} from '@/ui/shell/kit'
 import { chosenMedia } from './chosenMedia'
 import { estimatedLength, inSequenceOrder, SEQUENCE_ORDERS } from './rules'
 
@@ -49,8 +57,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
     [min, max]: [number, number],
     change: (text: string) => void,
   ) => (
-    <input
-      type="number"
+    <NumberInput
       aria-label={label}
       {...{ min, max, step: 0.1, value }}
       onChange={(event) => change(event.target.value)}

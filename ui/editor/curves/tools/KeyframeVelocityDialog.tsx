@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { clamp } from '@/common/basics'
 import type { BezierHandles, Keyframe } from '@/common/project'
-import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
+import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { handlesOfVelocity, type Velocity, velocityOf } from './velocity'
 
 interface KeyframeVelocityDialogProps {
@@ -24,8 +24,7 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
   const field = (label: string, unit: string, name: keyof Velocity, isWhole: boolean) => (
     <label className="flex items-center gap-2 text-xs">
       <span className="flex-1 text-muted">{label}</span>
-      <input
-        type="number"
+      <NumberInput
         min={0}
         max={isWhole ? 100 : undefined}
         step={isWhole ? 1 : 0.1}

@@ -1,5 +1,5 @@
-import { type InputHTMLAttributes, useState } from 'react'
-import { cx, IconButton, InlineNumberField, Toggle } from '@/ui/shell/kit'
+import type { ComponentProps } from 'react'
+import { cx, IconButton, InlineNumberField, NumberInput, Toggle } from '@/ui/shell/kit'
 
 interface KeyframeDiamondProps {
   hasKeyframes: boolean
@@ -57,30 +57,22 @@ export const ResetButton = ({ onClick, disabled }: { onClick: () => void; disabl
   />
 )
 
-interface NumberFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
+interface NumberFieldProps extends Omit<ComponentProps<typeof NumberInput>, 'value' | 'onChange'> {
   value: number
   onChange: (value: number) => void
 }
 
-/** Keeps the typed text while it has the focus; only what reads as a number is reported. */
-export function NumberField({ value, onChange, className, ...rest }: NumberFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
-  return (
-    <input
-      type="number"
-      {...rest}
-      value={typed ?? value}
-      onFocus={() => setTyped(String(value))}
-      onBlur={() => setTyped(null)}
-      onChange={(event) => {
-        setTyped(event.target.value)
-        const number = Number.parseFloat(event.target.value)
-        if (Number.isFinite(number)) onChange(number)
-      }}
-      className={cx('h-7 rounded-md border border-line bg-text/5 px-1.5 text-xs', className)}
-    />
-  )
-}
+/** Only what reads as a number is reported. */
+export const NumberField = ({ onChange, className, ...rest }: NumberFieldProps) => (
+  <NumberInput
+    {...rest}
+    onChange={(event) => {
+      const number = Number.parseFloat(event.target.value)
+      if (Number.isFinite(number)) onChange(number)
+    }}
+    className={cx('h-7 rounded-md border border-line bg-text/5 px-1.5 text-xs', className)}
+  />
+)
 
 interface CheckRowProps {
   label: string

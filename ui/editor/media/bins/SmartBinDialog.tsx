@@ -5,6 +5,7 @@ import {
   FIELD_LABEL_CLASS,
   inputClass,
   Modal,
+  NumberInput,
   SelectField,
 } from '@/ui/shell/kit'
 import {
@@ -38,8 +39,7 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
   const save = () =>
     onSave({ id: existingBin?.id ?? `smart_${Date.now()}`, name, color, criteria, isSmart: true })
   const limit = (key: 'durationMin' | 'durationMax', placeholder: string) => (
-    <input
-      type="number"
+    <NumberInput
       min={0}
       aria-label={`Dauer ${placeholder}`}
       placeholder={placeholder}

@@ -7,6 +7,7 @@ import {
   FIELD_LABEL_CLASS,
   inputClass,
   Modal,
+  NumberInput,
   SelectField,
 } from '@/ui/shell/kit'
 import { interpretFootage, ownInterpretation } from './interpretFootage'
@@ -88,8 +89,7 @@ export function InterpretFootageDialog({ item, onClose }: { item: MediaItem; onC
       <Choice label="Alpha Channel" value={alphaMode} options={ALPHA_MODES} onChange={setAlphaMode} />
       <label>
         <span className={FIELD_LABEL_CLASS}>Conform Frame Rate</span>
-        <input
-          type="number"
+        <NumberInput
           min={1}
           max={240}
           step={0.001}

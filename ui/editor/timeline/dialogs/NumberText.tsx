@@ -1,7 +1,7 @@
-import { type InputHTMLAttributes, useState } from 'react'
-import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
+import { type ComponentProps, useState } from 'react'
+import { FIELD_LABEL_CLASS, inputClass, NumberInput } from '@/ui/shell/kit'
 
-interface Props extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange' | 'value'> {
+interface Props extends Omit<ComponentProps<typeof NumberInput>, 'onChange' | 'value'> {
   label: string
   value: number
   /** What text that is no number stands for. */
@@ -19,9 +19,8 @@ export function NumberText({ label, value, fallback, onChange, onEnter, ...field
   return (
     <label className="flex-1">
       <span className={FIELD_LABEL_CLASS}>{label}</span>
-      <input
+      <NumberInput
         {...field}
-        type="number"
         value={text}
         onFocus={(event) => event.target.select()}
         onChange={(event) => {

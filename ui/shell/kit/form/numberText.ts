@@ -26,7 +26,7 @@ export function shownNumber(value: unknown, { min, step, decimals = stepDecimals
 
 /** The number a typed text stands for, or null when it holds none. */
 export function typedNumber(text: string, { min, max, step }: NumberFormat): number | null {
-  const typed = Number.parseFloat(text)
+  const typed = Number.parseFloat(text.replace(',', '.'))
   if (!Number.isFinite(typed)) return null
   const snapped = step > 0 ? Number((Math.round(typed / step) * step).toFixed(stepDecimals(step))) : typed
   return Math.min(max, Math.max(min, snapped))
