@@ -1,3 +1,4 @@
+export { changeLines } from './changeLines'
 export { trimAgentConversation } from './conversation'
 export * from './loop'
 export * from './plan'

@@ -1,13 +1,12 @@
-import { isRecord } from '@/common/basics'
 import {
   type DryRunResult,
   type DryRunStep,
-  describeChanges,
   type EditorAction,
   type OpenProject,
   timelineFingerprint,
 } from '@/common/editing'
 import type { EditorState } from '@/common/project'
+import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 
 /** What became of a written editing plan when it was turned into changes. */
@@ -59,16 +58,6 @@ interface PlanSource {
   checkFilter?: ((action: EditorAction) => boolean) | null
 }
 
-/** Steps name the tracks that the plan itself makes. */
-function withNewTracks(state: EditorState, actions: readonly EditorAction[]): EditorState {
-  const added = actions.flatMap((action) =>
-    action.type === 'ADD_TRACK' && isRecord(action.payload) && isRecord(action.payload.track)
-      ? [{ ...action.payload.track, clips: [] } as unknown as EditorState['tracks'][number]]
-      : [],
-  )
-  return { ...state, tracks: [...state.tracks, ...added] }
-}
-
 export async function buildPlan({
   baseState,
   actions,
@@ -86,7 +75,7 @@ export async function buildPlan({
   )
   const answer = await check?.(baseState, steps)
   const judged = answer && 'results' in answer ? answer : null
-  const named = withNewTracks(baseState, actions)
+  const labels = changeLabels(actions, baseState)
   const results = new Map(judged?.results.map((result) => [result.id, result]))
   return {
     baseFingerprint: timelineFingerprint(baseState),
@@ -96,7 +85,7 @@ export async function buildPlan({
     report: judged?.report ?? null,
     steps: actions.map((action, index) => ({
       type: action.type,
-      label: describeChanges([action], named)[0]!,
+      label: labels[index]!,
       status: results.get(idOf(index))?.status ?? null,
       findings: results.get(idOf(index))?.findings ?? [],
     })),

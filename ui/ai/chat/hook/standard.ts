@@ -1,5 +1,4 @@
 import { messageOf } from '@/common/basics'
-import { describeChanges } from '@/common/editing'
 import { type AgentPlan, applyPlan, recallPlan } from '@/ui/ai/agent'
 import { runRegistry, type StartedRun } from '@/ui/ai/runs'
 import { editorOf } from '@/ui/editor/project-access'
@@ -71,7 +70,7 @@ export async function decidePlan(
     return change({ decision: 'stale' in answer && answer.stale ? 'stale' : null, applyError: answer.error })
   change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
   if (!snapshot) return
-  const lines = agent ? describeChanges(plan.actions, agent.state()) : plan.steps.map(({ label }) => label)
+  const lines = plan.steps.map(({ label }) => label)
   const after = await takeTurnSnapshot({ projectPath: projectPath!, agent }).catch(() => null)
   const request = chat.state
     .get()

@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
-import { describeChanges } from '@/common/editing'
+import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { changeLines } from '@/ui/ai/agent'
 import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/ui/ai/runs'
 import type { TurnSnapshot } from '../messages'
 import { turnChangesCard } from './cards'
@@ -19,9 +20,9 @@ async function describeTurn(
   agent: EditorAgent | null,
   api: TurnApi,
 ): Promise<{ lines: string[]; after: string | null } | null> {
-  const lines = describeChanges(changes ?? [], stateAfter ?? undefined)
   // Whatever else is different then, somebody else did.
-  if (changes && lines.length === 0) return null
+  if (changes?.length === 0) return null
+  let lines = changeLines(changes ?? [], { tracks: stateAfter?.tracks ?? [] })
   const { projectPath, version } = snapshot
   try {
     await saveEditor(agent)
@@ -29,6 +30,9 @@ async function describeTurn(
       readTimeline(api, projectPath, version),
       readTimeline(api, projectPath),
     ])
+    // Clips that the turn cut or removed have their names from before.
+    const tracks = [...((before.tracks ?? []) as EditorState['tracks']), ...(stateAfter?.tracks ?? [])]
+    lines = changeLines(changes ?? [], { tracks })
     if (!changes && workOf(before) === workOf(now)) return null
     const after = (changes && withTurnAlone(before, changes, now)) || now
     const kept = await keepTimeline(api, projectPath, after)

@@ -1,0 +1,35 @@
+import { isRecord } from '@/common/basics'
+import { describeChanges, type EditorAction, historyActionLabel } from '@/common/editing'
+import type { EditorState } from '@/common/project'
+
+type Tracks = Pick<EditorState, 'tracks'>
+
+/** Steps name the tracks that the changes themselves make. */
+function withNewTracks(state: Tracks, actions: readonly EditorAction[]): EditorState {
+  const added = actions.flatMap((action) =>
+    action.type === 'ADD_TRACK' && isRecord(action.payload) && isRecord(action.payload.track)
+      ? [{ ...action.payload.track, clips: [] } as unknown as EditorState['tracks'][number]]
+      : [],
+  )
+  return { ...state, tracks: [...state.tracks, ...added] } as EditorState
+}
+
+/** One line for each change, with the names that people know; `state` is the project before them. */
+export function changeLabels(actions: readonly EditorAction[], state: Tracks): string[] {
+  const named = withNewTracks(state, actions)
+  return actions.map((action) => {
+    const line = describeChanges([action], named)[0]!
+    return line === action.type ? historyActionLabel(action, named, named) : line
+  })
+}
+
+/** The same without repetitions: "Keyframe (3×)". */
+export function changeLines(actions: readonly EditorAction[], state: Tracks): string[] {
+  const runs: { line: string; count: number }[] = []
+  for (const line of changeLabels(actions, state)) {
+    const last = runs.at(-1)
+    if (last?.line === line) last.count++
+    else runs.push({ line, count: 1 })
+  }
+  return runs.map(({ line, count }) => (count > 1 ? `${line} (${count}×)` : line))
+}
