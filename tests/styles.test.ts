@@ -32,8 +32,9 @@ test('a look is chosen from pictures, and the panel says which model comes of it
     picker,
   )
   expect(await page.$eval('button[title=Modell]', (button) => button.textContent)).toContain('Automatisch')
-  const note = await page.$eval('p[role=status]', (line) => line.textContent)
-  expect(note?.match(/lokaler Server nicht erreichbar/g)).toHaveLength(3)
+  await page.waitForSelector('::-p-text(Kein Modell ist bereit: lokaler Server nicht erreichbar)')
   await page.type('textarea[aria-label="KI-Video"]', 'Ein Wal')
   expect(await page.$('[aria-label="Senden"]:disabled')).not.toBeNull()
+  await click(page, '[title="Ohne Stil"]')
+  await page.waitForSelector('[title="Ohne Stil"]', { hidden: true })
 })

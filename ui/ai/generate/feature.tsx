@@ -11,7 +11,7 @@ const Speech = () => <Panel toolId="ki-tts" />
 const Music = () => <Panel toolId="ki-musik-tab" />
 
 const tab = (id: string, label: string, icon: string, Content: MediaPanelTab['Content']): MediaPanelTab => ({
-  ...{ id, label, icon, Content },
+  ...{ id, label, icon, Content, group: 'ai' },
 })
 
 /** Tabs of the media panel that make new media from words. */

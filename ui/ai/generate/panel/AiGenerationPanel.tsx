@@ -7,6 +7,7 @@ import { StylePicker } from '@/ui/ai/styles'
 import { ElevenLabsClient } from '@/ui/ai/voices'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { currentProject, useEditorSelector } from '@/ui/editor/state'
+import { IconButton } from '@/ui/shell/kit'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { type GenerationToolSpec, generationToolSpec } from '../tools'
@@ -132,11 +133,23 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onSend={send}
       >
         {isFilm && (
-          <StylePicker
-            value={styleId}
-            disabled={job.running}
-            onChange={(id) => choose({ styleId: id, models: { ...models, [spec.id]: AUTOMATIC } })}
-          />
+          <>
+            <StylePicker
+              value={styleId}
+              disabled={job.running}
+              onChange={(id) => choose({ styleId: id, models: { ...models, [spec.id]: AUTOMATIC } })}
+            />
+            {styleId && (
+              <IconButton
+                icon="close"
+                size="xs"
+                iconSize={14}
+                title="Ohne Stil"
+                disabled={job.running}
+                onClick={() => choose({ styleId: null })}
+              />
+            )}
+          </>
         )}
       </GenerationPromptBox>
       {choice && <VideoChoiceNote choice={choice} />}
