@@ -4,7 +4,6 @@ import { Button, Icon } from '@/ui/shell/kit'
 import type { MessageOf, ReviewedPlan } from '../../messages'
 import type { ChatActions } from '../messages/actions'
 import { CardFrame } from './CardFrame'
-import { readableChange } from './changes'
 
 type PlanMessage = MessageOf<'review_plan'>
 
@@ -14,7 +13,7 @@ const Steps = ({ steps }: Pick<ReviewedPlan, 'steps'>) => (
       <li key={index} className="flex gap-2">
         <span className="w-6 shrink-0 text-right text-muted tabular-nums">{index + 1}.</span>
         <div className="min-w-0">
-          <p className="wrap-anywhere">{readableChange(label)}</p>
+          <p className="wrap-anywhere">{label}</p>
           {findings?.length > 0 && (
             <p className="text-error text-xs">{findings.map(({ message }) => message).join(' · ')}</p>
           )}

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { Button, cx } from '@/ui/shell/kit'
 import type { MessageOf } from '../../messages'
 import { CardFrame } from './CardFrame'
-import { readableChange } from './changes'
 
 const SHOWN = 5
 
@@ -37,7 +36,7 @@ export function TurnChangesCardView({ message, onUndo }: TurnChangesCardViewProp
       <ul className={cx('flex flex-col gap-0.5 text-xs', undone && 'text-muted line-through')}>
         {shown.map((line, index) => (
           <li key={index} className="wrap-anywhere">
-            {readableChange(line)}
+            {line}
           </li>
         ))}
       </ul>
