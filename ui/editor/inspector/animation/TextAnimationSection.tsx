@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ClipLoopAnimation } from '@/common/project'
+import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
 import { ANIMATION_CATEGORIES } from '@/ui/editor/tables'
@@ -12,7 +12,7 @@ import {
   currentPresetFor,
   presetsFor,
   slotOf,
-  slotRecord,
+  withPreset,
   withSlot,
 } from './slots'
 import { AnimationTimelineSlider, LoopTimelineSlider } from './TimingBars'
@@ -22,17 +22,19 @@ const KINDS = ANIMATION_CATEGORIES.map(({ id, name }) => ({ id, label: name }))
 function useAnimationSlots() {
   const { clip } = useClip()
   const dispatch = useDispatch()
-  return (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
-    dispatch({
-      type: 'UPDATE_CLIP_ANIMATION',
-      payload: { clipId: clip.id, animation: withSlot(clip.animation, slot, value) },
-    })
+  const set = (animation: ClipAnimation) =>
+    dispatch({ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: clip.id, animation } })
+  return {
+    set,
+    apply: (slot: AnimationSlot, value: ClipLoopAnimation | null) =>
+      set(withSlot(clip.animation, slot, value)),
+  }
 }
 
 /** How long the chosen animations last. */
 export function AnimationTimingSection() {
   const { clip } = useClip()
-  const apply = useAnimationSlots()
+  const { apply } = useAnimationSlots()
   const { animation, duration } = clip
   // Always there, so that the cards below stay where they were clicked.
   return (
@@ -61,15 +63,12 @@ interface PresetGridProps {
 
 function PresetGrid({ kind, textMode }: PresetGridProps) {
   const { clip } = useClip()
-  const apply = useAnimationSlots()
+  const { apply, set } = useAnimationSlots()
   const [search, setSearch] = useState('')
   const current = currentPresetFor(kind, clip.animation)
-  const choose = (preset: CatalogPreset) => {
-    const record = slotRecord(kind, preset, clip.duration)
-    // A text moves all the time that it is read; a picture comes and then stands.
-    if (!textMode) record.durationMs = Math.min(record.durationMs ?? 0, preset.defaultDurationMs)
-    apply(slotOf(kind), record)
-  }
+  // A text moves all the time that it is read; a picture comes and then stands.
+  const choose = (preset: CatalogPreset) =>
+    set(withPreset(clip.animation, kind, preset, clip.duration, textMode === true))
   return (
     <>
       <SearchField value={search} onChange={setSearch} placeholder="Animation suchen…" wrapper={false} />

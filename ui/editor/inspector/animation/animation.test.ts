@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { currentPresetFor, presetsFor, withSlot } from './slots'
+import { evaluateClipAnimation } from '@/common/animations'
+import { currentPresetFor, presetsFor, withPreset, withSlot } from './slots'
 import { clampAnimationDuration, formatLength, withLoopEdge } from './timing'
 
 const part = (presetId: string, durationMs = 500) => ({ presetId, durationMs })
@@ -37,3 +38,19 @@ test.each([
   [4000, '4.0s'],
   [65_500, '1:05.5'],
 ])('%s ms read %s', (ms, text) => expect(formatLength(ms)).toBe(text))
+
+test.each([
+  ['in', 'einblenden', 'ausblenden'],
+  ['out', 'ausblenden', 'einblenden'],
+])(
+  'a title that has its "%s" over all its time is fully there once it also gets the other',
+  (_, first, second) => {
+    const [one, other] = [presetsFor(first, '')[0]!, presetsFor(second, '')[0]!]
+    const single = withPreset({}, first, one, 5, true)
+    const both = withPreset(single, second, other, 5, true)
+    expect(both.in!.durationMs! + both.out!.durationMs!).toBeLessThan(4000)
+    const combined = withPreset(both, 'kombi', presetsFor('kombi', '')[0]!, 5, true)
+    for (const animation of [both, combined])
+      expect(evaluateClipAnimation(animation, 2.5, 0, 5)).toMatchObject({ opacity: 1, scale: 1 })
+  },
+)

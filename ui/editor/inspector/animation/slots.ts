@@ -4,6 +4,7 @@ import {
   type ComboPreset,
   ENTRANCE_ANIMATION_PRESETS,
   EXIT_ANIMATION_PRESETS,
+  findAnimationPreset,
   LOOP_ANIMATION_PRESETS,
 } from '@/common/animations'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
@@ -54,6 +55,30 @@ export function currentPresetFor(kind: string, animation: ClipAnimation | undefi
   const slot = slotOf(kind)
   const own = animation?.[slot]?.presetId
   return own || (slot === 'in' || slot === 'out' ? animation?.combo?.presetId : undefined)
+}
+
+const OPPOSITE = { in: 'out', out: 'in' } as const
+
+/** A title that comes and goes has to stand in between: then both ways take their presets' own lengths. */
+export function withPreset(
+  animation: ClipAnimation | undefined,
+  kind: string,
+  preset: CatalogPreset,
+  clipDuration: number,
+  fillsClip: boolean,
+): ClipAnimation {
+  const slot = slotOf(kind)
+  const record = slotRecord(kind, preset, clipDuration)
+  if (slot === 'loop') return withSlot(animation, slot, record)
+  const total = record.durationMs ?? 0
+  const own = (length: number) => Math.min(length, Math.round(total / 3))
+  const otherSlot = slot === 'combo' ? null : OPPOSITE[slot]
+  const other = otherSlot && animation?.[otherSlot]
+  if (slot === 'combo' || other || !fillsClip) record.durationMs = own(preset.defaultDurationMs)
+  const next = withSlot(animation, slot, record)
+  if (!otherSlot || !other || (other.durationMs ?? 0) + (record.durationMs ?? 0) < total) return next
+  const otherPreset = findAnimationPreset(other.presetId)
+  return { ...next, [otherSlot]: { ...other, durationMs: own(otherPreset?.defaultDurationMs ?? 500) } }
 }
 
 /** A preset as it is first put on a clip of a length in seconds. */
