@@ -53,6 +53,8 @@ export interface MediaPanelTabProps {
 export interface MediaPanelTab {
   id: string
   label: string
+  /** Beside what one needs every day: ready material, or what models make. */
+  group?: 'library' | 'ai'
   icon: string
   Content: ComponentType<MediaPanelTabProps>
 }

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useState } from 'react'
+import { Fragment, Suspense, useEffect, useState } from 'react'
 import { contributed, type MediaPanelTab } from '@/ui/editor/features'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
@@ -15,6 +15,13 @@ const OWN_TABS: readonly MediaPanelTab[] = [
 
 const POOL = OWN_TABS[0]!
 
+/** What one needs every day comes first. */
+const GROUPS: readonly { id: MediaPanelTab['group']; heading: string }[] = [
+  { id: undefined, heading: '' },
+  { id: 'library', heading: 'Bibliothek' },
+  { id: 'ai', heading: 'Mit KI erzeugen' },
+]
+
 /** The editor's media panel. */
 export function MediaInputPanel() {
   useHostEvents()
@@ -30,24 +37,35 @@ export function MediaInputPanel() {
   return (
     <div className="flex h-full min-h-0">
       {tabs.length > 1 && (
-        <nav aria-label="Medienquellen" className="w-42 shrink-0 overflow-y-auto border-line border-r p-1">
-          {tabs.map(({ id, label, icon }) => (
-            <button
-              key={id}
-              type="button"
-              aria-current={id === activeId}
-              onClick={() => {
-                stopSound()
-                setActiveId(id)
-              }}
-              className={cx(
-                'flex h-8 w-full items-center gap-2 rounded-md px-2 text-xs',
-                id === activeId ? 'bg-accent/15 text-accent' : 'text-muted hover:bg-text/5 hover:text-text',
+        <nav aria-label="Medienquellen" className="w-36 shrink-0 overflow-y-auto border-line border-r p-1">
+          {GROUPS.map((group) => (
+            <Fragment key={group.heading}>
+              {group.heading && tabs.some((tab) => tab.group === group.id) && (
+                <h3 className="px-2 pt-3 pb-1 text-[11px] text-muted">{group.heading}</h3>
               )}
-            >
-              <Icon name={icon} size={16} />
-              <span className="truncate">{label}</span>
-            </button>
+              {tabs
+                .filter((tab) => tab.group === group.id)
+                .map(({ id, label, icon }) => (
+                  <button
+                    key={id}
+                    type="button"
+                    aria-current={id === activeId}
+                    onClick={() => {
+                      stopSound()
+                      setActiveId(id)
+                    }}
+                    className={cx(
+                      'flex h-7 w-full items-center gap-2 rounded-md px-2 text-xs',
+                      id === activeId
+                        ? 'bg-accent/15 text-accent'
+                        : 'text-muted hover:bg-text/5 hover:text-text',
+                    )}
+                  >
+                    <Icon name={icon} size={16} />
+                    <span className="truncate">{label}</span>
+                  </button>
+                ))}
+            </Fragment>
           ))}
         </nav>
       )}

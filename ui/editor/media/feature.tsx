@@ -2,9 +2,9 @@ import { type ComponentType, lazy } from 'react'
 import type { EditorFeature, MediaPanelTab, MediaPanelTabProps } from '@/ui/editor/features'
 
 const tab = (
-  [id, label, icon]: [id: string, label: string, icon: string],
+  [id, label, icon, group]: [id: string, label: string, icon: string, group?: MediaPanelTab['group']],
   load: () => Promise<ComponentType<MediaPanelTabProps>>,
-): MediaPanelTab => ({ id, label, icon, Content: lazy(async () => ({ default: await load() })) })
+): MediaPanelTab => ({ id, label, icon, group, Content: lazy(async () => ({ default: await load() })) })
 
 const visual = async (source: 'VIDEO_SOURCE' | 'IMAGE_SOURCE') => {
   const [{ VisualPanel }, sources] = await Promise.all([
@@ -23,16 +23,22 @@ export const libraryFeature: EditorFeature = {
       async () => (await import('./stock/StockAudioPanel')).StockAudioPanel,
     ),
     tab(['musik', 'Musik', 'music'], async () => (await import('./music/MusicTab')).MusicTab),
-    tab(['stock-videos', 'Stock-Videos', 'video'], () => visual('VIDEO_SOURCE')),
-    tab(['stock-images', 'Stock-Bilder', 'image'], () => visual('IMAGE_SOURCE')),
+    tab(['stock-videos', 'Stock-Videos', 'video', 'library'], () => visual('VIDEO_SOURCE')),
+    tab(['stock-images', 'Stock-Bilder', 'image', 'library'], () => visual('IMAGE_SOURCE')),
     tab(
       ['sticker-library', 'Sticker', 'sticker'],
       async () => (await import('./stickers/StickerLibrary')).StickerLibrary,
     ),
-    tab(['gifs', 'GIFs', 'gif_box'], async () => (await import('./stickers/GiphyPicker')).GiphyPicker),
-    tab(['emoji', 'Emoji', 'mood'], async () => (await import('./stickers/EmojiPicker')).EmojiPicker),
     tab(
-      ['vorlagen-schriften', 'Schriften', 'text'],
+      ['gifs', 'GIFs', 'gif_box', 'library'],
+      async () => (await import('./stickers/GiphyPicker')).GiphyPicker,
+    ),
+    tab(
+      ['emoji', 'Emoji', 'mood', 'library'],
+      async () => (await import('./stickers/EmojiPicker')).EmojiPicker,
+    ),
+    tab(
+      ['vorlagen-schriften', 'Schriften', 'text', 'library'],
       async () => (await import('./fonts/FontsPanel')).FontsPanel,
     ),
   ],

@@ -1,15 +1,23 @@
 import type { LayoutRecord } from '@/ui/editor/state'
 
-export const LEFT_WIDTH = { min: 360, max: 960, unset: 720 }
+export const LEFT_WIDTH = { min: 360, max: 960, unset: 420 }
 export const RIGHT_WIDTH = { min: 280, max: 720, unset: 280 }
-const UPPER_TIER = { min: 200, unset: 360 }
+/** Unless somebody sets its height, it takes most of the window: the picture comes first. */
+const UPPER_TIER = { min: 200, unset: 360, share: 0.55 }
 
 /** The sizes of the window's frame; a side panel may ask for more than was stored. */
-export function frameSizes(layout: LayoutRecord, rightPanelMinWidth: number = RIGHT_WIDTH.min) {
+export function frameSizes(
+  layout: LayoutRecord,
+  rightPanelMinWidth: number = RIGHT_WIDTH.min,
+  windowHeight = 0,
+) {
   const leftWidth = layout.leftSidebarWidth ?? LEFT_WIDTH.unset
   const rightWidth = Math.max(layout.rightSidebarWidth ?? RIGHT_WIDTH.unset, rightPanelMinWidth)
   return {
-    upperTierHeight: Math.max(UPPER_TIER.min, layout.upperTierHeight ?? UPPER_TIER.unset),
+    upperTierHeight: Math.max(
+      UPPER_TIER.min,
+      layout.upperTierHeight ?? Math.max(UPPER_TIER.unset, Math.round(windowHeight * UPPER_TIER.share)),
+    ),
     leftWidth,
     rightWidth,
     showLeft: layout.leftSidebarVisible !== false && leftWidth > 0,

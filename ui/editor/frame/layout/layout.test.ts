@@ -12,7 +12,7 @@ beforeEach(() => storage.clear())
 
 test('keeps a changed width for the next start', () => {
   new LayoutStore().updateLayout({ rightSidebarWidth: 444 })
-  expect(new LayoutStore().currentLayout).toMatchObject({ rightSidebarWidth: 444, leftSidebarWidth: 720 })
+  expect(new LayoutStore().currentLayout).toMatchObject({ rightSidebarWidth: 444, leftSidebarWidth: 420 })
 })
 
 test('an older version starts with the standard layout and keeps the own presets', () => {
@@ -22,7 +22,7 @@ test('an older version starts with the standard layout and keeps the own presets
   storage.set('video-editor-layout-version', '8')
   const after = new LayoutStore()
   expect(after.activePresetId).toBe('editing')
-  expect(after.currentLayout.upperTierHeight).toBe(360)
+  expect(after.currentLayout.upperTierHeight).toBeUndefined()
   expect(after.loadPreset(id)).toBe(true)
   expect(after.currentLayout.upperTierHeight).toBe(500)
 })
@@ -37,6 +37,11 @@ test('deleting the active preset returns to the standard one, which stays as it 
   expect(layouts.activePresetId).toBe('editing')
   expect(layouts.deletePreset('editing')).toBe(false)
   expect(layouts.updatePreset('editing', { name: 'x' })).toBe(false)
+})
+
+test('the picture takes most of the window until somebody sets its height', () => {
+  expect(frameSizes({}, 280, 1080).upperTierHeight).toBeGreaterThan(540)
+  expect(frameSizes({ upperTierHeight: 400 }, 280, 1080).upperTierHeight).toBe(400)
 })
 
 test.each([

@@ -5,7 +5,7 @@ const PRESETS_KEY = 'video-editor-layout-presets'
 const ACTIVE_KEY = 'video-editor-active-preset'
 const VERSION_KEY = 'video-editor-layout-version'
 const CURRENT_KEY = 'video-editor-current-layout'
-const VERSION = 9
+const VERSION = 10
 
 interface LayoutState {
   currentLayout: LayoutRecord

@@ -18,9 +18,8 @@ export const DEFAULT_LAYOUT_PRESETS: Readonly<Record<string, LayoutPreset>> = {
     icon: 'edit',
     isDefault: true,
     layout: {
-      leftSidebarWidth: 720,
-      rightSidebarWidth: 380,
-      upperTierHeight: 360,
+      leftSidebarWidth: 420,
+      rightSidebarWidth: 320,
       leftSidebarVisible: true,
       rightSidebarVisible: true,
       scopesVisible: false,

@@ -34,14 +34,15 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
   const ownName = useEditorSelector((state) => state.projectName)
   const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
   const fps = useEditorSelector((state) => state.fps || 30)
-  const playing = usePlayheadStatus((clock) => clock.playing)
   const { active } = usePreviewFullscreen()
   return (
     <div
-      // Whoever watches sees the whole picture.
       className={cx(
-        'pointer-events-none absolute inset-x-0 top-0 z-20 flex h-10 items-center gap-2 bg-gradient-to-b from-surface/90 via-surface/65 to-transparent px-3 text-text [&_button]:pointer-events-auto [&_button]:text-text',
-        (playing || active) && ON_HOVER,
+        'flex h-8 items-center gap-2 px-3',
+        // Nothing lies on the picture unasked.
+        active
+          ? `pointer-events-none absolute inset-x-0 top-0 z-20 bg-surface/80 [&_button]:pointer-events-auto ${ON_HOVER}`
+          : 'shrink-0 text-muted',
       )}
     >
       <span className="min-w-0 flex-1 truncate text-xs">
@@ -136,19 +137,35 @@ export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
       className={
         active
           ? 'group/monitor fixed inset-0 z-[900] bg-black'
-          : 'group/monitor relative aspect-video max-h-full w-[min(100cqw,100cqh*16/9)] overflow-hidden bg-surface'
+          : 'group/monitor flex size-full flex-col overflow-hidden bg-surface'
       }
     >
-      {children}
-      {isTrimming && (
-        <Suspense>
-          <TrimFrames />
-        </Suspense>
-      )}
-      <ToolBadge />
       <MonitorTitleBar projectName={projectName} />
-      {!isToolInUse && <MonitorTransport />}
-      <FullscreenButton />
+      <div
+        className={
+          active
+            ? 'contents'
+            : '@container-size flex min-h-0 flex-1 items-center justify-center overflow-hidden'
+        }
+      >
+        <div
+          className={
+            active
+              ? 'contents'
+              : 'relative aspect-video max-h-full w-[min(100cqw,100cqh*16/9)] overflow-hidden'
+          }
+        >
+          {children}
+          {isTrimming && (
+            <Suspense>
+              <TrimFrames />
+            </Suspense>
+          )}
+          <ToolBadge />
+          {!isToolInUse && <MonitorTransport />}
+          <FullscreenButton />
+        </div>
+      </div>
     </section>
   )
 }

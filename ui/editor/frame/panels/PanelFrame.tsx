@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useMemo, useSyncExternalStore } from 'react'
 import type { PanelSlot } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { getSidePanel, SIDE_PANELS } from '@/ui/editor/tables'
@@ -21,10 +21,19 @@ function Slot({ name }: { name: PanelSlot }) {
     .map((entry) => <LazyPanel key={entry.key} definition={entry} />)
 }
 
+const MONITOR_TITLE_HEIGHT = 32
+
+const followWindow = (changed: () => void) => {
+  window.addEventListener('resize', changed)
+  return () => window.removeEventListener('resize', changed)
+}
+const useWindowHeight = () => useSyncExternalStore(followWindow, () => window.innerHeight)
+
 function UpperTier() {
   const { updateLayout } = useEditor()
   const sizes = useEditorView(({ currentLayout }) => currentLayout)
-  const { upperTierHeight, leftWidth, showLeft } = frameSizes(sizes)
+  const windowHeight = useWindowHeight()
+  const { upperTierHeight, leftWidth, showLeft } = frameSizes(sizes, undefined, windowHeight)
   const hasMedia = panelsIn('media').length > 0
   return (
     <div className="flex shrink-0" style={{ height: upperTierHeight }}>
@@ -45,8 +54,8 @@ function UpperTier() {
       <Slot name="source" />
       {/* Takes all room that the media leave; where it is short, the picture gives up less of it. */}
       <div
-        className="@container-size flex min-w-64 shrink-[0.5] grow-[999] items-center justify-center"
-        style={{ flexBasis: (upperTierHeight * 16) / 9 }}
+        className="flex min-w-64 shrink-[0.5] grow-[999]"
+        style={{ flexBasis: ((upperTierHeight - MONITOR_TITLE_HEIGHT) * 16) / 9 }}
       >
         <ProgramMonitor>
           <Slot name="program" />

@@ -5,15 +5,13 @@ import { HEADER_WIDTH } from '../geometry'
 import { Separator } from '../separator'
 import { useElementWidth } from './elementWidth'
 import { useToolbarFacts } from './facts'
-import { fittingTools, fittingViewTools, hiddenTools, type ViewKey } from './fitting'
+import { fittingTools, fittingViewTools, hiddenTools, ONE_ROW, ROOMY, type ViewKey } from './fitting'
 import { moreMenuEntries } from './moreMenu'
 import { TransportGroup } from './TransportGroup'
 import { TOOLS } from './tools'
 import { ViewGroup } from './ViewGroup'
 
-/** Below it the tools get a row of their own. */
-const ONE_ROW = 1400
-const LISTED_WHEN_HIDDEN: ViewKey[] = ['audioScrub', 'fpsBadge']
+const LISTED_WHEN_HIDDEN: ViewKey[] = ['audioScrub', 'fpsBadge', 'zoomToSel']
 
 export function TimelineToolbar() {
   const editor = useEditor()
@@ -34,6 +32,9 @@ export function TimelineToolbar() {
   const hiddenView = LISTED_WHEN_HIDDEN.filter((key) => !shownView.has(key))
   const hiddenCount = hidden.length + hiddenView.length
   const twoRows = width > 0 && width < ONE_ROW
+
+  const visibleWidth = () =>
+    (root.current?.parentElement?.offsetWidth || window.innerWidth || 1280) - HEADER_WIDTH
 
   const tools = (
     <div
@@ -71,7 +72,13 @@ export function TimelineToolbar() {
         menuWidth={240}
         title={hiddenCount ? `More tools (+${hiddenCount} hidden)` : 'More tools'}
         active={facts.shyMode || facts.workArea || hiddenCount > 0}
-        entries={() => moreMenuEntries({ editor, facts, hidden, hiddenView })}
+        entries={() =>
+          moreMenuEntries({
+            ...{ editor, facts, hidden, hiddenView },
+            hidesTransport: width > 0 && width < ROOMY,
+            visibleWidth,
+          })
+        }
       />
     </div>
   )
@@ -89,13 +96,7 @@ export function TimelineToolbar() {
         {!twoRows && <Separator />}
         <TransportGroup facts={facts} width={width} />
         {!twoRows && <Separator />}
-        <ViewGroup
-          facts={facts}
-          shown={shownView}
-          visibleWidth={() =>
-            (root.current?.parentElement?.offsetWidth || window.innerWidth || 1280) - HEADER_WIDTH
-          }
-        />
+        <ViewGroup facts={facts} shown={shownView} visibleWidth={visibleWidth} />
       </div>
     </div>
   )

@@ -3,9 +3,8 @@ import { timelineEnd } from '@/common/timeline'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
-import { setOutPoint, stepFrames, togglePlayback } from './transport'
-
-const RATES = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 4]
+import { ROOMY } from './fitting'
+import { PLAYBACK_RATES, setOutPoint, stepFrames, togglePlayback } from './transport'
 
 interface Props {
   facts: ToolbarFacts
@@ -35,7 +34,7 @@ export function TransportGroup({ facts, width }: Props) {
     <div role="toolbar" aria-label="Wiedergabe" className="flex shrink-0 items-center gap-0.5">
       {button('skip_previous', 'An den Anfang (Pos1)', () => playhead.seek(0))}
       {button('chevron_left', 'Ein Bild zurück (Links)', () => stepFrames(editor, -1))}
-      {fits(700) && (
+      {fits(ROOMY) && (
         <>
           {button(
             'fast_rewind',
@@ -59,7 +58,7 @@ export function TransportGroup({ facts, width }: Props) {
         dispatch({ type: 'SET_TIMELINE_IN', payload: { time: playhead.getTime() } }),
       )}
       {button('line_end', 'Set Out Point (O)', () => setOutPoint(editor))}
-      {fits(600) && (
+      {fits(ROOMY) && (
         <>
           {button('keyboard_tab_rtl', 'Go to In Point (Shift+I)', () => playhead.seek(inPoint ?? 0), {
             disabled: inPoint === null,
@@ -69,9 +68,8 @@ export function TransportGroup({ facts, width }: Props) {
           })}
         </>
       )}
-      {button('backspace', 'In/Out zurücksetzen (Alt+X)', () => dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' }), {
-        disabled: inPoint === null && outPoint === null,
-      })}
+      {(inPoint !== null || outPoint !== null) &&
+        button('backspace', 'In/Out zurücksetzen (Alt+X)', () => dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' }))}
       <button
         type="button"
         title={playTitle}
@@ -81,7 +79,7 @@ export function TransportGroup({ facts, width }: Props) {
       >
         <Icon name={playing ? 'pause' : 'play'} size={22} filled />
       </button>
-      {button('stop', 'Stopp', playhead.stop)}
+      {fits(ROOMY) && button('stop', 'Stopp', playhead.stop)}
       {button('chevron_right', 'Step forward 1 frame (Right)', () => stepFrames(editor, 1))}
       {button('skip_next', 'Go to end (End)', () => playhead.seek(timelineEnd(getState().tracks)))}
       {fits(500) &&
@@ -96,15 +94,15 @@ export function TransportGroup({ facts, width }: Props) {
           {rate < 0 ? `◀◀ ${-rate}x` : `${rate}x ▶▶`}
         </span>
       )}
-      {fits(800) && (
+      {fits(ROOMY) && (
         <MenuButton
           title="Wiedergabegeschwindigkeit (ab nächster Wiedergabe)"
           icon={undefined}
           menuWidth={120}
-          active={RATES.includes(rate) && rate !== 1}
+          active={PLAYBACK_RATES.includes(rate) && rate !== 1}
           className="h-7! w-auto! rounded! px-1.5"
           entries={() =>
-            RATES.map((offered) => ({
+            PLAYBACK_RATES.map((offered) => ({
               label: `${offered}x`,
               checked: offered === rate,
               onSelect: () => playhead.setPlaybackRate(offered),

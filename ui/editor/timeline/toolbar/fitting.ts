@@ -80,22 +80,22 @@ const VIEW_ITEMS: Item<ViewKey>[] = [
   { key: 'fpsBadge', width: 52, priority: 6 },
   { key: 'audioScrub', width: 30, priority: 4 },
   { key: 'zoomOut', width: 30, priority: 1 },
-  { key: 'zoomSlider', width: 88, priority: 3 },
-  { key: 'zoomValue', width: 36, priority: 5 },
+  { key: 'zoomSlider', width: 88, priority: 2 },
+  { key: 'zoomValue', width: 36, priority: 3 },
   { key: 'zoomIn', width: 30, priority: 1 },
-  { key: 'zoomToSel', width: 30, priority: 2 },
+  { key: 'zoomToSel', width: 30, priority: 5 },
   { key: 'fitToWindow', width: 30, priority: 1 },
 ]
 
 const UNMEASURED = 1200
-/** What the transport beside it takes, by the toolbar's least width for its buttons. */
-const TRANSPORT: [from: number, width: number][] = [
-  [800, 520],
-  [700, 480],
-  [600, 390],
-  [500, 330],
-  [0, 300],
-]
+/** From this width of the whole toolbar on, tools beside those of every day have buttons too. */
+export const ROOMY = 1400
+/** Below it the tools get a row of their own. */
+export const ONE_ROW = 860
+/** What the transport beside it takes. */
+const TRANSPORT = { full: 520, daily: 300 }
+/** In a narrow bar the tools for cutting come before those for looking. */
+const VIEW_WHEN_NARROW = 320
 
 /** The items with the best priority that fit a width together. */
 function fitting<Key>(items: Item<Key>[], width: number): ReadonlySet<Key> {
@@ -113,8 +113,10 @@ export const fittingTools = (groupWidth: number) => fitting(TOOL_ITEMS, groupWid
 
 export function fittingViewTools(toolbarWidth: number) {
   const width = toolbarWidth || UNMEASURED
-  const [, transport] = TRANSPORT.find(([from]) => width >= from)!
-  return fitting(VIEW_ITEMS, width - transport)
+  return fitting(
+    VIEW_ITEMS,
+    width >= ROOMY ? width - TRANSPORT.full : Math.min(width - TRANSPORT.daily, VIEW_WHEN_NARROW),
+  )
 }
 
 const NEVER_HIDDEN = new Set<ToolKey>(['label', 'undo', 'redo', 'more'])

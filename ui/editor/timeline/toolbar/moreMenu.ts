@@ -5,12 +5,41 @@ import type { ToolbarFacts } from './facts'
 import type { ToolKey, ViewKey } from './fitting'
 import { jumpToMarker } from './jumps'
 import { toolsForMenu } from './tools'
+import { PLAYBACK_RATES } from './transport'
+import { zoomToSelection } from './zoom'
 
 interface Context {
   editor: EditorContextValue
   facts: ToolbarFacts
   hidden: readonly ToolKey[]
   hiddenView: readonly ViewKey[]
+  hidesTransport: boolean
+  visibleWidth(): number
+}
+
+function transportEntries({ editor, facts }: Context): MenuEntry[] {
+  const { playhead } = editor
+  const { inPoint, outPoint } = facts
+  const entry = (label: string, hint: string, onSelect: () => void, disabled = false): MenuItem => ({
+    ...{ label, hint, onSelect, disabled },
+  })
+  return [
+    { heading: 'Wiedergabe' },
+    entry('Rückwärts spulen', 'J', playhead.shuttleReverse),
+    entry('Vorwärts spulen', 'L', playhead.shuttleForward),
+    entry('Stopp', '', playhead.stop),
+    entry('Zum In-Punkt', 'Umschalt+I', () => playhead.seek(inPoint ?? 0), inPoint === null),
+    entry('Zum Out-Punkt', 'Umschalt+O', () => playhead.seek(outPoint ?? 0), outPoint === null),
+    {
+      label: 'Wiedergabegeschwindigkeit',
+      items: PLAYBACK_RATES.map((rate) => ({
+        label: `${rate}x`,
+        checked: rate === playhead.playbackRate,
+        onSelect: () => playhead.setPlaybackRate(rate),
+      })),
+    },
+    'divider',
+  ]
 }
 
 function lastingEntries({ editor, facts }: Context): MenuEntry[] {
@@ -122,9 +151,15 @@ export function moreMenuEntries(context: Context): MenuEntry[] {
             hint: String(facts.fps),
             disabled: true,
           },
+          hiddenView.includes('zoomToSel') && {
+            label: 'Zoom to selection (\\)',
+            disabled: !facts.hasSelection,
+            onSelect: () => zoomToSelection(editor, context.visibleWidth()),
+          },
           'divider' as const,
         ]
       : []),
+    ...(context.hidesTransport ? transportEntries(context) : []),
     ...lastingEntries(context),
   ]
 }

@@ -2,6 +2,8 @@ import { timelineEnd } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { EditTransaction } from '../transaction'
 
+export const PLAYBACK_RATES = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 4]
+
 /** Starts or pauses; between In and Out when both are set. */
 export function togglePlayback({ getState, playhead }: EditorContextValue) {
   if (playhead.playing) return playhead.pause()
