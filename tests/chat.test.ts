@@ -64,6 +64,22 @@ test('commands are offered while they are typed', async () => {
   await page.waitForSelector('text/Setzt den letzten unterbrochenen Lauf fort')
 })
 
+test('in a chat of the kind "Crafting" the assistant asks before it decides', async () => {
+  const { page } = app
+  await click(page, 'button[aria-label="Art des Chats"]')
+  await page.locator('[role=menuitemradio] ::-p-text(Crafting)').click()
+  const options = [{ label: 'Gelb' }, { label: 'Blau', detail: 'Wie das Meer.' }]
+  llm.add({ calls: [{ name: 'ask_user', arguments: { question: 'Welche Farbe?', options } }] }, 'Dann blau.')
+  await ask('Mach den Titel bunt')
+  const questions = 'section[aria-label="Fragen der KI"]'
+  await page.waitForSelector(`${questions} ::-p-text(Welche Farbe?)`)
+  await click(page, `${questions} [role=option] ::-p-text(Blau)`)
+  await click(page, `${questions} ::-p-text(Übernehmen)`)
+  await page.waitForSelector('text/Dann blau.')
+  const told = llm.requests.at(-1)!.body.messages.at(-1)!.content
+  expect(JSON.parse(String(told))).toMatchObject({ answered: true, answer: 'Blau' })
+})
+
 test('while a request is worked on, the next one waits; the work can be stopped', async () => {
   const { page } = app
   llm.add({ text: 'Nie.', waitMs: 120_000 })
