@@ -3,7 +3,7 @@ import type { LayoutRecord } from '@/ui/editor/state'
 export const LEFT_WIDTH = { min: 360, max: 960, unset: 420 }
 export const RIGHT_WIDTH = { min: 280, max: 720, unset: 280 }
 /** Unless somebody sets its height, it takes most of the window: the picture comes first. */
-const UPPER_TIER = { min: 200, unset: 360, share: 0.55 }
+const UPPER_TIER = { min: 200, unset: 360, share: 0.52 }
 
 /** The sizes of the window's frame; a side panel may ask for more than was stored. */
 export function frameSizes(

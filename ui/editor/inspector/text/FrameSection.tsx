@@ -3,7 +3,7 @@ import { FixedSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { numberOf, TextSlider } from './TextProps'
+import { isOnPath, numberOf, TextSlider } from './TextProps'
 
 interface TextFit {
   fixed?: boolean
@@ -164,6 +164,7 @@ function TextBoxRows() {
 /** The room that a text fills. */
 export function TextFrameSection() {
   const { clip, changeProps } = useClip()
+  if (isOnPath(clip.props ?? {})) return null
   const isFixed = Boolean((clip.props?.textFit as TextFit | undefined)?.fixed)
   return (
     <FixedSection title="Textrahmen" icon="crop_free">

@@ -1,7 +1,7 @@
 import { TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
-import { numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
+import { isOnPath, numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
 
 const EFFECTS = [
   { value: '', label: 'Ohne' },
@@ -151,6 +151,7 @@ export function GlowSection() {
 
 export function BackgroundSection() {
   const { props, change } = useTextProps()
+  if (isOnPath(props)) return null
   return (
     <SwitchSection
       title="Hintergrund"
@@ -185,17 +186,19 @@ export function BackgroundSection() {
 /** Shapes behind a text with a colour of their own, and letters with depth. */
 export function FurtherStyleSection() {
   const { props, change } = useTextProps()
-  const hasShape = Boolean(props.backgroundShape && props.backgroundShape !== 'none')
+  const hasShape = !isOnPath(props) && Boolean(props.backgroundShape && props.backgroundShape !== 'none')
   return (
     <FixedSection title="Form und Tiefe" icon="deployed_code">
-      <LabeledRow label="Form">
-        <SelectField
-          fullWidth={false}
-          value={String(props.backgroundShape || 'none')}
-          options={TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))}
-          onChange={({ target }) => change({ backgroundShape: target.value })}
-        />
-      </LabeledRow>
+      {!isOnPath(props) && (
+        <LabeledRow label="Form">
+          <SelectField
+            fullWidth={false}
+            value={String(props.backgroundShape || 'none')}
+            options={TEXT_BOX_STYLES.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={({ target }) => change({ backgroundShape: target.value })}
+          />
+        </LabeledRow>
+      )}
       {hasShape && <TextColor property="backgroundColor" label="Formfarbe" defaultValue="#000000" />}
       <TextSlider property="extrusionDepth" label="Tiefe" max={60} defaultValue={0} />
       {numberOf(props, 'extrusionDepth', 0) > 0 && (

@@ -78,3 +78,21 @@ export const SwitchSection = ({ title, icon, isOn, onToggle, children }: SwitchS
     {isOn && children}
   </FixedSection>
 )
+
+/** Along a path a text has no lines and no box of its own. */
+export const isOnPath = (props: ClipProps) =>
+  Boolean((props.textPath as { pathData?: string | null } | undefined)?.pathData)
+
+/** Words cannot move on their own while an animator moves the pieces of the text. */
+export const hasAnimator = (props: ClipProps) =>
+  Boolean(
+    (props.textAnimators as unknown[] | undefined)?.length ||
+      props.textAnimatorPresetId ||
+      props.textAnimator,
+  )
+
+export const AnimatorNote = () => (
+  <p className="text-muted text-xs">
+    Ein Animator bewegt diesen Text. Entferne ihn, um Wörter einzeln einzustellen.
+  </p>
+)

@@ -3,6 +3,7 @@ import { FixedSection, HEX6_PATTERN } from '@/ui/editor/kit'
 import type { ActiveWord, WordRangeStyle } from '@/ui/render/text'
 import { Button, cx, IconButton, InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
 import { rangeMoved, SPOKEN_COLOR, scaled, spokenSwitched, spokenTimes, wordsOf } from './wordEdits'
 
@@ -176,9 +177,18 @@ function WordStyleRows() {
   )
 }
 
-export const WordLookSection = () => (
-  <FixedSection title="Einzelne Wörter" icon="match_word">
-    <WordStyleRows />
-    <SpokenWordRows />
-  </FixedSection>
-)
+export function WordLookSection() {
+  const { clip } = useClip()
+  return (
+    <FixedSection title="Einzelne Wörter" icon="match_word">
+      {hasAnimator(clip.props ?? {}) ? (
+        <AnimatorNote />
+      ) : (
+        <>
+          <WordStyleRows />
+          <SpokenWordRows />
+        </>
+      )}
+    </FixedSection>
+  )
+}

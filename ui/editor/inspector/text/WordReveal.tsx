@@ -3,6 +3,7 @@ import { FixedSection } from '@/ui/editor/kit'
 import { resolveTextInPreset, TEXT_IN_PRESETS, type WordAnimation } from '@/ui/render/text'
 import { InlineNumberField, LabeledRow, SelectField, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { AnimatorNote, hasAnimator } from './TextProps'
 import { TimesField } from './TimesField'
 import { revealSwitched, wayInOf } from './wordEdits'
 
@@ -27,6 +28,12 @@ export function WordRevealSection() {
   const distance = DISTANCES[animation.type]
   const change = (patch: WordAnimation) =>
     changeProps({ wordAnim: resolveTextInPreset({ ...animation, ...patch }) })
+  if (hasAnimator(clip.props ?? {}))
+    return (
+      <FixedSection title="Wörter" icon="match_word">
+        <AnimatorNote />
+      </FixedSection>
+    )
   return (
     <FixedSection title="Wörter" icon="match_word">
       <Toggle

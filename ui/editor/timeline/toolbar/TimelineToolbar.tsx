@@ -71,7 +71,7 @@ export function TimelineToolbar() {
         icon="more_horiz"
         menuWidth={240}
         title={hiddenCount ? `More tools (+${hiddenCount} hidden)` : 'More tools'}
-        active={facts.shyMode || facts.workArea || hiddenCount > 0}
+        active={facts.shyMode || facts.workArea}
         entries={() =>
           moreMenuEntries({
             ...{ editor, facts, hidden, hiddenView },

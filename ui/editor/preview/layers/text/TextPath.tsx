@@ -1,10 +1,17 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useId } from 'react'
 import type { ClipProps } from '@/common/project'
-import { resolveTextOutline } from '@/common/text'
+import { resolveTextOutline, type TextOutline } from '@/common/text'
 import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
-import { type AnimatedTextUnit, defaultTextMeasure, fitFontString } from '@/ui/render/text'
+import {
+  type AnimatedTextUnit,
+  applyTextTransform,
+  defaultTextMeasure,
+  fitFontString,
+} from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
-import { textShadows } from './shadows'
+import { withOpacity } from './colours'
+import { extrusionSteps, textShadows } from './shadows'
+import { textGradientOf } from './typography'
 
 interface TextPathProps {
   pathData?: string
@@ -57,14 +64,15 @@ interface Glyph {
 const FALLBACK_SIZE = 40
 
 /** Where each character stands on its path; those beyond its ends are left out. */
-function glyphsOn(path: TextPathProps, text: string, font: string): Glyph[] {
+function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipProps): Glyph[] {
   const line = lineOf(path.pathData!)
   const { length } = line
   const { firstMargin = 0, lastMargin = 0, startOffset = 0, spacing = 1 } = path
   const usable = Math.max(0, length - firstMargin - lastMargin)
-  const characters = [...text]
+  const characters = [...applyTextTransform(text, String(props.textTransform ?? ''))]
+  const room = Number(props.letterSpacing) || 0
   const measure = defaultTextMeasure()
-  const widths = characters.map((character) => measure(character, font))
+  const widths = characters.map((character) => measure(character, font) + room)
   const begin = firstMargin + (startOffset / 100) * usable
   let width = 0
   return characters.flatMap((character, index) => {
@@ -92,6 +100,18 @@ function glyphStyle(unit: AnimatedTextUnit | undefined): CSSProperties {
   }
 }
 
+/** What lies behind the glyphs: copies of them all, the lowest first. */
+function copiesBehind(props: ClipProps, outline: TextOutline | null) {
+  const copies: { dx?: number; dy?: number; fill: string; width?: number; blur?: number }[] = []
+  for (const { x, y, blur, colour } of extrusionSteps(props).toReversed())
+    copies.push({ dx: x, dy: y, fill: colour, blur: blur / 2 })
+  if (outline?.order !== 'stroke fill') return copies
+  const inner = props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
+  copies.push({ fill: outline.color, width: 2 * (outline.width + inner) })
+  if (inner) copies.push({ fill: String(props.innerLineColor || '#000000'), width: 2 * inner })
+  return copies
+}
+
 /** A text along a line, one character after the other. */
 export function TextOnPath({
   props,
@@ -108,15 +128,9 @@ export function TextOnPath({
   canvas: { width: number; height: number }
   showsPath: boolean
 }) {
+  const id = useId()
   const fontSize = Number(props.fontSize) || FALLBACK_SIZE
   const outline = resolveTextOutline(props)
-  const isOver = outline?.order === 'fill stroke'
-  const strokeOf = (width: number, color: string) => ({
-    stroke: color,
-    strokeWidth: isOver ? width : 2 * width,
-    strokeLinejoin: 'round' as const,
-    paintOrder: isOver ? 'fill' : 'stroke',
-  })
   const family = fontFamilyStack(props.fontFamily, text)
   const weight = props.fontWeight || 'bold'
   const isSlanted = props.fontStyle === 'italic'
@@ -124,6 +138,30 @@ export function TextOnPath({
   const { middle } = lineOf(path.pathData!)
   const { shadows, thrown } = textShadows({ ...props, extrusionDepth: 0 }, null, true)
   const filter = [thrown, ...shadows.map((shadow) => `drop-shadow(${shadow})`)].filter(Boolean).join(' ')
+  const gradient = textGradientOf(props)
+  const fill = gradient ? `url(#${id}-fill)` : withOpacity(props.color || '#ffffff', props.colorOpacity)
+  const glyphs = glyphsOn(path, text, fitFontString(isSlanted, weight, fontSize, family), props)
+  const behind = copiesBehind(props, outline)
+
+  /** All glyphs; copies behind them take colour and line from the group around them. */
+  const draw = (isCopy: boolean) =>
+    glyphs.map(({ text: character, x, y, angle, index }) => {
+      const unit = path.perCharAnimator === false ? undefined : characters?.[index]
+      const { strokeColor, strokeWidth = 1 } = unit?.transforms ?? {}
+      const { fill: ownFill, ...style } = glyphStyle(unit)
+      return (
+        <g key={index} transform={`translate(${x} ${y}) rotate(${angle})`}>
+          <text
+            textAnchor="middle"
+            dominantBaseline="central"
+            {...(!isCopy && strokeColor && { stroke: strokeColor, strokeWidth: 2 * strokeWidth })}
+            style={isCopy ? style : { ...style, fill: ownFill }}
+          >
+            {character}
+          </text>
+        </g>
+      )
+    })
   return (
     <svg
       aria-label={text}
@@ -131,36 +169,49 @@ export function TextOnPath({
       // The path has a place in its own box only; the clip's place is the middle of that.
       viewBox={`${middle.x - canvas.width / 2} ${middle.y - canvas.height / 2} ${canvas.width} ${canvas.height}`}
       className="absolute inset-0 h-full w-full overflow-visible"
-      style={{ filter: filter || undefined }}
+      style={{
+        filter: filter || undefined,
+        // The characters come as they are shown, each for itself.
+        textTransform: 'none',
+        letterSpacing: 'normal',
+      }}
+      {...{ fontSize, fontFamily: family, fontWeight: weight, strokeLinejoin: 'round', paintOrder: 'stroke' }}
+      fontStyle={isSlanted ? 'italic' : undefined}
     >
       {showsPath && (
         <path d={path.pathData} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
       )}
-      {glyphsOn(path, text, fitFontString(isSlanted, weight, fontSize, family)).map(
-        ({ text: character, x, y, angle, index }) => {
-          const unit = path.perCharAnimator === false ? undefined : characters?.[index]
-          const { strokeColor, strokeWidth = 1 } = unit?.transforms ?? {}
-          return (
-            <g key={index} transform={`translate(${x} ${y}) rotate(${angle})`}>
-              <text
-                textAnchor="middle"
-                dominantBaseline="central"
-                fill={props.color || '#ffffff'}
-                fontSize={fontSize}
-                fontFamily={family}
-                fontWeight={weight}
-                fontStyle={isSlanted ? 'italic' : undefined}
-                {...(strokeColor
-                  ? strokeOf(strokeWidth, strokeColor)
-                  : outline && strokeOf(outline.width, outline.color))}
-                style={glyphStyle(unit)}
-              >
-                {character}
-              </text>
-            </g>
-          )
-        },
+      {gradient && (
+        <linearGradient id={`${id}-fill`} x1={0} y1={0} x2={0} y2={1}>
+          <stop offset="15%" stopColor={gradient.top} />
+          <stop offset="85%" stopColor={gradient.bottom} />
+        </linearGradient>
       )}
+      {behind.length > 0 && (
+        <defs>
+          <g id={`${id}-copy`}>{draw(true)}</g>
+        </defs>
+      )}
+      {behind.map(({ dx, dy, fill: colour, width, blur }, index) => (
+        <use
+          key={index}
+          href={`#${id}-copy`}
+          x={dx}
+          y={dy}
+          fill={colour}
+          stroke={width ? colour : undefined}
+          strokeWidth={width}
+          style={{ filter: blur ? `blur(${blur}px)` : undefined }}
+        />
+      ))}
+      <g
+        fill={fill}
+        {...(outline?.order === 'fill stroke' && {
+          ...{ stroke: outline.color, strokeWidth: outline.width, paintOrder: 'fill' },
+        })}
+      >
+        {draw(false)}
+      </g>
     </svg>
   )
 }

@@ -32,23 +32,34 @@ function glow(props: ClipProps): string[] {
   ]
 }
 
-function extrusion(props: ClipProps): string[] {
+interface ShadowStep {
+  x: number
+  y: number
+  blur: number
+  colour: string
+}
+
+/** The sides of letters with depth, the nearest first. */
+export function extrusionSteps(props: ClipProps): ShadowStep[] {
   const depth = Math.floor(numberOr(props.extrusionDepth))
   if (!(depth > 0)) return []
   const material = String(props.materialColor || '#333333')
   const steps = Array.from({ length: depth }, (_, i) => {
     const step = i + 1
-    return `${two(0.7 * step)}px ${step}px 0 ${darkened(material, 1 - (0.4 * step) / depth)}`
+    return { x: two(0.7 * step), y: step, blur: 0, colour: darkened(material, 1 - (0.4 * step) / depth) }
   })
   const bevel = numberOr(props.bevelDepth)
   return bevel > 0
     ? [
         ...steps,
-        `${-bevel}px ${-bevel}px ${bevel}px rgba(255,255,255,0.3)`,
-        `${bevel}px ${bevel}px ${bevel}px rgba(0,0,0,0.4)`,
+        { x: -bevel, y: -bevel, blur: bevel, colour: 'rgba(255,255,255,0.3)' },
+        { x: bevel, y: bevel, blur: bevel, colour: 'rgba(0,0,0,0.4)' },
       ]
     : steps
 }
+
+const extrusion = (props: ClipProps) =>
+  extrusionSteps(props).map(({ x, y, blur, colour }) => `${x}px ${y}px ${blur ? `${blur}px` : 0} ${colour}`)
 
 interface TextShadows {
   /** As a list of text shadows. */

@@ -108,7 +108,8 @@ function groundOf(props: ClipProps): CSSProperties {
 
 export const textBoxStyle = (props: ClipProps, fit: TextFitResult | null): CSSProperties => ({
   ...(fit ? fittedBoxStyle(props, fit) : boxStyleOf(props)),
-  ...groundOf(props),
+  // Along a path there is no box that a shape could fill.
+  ...(!(props.textPath as { pathData?: string } | undefined)?.pathData && groundOf(props)),
 })
 
 const HEX = /^#[0-9a-f]{6}$/i
@@ -121,14 +122,22 @@ const FILL_KEYS = [
   'color',
 ]
 
+export function textGradientOf({ fillGradientEnabled, fillGradientTop, fillGradientBottom }: ClipProps) {
+  const [top, bottom] = [String(fillGradientTop), String(fillGradientBottom)]
+  return fillGradientEnabled && HEX.test(top) && HEX.test(bottom) ? { top, bottom } : null
+}
+
 /** What fills the glyphs besides a plain colour, and what else the text's effect brings. */
 export function textPaintOf(props: ClipProps): { fill: CSSProperties | null; shadow?: unknown } {
   const effect = textStyleCss(props.textEffect as string | undefined) as Record<string, string | number>
-  const { fillGradientTop: top, fillGradientBottom: bottom } = props
+  const gradient = textGradientOf(props)
   const clipped = { backgroundClip: 'text', WebkitTextFillColor: 'transparent' }
-  if (props.fillGradientEnabled && HEX.test(String(top)) && HEX.test(String(bottom)))
+  if (gradient)
     return {
-      fill: { backgroundImage: `linear-gradient(to bottom, ${top} 15%, ${bottom} 85%)`, ...clipped },
+      fill: {
+        backgroundImage: `linear-gradient(to bottom, ${gradient.top} 15%, ${gradient.bottom} 85%)`,
+        ...clipped,
+      },
       shadow: effect.textShadow,
     }
   const fill = Object.fromEntries(FILL_KEYS.flatMap((key) => (key in effect ? [[key, effect[key]]] : [])))
