@@ -90,10 +90,10 @@ test.each<[string, Partial<WysiwygExportRequest>, string[]]>([
 })
 
 /** Red, green, blue and alpha of a place in each picture of a file. */
-function coloursAt(path: string, x: number, y: number): number[][] {
+function coloursAt(path: string, x: number, y: number, decoder: string[] = []): number[][] {
   const place = [
     '-vf',
-    `crop=1:1:${x}:${y}`,
+    `format=rgba,crop=1:1:${x}:${y}`,
     '-fps_mode',
     'passthrough',
     '-f',
@@ -102,7 +102,7 @@ function coloursAt(path: string, x: number, y: number): number[][] {
     'rgba',
     '-',
   ]
-  const bytes = ffmpeg('-i', path, ...place)
+  const bytes = ffmpeg(...decoder, '-i', path, ...place)
   return Array.from({ length: bytes.length / 4 }, (_, i) => [...bytes.subarray(i * 4, i * 4 + 4)])
 }
 
@@ -112,6 +112,17 @@ const greyOf = (frame: number) => Math.round(((20 + 4 * (frame % 50) - 16) * 255
 /** How far each picture is from the frame that belongs there; the next frame is 5 away. */
 const offs = (colours: number[][], frameOf: (i: number) => number) =>
   Math.max(...colours.map(([red], i) => Math.abs(red! - greyOf(frameOf(i)))))
+
+test.each([
+  ['see-through.webm', ['-c:v', 'libvpx-vp9']],
+  ['see-through.mov', []],
+])('%s can lie over other films', async (name, decoder) => {
+  const encoder = { codecWord: name.endsWith('.mov') ? 'prores' : 'vp9' }
+  const film = await render(name, { transparent: true, encoder })
+  const places = (x: number, y: number) => coloursAt(film, x, y, decoder).map(([, , , alpha]) => alpha! > 250)
+  expect(places(5, 5)).toEqual(Array(30).fill(false))
+  expect(places(160, 90)).toEqual(Array(30).fill(true))
+})
 
 test('players are told the chapters of a film', async () => {
   const chapters = [

@@ -414,7 +414,7 @@ test.each([
 
 test.each([
   ['a relative path', { outputPath: 'film.mp4' }, 'BAD_PATH'],
-  ['another kind of file', { outputPath: '/tmp/film.webm' }, 'BAD_PATH'],
+  ['another kind of file', { outputPath: '/tmp/film.avi' }, 'BAD_PATH'],
   ['no job', { jobId: '' }, 'BAD_PATH'],
   ['ProRes in an MP4 file', { encoder: { codecWord: 'prores' } }, 'ENCODE_FAILED'],
 ])('%s is refused', async (_name, changes, code) => {

@@ -30,11 +30,15 @@ async function makeProject(film: string) {
     ...{ id: 'c1', type: 'video', title: 'Strand', mediaId: asset.uuid, start: 0, duration: 1, inPoint: 1 },
     ...{ sourceIn: 1, outPoint: 2, sourceOut: 2, effectInstances: [sepia], props: { scale: 70, posX: 120 } },
   }
-  const tracks = [{ id: 't1', name: 'Main Track', type: 'video', clips: [clip] }]
+  const inset = { ...clip, id: 'c2', effectInstances: [], props: { scale: 30, posX: -600, rotation: 20 } }
+  const tracks = [
+    { id: 't2', name: 'Inset', type: 'video', clips: [inset] },
+    { id: 't1', name: 'Main Track', type: 'video', clips: [clip] },
+  ]
   await desktopApi!.timelineAPI.save(path, { tracks, projectDuration: 1 } as never)
 }
 
-const opened = () => page.waitForSelector('[data-clip-id="c1"]:not([data-preview-container] *)')
+const opened = (id = 'c1') => page.waitForSelector(`[data-clip-id="${id}"]:not([data-preview-container] *)`)
 
 beforeAll(async () => {
   makeFilm(source, 3, { size: '1280x720', hasSound: true })
@@ -54,6 +58,8 @@ async function picture(name: string) {
   const preview = (await page.waitForSelector('[data-preview-container]'))!
   let last = ''
   for (let same = 0; same < 3; ) {
+    // Handles of a selected clip are no part of it; the keys of a page that just opened may come too early.
+    await pressKeys(page, 'Control+Shift+KeyD')
     await new Promise((resolve) => setTimeout(resolve, 700))
     const now = Buffer.from(await preview.screenshot({ path, captureBeyondViewport: false })).toString(
       'base64',
@@ -64,34 +70,40 @@ async function picture(name: string) {
   return path
 }
 
-/** Likeness of two pictures, 1 for equal ones; not of the handles at the edges of a selected clip. */
+/** Likeness of two pictures, 1 for equal ones. */
 function likeness(one: string, other: string): number {
-  const inner = 'crop=iw-60:ih*0.7:30:ih*0.25'
-  const graph = `[0]${inner}[a];[1]${inner}[b];[a][b]ssim`
+  // Scaled in one step or in two, sharp edges differ by a hair.
+  const graph = '[0]gblur=1.5[a];[1]gblur=1.5[b];[a][b]ssim'
   const { stderr } = spawnSync('ffmpeg', ['-i', one, '-i', other, '-lavfi', graph, '-f', 'null', '-'], {
     encoding: 'utf8',
   })
   return Number(/All:([\d.]+)/.exec(stderr)?.[1])
 }
 
-async function savedClip(): Promise<TimelineClip> {
+async function savedClip(id = 'c1'): Promise<TimelineClip> {
   await pressKeys(page, 'Control+KeyS')
   const file = readFileSync(join(app.projectsRoot, 'Testfilm/timeline/timeline_v1.json'), 'utf8')
-  return (JSON.parse(file) as TimelineFile).tracks[0]!.clips[0]!
+  return (JSON.parse(file) as TimelineFile).tracks
+    .flatMap(({ clips }) => clips)
+    .find((clip) => clip.id === id)!
 }
 /** Polls: saving takes its time. */
-const expectSaved = () => expect.poll(savedClip, { timeout: PATIENCE, interval: 1000 })
+const expectSaved = (id?: string) => expect.poll(() => savedClip(id), { timeout: PATIENCE, interval: 1000 })
 
-async function openDialog() {
-  await (await opened())!.click({ button: 'right' })
+async function openDialog(id?: string) {
+  await (await opened(id))!.click({ button: 'right' })
   await page.locator('[role=menu] ::-p-text(Rendern und ersetzen)').click()
+}
+
+async function renderClip(id?: string) {
+  await openDialog(id)
+  await page.locator('[role=dialog] button::-p-text(Rendern und ersetzen)').click()
+  await page.waitForFunction(() => !document.querySelector('[role=dialog]'), { timeout: PATIENCE * 3 })
 }
 
 test('a rendered clip looks as before, also after a restart, and comes back exactly', async () => {
   const [original, before] = [await savedClip(), await picture('before.png')]
-  await openDialog()
-  await page.locator('[role=dialog] button::-p-text(Rendern und ersetzen)').click()
-  await page.waitForFunction(() => !document.querySelector('[role=dialog]'), { timeout: PATIENCE * 3 })
+  await renderClip()
   await expectSaved().toMatchObject({ id: 'c1', props: { isRendered: true }, renderedFrom: original })
   await page.reload()
   await opened()
@@ -101,4 +113,11 @@ test('a rendered clip looks as before, also after a restart, and comes back exac
   await page.locator('[role=dialog] ::-p-text(Vorgerendert)').wait()
   await page.locator('[role=dialog] button::-p-text(Original wiederherstellen)').click()
   await expectSaved().toEqual(original)
+})
+
+test('a rendered clip over others still lets them be seen around it', async () => {
+  const before = await picture('inset.png')
+  await renderClip('c2')
+  await expectSaved('c2').toMatchObject({ props: { isRendered: true, renderFormat: 'webm' } })
+  expect(likeness(before, await picture('inset-rendered.png'))).toBeGreaterThan(0.97)
 })
