@@ -36,6 +36,7 @@ interface CommandUi {
   openSpeed?(clip: TimelineClip): void
   openAudioGain?(): void
   openShortcuts?(): void
+  openFindReplace?(): void
   toastError?(text: string): void
 }
 

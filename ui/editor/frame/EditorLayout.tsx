@@ -60,6 +60,7 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       saveProjectAs: editor.saveProjectAs,
       ...(dialogs.ExportDialog && { openExport: () => editor.setShowExportDialog(true) }),
       ...(dialogs.KeyboardShortcuts && { openShortcuts: () => editor.setShowKeyboardShortcuts(true) }),
+      ...(dialogs.FindReplace && { openFindReplace: () => editor.setShowFindReplace(true) }),
       openSpeed: inspect('speed'),
       openAudioGain: dialogs.AudioGain ? () => editor.setShowAudioGain(true) : inspect('audio'),
       toastError: (text: string) => globalToast.error(text),

@@ -208,7 +208,8 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Ctrl+H',
     label: 'Suchen & Ersetzen',
     category: 'Ansicht',
-    plan: () => ({ type: 'TOGGLE_FIND_REPLACE' }),
+    needs: 'openFindReplace',
+    run: ({ ui }) => ui?.openFindReplace?.(),
   },
   {
     id: 'view.programZoomFit',

@@ -192,7 +192,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
         },
       ]),
       ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
-      item({ label: 'Tastatur-Shortcuts', icon: 'info', dialog: 'KeyboardShortcuts', hint: '?' }),
+      item({ label: 'Tastatur-Shortcuts', icon: 'info', dialog: 'KeyboardShortcuts', hint: 'F1' }),
       { label: 'Zurück zum Dashboard', icon: 'home', onSelect: onBackToDashboard },
     ]
   }

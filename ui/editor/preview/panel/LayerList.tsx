@@ -48,6 +48,12 @@ function wrapperStyle({ clip, isHidden }: LayerEntry, scene: Scene): CSSProperti
   }
 }
 
+/** What fills the frame around a picture fades, darkens and is wiped with it, but stays in its place. */
+function groundStyle(clip: ActiveClip): CSSProperties {
+  const { transform: _, ...style } = transitionStyle(clip)
+  return style
+}
+
 function EditingMarks({ clip }: { clip: ActiveClip }) {
   return (
     <>
@@ -95,7 +101,7 @@ function Layer({
       >
         <MotionBlurFilterDefs clip={clip} scene={scene} />
         {blur && (
-          <div className="absolute inset-0" style={{ opacity: transitionStyle(clip).opacity }}>
+          <div className="absolute inset-0" style={groundStyle(clip)}>
             <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
           </div>
         )}
