@@ -306,7 +306,9 @@ describe('effects of a clip', () => {
       renderer.dispose()
       return likenesses
     })
-    expect(likeness.filter(({ decibels }) => decibels < 38)).toEqual([])
+    // Hard steps in strong noise may fall on the next pixel.
+    const least = (id: string) => (id === 'fractalNoise' ? 34 : 38)
+    expect(likeness.filter(({ id, decibels }) => decibels < least(id))).toEqual([])
   })
 
   it('writes the time of each frame into the picture', async () => {

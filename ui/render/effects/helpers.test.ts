@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { fractalNoise2D, seedNoisePermutation, simplexNoise2D, turbulenceNoise2D } from '@/common/noise'
 import { hexToRgb, hslToRgbBytes, hueDegrees, rgbBytesToHsl } from './colours'
 import { masksOnPicture } from './masks'
-import { fractalNoise2D, seedNoisePermutation, simplexNoise2D, turbulenceNoise2D } from './noise'
 import { seededRandom } from './random'
 import { sampleBilinear } from './sampling'
 import { traceArcLengthPrefix, traceArcLengthSegment } from './strokes'

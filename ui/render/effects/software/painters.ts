@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import { applyFractalNoise } from '../cpu/generate/noise'
 import { type ClipPicture, paint, readPixels, resultSurface, surface } from '../picture'
 import { luma, smoothstep } from '../pixels'
 import type { EffectFrame } from '../types'
@@ -135,6 +136,15 @@ const vignette: Painter<Vignette> = (source, width, height, params) => {
 }
 
 /** By the ids of effects whose shaders are slow without a graphics card. */
+/** Between few places of a cloud the processor draws straight lines; a shader asks for each pixel anew. */
+const fractalNoise: Painter<Parameters<typeof applyFractalNoise>[1]> = (
+  source,
+  width,
+  height,
+  params,
+  frame,
+) => paint(applyFractalNoise(readPixels(source, width, height), params, frame))
+
 export const painters: Readonly<Record<string, Painter>> = {
   blur,
   gaussianBlur: blur,
@@ -142,4 +152,5 @@ export const painters: Readonly<Record<string, Painter>> = {
   dropShadow,
   sharpen,
   vignette,
+  fractalNoise,
 }

@@ -1,4 +1,5 @@
 import { glEffect } from './glsl'
+import { fractalNoise } from './noise'
 
 const gradientRamp = glEffect(
   'gradientRamp',
@@ -100,4 +101,4 @@ void main() {
 }`,
 )
 
-export const patternShaders = [gradientRamp, checkerboard, gridPattern, cellPattern]
+export const patternShaders = [fractalNoise, gradientRamp, checkerboard, gridPattern, cellPattern]

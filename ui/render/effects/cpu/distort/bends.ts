@@ -1,4 +1,4 @@
-import { fractalNoise2D } from '../../noise'
+import { fractalNoise2D } from '@/common/noise'
 import type { EffectFrame, Pixels } from '../../types'
 import { radians, type Spot, warp } from './warp'
 

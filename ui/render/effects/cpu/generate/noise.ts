@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { seedNoisePermutation, simplexNoise2D } from '../../noise'
+import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { smoothstep } from '../../pixels'
 import type { Plane } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'

@@ -1,4 +1,5 @@
 import type { CpuEffects } from '../../types'
+import { applyDeflicker } from './deflicker'
 import { applyLensFlare } from './flare'
 import { applyCCLightBurst, applyCCLightRays, applyFilmBurn, applyGlow, applyLightLeak } from './glows'
 
@@ -9,4 +10,5 @@ export const lightEffects = {
   applyLightLeak,
   applyFilmBurn,
   applyLensFlare,
+  applyDeflicker,
 } satisfies CpuEffects

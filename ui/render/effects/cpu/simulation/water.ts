@@ -1,8 +1,8 @@
 import { clamp01 } from '@/common/basics'
+import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { seededRandom } from '@/common/random'
 import { hexToRgb } from '../../colours'
 import { addLight, eachPixelAround } from '../../marks'
-import { seedNoisePermutation, simplexNoise2D } from '../../noise'
 import type { EffectFrame, Pixels } from '../../types'
 import { warp } from '../distort/warp'
 

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
+import { seedNoisePermutation, simplexNoise2D } from '@/common/noise'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
-import { seedNoisePermutation, simplexNoise2D } from '../../noise'
 import { newPixels } from '../../pixels'
 import { boxMean } from '../../planes'
 import type { EffectFrame, Pixels } from '../../types'

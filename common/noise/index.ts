@@ -1,14 +1,12 @@
-type Permutation = Uint8Array
-
 const GRADIENTS = [1, 1, -1, 1, 1, -1, -1, -1, 1, 0, -1, 0, 0, 1, 0, -1]
 const SKEW = (Math.sqrt(3) - 1) / 2
 const UNSKEW = (3 - Math.sqrt(3)) / 6
 const MOST_PERMUTATIONS = 64
 
-const permutations = new Map<number, Permutation>()
+const permutations = new Map<number, Uint8Array>()
 
-/** Twice the same shuffled bytes, so that sums of two indices need no wrap. */
-function permutationOf(seed: number): Permutation {
+/** The order that a seed gives to the noise. Twice the same shuffled bytes, so that sums of two indices need no wrap. */
+export function permutationOf(seed: number): Uint8Array {
   const known = permutations.get(seed)
   if (known) return known
   const order = Uint8Array.from({ length: 256 }, (_, i) => i)
