@@ -55,4 +55,16 @@ export const INNER_EFFECTS: readonly EffectDefinition[] = [
     gpuAccelerated: false,
     parameters: [silent('pins', '[]'), silent('density', '')],
   },
+  {
+    id: 'deflicker',
+    displayName: 'Flimmern beruhigen',
+    category: 'time',
+    description: 'Gleicht die Helligkeit der Bilder eines Clips an',
+    thumbnail: '',
+    tags: [],
+    renderFn: 'applyDeflicker',
+    gpuAccelerated: false,
+    earlierFrames: 6,
+    parameters: [silent('frameRange', 5), silent('mode', 'auto')],
+  },
 ]

@@ -32,3 +32,10 @@ export interface PointTrack {
   start: number
   places: TrackedPlace[]
 }
+
+/** What to look at, at a time of the source; percent of the picture. */
+export interface FocusPlace {
+  time: number
+  x: number
+  y: number
+}

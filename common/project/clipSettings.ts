@@ -18,6 +18,9 @@ export interface AutoReframe extends Switch {
   targetAspect?: '16:9' | '9:16' | '1:1' | '4:5'
   /** Share of the cut that stays, 80 unless set. */
   safeZone?: number
+  focusPoint?: 'center' | 'face' | 'motion'
+  /** What stays in the middle, by the time of the source; percent of the picture. */
+  focusPath?: { time: number; x: number; y: number }[]
 }
 
 /** `props.fineTuning` */

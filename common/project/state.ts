@@ -22,6 +22,8 @@ export type ToolMode =
   | 'pen'
   | 'text'
   | 'track'
+  | 'puppet'
+  | 'paint'
 
 export type TrimEdge = 'start' | 'end'
 export type SafeArea = 'actionSafe' | 'titleSafe' | 'ruleOfThirds' | 'centerCross'

@@ -1,9 +1,11 @@
 import { handleJob } from '@/host/handlers'
 import { cameraMotion } from './camera'
+import { motionFocus } from './focus'
 import { pointTrack } from './point'
 
 /** Measures how pictures move. */
 export function registerMotionHandlers() {
   handleJob('motion:camera', cameraMotion)
   handleJob('motion:point', pointTrack)
+  handleJob('motion:focus', motionFocus)
 }

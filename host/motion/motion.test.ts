@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { STEADY_DEFAULTS, steady } from '@/common/motion'
 import { runFfmpeg } from '@/host/media'
 import { cameraMotion } from './camera'
+import { motionFocus } from './focus'
 import { pointTrack } from './point'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-motion-test-'))
@@ -80,3 +81,10 @@ test('follows a dot forwards and backwards from where it was chosen', async () =
   })
   expect(Math.max(...misses)).toBeLessThan(1)
 }, 120_000)
+
+test('looks where something moves', async () => {
+  const path = await motionFocus({ path: dot, start: 1, end: 6 }, job)
+  expect(path[0]!.time).toBe(1)
+  for (const { time, x } of path.slice(6, -6))
+    expect(Math.abs(x * 9.6 - (111 + 3 * 30 * time))).toBeLessThan(40)
+})

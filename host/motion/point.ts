@@ -1,7 +1,7 @@
 import type { PointTrack, TrackedPlace } from '@/common/motion'
-import { failureOf, runFfmpeg } from '@/host/media'
 import type { MotionJob } from './camera'
 import { findPatch, type GrayPicture, type Patch, patchAt } from './match'
+import { readGray } from './pictures'
 import { openStretch, type Stretch } from './stretch'
 
 interface PointJob extends Stretch {
@@ -56,7 +56,6 @@ class Follower {
 export async function pointTrack(job: PointJob, { signal, progress }: MotionJob): Promise<PointTrack> {
   const { fps, first, small, input, filter, seconds } = await openStretch(job)
   const { width, height } = small
-  const size = width * height
   const chosenAt = Math.max(0, Math.floor((job.from - first) * fps + 0.001))
   const start = { x: (job.x / 100) * width - 0.5, y: (job.y / 100) * height - 0.5 }
   const places: TrackedPlace[] = []
@@ -83,28 +82,7 @@ export async function pointTrack(job: PointJob, { signal, progress }: MotionJob)
     progress(Math.min(100, Math.round((seen / (seconds * fps)) * 100)))
   }
 
-  let picture = new Uint8Array(size)
-  let filled = 0
-  const result = await runFfmpeg(
-    ['-v', 'error', ...input, '-vf', `${filter},format=gray`, '-f', 'rawvideo', 'pipe:1'],
-    {
-      signal,
-      onOutput(chunk) {
-        for (let at = 0; at < chunk.length; ) {
-          const part = chunk.subarray(at, at + size - filled)
-          picture.set(part, filled)
-          filled += part.length
-          at += part.length
-          if (filled < size) break
-          take(picture)
-          picture = new Uint8Array(size)
-          filled = 0
-        }
-      },
-    },
-  )
-  const failure = failureOf('FFmpeg', result)
-  if (failure) throw new Error(failure)
+  await readGray([...input, '-vf', filter], small, take, signal)
   if (!places.length) throw new Error('An dieser Stelle hat der Film kein Bild.')
   return {
     fps,

@@ -129,6 +129,10 @@ export const maskActions = {
       paintStrokes: [...(clip.paintStrokes ?? []), { durationType: 'all', ...stroke }],
     })),
   ),
+  CLEAR_PAINT_STROKES: step(
+    (state, { clipId }: { clipId: string }) => updateClipById(state, clipId, { paintStrokes: undefined }),
+    'Gemaltes entfernt',
+  ),
   ADD_PUPPET_PIN: step((state, { clipId, pin }: { clipId: string; pin: Omit<PuppetPin, 'id'> }) =>
     updateClipById(state, clipId, (clip) => ({
       ...clip,

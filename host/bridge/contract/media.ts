@@ -6,7 +6,7 @@ import type {
   WysiwygExportResult,
 } from '@/common/export'
 import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
-import type { CameraMotion, PointTrack } from '@/common/motion'
+import type { CameraMotion, FocusPlace, PointTrack } from '@/common/motion'
 import type { ExportTimelinePayload, MediaInterpretation, SyncOffset } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { job, notice, of, request } from '../kinds'
@@ -384,6 +384,11 @@ export const motion = {
       progress: number
       result: PointTrack
     }>(),
+  ),
+  /** Where most of the picture moves, over the time of the stretch. */
+  focus: job(
+    'motion:focus',
+    of<{ input: { path: string; start: number; end: number }; progress: number; result: FocusPlace[] }>(),
   ),
 }
 

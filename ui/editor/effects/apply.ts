@@ -1,6 +1,8 @@
 import type { EditorAction } from '@/common/editing'
 import type { EffectDefinition } from '@/common/effects'
 import type { EditorState, TimelineClip } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 import { clipById, createEffectInstance } from './instances'
 
 /** The name under which a dragged effect travels. */
@@ -33,4 +35,16 @@ export function applyEffectToClips(
     return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }] : []
   })
   apply(actions)
+}
+
+/** This one works on what is measured of a clip, so it has a dialog in place of parameters. */
+export const isStabilizer = (effectId: string) => effectId === 'warpStabilizer'
+
+export function openStabilizer(
+  { dispatch, setShowStabilization }: Pick<EditorContextValue, 'dispatch' | 'setShowStabilization'>,
+  clip: TimelineClip | null,
+) {
+  if (clip?.type !== 'video') return globalToast.info('Stabilisieren lassen sich nur Videos.')
+  dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+  setShowStabilization(true)
 }

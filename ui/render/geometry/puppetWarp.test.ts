@@ -59,6 +59,17 @@ describe('a picture on pins', () => {
     expect(bent.deformed[right]!.x).toBeLessThan(202)
   })
 
+  test.each([
+    [22.2, 31.4],
+    [50, 50],
+    [97, 3],
+  ])('a pin at %d, %d takes exactly its own place along', (x, y) => {
+    const mesh = meshOf([...corners, pin('e', x, y, { x: x + 3, y: y + 5 })])
+    const place = restPlaceAt(mesh, { x: (x + 3) * 4, y: (y + 5) * 2 })!
+    expect(place.x).toBeCloseTo(x * 4, 1)
+    expect(place.y).toBeCloseTo(y * 2, 1)
+  })
+
   test('says which place of the picture is seen at a point', () => {
     const mesh = meshOf([...corners, pin('e', 50, 50, { x: 60 })], 'medium')
     const place = restPlaceAt(mesh, { x: 240, y: 100 })!

@@ -94,6 +94,67 @@ function turnedLike(vertices: readonly Point[], rest: readonly Point[], targets:
   }))
 }
 
+interface TriangleSpot {
+  triangle: Triangle
+  /** How much each corner counts there. */
+  shares: readonly number[]
+}
+
+/** The first triangle with a point in it. */
+function triangleAt(vertices: readonly Point[], triangles: readonly Triangle[], { x, y }: Point) {
+  for (const triangle of triangles) {
+    const [a, b, c] = triangle.map((v) => vertices[v]!) as [Point, Point, Point]
+    const [ux, uy, vx, vy] = [b.x - a.x, b.y - a.y, c.x - a.x, c.y - a.y]
+    const area = ux * vy - uy * vx
+    if (Math.abs(area) < 1e-9) continue
+    const s = ((x - a.x) * vy - (y - a.y) * vx) / area
+    const t = ((y - a.y) * ux - (x - a.x) * uy) / area
+    if (s >= -1e-9 && t >= -1e-9 && s + t <= 1 + 1e-9) return { triangle, shares: [1 - s - t, s, t] }
+  }
+  return null
+}
+
+const mixed = ({ triangle, shares }: TriangleSpot, vertices: readonly Point[]): Point => ({
+  x: triangle.reduce((sum, v, i) => sum + shares[i]! * vertices[v]!.x, 0),
+  y: triangle.reduce((sum, v, i) => sum + shares[i]! * vertices[v]!.y, 0),
+})
+
+interface Hold extends TriangleSpot {
+  target: Point
+  weight: number
+}
+
+/** What pins hold of a mesh: the very places they are in, and vertices where they lie beside it. */
+function holdsOf(
+  vertices: readonly Point[],
+  triangles: readonly Triangle[],
+  pins: readonly (Point & { stiffness?: number; angle?: number })[],
+  targets: readonly Point[],
+): Hold[] {
+  const holds: Hold[] = []
+  const vertexHold = (v: number, x: number, y: number, weight: number) =>
+    holds.push({ triangle: [v, v, v], shares: [1, 0, 0], target: { x, y }, weight })
+  const [corner, below, right] = triangles[0]!.map((v) => vertices[v]!) as [Point, Point, Point]
+  const cell = Math.max(below.y - corner.y, right.x - corner.x)
+  for (const [i, pin] of pins.entries()) {
+    const target = targets[i]!
+    const spot = triangleAt(vertices, triangles, pin)
+    if (spot) holds.push({ ...spot, target, weight: (1000 * (pin.stiffness || 50)) / 50 })
+    else
+      for (const [v, { targetX, targetY, weight }] of pinVertexTargets(vertices, [pin], [target]))
+        vertexHold(v, targetX, targetY, weight)
+    if (!pin.angle) continue
+    const turn = (pin.angle * Math.PI) / 180
+    const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+    for (const [v, vertex] of vertices.entries()) {
+      const [x, y] = [vertex.x - pin.x, vertex.y - pin.y]
+      if (Math.hypot(x, y) <= cell * 1.1)
+        vertexHold(v, target.x + x * cos - y * sin, target.y + x * sin + y * cos, 1000)
+    }
+  }
+  return holds
+}
+
 /** From this weight on a vertex stays exactly where its pin puts it. */
 const HELD = 100
 const HELD_WEIGHT = 1e7
@@ -113,20 +174,7 @@ export function solvePuppetWarp(
   { triangles, arapIterations = 10, convergenceThreshold = 0.01 }: WarpOptions,
 ): Point[] {
   if (!rest.length || rest.length !== targets.length) return [...vertices]
-  const held = pinVertexTargets(vertices, rest, targets)
-  const [corner, below, right] = triangles[0]!.map((v) => vertices[v]!) as [Point, Point, Point]
-  const cell = Math.max(below.y - corner.y, right.x - corner.x)
-  for (const [i, { x, y, angle }] of rest.entries()) {
-    if (!angle) continue
-    const turn = (angle * Math.PI) / 180
-    const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
-    for (const [v, vertex] of vertices.entries()) {
-      const way = { x: vertex.x - x, y: vertex.y - y }
-      if (Math.hypot(way.x, way.y) > cell * 1.1) continue
-      const targetX = targets[i]!.x + way.x * cos - way.y * sin
-      held.set(v, { targetX, targetY: targets[i]!.y + way.x * sin + way.y * cos, weight: 1000 })
-    }
-  }
+  const holds = holdsOf(vertices, triangles, rest, targets)
   const edges = triangles.map((triangle) => weightedEdges(vertices, triangle))
   const band = Math.max(
     ...triangles.flatMap(([a, b, c]) => [Math.abs(a - b), Math.abs(b - c), Math.abs(a - c)]),
@@ -140,16 +188,20 @@ export function solvePuppetWarp(
     matrix[diagonal(Math.max(i, j)) - Math.abs(i - j)]! -= weight
   }
   const pull = (weight: number) => (weight > HELD ? HELD_WEIGHT : weight)
-  for (const [v, { weight }] of held) matrix[diagonal(v)]! += pull(weight)
+  for (const { triangle, shares, weight } of holds)
+    for (const [i, row] of triangle.entries())
+      for (const [j, column] of triangle.entries())
+        if (column <= row) matrix[diagonal(row) - row + column]! += pull(weight) * shares[i]! * shares[j]!
   const solve = bandSolver(size, band, matrix)
 
   let deformed: readonly Point[] = turnedLike(vertices, rest, targets)
   for (let round = 0; round <= arapIterations; round++) {
     const right = { x: new Float64Array(size), y: new Float64Array(size) }
-    for (const [v, { targetX, targetY, weight }] of held) {
-      right.x[v]! += pull(weight) * targetX
-      right.y[v]! += pull(weight) * targetY
-    }
+    for (const { triangle, shares, target, weight } of holds)
+      for (const [i, v] of triangle.entries()) {
+        right.x[v]! += pull(weight) * shares[i]! * target.x
+        right.y[v]! += pull(weight) * shares[i]! * target.y
+      }
     for (const sides of edges) {
       const map = [0, 0, 0, 0] as [number, number, number, number]
       const ways = sides.map(({ i, j, weight }) => {
@@ -242,19 +294,6 @@ export function puppetMesh(
 
 /** Which place of the undeformed picture is seen at a point. */
 export function restPlaceAt({ vertices, deformed, triangles }: PuppetMesh, point: Point): Point | null {
-  for (const [a, b, c] of triangles.toReversed()) {
-    const [from, right, down] = [deformed[a]!, deformed[b]!, deformed[c]!]
-    const [ux, uy, vx, vy] = [right.x - from.x, right.y - from.y, down.x - from.x, down.y - from.y]
-    const area = ux * vy - uy * vx
-    if (Math.abs(area) < 1e-9) continue
-    const [px, py] = [point.x - from.x, point.y - from.y]
-    const [s, t] = [(px * vy - py * vx) / area, (py * ux - px * uy) / area]
-    if (s < 0 || t < 0 || s + t > 1) continue
-    const [restA, restB, restC] = [vertices[a]!, vertices[b]!, vertices[c]!]
-    return {
-      x: restA.x + s * (restB.x - restA.x) + t * (restC.x - restA.x),
-      y: restA.y + s * (restB.y - restA.y) + t * (restC.y - restA.y),
-    }
-  }
-  return null
+  const found = triangleAt(deformed, triangles.toReversed(), point)
+  return found && mixed(found, vertices)
 }

@@ -29,13 +29,11 @@ interface PictureStyle {
 export const DEFAULT_ENHANCE = { intensity: 50, sharpness: 30, clarity: 50 }
 
 export function qualityStyle(quality: unknown): PictureStyle {
-  const { stabilize, enhance, autoReframe } = (quality ?? {}) as Omit<QualitySettings, 'stabilize'> & {
+  const { stabilize, enhance } = (quality ?? {}) as Omit<QualitySettings, 'stabilize'> & {
     stabilize?: { enabled?: boolean; strength?: number }
     enhance?: { clarity?: number }
   }
-  const scale =
-    (stabilize?.enabled ? 1 + (0.06 * (stabilize.strength ?? 50)) / 100 : 1) *
-    (autoReframe?.enabled ? 1.02 : 1)
+  const scale = stabilize?.enabled ? 1 + (0.06 * (stabilize.strength ?? 50)) / 100 : 1
   if (!enhance?.enabled) return { filter: '', scale }
   const { intensity, sharpness, clarity } = { ...DEFAULT_ENHANCE, ...enhance }
   const steps = factors([

@@ -24,6 +24,7 @@ import { CropSection } from '../picture/CropSection'
 import { EnhanceSection } from '../picture/EnhanceSection'
 import { FitSection } from '../picture/FitSection'
 import { MotionBlurSection } from '../picture/MotionBlurSection'
+import { DeflickerSection, DenoiseSection, LightingSection } from '../picture/QualitySections'
 import { SplitSection } from '../picture/SplitSection'
 import { ShapeEffectsList } from '../shape/EffectsSection'
 import { EmitterSection } from '../shape/EmitterSection'
@@ -74,6 +75,9 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
+  { id: 'denoise', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: DenoiseSection },
+  { id: 'lighting', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: LightingSection },
+  { id: 'deflicker', category: 'video', tab: 'quality', clipTypes: ['video'], Section: DeflickerSection },
   { id: 'motionBlur', category: 'video', tab: 'quality', Section: MotionBlurSection },
   {
     id: 'crop',

@@ -2,18 +2,18 @@ import { EFFECT_CATALOG, EFFECT_CATEGORIES, type EffectDefinition, searchEffects
 import type { EditorState } from '@/common/project'
 import {
   applyEffectToClips,
+  clipById,
   clipsTakingEffects,
+  isStabilizer,
   NO_EFFECT_PICTURE,
+  openStabilizer,
   selectedClipIds,
 } from '@/ui/editor/effects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { effectSide } from '@/ui/render/effects'
 import { globalToast } from '@/ui/shell/toast'
 
-/** They draw from an analysis of the clip that nothing makes yet. */
-const UNFED = new Set(['warpStabilizer'])
-
-const isOffered = ({ id }: EffectDefinition) => effectSide(id) !== 'nobody' && !UNFED.has(id)
+const isOffered = ({ id }: EffectDefinition) => effectSide(id) !== 'nobody'
 
 const offeredCategories = new Set(EFFECT_CATALOG.filter(isOffered).map(({ category }) => category))
 
@@ -46,20 +46,18 @@ export function shownEffects(
 
 /** Adds an effect to every selected clip. */
 export function applyEffectToSelection(
-  {
-    apply,
-    getState,
-    setInspectorRequest,
-  }: Pick<EditorContextValue, 'apply' | 'getState' | 'setInspectorRequest'>,
+  editor: EditorContextValue,
   effect: EffectDefinition,
   params?: Record<string, unknown>,
 ) {
+  const { apply, getState, setInspectorRequest } = editor
   const selected = selectedClipIds(getState())
   const clipIds = clipsTakingEffects(getState(), selected)
   if (clipIds.length === 0) {
     globalToast.info(selected.length ? NO_EFFECT_PICTURE : 'Wähle zuerst einen Clip in der Timeline aus.')
     return
   }
+  if (isStabilizer(effect.id)) return openStabilizer(editor, clipById(getState(), clipIds[0]!))
   applyEffectToClips(apply, clipIds, effect, params)
   // Its settings are what comes next.
   setInspectorRequest({ category: 'video', tab: 'effekte', nonce: Date.now() })

@@ -7,6 +7,7 @@ import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
 import { fitOf } from './effectFrame'
 import type { Scene } from './scene'
+import { reframeStyle } from './style/reframe'
 
 const isOn = (record: Stabilization | undefined): record is Stabilization =>
   record?.status === 'applied' && record.corrections.length > 0
@@ -21,6 +22,9 @@ function moveAt(record: Stabilization, time: number, scale: number): string {
   return `scale(${zoom.toFixed(5)}) ${way} rotate(${rotation}deg) scale(${scaleX}, ${scaleY})`
 }
 
+const mediaSizeOf = ({ mediaItem }: ActiveClip) =>
+  mediaItem?.width && mediaItem.height ? { width: mediaItem.width, height: mediaItem.height } : null
+
 interface SteadyPictureProps {
   clip: ActiveClip
   scene: Scene
@@ -28,7 +32,7 @@ interface SteadyPictureProps {
 }
 
 /**
- * Moves a picture against the shaking of its camera, inside of the place that the clip has. Its boxes are always
+ * Moves a picture against the shaking of its camera and cuts its format, inside of the place that the clip has. Its boxes are always
  * there, so that switching it on loads nothing anew.
  */
 export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
@@ -36,7 +40,9 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
   const moved = useRef<HTMLDivElement>(null)
   const record = isOn(clip.stabilization) ? clip.stabilization : null
   const { width = 0, height = 0 } = record ?? {}
-  const drawn = record && width && height ? fitInto({ width, height }, scene, fitOf(clip)) : scene
+  const own = mediaSizeOf(clip)
+  const size = width && height ? { width, height } : own
+  const drawn = size ? fitInto(size, scene, fitOf(clip)) : scene
   const scale = width ? drawn.width / width : 1
   // The pictures of a copy that runs backwards have times of their own.
   const isPlaying = Boolean(record) && scene.playing && !scene.exportMode && !playsReversedCopy(clip)
@@ -62,9 +68,10 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
     <div
       className="absolute inset-0"
       style={
-        record
+        reframeStyle(clip, scene, drawn) ??
+        (record
           ? { clipPath: `inset(${edge(drawn.height, scene.height)} ${edge(drawn.width, scene.width)})` }
-          : undefined
+          : undefined)
       }
     >
       <div ref={moved} className="absolute inset-0">

@@ -1,6 +1,7 @@
 import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { FEWEST_PINS } from '@/ui/render/geometry'
+import { qualityEffects } from './qualityEffects'
 
 /** Effects of the medium itself come first, then the clip's own, each in its order. */
 export function clipEffectInstances(
@@ -65,11 +66,11 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   return added
 }
 
-/** What was done by hand on the picture itself; effects come after it. */
+/** What was done by hand on the picture itself; effects come after it. Paint lies where it was seen: on the bent picture. */
 function handwork({ id, paintStrokes, puppetPins, meshDensity }: ActiveClip): EffectInstance[] {
   const done: EffectInstance[] = []
   if (paintStrokes?.length)
-    done.push(instance(`${id}_paint`, 'paintStrokes', -900, { strokes: JSON.stringify(paintStrokes) }))
+    done.push(instance(`${id}_paint`, 'paintStrokes', -885, { strokes: JSON.stringify(paintStrokes) }))
   if ((puppetPins?.length ?? 0) >= FEWEST_PINS) {
     const params = { pins: JSON.stringify(puppetPins), density: meshDensity ?? '' }
     done.push(instance(`${id}_puppet`, 'puppetWarp', -890, params))
@@ -83,7 +84,10 @@ export function drawnEffects(
   trial: EditorState['effectsPreview'] | null | undefined,
 ): readonly EffectInstance[] {
   const instances = clipEffectInstances(clip, clip.mediaItem)
-  const added = [...simpleColorEffects(clip), ...handwork(clip)]
+  const quality = qualityEffects(clip).map(({ effectId, order, params }) =>
+    instance(`${clip.id}_${effectId}`, effectId, order, params),
+  )
+  const added = [...simpleColorEffects(clip), ...handwork(clip), ...quality]
   const isTried = trial?.active && trial.effectId && trial.clipId === clip.id
   if (!added.length && !isTried) return instances.some(({ enabled }) => enabled) ? instances : NONE
   const tried = isTried

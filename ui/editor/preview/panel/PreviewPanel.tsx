@@ -19,6 +19,8 @@ import { drawsRegion, isOutside, isRegion, RegionOverlay } from '../overlays/reg
 import { SnapshotCompareOverlay } from '../overlays/snapshots'
 import { barePreviews, frameAt, KeptFrame, useRamPreview } from '../ram'
 import { CropTool } from '../tools/CropTool'
+import { PaintTool } from '../tools/handwork/PaintTool'
+import { PuppetTool } from '../tools/handwork/PuppetTool'
 import { MaskTools } from '../tools/masks'
 import { TextToolOverlay } from '../tools/TextTool'
 import { TransformTool } from '../tools/TransformTool'
@@ -277,6 +279,8 @@ export function PreviewPanel(props: PreviewPanelProps) {
               <CropTool {...tool} />
               <MaskTools {...tool} />
               <TrackTool {...tool} />
+              <PuppetTool {...tool} />
+              <PaintTool {...tool} />
             </>
           )}
           {compared && (

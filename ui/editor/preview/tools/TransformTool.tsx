@@ -25,9 +25,7 @@ interface TransformToolProps extends CanvasView {
 
 /** Other tools have the pointer then. */
 const isPutAway = ({ toolMode, textEditingClipId, cropEditingClipId, hslQualifierPicking }: EditorState) =>
-  toolMode === 'text' ||
-  toolMode === 'pen' ||
-  toolMode === 'track' ||
+  ['text', 'pen', 'track', 'puppet', 'paint'].includes(toolMode) ||
   Boolean(textEditingClipId || cropEditingClipId || hslQualifierPicking)
 
 /** Selects clips by a press on the picture, and moves, scales and turns them there. */

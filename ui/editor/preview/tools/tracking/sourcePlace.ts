@@ -49,8 +49,11 @@ export function placeOnCanvas(clip: ActiveClip, time: number, place: Point, canv
   return { x: posX + (flip.x * x * scale) / 100, y: posY + (flip.y * y * scale) / 100 }
 }
 
-/** The way back: which place of the picture is seen at a point of the canvas, in percent of the picture. */
-export function placeInPicture(clip: ActiveClip, time: number, point: Point, canvas: Size): Point | null {
+/**
+ * A clip's picture as the canvas shows it, both ways: percent of the picture, and pixels from the canvas's middle.
+ * Nothing for a picture without any extent.
+ */
+export function pictureSpace(clip: ActiveClip, time: number, canvas: Size) {
   // All that lies between is a turn, a growth and a shift, so three places tell it.
   const at = (x: number, y: number) => placeOnCanvas(clip, time, { x, y }, canvas)
   const [origin, right, down] = [at(0, 0), at(100, 0), at(0, 100)]
@@ -58,10 +61,26 @@ export function placeInPicture(clip: ActiveClip, time: number, point: Point, can
   const [c, d] = [down.x - origin.x, down.y - origin.y]
   const area = a * d - b * c
   if (Math.abs(area) < 1e-6) return null
-  const [px, py] = [point.x - origin.x, point.y - origin.y]
-  const place = { x: (100 * (px * d - py * c)) / area, y: (100 * (py * a - px * b)) / area }
-  const isInside = [place.x, place.y].every((share) => share >= 0 && share <= 100)
-  return isInside ? place : null
+  return {
+    /** Canvas pixels over the picture's width. */
+    width: Math.hypot(a, b),
+    toCanvas: ({ x, y }: Point): Point => ({
+      x: origin.x + (a * x + c * y) / 100,
+      y: origin.y + (b * x + d * y) / 100,
+    }),
+    toPicture(point: Point): Point {
+      const [px, py] = [point.x - origin.x, point.y - origin.y]
+      return { x: (100 * (px * d - py * c)) / area, y: (100 * (py * a - px * b)) / area }
+    },
+  }
+}
+
+export const isInPicture = ({ x, y }: Point) => [x, y].every((share) => share >= 0 && share <= 100)
+
+/** Which place of the picture is seen at a point of the canvas, in percent of the picture. */
+export function placeInPicture(clip: ActiveClip, time: number, point: Point, canvas: Size): Point | null {
+  const place = pictureSpace(clip, time, canvas)?.toPicture(point)
+  return place && isInPicture(place) ? place : null
 }
 
 /** Where a track has its place in the picture that is shown at a time of the source. */

@@ -1,0 +1,31 @@
+import { failureOf, runFfmpeg } from '@/host/media'
+
+/** Reads grey pictures of one size, one after the other. The filter comes last among the arguments. */
+export async function readGray(
+  reading: readonly string[],
+  { width, height }: { width: number; height: number },
+  take: (picture: Uint8Array) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  const size = width * height
+  let picture = new Uint8Array(size)
+  let filled = 0
+  const arguments_ = ['-v', 'error', ...reading.slice(0, -1), `${reading.at(-1)},format=gray`]
+  const result = await runFfmpeg([...arguments_, '-f', 'rawvideo', 'pipe:1'], {
+    signal,
+    onOutput(chunk) {
+      for (let at = 0; at < chunk.length; ) {
+        const part = chunk.subarray(at, at + size - filled)
+        picture.set(part, filled)
+        filled += part.length
+        at += part.length
+        if (filled < size) break
+        take(picture)
+        picture = new Uint8Array(size)
+        filled = 0
+      }
+    },
+  })
+  const failure = failureOf('FFmpeg', result)
+  if (failure) throw new Error(failure)
+}

@@ -1,0 +1,85 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApp, startApp } from './app'
+import { ffmpeg, foldersIn, importFilm, onPicture, pressKeys, testFolder } from './helpers'
+
+const folder = testFolder('handwork')
+let app: RunningApp
+
+beforeAll(async () => {
+  const film = join(folder, 'Kasten.mp4')
+  const box = 'drawbox=x=680:y=520:w=40:h=40:color=white:t=fill'
+  const source = ['-f', 'lavfi', '-i', 'color=gray:s=1920x1080:r=30:d=2', '-vf', box]
+  ffmpeg(...source, '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '14', '-pix_fmt', 'yuv420p', film)
+  app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
+  await (await importFilm(app, film)).click()
+  await app.page.waitForSelector('.track-drop-target [data-clip-id]')
+}, 120_000)
+afterAll(() => app?.stop())
+
+async function takeUp(tool: string) {
+  await app.page.locator('.track-drop-target [data-clip-id]').click({ button: 'right' })
+  await app.page.locator(`[role^=menuitem]::-p-text(${tool})`).click()
+}
+
+/** The middle of all pixels of one kind in the picture, in percent, or nothing. */
+async function middleOf(kind: 'white' | 'red') {
+  const surface = await app.page.$('[data-preview-container] canvas[data-frame-ready]')
+  return surface?.evaluate((element, kind) => {
+    const { width, height } = element as HTMLCanvasElement
+    const { data } = (element as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+    const sum = { x: 0, y: 0, count: 0 }
+    for (let i = 0; i < data.length; i += 4) {
+      const isWhite = data[i]! > 220 && data[i + 1]! > 220
+      const isRed = data[i]! > 200 && data[i + 1]! < 90
+      if (!(kind === 'white' ? isWhite : isRed)) continue
+      sum.x += (i / 4) % width
+      sum.y += Math.floor(i / 4 / width)
+      sum.count++
+    }
+    if (!sum.count) return null
+    return { x: (100 * sum.x) / sum.count / width, y: (100 * sum.y) / sum.count / height }
+  }, kind)
+}
+
+test('a pin takes its place of the picture along, and back again', async () => {
+  const { mouse } = app.page
+  await takeUp('Mit Nadeln verformen')
+  await app.page.waitForSelector('[data-testid=puppet-tool]')
+  for (const [x, y] of [
+    [5, 5],
+    [95, 5],
+    [95, 75],
+    [5, 75],
+    [36.5, 50],
+  ] as const)
+    await mouse.click(...(await onPicture(app.page, x, y)))
+  expect(await app.page.$$('[data-pin=deform]')).toHaveLength(5)
+  await expect.poll(async () => (await middleOf('white'))?.x).toBeCloseTo(36.5, 0)
+  await mouse.move(...(await onPicture(app.page, 36.5, 50)))
+  await mouse.down()
+  await mouse.move(...(await onPicture(app.page, 50, 45)), { steps: 4 })
+  await mouse.up()
+  // The picture is bent around the pin, so the box has no longer quite its form.
+  await expect.poll(async () => Math.abs(((await middleOf('white'))?.x ?? 0) - 50)).toBeLessThan(1.5)
+  expect(Math.abs((await middleOf('white'))!.y - 45)).toBeLessThan(1.5)
+  await pressKeys(app.page, 'Control+KeyZ')
+  await expect.poll(async () => (await middleOf('white'))?.x).toBeCloseTo(36.5, 0)
+  await pressKeys(app.page, 'Escape')
+  expect(await app.page.$('[data-testid=puppet-tool]')).toBeNull()
+}, 90_000)
+
+test('a stroke of paint stays on the picture until it is taken back', async () => {
+  const { mouse } = app.page
+  await takeUp('Auf das Bild malen')
+  await app.page.waitForSelector('[data-testid=paint-tool]')
+  await mouse.move(...(await onPicture(app.page, 60, 20)))
+  await mouse.down()
+  await mouse.move(...(await onPicture(app.page, 80, 30)), { steps: 4 })
+  await mouse.up()
+  await app.page.screenshot({ path: '/tmp/l8/paint.png', captureBeyondViewport: false })
+  await expect.poll(async () => (await middleOf('red'))?.x).toBeCloseTo(70, 0)
+  expect((await middleOf('red'))!.y).toBeCloseTo(25, 0)
+  await pressKeys(app.page, 'Control+KeyZ')
+  await expect.poll(() => middleOf('red')).toBeNull()
+}, 90_000)

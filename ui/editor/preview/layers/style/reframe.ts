@@ -1,0 +1,47 @@
+import { clamp } from '@/common/basics'
+import type { AutoReframe, QualitySettings } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import type { Size } from '@/ui/render/looks'
+
+const RATIOS = { '16:9': 16 / 9, '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5 }
+const DEFAULT_SAFE_ZONE = 80
+
+/** What has to stay in sight at a time of the source, in percent of the picture. */
+function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
+  const path = focusPoint === 'motion' ? focusPath : undefined
+  if (!path?.length) return { x: 50, y: 50 }
+  const next = path.findIndex((place) => place.time > time)
+  if (next <= 0) return next === 0 ? path[0]! : path.at(-1)!
+  const [from, to] = [path[next - 1]!, path[next]!]
+  const way = (time - from.time) / (to.time - from.time)
+  return { x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }
+}
+
+/**
+ * Cuts a new format out of a clip's picture and shows that as large as the frame allows. `drawn` is the size of the
+ * whole picture in the frame.
+ */
+export function reframeStyle(
+  { props, clipTime }: Pick<ActiveClip, 'props' | 'clipTime'>,
+  frame: Size,
+  drawn: Size,
+) {
+  const reframe = (props?.quality as QualitySettings | undefined)?.autoReframe
+  if (!reframe?.enabled) return null
+  const ratio = RATIOS[reframe.targetAspect ?? '16:9'] ?? RATIOS['16:9']
+  const share = clamp(reframe.safeZone ?? DEFAULT_SAFE_ZONE, 20, 100) / 100
+  const width = Math.min(drawn.width, drawn.height * ratio) * share
+  const height = width / ratio
+  const focus = focusAt(reframe, clipTime)
+  const place = (percent: number, whole: number, cut: number) =>
+    clamp((percent / 100 - 0.5) * whole, (cut - whole) / 2, (whole - cut) / 2)
+  const x = place(focus.x, drawn.width, width)
+  const y = place(focus.y, drawn.height, height)
+  const scale = Math.min(frame.width / width, frame.height / height)
+  const [left, top] = [(frame.width - width) / 2 + x, (frame.height - height) / 2 + y]
+  const inset = [top, frame.width - left - width, frame.height - top - height, left]
+  return {
+    clipPath: `inset(${inset.map((edge) => `${edge.toFixed(2)}px`).join(' ')})`,
+    transform: `scale(${scale.toFixed(5)}) translate(${(-x).toFixed(2)}px, ${(-y).toFixed(2)}px)`,
+  }
+}

@@ -1,0 +1,118 @@
+import { type PointerEventHandler, type ReactNode, type Ref, useEffect, useRef, useState } from 'react'
+import type { EditorState } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { Button, cx, Icon, IconButton } from '@/ui/shell/kit'
+import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { pictureSpace } from '../tracking/sourcePlace'
+
+export interface HandToolProps extends CanvasView {
+  clips: readonly ActiveClip[]
+  time: number
+}
+
+/** The clip that a tool works on, and how its picture lies on the canvas. */
+export function useWorkedClip(mode: EditorState['toolMode'], { clips, time, canvas }: HandToolProps) {
+  const clipId = useEditorSelector((state) => (state.toolMode === mode ? state.selectedClipId : null))
+  const clip = clipId ? clips.find(({ id }) => id === clipId) : undefined
+  const isDrawn = clip?.type === 'video' || clip?.type === 'image'
+  const space = isDrawn && !clip.locked ? pictureSpace(clip, time, canvas) : null
+  return clip && space ? { clip, space } : null
+}
+
+export type WorkedClip = NonNullable<ReturnType<typeof useWorkedClip>>
+
+interface HandSurfaceProps extends CanvasView {
+  ref: Ref<SVGSVGElement>
+  testId: string
+  /** What to do next, where that is not plain. */
+  hint?: string | null
+  controls: ReactNode
+  /** Open on demand: they would hide the picture. */
+  settings?: ReactNode
+  /** Answers whether it has used the key. */
+  onKey?(event: KeyboardEvent): boolean
+  onPointerDown: PointerEventHandler
+  onPointerMove: PointerEventHandler
+  onPointerUp: PointerEventHandler
+  onPointerCancel: PointerEventHandler
+  className?: string
+  children: ReactNode
+}
+
+/** Lies on the whole viewer while a tool works on one picture, with the tool's controls below. */
+export function HandSurface({
+  ref,
+  testId,
+  hint,
+  controls,
+  settings,
+  onKey,
+  className,
+  children,
+  ...rest
+}: HandSurfaceProps) {
+  const [isOpen, setOpen] = useState(false)
+  const { dispatch } = useEditor()
+  const { canvas, scale, pan, ...pointer } = rest
+  const leave = () => dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'select' } })
+  const latest = useRef({ onKey, leave })
+  latest.current = { onKey, leave }
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => {
+      if (
+        event.target instanceof HTMLElement &&
+        event.target.closest('input, [contenteditable], [role=listbox]')
+      )
+        return
+      if (event.key === 'Escape') latest.current.leave()
+      else if (!latest.current.onKey?.(event)) return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    addEventListener('keydown', listen, true)
+    return () => removeEventListener('keydown', listen, true)
+  }, [])
+  return (
+    <div data-testid={testId} className={cx('absolute inset-0 z-40 touch-none', className)} {...pointer}>
+      <CanvasDrawing ref={ref} {...{ canvas, scale, pan }}>
+        {children}
+      </CanvasDrawing>
+      <div
+        onPointerDown={(event) => event.stopPropagation()}
+        className="absolute inset-x-2 bottom-2 mx-auto flex w-fit max-w-full cursor-default flex-col items-center gap-1.5 text-xs"
+      >
+        {isOpen && (
+          <div className="w-56 rounded-xl bg-surface-2 p-3 shadow-xl">
+            <div className="flex flex-col gap-1.5">{settings}</div>
+          </div>
+        )}
+        {hint && !isOpen && (
+          <span role="status" className="pointer-events-none rounded-full bg-black/70 px-3 py-1 text-white">
+            {hint}
+          </span>
+        )}
+        <div className="flex items-center gap-1 rounded-full bg-surface-2/95 p-1 shadow-xl">
+          {controls}
+          {settings && (
+            <IconButton
+              icon="tune"
+              title="Einstellungen"
+              active={isOpen}
+              aria-expanded={isOpen}
+              onClick={() => setOpen(!isOpen)}
+            />
+          )}
+          <Button size="xs" variant="secondary" onClick={leave}>
+            Fertig
+          </Button>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** Choices that show their icons alone. */
+export const iconOptions = <Value extends string>(
+  options: readonly { value: Value; icon: string; title: string }[],
+) => options.map(({ icon, ...option }) => ({ ...option, label: <Icon name={icon} size={16} /> }))

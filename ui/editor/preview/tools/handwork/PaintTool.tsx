@@ -1,0 +1,205 @@
+import { type PointerEvent, useRef, useState } from 'react'
+import type { PaintStroke, Point } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
+
+const TOOLS = [
+  { value: 'brush', icon: 'brush', title: 'Pinsel: malt mit einer Farbe' },
+  {
+    value: 'clone',
+    icon: 'approval',
+    title: 'Klonen: malt mit einer anderen Stelle des Bildes; mit Alt wählst du sie neu',
+  },
+  { value: 'eraser', icon: 'ink_eraser', title: 'Radierer: entfernt Gemaltes, nie das Bild' },
+] as const
+
+const DURATIONS = [
+  { value: 'all', label: 'Ganzer Clip' },
+  { value: 'range', label: 'Ab diesem Bild' },
+  { value: 'single', label: 'Nur dieses Bild' },
+]
+
+const SETTINGS = [
+  { key: 'size', label: 'Größe', min: 0.2, max: 25, step: 0.1 },
+  { key: 'hardness', label: 'Härte', min: 0, max: 100, step: 1 },
+  { key: 'opacity', label: 'Deckkraft', min: 1, max: 100, step: 1 },
+] as const
+
+/** Paints on a clip's picture. */
+export function PaintTool(props: HandToolProps) {
+  const worked = useWorkedClip('paint', props)
+  return worked ? <PaintSurface key={worked.clip.id} {...props} {...worked} /> : null
+}
+
+/** It stays for the next clip. */
+let lastBrush = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#ff3b30' }
+
+function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
+  const { dispatch, getState } = useEditor()
+  const frame = useRef<SVGSVGElement>(null)
+  const [tool, setTool] = useState<(typeof TOOLS)[number]['value']>('brush')
+  const [brush, setBrush] = useState(lastBrush)
+  const [durationType, setDurationType] = useState<NonNullable<PaintStroke['durationType']>>('all')
+  /** Presses and moves come faster than the page is drawn. */
+  const stroke = useRef<Point[]>([])
+  const [points, setPoints] = useState<readonly Point[]>([])
+  const [pointer, setPointer] = useState<Point | null>(null)
+  /** Where the copied picture comes from; strokes after the first go on beside it. */
+  const [source, setSource] = useState<Point | null>(null)
+  const offset = useRef<Point | null>(null)
+
+  const placeAt = (event: PointerEvent) => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
+  }
+  const changeBrush = (changes: Partial<typeof brush>) => setBrush((lastBrush = { ...brush, ...changes }))
+
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    const at = placeAt(event)
+    if (tool === 'clone' && (event.altKey || !source)) {
+      setSource(at)
+      offset.current = null
+      return
+    }
+    if (source) offset.current ??= { x: source.x - at.x, y: source.y - at.y }
+    event.currentTarget.setPointerCapture(event.pointerId)
+    stroke.current = [at]
+    setPoints([at])
+  }
+  function move(event: PointerEvent) {
+    const at = placeAt(event)
+    setPointer(at)
+    if (!stroke.current.length) return
+    stroke.current.push(at)
+    setPoints([...stroke.current])
+  }
+  function drop() {
+    stroke.current = []
+    setPoints([])
+  }
+  function end() {
+    const points = stroke.current
+    if (!points.length) return
+    drop()
+    const { fps } = getState()
+    const painted = Math.round(clip.timelineClipTime * fps)
+    // A press without a way leaves a dot.
+    const way = points.length > 1 ? points : [points[0]!, { ...points[0]!, x: points[0]!.x + 0.01 }]
+    const painting: PaintStroke = {
+      ...{ frame: painted, tool, durationType, brush },
+      points: way.map(({ x, y }) => ({ x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 })),
+    }
+    if (durationType === 'range') painting.frameRange = [painted, Math.ceil(clip.duration * fps)]
+    if (tool === 'clone') painting.cloneSource = offset.current!
+    dispatch({ type: 'ADD_PAINT_STROKE', payload: { clipId: clip.id, stroke: painting } })
+  }
+  function clear() {
+    dispatch({ type: 'CLEAR_PAINT_STROKES', payload: { clipId: clip.id } })
+    globalToast.info('Alles Gemalte ist entfernt. Rückgängig holt es zurück.')
+  }
+
+  const onCanvas = (place: Point) => {
+    const { x, y } = space.toCanvas(place)
+    return { x: x + canvas.width / 2, y: y + canvas.height / 2 }
+  }
+  const size = (brush.size / 100) * space.width
+  const unit = 1 / scale
+  const copied =
+    tool === 'clone' &&
+    (offset.current && pointer
+      ? { x: pointer.x + offset.current.x, y: pointer.y + offset.current.y }
+      : source)
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan }}
+      testId="paint-tool"
+      className="cursor-crosshair"
+      hint={tool === 'clone' && !source ? 'Klicke auf die Stelle, die kopiert wird' : null}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={drop}
+      controls={
+        <>
+          <SegmentedControl
+            ariaLabel="Malwerkzeug"
+            value={tool}
+            options={iconOptions(TOOLS)}
+            onChange={setTool}
+          />
+          {tool === 'brush' && (
+            <input
+              type="color"
+              aria-label="Farbe des Pinsels"
+              value={brush.color}
+              onChange={(event) => changeBrush({ color: event.target.value })}
+              className="h-7 w-8 cursor-pointer rounded-full border border-line bg-transparent p-0.5"
+            />
+          )}
+          <IconButton
+            icon="delete"
+            disabled={!clip.paintStrokes?.length}
+            title="Alles Gemalte entfernen"
+            onClick={clear}
+          />
+        </>
+      }
+      settings={
+        <>
+          {SETTINGS.map(({ key, label, ...range }) => (
+            <Slider
+              key={key}
+              layout="inline"
+              label={label}
+              {...range}
+              value={brush[key]}
+              onChange={(value) => changeBrush({ [key]: value })}
+            />
+          ))}
+          <SelectField
+            aria-label="Dauer des Gemalten"
+            value={durationType}
+            options={DURATIONS}
+            onChange={({ target }) => setDurationType(target.value as typeof durationType)}
+          />
+        </>
+      }
+    >
+      {points.length > 0 && (
+        <polyline
+          points={points
+            .map(onCanvas)
+            .map(({ x, y }) => `${x},${y}`)
+            .join(' ')}
+          fill="none"
+          stroke={tool === 'brush' ? brush.color : '#fff'}
+          strokeOpacity={tool === 'brush' ? brush.opacity / 100 : 0.4}
+          strokeWidth={size}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+        />
+      )}
+      {pointer && (
+        <circle
+          {...{ cx: onCanvas(pointer).x, cy: onCanvas(pointer).y }}
+          r={size / 2}
+          className="fill-none stroke-white"
+          strokeWidth={unit}
+        />
+      )}
+      {copied && (
+        <path
+          transform={`translate(${onCanvas(copied).x} ${onCanvas(copied).y}) scale(${unit})`}
+          d="M-8 0H8M0 -8V8"
+          className="stroke-accent"
+          strokeWidth={2}
+        />
+      )}
+    </HandSurface>
+  )
+}

@@ -1,0 +1,180 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { Gesture } from '@/common/editing'
+import type { Point, PuppetPin } from '@/common/project'
+import { useEditor } from '@/ui/editor/state'
+import { FEWEST_PINS, puppetMesh, puppetPinsAtTime, restPlaceAt } from '@/ui/render/geometry'
+import { cx, IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
+import { pointOnCanvas } from '../CanvasDrawing'
+import { isInPicture } from '../tracking/sourcePlace'
+import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
+
+const TYPES = [
+  { value: 'deform', icon: 'push_pin', title: 'Ziehen: nimmt das Bild an dieser Stelle mit' },
+  { value: 'bend', icon: 'rotate_right', title: 'Drehen: dreht das Bild um diese Stelle' },
+  { value: 'starch', icon: 'anchor', title: 'Versteifen: hält das Bild um diese Stelle in Form' },
+  { value: 'overlap', icon: 'flip_to_front', title: 'Nach vorn: liegt oben, wo sich das Bild überdeckt' },
+] as const satisfies readonly { value: PuppetPin['type']; icon: string; title: string }[]
+
+/** Percent of the picture; a press so near to a pin takes it. */
+const REACH = 3
+/** Percent of the picture for each arrow key. */
+const STEPS: Readonly<Record<string, Point>> = {
+  ArrowLeft: { x: -0.5, y: 0 },
+  ArrowRight: { x: 0.5, y: 0 },
+  ArrowUp: { x: 0, y: -0.5 },
+  ArrowDown: { x: 0, y: 0.5 },
+}
+
+/** Bends a picture by pins that hold its places. */
+export function PuppetTool(props: HandToolProps) {
+  const worked = useWorkedClip('puppet', props)
+  return worked ? <PuppetSurface key={worked.clip.id} {...props} {...worked} /> : null
+}
+
+const isAt = (time: number, fps: number) => (key: { time: number }) => Math.abs(key.time - time) < 0.5 / fps
+
+function PuppetSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
+  const { beginGesture, dispatch, getState } = useEditor()
+  const frame = useRef<SVGSVGElement>(null)
+  const drag = useRef<{ pinId: string; edit: Gesture } | null>(null)
+  const [type, setType] = useState<PuppetPin['type']>('deform')
+  const [selectedId, select] = useState<string | null>(null)
+  const time = clip.timelineClipTime
+  const stored = clip.puppetPins ?? []
+  const pins = puppetPinsAtTime(stored, time)
+  const selected = pins.find(({ id }) => id === selectedId)
+  const { fps } = getState()
+  const keyNow = selected?.keyframes?.find(isAt(time, fps))
+
+  // Playback may begin in the middle of a drag.
+  useEffect(() => () => drag.current?.edit.end(), [])
+
+  const placeAt = (event: PointerEvent) => {
+    const { x, y } = pointOnCanvas(frame.current!, event, scale)
+    return space.toPicture({ x: x - canvas.width / 2, y: y - canvas.height / 2 })
+  }
+  const change = (pinId: string, updates: Partial<PuppetPin>) =>
+    dispatch({ type: 'UPDATE_PUPPET_PIN', payload: { clipId: clip.id, pinId, updates } })
+  function place(pinId: string, { x, y }: Point) {
+    const { keyframes } = getStoredPin(pinId) ?? {}
+    if (!keyframes?.length)
+      return dispatch({ type: 'MOVE_PUPPET_PIN', payload: { clipId: clip.id, pinId, x, y } })
+    const others = keyframes.filter((key) => !isAt(time, fps)(key))
+    change(pinId, { x, y, keyframes: [...others, { time, x, y }].toSorted((a, b) => a.time - b.time) })
+  }
+  const getStoredPin = (pinId: string) => stored.find(({ id }) => id === pinId)
+
+  function press(event: PointerEvent) {
+    if (event.button !== 0) return
+    const at = placeAt(event)
+    const distance = ({ x, y }: Point) => Math.hypot(x - at.x, y - at.y)
+    const nearest = pins.toSorted((a, b) => distance(a) - distance(b))[0]
+    if (nearest && distance(nearest) <= REACH) {
+      event.currentTarget.setPointerCapture(event.pointerId)
+      select(nearest.id)
+      setType(nearest.type)
+      drag.current = { pinId: nearest.id, edit: beginGesture('Nadel') }
+      return
+    }
+    if (!isInPicture(at)) return select(null)
+    const mesh = puppetMesh(stored, { width: 100, height: 100, density: clip.meshDensity, time })
+    const rest = (mesh && restPlaceAt(mesh, at)) ?? at
+    const pin = { ...at, type, restX: rest.x, restY: rest.y }
+    dispatch({ type: 'ADD_PUPPET_PIN', payload: { clipId: clip.id, pin } })
+    const found = getState()
+      .tracks.flatMap(({ clips }) => clips)
+      .find(({ id }) => id === clip.id)
+    select(found?.puppetPins?.at(-1)?.id ?? null)
+  }
+  function end(isKept: boolean) {
+    if (isKept) drag.current?.edit.end()
+    else drag.current?.edit.cancel()
+    drag.current = null
+  }
+  function remove() {
+    if (!selected) return
+    dispatch({ type: 'REMOVE_PUPPET_PIN', payload: { clipId: clip.id, pinId: selected.id } })
+    select(null)
+  }
+  function toggleKey() {
+    if (!selected) return
+    const { keyframes = [], x, y } = selected
+    change(selected.id, {
+      ...{ x, y },
+      keyframes: keyNow ? keyframes.filter((key) => key !== keyNow) : [...keyframes, { time, x, y }],
+    })
+  }
+  function onKey({ key }: KeyboardEvent) {
+    const step = STEPS[key]
+    if (!selected || !(step || key === 'Delete' || key === 'Backspace')) return false
+    if (step) place(selected.id, { x: selected.x + step.x, y: selected.y + step.y })
+    else remove()
+    return true
+  }
+
+  const missing = FEWEST_PINS - stored.length
+  const unit = 1 / scale
+  return (
+    <HandSurface
+      ref={frame}
+      {...{ canvas, scale, pan, onKey }}
+      testId="puppet-tool"
+      className="cursor-crosshair"
+      hint={missing > 0 ? `Setze ${missing === 1 ? 'noch eine Nadel' : `noch ${missing} Nadeln`}` : null}
+      onPointerDown={press}
+      onPointerMove={(event) => drag.current && place(drag.current.pinId, placeAt(event))}
+      onPointerUp={() => end(true)}
+      onPointerCancel={() => end(false)}
+      controls={
+        <>
+          <SegmentedControl
+            ariaLabel="Art der Nadel"
+            value={selected?.type ?? type}
+            options={iconOptions(TYPES)}
+            onChange={(next) => {
+              setType(next)
+              if (selected) change(selected.id, { type: next })
+            }}
+          />
+          <IconButton
+            active={Boolean(selected?.keyframes?.length)}
+            disabled={!selected}
+            title={keyNow ? 'Keyframe der Nadel entfernen' : 'Keyframe der Nadel setzen'}
+            onClick={toggleKey}
+          >
+            <span className={cx('size-2 rotate-45 border border-current', keyNow && 'bg-current')} />
+          </IconButton>
+          <IconButton icon="delete" disabled={!selected} title="Nadel entfernen" onClick={remove} />
+        </>
+      }
+      settings={
+        selected?.type === 'bend' && (
+          <Slider
+            layout="inline"
+            label="Winkel"
+            min={-180}
+            max={180}
+            value={selected.angle ?? 0}
+            onChange={(angle) => change(selected.id, { angle })}
+            valueSlot={<span className="w-9 text-right tabular-nums">{selected.angle ?? 0}°</span>}
+          />
+        )
+      }
+    >
+      {pins.map((pin) => {
+        const { x, y } = space.toCanvas(pin)
+        const isSelected = pin.id === selectedId
+        return (
+          <g
+            key={pin.id}
+            data-pin={pin.type}
+            transform={`translate(${x + canvas.width / 2} ${y + canvas.height / 2}) scale(${unit})`}
+          >
+            <circle r={isSelected ? 8 : 6} className="fill-black/50 stroke-white" strokeWidth={1.5} />
+            <circle r={3.5} className={isSelected ? 'fill-accent' : 'fill-white'} />
+          </g>
+        )
+      })}
+    </HandSurface>
+  )
+}

@@ -1,0 +1,57 @@
+import { luma } from '../../pixels'
+import type { EffectFrame, Pixels } from '../../types'
+
+interface Deflicker {
+  frameRange: number
+  mode: string
+}
+
+/** As many as the effect may look back. */
+const MOST = 6
+
+/** Pictures after which lamps flicker as before; their mean has none of it. */
+function beatOf(mode: string, fps: number): number | null {
+  const mains = mode === '50hz' ? 50 : mode === '60hz' ? 60 : 0
+  if (!mains) return null
+  const misses = Array.from({ length: MOST }, (_, i) => {
+    const waves = ((i + 1) * 2 * mains) / fps
+    return { count: i + 1, miss: Math.abs(waves - Math.round(waves)) }
+  })
+  return misses.reduce((best, next) => (next.miss < best.miss - 0.01 ? next : best)).count
+}
+
+/** Every seventh pixel tells enough. */
+function brightness({ data }: Pixels): number {
+  let sum = 0
+  let count = 0
+  for (let i = 0; i < data.length; i += 28) {
+    sum += luma(data[i]!, data[i + 1]!, data[i + 2]!)
+    count++
+  }
+  return sum / count
+}
+
+/** More is a cut or a lamp that was switched on, and no flicker. */
+const LARGEST = 1.35
+
+/** Brings a picture to the mean brightness of itself and those before it. */
+export function applyDeflicker(
+  image: Pixels,
+  { frameRange, mode }: Deflicker,
+  { earlierFrame, fps }: Pick<EffectFrame, 'earlierFrame' | 'fps'>,
+): Pixels {
+  const count = beatOf(mode, fps) ?? Math.min(MOST, Math.max(2, Math.round(frameRange)))
+  const own = brightness(image)
+  if (own < 1) return image
+  const near = [own]
+  for (let ago = 1; ago < count; ago++) {
+    const before = earlierFrame?.(ago)
+    const light = before && brightness(before)
+    if (light && light / own < LARGEST && own / light < LARGEST) near.push(light)
+  }
+  const factor = near.reduce((sum, light) => sum + light, 0) / near.length / own
+  if (Math.abs(factor - 1) < 0.002) return image
+  const { data } = image
+  for (let i = 0; i < data.length; i += 4) for (let k = i; k < i + 3; k++) data[k] = data[k]! * factor
+  return image
+}
