@@ -54,7 +54,7 @@ it('makes folder names that every disk takes', () => {
 })
 
 it.each([
-  ['Neu12345', 'Neu1234', 'Passwoerter stimmen nicht überein'],
+  ['Neu12345', 'Neu1234', 'Passwörter stimmen nicht überein'],
   ['Neu1', 'Neu1', 'Passwort muss mindestens 8 Zeichen lang sein'],
   ['neues123', 'neues123', 'Passwort braucht Groß-/Kleinbuchstaben und eine Zahl'],
   ['Neues123', 'Neues123', null],

@@ -72,6 +72,7 @@ function UsageFeatureRow({ feature, onCap }: { feature: Feature; onCap: (cap: nu
           step={0.5}
           decimals={2}
           pad
+          comma
           title="Monatslimit in Euro — klicken zum Bearbeiten"
           onChange={onCap}
         />

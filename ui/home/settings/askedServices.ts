@@ -1,9 +1,13 @@
 /** Services that the program asks for something. Who adds one names it here: then the settings take its key. */
 const ASKED: ReadonlySet<string> = new Set([
+  'assemblyai',
   'bfl',
+  'elevenlabs',
   'fal',
   'freesound',
   'giphy',
+  'heygen',
+  'huggingface',
   'jamendo',
   'kling',
   'openai',
@@ -12,6 +16,7 @@ const ASKED: ReadonlySet<string> = new Set([
   'pollinations',
   'runway',
   'stability',
+  'sync',
 ])
 
 export const isAsked = (service: string | undefined) => service !== undefined && ASKED.has(service)

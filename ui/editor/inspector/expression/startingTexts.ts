@@ -58,7 +58,7 @@ export const REFERENCE: readonly { name: string; entries: readonly [name: string
   {
     name: 'Bewegung',
     entries: [
-      ['wiggle(3, 50)', 'Schwankt: Male in der Sekunde, Weite'],
+      ['wiggle(3, 50)', 'Schwankt zufällig, hier 3-mal in der Sekunde um bis zu 50'],
       ['random(0, 100)', 'Eine zufällige Zahl'],
       ['linear(time, 0, 1, 0, 100)', 'Geht gleichmäßig von 0 auf 100'],
       ['ease(time, 0, 1, 0, 100)', 'Geht weich von 0 auf 100'],

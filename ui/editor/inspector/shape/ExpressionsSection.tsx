@@ -24,7 +24,11 @@ export function ExpressionsSection() {
       merge: `expression|${clip.id}|${propertyName}`,
     })
   return (
-    <SearchableSection title="Ausdrücke" icon="function" badge={Object.keys(expressions).length || undefined}>
+    <SearchableSection
+      title="Expressions"
+      icon="function"
+      badge={Object.keys(expressions).length || undefined}
+    >
       {[...Object.keys(EXPRESSION_PROPERTY_LABELS), ...FURTHER].map((property) => (
         <ExpressionRow
           key={property}

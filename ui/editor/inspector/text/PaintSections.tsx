@@ -161,7 +161,7 @@ export function BackgroundSection() {
     >
       <TextColor
         property="bgBoxColor"
-        label="Kastenfarbe"
+        label="Hintergrundfarbe"
         defaultValue="#000000"
         opacity={['bgBoxOpacity', 80]}
       />
@@ -169,7 +169,7 @@ export function BackgroundSection() {
       <TextSlider property="bgBoxPaddingX" label="Rand waagerecht" max={200} defaultValue={24} />
       <TextSlider property="bgBoxPaddingY" label="Rand senkrecht" max={200} defaultValue={12} />
       <CheckRow
-        label="Ein Kasten pro Zeile"
+        label="Ein Hintergrund pro Zeile"
         checked={Boolean(props.bgBoxPerLine)}
         onChange={(bgBoxPerLine) => change({ bgBoxPerLine })}
       />

@@ -66,7 +66,7 @@ export function TextStyleSection() {
   }
   return (
     <SearchableSection
-      title="Vorlagen"
+      title="Stile"
       icon="templates"
       actions={
         <Button variant="ghost" size="xs" title="Aussehen dieses Textes als Stil behalten" onClick={save}>

@@ -51,7 +51,7 @@ const STYLES: Record<string, Row[]> = {
   ],
   subtitle: [
     ['sub-clean', 'Klar', { ...font('Inter', 600, 54), ...shadow(0, 2, 8, 80) }],
-    ['sub-box', 'Kasten', { ...font('Inter', 600, 50), ...box('#000000', 70, 10) }],
+    ['sub-box', 'Hintergrund', { ...font('Inter', 600, 50), ...box('#000000', 70, 10) }],
     ['sub-outline', 'Umrandet', { ...font('Poppins', 700, 56), ...outline(5) }],
     ['sub-yellow', 'Gelb', { ...font('Roboto', 700, 54, '#ffe14d'), ...outline(3) }],
   ],

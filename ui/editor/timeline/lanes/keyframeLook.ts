@@ -3,7 +3,7 @@ const LABELS: Record<string, string> = {
   scale: 'Skalierung',
   scaleX: 'Breite',
   scaleY: 'Höhe',
-  rotation: 'Drehung',
+  rotation: 'Rotation',
   posX: 'Position X',
   posY: 'Position Y',
   anchorX: 'Anker X',

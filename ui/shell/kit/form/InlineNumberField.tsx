@@ -15,6 +15,8 @@ interface InlineNumberFieldProps extends Partial<NumberFormat> {
   /** Several targets with different values. */
   mixed?: boolean
   ariaLabel?: string
+  /** Written as sums of money are. */
+  comma?: boolean
 }
 
 /** A number that reads as text and becomes a field on a click. */
@@ -37,7 +39,8 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   const [text, setText] = useState<string | null>(null)
   const isDone = useRef(false)
   const returnFocus = useRef(false)
-  const shown = shownNumber(value, format)
+  const number = shownNumber(value, format)
+  const shown = props.comma ? number.replace('.', ',') : number
 
   const end = (commit: boolean) => {
     if (isDone.current) return
@@ -68,7 +71,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
           props.className,
         )}
       >
-        {mixed ? '—' : Number(shown) === 0 && props.zeroLabel ? props.zeroLabel : `${shown}${unit}`}
+        {mixed ? '—' : Number(number) === 0 && props.zeroLabel ? props.zeroLabel : `${shown}${unit}`}
       </button>
     )
 
