@@ -3,6 +3,7 @@ import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText } from '.'
 import { sccTimecode } from './cues'
 import { buildMccText, cea708CaptionBytes } from './mcc'
+import { captionModeOf, captionWishOf } from './modes'
 import { buildSccText } from './scc'
 
 const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
@@ -70,4 +71,8 @@ test('digital captions open a window of their size', () => {
 test('a caption on a frame keeps that frame', () => {
   const frames = Array.from({ length: 90 }, (_, frame) => Number(sccTimecode(frame / 30, 30).slice(-2)))
   expect(frames).toEqual(frames.map((_, frame) => frame % 30))
+})
+
+test.each(['none', 'both', 'stream', 'cea608', 'cea708'])('a project remembers %s', (mode) => {
+  expect(captionModeOf(captionWishOf(mode))).toBe(mode)
 })

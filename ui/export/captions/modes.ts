@@ -2,24 +2,46 @@ import { type CaptionStandard, checkCaptionCompliance, complianceSummary } from 
 import type { TimelineTrack } from '@/common/project'
 import type { CaptionFormat } from './index'
 
-interface CaptionExport {
-  /** The file beside the film. */
-  format: CaptionFormat
-  /** The rules that the captions are held against first. */
-  standard?: CaptionStandard
+/** How the spoken words leave the film. */
+export interface CaptionWish {
+  /** As any other text. */
+  inPicture: boolean
+  /** For viewers to switch on. */
+  inside: boolean
+  /** The kind of file that lies beside it, if any. */
+  beside: CaptionFormat | null
 }
+
+const PICTURE_ONLY: CaptionWish = { inPicture: true, inside: false, beside: null }
 
 /** What a project's caption mode asks for beside the picture; the other modes ask for nothing. */
-const CAPTION_EXPORTS: Readonly<Record<string, CaptionExport>> = {
-  sidecar: { format: 'srt' },
-  both: { format: 'srt' },
-  stream: { format: 'srt', standard: 'broadcast' },
-  cea608: { format: 'scc', standard: 'cea608' },
-  cea708: { format: 'mcc', standard: 'cea708' },
+const MODES: Readonly<Record<string, Partial<CaptionWish>>> = {
+  both: { beside: 'srt' },
+  sidecar: { beside: 'srt' },
+  stream: { inside: true },
+  cea608: { beside: 'scc' },
+  cea708: { beside: 'mcc' },
 }
 
-export const captionExportOf = (mode: string | null | undefined): CaptionExport | null =>
-  (mode && CAPTION_EXPORTS[mode]) || null
+export const captionWishOf = (mode: string | null | undefined): CaptionWish => ({
+  ...PICTURE_ONLY,
+  ...MODES[mode ?? ''],
+})
+
+/** What the project remembers of a choice. */
+export function captionModeOf({ inPicture, inside, beside }: CaptionWish): string {
+  if (beside === 'scc') return 'cea608'
+  if (beside === 'mcc') return 'cea708'
+  if (beside) return inPicture ? 'both' : 'sidecar'
+  return inside ? 'stream' : 'none'
+}
+
+/** The rules that captions are held against before they go out this way. */
+export function captionStandardOf({ inside, beside }: CaptionWish): CaptionStandard | undefined {
+  if (beside === 'scc') return 'cea608'
+  if (beside === 'mcc') return 'cea708'
+  return inside ? 'broadcast' : undefined
+}
 
 /** The question to ask before captions that break their standard go out; null when they keep it. */
 export function complianceQuestion(

@@ -1,11 +1,16 @@
-import { FIELD_LABEL_CLASS, Toggle } from '@/ui/shell/kit'
+import { FIELD_LABEL_CLASS, LabeledRow, SegmentedControl, Toggle } from '@/ui/shell/kit'
 import type { CaptionFormat } from '../captions'
-import type { CaptionWish } from './film'
+import type { CaptionWish } from '../captions/modes'
+
+const FORMATS: { value: CaptionFormat; label: string; title: string }[] = [
+  { value: 'srt', label: 'SRT', title: 'Für die meisten Programme und Seiten' },
+  { value: 'vtt', label: 'VTT', title: 'Für Webseiten' },
+  { value: 'scc', label: 'SCC', title: 'Für das Fernsehen (CEA-608)' },
+  { value: 'mcc', label: 'MCC', title: 'Für das Fernsehen (CEA-708)' },
+]
 
 interface CaptionChoicesProps {
   wish: CaptionWish
-  /** Of the file beside the film. */
-  format: CaptionFormat
   /** Titles stay in the picture. */
   canHide: boolean
   canEmbed: boolean
@@ -14,7 +19,7 @@ interface CaptionChoicesProps {
 }
 
 /** How captions leave with the film: any of these ways, also several. */
-export function CaptionChoices({ wish, format, canHide, canEmbed, disabled, onChange }: CaptionChoicesProps) {
+export function CaptionChoices({ wish, canHide, canEmbed, disabled, onChange }: CaptionChoicesProps) {
   const { inPicture, inside, beside } = wish
   return (
     <section>
@@ -36,11 +41,22 @@ export function CaptionChoices({ wish, format, canHide, canEmbed, disabled, onCh
         />
       )}
       <Toggle
-        label={`Untertitel als ${format.toUpperCase()}-Datei neben dem Video speichern`}
+        label={`Untertitel als ${(beside ?? 'srt').toUpperCase()}-Datei neben dem Video speichern`}
         checked={beside !== null}
         disabled={disabled}
-        onChange={(isWanted) => onChange({ ...wish, beside: isWanted ? format : null })}
+        onChange={(isWanted) => onChange({ ...wish, beside: isWanted ? 'srt' : null })}
       />
+      {beside && (
+        <LabeledRow label="Art der Untertiteldatei">
+          <SegmentedControl
+            ariaLabel="Art der Untertiteldatei"
+            value={beside}
+            options={FORMATS}
+            disabled={disabled}
+            onChange={(beside) => onChange({ ...wish, beside })}
+          />
+        </LabeledRow>
+      )}
     </section>
   )
 }

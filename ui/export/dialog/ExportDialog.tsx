@@ -8,7 +8,13 @@ import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
 import { captionCues, hasCaptions } from '../captions/cues'
-import { captionExportOf, complianceQuestion } from '../captions/modes'
+import {
+  type CaptionWish,
+  captionModeOf,
+  captionStandardOf,
+  captionWishOf,
+  complianceQuestion,
+} from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
 import {
@@ -23,7 +29,6 @@ import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { isDocumentFormat } from './documents'
 import { FormatPicker } from './FormatPicker'
-import type { CaptionWish } from './film'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'
@@ -60,7 +65,7 @@ function partInWords(state: EditorState): string | null {
 }
 
 export function ExportDialog({ onClose }: { onClose: () => void }) {
-  const { getState } = useEditor()
+  const { getState, dispatch } = useEditor()
   const { phase, start, stop } = useExport()
   const frame = useFrameExport()
   const hardware = useHardwareEncoder()
@@ -75,7 +80,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         width: canvasSettings?.width || canvasWidth || 1920,
         height: canvasSettings?.height || canvasHeight || 1080,
       },
-      captions: captionExportOf(captionExportMode),
+      captions: captionWishOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
       hasCaptions: hasCaptions(tracks),
       loudness: { ...DEFAULT_LOUDNESS_TARGET, ...state.loudnessTarget },
@@ -86,10 +91,11 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas))
   const [withHardware, setWithHardware] = useState(true)
   const [matchLoudness, setMatchLoudness] = useState(false)
-  const [captions, setCaptions] = useState<CaptionWish>({
-    ...{ inPicture: true, inside: false },
-    beside: project.captions?.format ?? null,
-  })
+  const [captions, setCaptions] = useState(project.captions)
+  const changeCaptions = (wish: CaptionWish) => {
+    setCaptions(wish)
+    dispatch({ type: 'SET_CAPTION_EXPORT_MODE', payload: captionModeOf(wish) })
+  }
 
   const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!
@@ -110,7 +116,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const orderNow = async () => {
     frame.forget()
     const state = exportedState(getState())
-    const question = captions.beside && complianceQuestion(state.tracks, project.captions?.standard)
+    const question = complianceQuestion(state.tracks, captionStandardOf(captions))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
     const preferHardware = Boolean(hardware) && withHardware
@@ -260,11 +266,10 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       {project.hasTexts && isFilm && (
         <CaptionChoices
           wish={captions}
-          format={project.captions?.format ?? 'srt'}
           canHide={project.hasCaptions}
           canEmbed={formatControls(format.id, 'desktop').subtitles}
           disabled={isBusy}
-          onChange={setCaptions}
+          onChange={changeCaptions}
         />
       )}
       {frame.saved && (

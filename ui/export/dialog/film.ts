@@ -7,6 +7,7 @@ import {
 } from '@/common/export'
 import type { EditorState, ExportTimelinePayload } from '@/common/project'
 import { type CaptionFormat, captionFileText, withoutCaptions } from '../captions'
+import type { CaptionWish } from '../captions/modes'
 import { buildExportTimelinePayload } from '../exportPayload'
 import { findFormat, formatControls, fpsOf } from '../presets'
 import { exportInQueue } from '../queue/run'
@@ -28,16 +29,6 @@ export interface FilmOrder {
   captions: CaptionWish
   signal: AbortSignal
   onProgress: (progress: Pick<ExportProgressEvent, 'percent' | 'status'>) => void
-}
-
-/** How the spoken words leave the film. */
-export interface CaptionWish {
-  /** As any other text. */
-  inPicture: boolean
-  /** For viewers to switch on. */
-  inside: boolean
-  /** The kind of file that lies beside it, if any. */
-  beside: CaptionFormat | null
 }
 
 export interface ExportedFilm {

@@ -1,3 +1,4 @@
+import { Emoji } from '@/ui/shell/fonts'
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
 import { findFormat, fpsOf } from '../presets'
@@ -80,7 +81,7 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
       </section>
       {tip && (
         <p className="rounded-lg bg-text/5 p-3 text-muted text-xs">
-          💡 <strong className="font-semibold text-text">Tipp</strong> {tip}
+          <Emoji of="💡" /> <strong className="font-semibold text-text">Tipp</strong> {tip}
         </p>
       )}
     </Modal>
