@@ -24,7 +24,12 @@ const placeholderCube = (): Object3D => new Mesh(new BoxGeometry(1, 1, 1))
 
 async function readObj(bytes: ArrayBuffer): Promise<Object3D> {
   const { OBJLoader } = await import('three/examples/jsm/loaders/OBJLoader.js')
-  return new OBJLoader().parse(text(bytes))
+  const content = text(bytes)
+  const model = new OBJLoader().parse(content)
+  // Those that the loader makes itself give each triangle edges.
+  if (!/^vn\s/m.test(content))
+    model.traverse((node) => (node as Partial<Mesh>).geometry?.deleteAttribute('normal'))
+  return model
 }
 
 async function readGltf(bytes: ArrayBuffer): Promise<Object3D> {
@@ -55,15 +60,15 @@ const READERS: Readonly<Record<string, (bytes: ArrayBuffer) => Promise<Object3D>
 
 export const MODEL_EXTENSIONS = [...Object.keys(READERS), 'fbx', 'abc']
 
-/** A project carries its models in itself. */
-const MOST_TRIANGLES = 1_000_000
+/** A project carries its models in itself, and is written often. */
+const MOST_TRIANGLES = 300_000
 
 const checked = (data: ModelData): ModelData => {
   const triangles = data.meshes.reduce((sum, { indexCount }) => sum + indexCount / 3, 0)
   if (triangles === 0) throw new Error('Die Datei enthält keine Flächen.')
   if (triangles > MOST_TRIANGLES)
     throw new Error(
-      `Das Modell hat ${Math.round(triangles / 1e6)} Millionen Dreiecke, möglich ist eine Million. Vereinfache es vorher.`,
+      `Das Modell hat ${triangles.toLocaleString('de')} Dreiecke, möglich sind ${MOST_TRIANGLES.toLocaleString('de')}. Vereinfache es vorher.`,
     )
   return data
 }

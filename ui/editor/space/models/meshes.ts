@@ -5,18 +5,24 @@ import {
   type Mesh,
   type Object3D,
 } from 'three'
-import { mergeVertices } from 'three/examples/jsm/utils/BufferGeometryUtils.js'
+import { mergeVertices, toCreasedNormals } from 'three/examples/jsm/utils/BufferGeometryUtils.js'
 import type { ModelMesh } from './types'
 
-/** More digits would only make projects larger. */
-const short = (value: number) => Number(value.toPrecision(6))
+/** Digits after the largest one that count; more would only make projects larger. */
+const DIGITS = 5
 
 function listOf(attribute: BufferAttribute | InterleavedBufferAttribute | undefined, size: number): number[] {
   if (!attribute) return []
   const list: number[] = []
+  let largest = 0
   for (let i = 0; i < attribute.count; i++)
-    for (let part = 0; part < size; part++) list.push(short(attribute.getComponent(i, part)))
-  return list
+    for (let part = 0; part < size; part++) {
+      const value = attribute.getComponent(i, part)
+      largest = Math.max(largest, Math.abs(value))
+      list.push(value)
+    }
+  const steps = 10 ** (DIGITS - Math.floor(Math.log10(largest || 1)))
+  return list.map((value) => Math.round(value * steps) / steps)
 }
 
 function boundingBoxOf(vertices: readonly number[]): ModelMesh['boundingBox'] {
@@ -30,6 +36,9 @@ function boundingBoxOf(vertices: readonly number[]): ModelMesh['boundingBox'] {
   return { min, max }
 }
 
+/** In radians. */
+const SHARP = Math.PI / 5
+
 /** Only what shows: its place, which way it faces, and where a picture would lie on it. */
 function bareGeometry({ geometry, matrixWorld }: Mesh): BufferGeometry {
   const bare = new BufferGeometry()
@@ -40,10 +49,8 @@ function bareGeometry({ geometry, matrixWorld }: Mesh): BufferGeometry {
   bare.setIndex(geometry.getIndex())
   bare.applyMatrix4(matrixWorld)
   if (bare.getAttribute('normal')) return bare.getIndex() ? bare : mergeVertices(bare)
-  // Without word of its normals, a model is flat between its edges.
-  const flat = bare.getIndex() ? bare.toNonIndexed() : bare
-  flat.computeVertexNormals()
-  return mergeVertices(flat)
+  // Without word of its normals, a model has edges where it bends sharply.
+  return mergeVertices(toCreasedNormals(bare, SHARP))
 }
 
 /** The triangles of everything in a model, where its nodes put them. */
