@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { Emoji } from '@/ui/shell/fonts'
 import { Button, copyToClipboard } from '@/ui/shell/kit'
 
 interface State {
@@ -24,7 +25,9 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
     if (!error) return this.props.children
     return (
       <main className="flex h-full flex-col items-start gap-4 overflow-y-auto p-10">
-        <h1 className="text-xl font-bold text-error">⚠️ Fehler aufgetreten</h1>
+        <h1 className="text-xl font-bold text-error">
+          <Emoji of="⚠️" /> Fehler aufgetreten
+        </h1>
         <section className="w-full max-w-3xl rounded-lg border border-line bg-surface-1 p-4">
           <h2 className="mb-2 text-[13px] font-semibold">Fehlermeldung:</h2>
           <pre className="mb-3 font-mono text-xs whitespace-pre-wrap text-error select-text">
@@ -45,7 +48,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
           </details>
         )}
         <Button size="md" onClick={() => location.reload()}>
-          🔄 Anwendung neu laden
+          <Emoji of="🔄" /> Anwendung neu laden
         </Button>
       </main>
     )

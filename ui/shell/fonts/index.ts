@@ -1,4 +1,5 @@
 export { FONT_CATEGORIES, type FontPickerCategory } from './categories'
+export { Emoji } from './Emoji'
 export { emojiSvgUrl } from './emoji'
 export { fontFamilyStack, primaryFontFamily, SCRIPT_FAMILIES, scriptFamiliesFor } from './families'
 export { FONT_LIBRARY, type FontLibraryEntry, searchFonts } from './library'

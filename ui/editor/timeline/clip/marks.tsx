@@ -1,5 +1,6 @@
 import type { AudioCrossfade, TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
+import { Emoji } from '@/ui/shell/fonts'
 import { parentIdOf } from '../panel/ParentArrows'
 import { findClip } from '../selection'
 import { crossfadePaths } from '../track/crossfadeCurves'
@@ -54,7 +55,7 @@ function LockBorder({ lock }: { lock: ForeignLock }) {
         style={{ background: lock.color }}
         className="absolute top-0 left-0 bg-warning px-1 text-[9px] leading-3 font-bold text-surface"
       >
-        🔒 {lock.username}
+        <Emoji of="🔒" /> {lock.username}
       </span>
     </div>
   )

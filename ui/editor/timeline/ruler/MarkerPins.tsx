@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Marker } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
+import { Emoji } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { followPointer } from '../pointerDrag'
@@ -127,7 +128,11 @@ function MarkerPin({ marker, x, showLabel, onEdit }: PinProps) {
       />
       {showLabel && marker.label && (
         <span className="pointer-events-none absolute bottom-full -translate-x-1/2 text-[9px] whitespace-nowrap text-(--pin) opacity-0 group-hover/pin:opacity-100">
-          {marker.isChapter && '📖 '}
+          {marker.isChapter && (
+            <>
+              <Emoji of="📖" />{' '}
+            </>
+          )}
           {marker.label}
         </span>
       )}
