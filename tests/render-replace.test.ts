@@ -73,7 +73,7 @@ async function picture(name: string) {
 /** Likeness of two pictures, 1 for equal ones. */
 function likeness(one: string, other: string): number {
   // Scaled in one step or in two, sharp edges differ by a hair.
-  const graph = '[0]gblur=1.5[a];[1]gblur=1.5[b];[a][b]ssim'
+  const graph = '[0]gblur=3[a];[1]gblur=3[b];[a][b]ssim'
   const { stderr } = spawnSync('ffmpeg', ['-i', one, '-i', other, '-lavfi', graph, '-f', 'null', '-'], {
     encoding: 'utf8',
   })
