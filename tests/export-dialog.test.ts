@@ -88,6 +88,22 @@ test('a stopped export leads back to the form, and leaves no film', async () => 
   expect(existsSync(film)).toBe(false)
 })
 
+test('a saved project is exported without its window, as a film or as sound alone', async () => {
+  const film = join(folder, 'Vorschau.mp4')
+  const sound = join(folder, 'Ton.wav')
+  const answers = await page.evaluate(
+    async (film, sound) => [
+      await desktopApi!.exportAPI.preview(null, film),
+      await desktopApi!.exportAPI.audio(null, sound),
+    ],
+    film,
+    sound,
+  )
+  expect(answers).toMatchObject([{ success: true }, { success: true }])
+  expect(probe(film, 'stream=codec_name,width,height,nb_read_frames')[0]).toBe('h264,1280,720,300')
+  expect(probe(sound, 'stream=codec_name,duration')).toEqual(['pcm_s24le,10.000000'])
+})
+
 test('a film that can not be whole is no success', async () => {
   const projectPath = await page.evaluate(() => localStorage.getItem('dev_editor_project')!)
   for (const file of readdirSync(projectPath, { recursive: true, encoding: 'utf8' }))
