@@ -66,7 +66,9 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     const url = new URL(request.url ?? '/', ORIGIN)
     if (url.pathname === BLANK_PATH && request.headers.host === HOST_NAME) {
       response.writeHead(200, { 'content-type': 'text/html' })
-      response.end('<!doctype html><title>Zerquill</title><style>html{background:#141414}</style>')
+      response.end(
+        '<!doctype html><meta name="color-scheme" content="dark"><title>Zerquill</title><style>html{background:#141414}</style>',
+      )
       return
     }
     if (!isOurs(request)) {

@@ -37,6 +37,8 @@ export function Field({
       </label>
       <input
         required
+        // Password managers look for these names.
+        name={input.type === 'email' || input.type === 'password' ? input.type : id}
         {...input}
         id={id}
         aria-invalid={isInvalid}
