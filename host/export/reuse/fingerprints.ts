@@ -42,27 +42,29 @@ export async function pictureFingerprints(
 ): Promise<string[]> {
   const { tracks, media, editorState, canvasSettings } = payload
   const { compositions, duration: _, ...rest } = editorState
-  const everywhere = textOf([canvasSettings, rest, tracks.map(({ clips: _, ...track }) => track)])
-  const nested = textOf(compositions)
   const mediaTexts = new Map(media.map((item) => [item.id, textOf(item)]))
-  const clips = tracks.flatMap((track) =>
-    track.clips.map((clip) => ({
-      ...{ start: clip.start, end: clip.start + clip.duration },
-      isNested: clip.type === 'precomp',
-      text: `${track.id} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`,
-    })),
-  )
-  const whole = clips.map(({ text }) => text).join('\n')
   const stampsOf = createFileStamps()
-  return Promise.all(
-    Array.from({ length: Math.ceil(durationSec) }, async (_, second) => {
-      const from = startSec + second - MARGIN_S
-      const to = startSec + second + 1 + MARGIN_S
-      const near = clips.filter(({ start, end }) => start < to && end > from)
-      let text = near.map(({ text }) => text).join('\n')
-      if (near.some(({ isNested }) => isNested)) text += nested + whole
-      if (REACHES_FAR.test(text)) text += whole
-      return hash(everywhere + text + (await stampsOf(everywhere + text)))
-    }),
+  const printOf = async (text: string) => hash(text + (await stampsOf(text)))
+  const clips = await Promise.all(
+    tracks.flatMap((track) =>
+      track.clips.map(async (clip) => {
+        const text = `${track.id} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
+        return {
+          ...{ start: clip.start, end: clip.start + clip.duration, print: await printOf(text) },
+          reachesFar: clip.type === 'precomp' || REACHES_FAR.test(text),
+        }
+      }),
+    ),
   )
+  const everywhere = await printOf(
+    textOf([canvasSettings, rest, tracks.map(({ clips: _, ...track }) => track)]),
+  )
+  const whole = hash((await printOf(textOf(compositions))) + clips.map(({ print }) => print).join())
+  const seconds = Array.from({ length: Math.ceil(durationSec) }, () => [everywhere])
+  for (const { start, end, print, reachesFar } of clips) {
+    const first = Math.max(0, Math.floor(start - startSec - MARGIN_S))
+    const last = Math.min(seconds.length, Math.ceil(end - startSec + MARGIN_S))
+    for (let second = first; second < last; second++) seconds[second]!.push(reachesFar ? whole : print)
+  }
+  return seconds.map((prints) => hash(prints.join()))
 }
