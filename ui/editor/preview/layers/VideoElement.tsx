@@ -1,4 +1,5 @@
 import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
+import { cx } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
 import { presentFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
@@ -12,13 +13,18 @@ export interface PictureProps {
   className?: string
 }
 
+interface Props extends PictureProps {
+  /** Something else shows the clip, and this waits until it is needed again. */
+  isCovered?: boolean
+}
+
 /** A clip's video as the editor plays it, with its sound. The panel keeps it in step. */
-export function VideoElement({ clip, address, className }: PictureProps) {
+export function VideoElement({ clip, address, className, isCovered }: Props) {
   const { elements, onMediaError, resync } = usePreviewScope()
   const { layerKey } = clip
   useLatePicture(clip.id, async () => {
     const video = elements.videoElements.get(layerKey)
-    if (!video) return undefined
+    if (!video || isCovered) return undefined
     try {
       await presentFrame(video, elementTimeOf(clip), mediaFrameRate(clip.mediaItem))
     } catch (error) {
@@ -34,7 +40,7 @@ export function VideoElement({ clip, address, className }: PictureProps) {
       data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}
       playsInline
       preload="auto"
-      className={className}
+      className={cx(className, isCovered && 'invisible')}
       onLoadedMetadata={() => resync(layerKey)}
       onLoadedData={() => resync(layerKey)}
       onSeeked={() => resync(layerKey)}

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
+import { clamp } from '@/common/basics'
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -40,7 +41,7 @@ function resized(source: ClipPicture, width: number, height: number, surface: Of
   if (width === ownWidth && height === ownHeight) return source
   surface.width = width
   surface.height = height
-  const context = surface.getContext('2d')!
+  const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
   context.imageSmoothingQuality = 'medium'
   context.drawImage(source, 0, 0, width, height)
   return surface
@@ -49,6 +50,10 @@ function resized(source: ClipPicture, width: number, height: number, surface: Of
 const mostScaleOf = ({ props, keyframes }: ActiveClip) =>
   Math.max(...[Number(props?.scale ?? 100), ...(keyframes?.scale ?? []).map(({ value }) => Number(value))]) /
   100
+
+/** A clip that is shown small needs no more pixels than that; one that follows another may be enlarged by it. */
+const shownPartOf = (clip: ActiveClip) =>
+  (clip.props?.parentId ?? clip.parentClipId) ? 1 : clamp(mostScaleOf(clip), 0.05, 1)
 
 const stillAddress = (source: ClipPicture) => (source instanceof HTMLImageElement ? source.currentSrc : null)
 
@@ -90,7 +95,7 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
       { frame: scene, fit: fitOf(clip), zoom: exportMode ? mostScaleOf(clip) : 1 },
     )
     const longest = Math.max(film.width, film.height)
-    const smaller = exportMode ? 1 : Math.min(1, PLAYING_SIZES[sizeStep.current]! / longest)
+    const smaller = exportMode ? 1 : Math.min(shownPartOf(clip), PLAYING_SIZES[sizeStep.current]! / longest)
     const width = Math.max(1, Math.round(film.width * smaller))
     const height = Math.max(1, Math.round(film.height * smaller))
     if (

@@ -33,19 +33,19 @@ export function useRedraw(
   /** Gets ready what a whole frame needs beside the clip's picture. */
   prepare?: () => Promise<void>,
 ): void {
-  const { elements, exportMode } = usePreviewScope()
+  const { elements, exportMode, frameByFrame } = usePreviewScope()
   const latest = useRef(draw)
   const watched = useRef<{ source?: PictureElement; stop?: () => void }>({})
   const drawLatest = () => latest.current()
   useLatePicture(clipId, () => (prepare ? prepare().then(() => drawLatest) : drawLatest), 'effect')
   useEffect(() => {
     latest.current = draw
-    if (exportMode) return
+    if (exportMode || frameByFrame.get()) return
     draw()
     const source = elements.pictures.get(layerKey)
     if (source === watched.current.source) return
     watched.current.stop?.()
-    watched.current = { source, stop: source && watch(source, () => latest.current()) }
+    watched.current = { source, stop: source && watch(source, () => !frameByFrame.get() && latest.current()) }
   })
   useEffect(
     () => () => {

@@ -46,6 +46,11 @@ export interface PreviewScope {
   isCopy?: boolean
   elements: PreviewElements
   late: LatePictures
+  /**
+   * Whole frames are taken one after the other: pictures come from the decoder, as in a film, and nothing draws
+   * before it is asked.
+   */
+  frameByFrame: Store<boolean>
   /** The address that could not be loaded, by the use of the clip; with another file it is tried again. */
   mediaErrors: Store<ReadonlyMap<string, string>>
   /** Ids of effects that nobody could draw; a film's result names them. */
@@ -59,6 +64,7 @@ export interface PreviewScope {
 export const newScopeState = () => ({
   elements: new PreviewElements(),
   late: new LatePictures(),
+  frameByFrame: createStore(false),
   mediaErrors: createStore<ReadonlyMap<string, string>>(new Map()),
   undrawnEffects: new Set<string>(),
 })

@@ -14,8 +14,11 @@ export function KeptFrame({ frame, playing, late, children }: Props) {
   const layers = useRef(children)
   if (!frame) layers.current = children
   const canvas = useRef<HTMLCanvasElement>(null)
+  const below = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const surface = canvas.current!
+    // The browser would go on mixing layers that nobody sees.
+    below.current!.style.visibility = frame ? 'hidden' : ''
     if (frame) {
       if (surface.width !== frame.width) surface.width = frame.width
       if (surface.height !== frame.height) surface.height = frame.height
@@ -43,7 +46,9 @@ export function KeptFrame({ frame, playing, late, children }: Props) {
   }, [frame, playing, late])
   return (
     <>
-      {layers.current}
+      <div ref={below} className="contents">
+        {layers.current}
+      </div>
       <canvas
         ref={canvas}
         data-testid="ram-preview"

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import type { EditorState } from '@/common/project'
 import type { Timeline } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -63,26 +64,42 @@ export function useRamPreview(options: RamPreviewOptions) {
     const range = rangeToBuild(getState(), fps)
     const count = frameCount(range)
     beginRange(range)
+    const { scope } = latest.current
+    const { frameByFrame, late, elements } = scope
+    /** Read while the next frame is drawn. */
+    let reading: Promise<void> | undefined
+    const fail = (index: number, error: unknown) =>
+      console.warn('[RAMPreview] Frame render failed:', index, error)
+    const read = (picture: Blob, index: number, key: string) =>
+      createImageBitmap(picture).then(
+        (frame) => keepFrame(index, frame, key),
+        (error) => fail(index, error),
+      )
+    frameByFrame.set(true)
     await withBarePreview(async () => {
+      await animationFrames(2)
       for (let index = 0; index < count && getState().ramPreviewBuilding; index++) {
-        const { timeline, settings, scope } = latest.current
+        const { timeline, settings } = latest.current
         if (hasFrame(index, timeline, settings)) continue
         const time = timeOfFrame(range, index)
-        onSeek?.(time)
         try {
-          await animationFrames(2)
-          await scope.late.settle()
-          await animationFrames(2)
+          flushSync(() => onSeek?.(time))
+          await Promise.all([
+            late.settle(),
+            ...[...elements.graphicHandles.values()].map((graphic) => graphic.settle()),
+          ])
+          // Taking it draws the page once more, with all that has been put on it.
           const picture = await photographPreview()
-          if (picture)
-            keepFrame(index, await createImageBitmap(picture), pictureKey(timeline, time, settings))
+          await reading
+          if (picture) reading = read(picture, index, pictureKey(timeline, time, settings))
         } catch (error) {
-          console.warn('[RAMPreview] Frame render failed:', index, error)
+          fail(index, error)
         }
         const next = timeOfFrame(range, index + 1)
         if (index % TOLD_EVERY === 0) publish([{ start: next, end: range.end, status: 'rendering' }])
       }
-    })
+      await reading
+    }).finally(() => frameByFrame.set(false))
     const ready = publish()
     if (getState().ramPreviewBuilding || ready.length > 0) publishRange(ready)
     if (count > 0 && ready.length === 0 && getState().ramPreviewBuilding)

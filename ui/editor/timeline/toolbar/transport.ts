@@ -1,3 +1,4 @@
+import type { EditorState } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { EditTransaction } from '../transaction'
@@ -14,11 +15,15 @@ export function togglePlayback({ getState, playhead }: EditorContextValue) {
     if (time < start || time >= end) playhead.seek(start)
     playhead.setPlayRangeEnd(loopPlayback ? null : end)
   } else playhead.setPlayRangeEnd(null)
-  startPreviewVideos()
+  if (!isKept(getState().ramPreviewRange, playhead.getTime())) startPreviewVideos()
   playhead.play(timelineEnd(tracks))
   // Starting sets the rate back, but a rate chosen before is meant for this playback.
   if (chosenRate > 0 && chosenRate !== 1) playhead.setPlaybackRate(chosenRate)
 }
+
+/** Its pictures are in memory, and no video has to run for them. */
+const isKept = (range: EditorState['ramPreviewRange'], time: number) =>
+  range !== null && time >= range.start && time < range.end
 
 const HAS_METADATA = 1
 

@@ -6,6 +6,14 @@ const ownVariance = (part: number) => (part === 1 ? 0 : (part ** 2 - 1) / 12 + p
 /** A wide blur leaves nothing fine, so it is drawn on a smaller copy. */
 const partFor = (variance: number) => [4, 2].find((part) => variance > ownVariance(part) + part ** 2) ?? 1
 
+/** The parts of a side whose ends go on over a margin: where each begins, its length, and both on the wider one. */
+const stretched = (length: number, margin: number) =>
+  [
+    [0, 1, 0, margin],
+    [0, length, margin, length],
+    [length - 1, 1, margin + length, margin],
+  ] as const
+
 /**
  * Draws a picture blurred, and moved if asked, onto a canvas of the same size. Its outermost colours go on beyond its
  * edges.
@@ -23,14 +31,15 @@ export function drawSoftened(
   const h = Math.ceil(height / part)
   const margin = Math.ceil(deviation * 3 + Math.max(Math.abs(x), Math.abs(y)) / part) + 1
 
-  const small = surface('small', w + 2 * margin, h + 2 * margin)
+  const small = surface('small', w, h)
   small.imageSmoothingQuality = 'medium'
-  small.drawImage(source, margin, margin, w, h)
-  const { canvas } = small
-  small.drawImage(canvas, margin, margin, 1, h, 0, margin, margin, h)
-  small.drawImage(canvas, margin + w - 1, margin, 1, h, margin + w, margin, margin, h)
-  small.drawImage(canvas, 0, margin, canvas.width, 1, 0, 0, canvas.width, margin)
-  small.drawImage(canvas, 0, margin + h - 1, canvas.width, 1, 0, margin + h, canvas.width, margin)
+  small.drawImage(source, 0, 0, w, h)
+  const wide = surface('wide', w + 2 * margin, h + 2 * margin)
+  // Drawn from one canvas to another: one that is drawn onto itself is copied each time.
+  for (const [fromX, partW, toX, wideW] of stretched(w, margin))
+    for (const [fromY, partH, toY, wideH] of stretched(h, margin))
+      wide.drawImage(small.canvas, fromX, fromY, partW, partH, toX, toY, wideW, wideH)
+  const { canvas } = wide
 
   const soft = surface('soft', canvas.width, canvas.height)
   soft.filter = `blur(${deviation}px)`
