@@ -44,7 +44,7 @@ test('files that show nothing leave a word and no card', async () => {
     .poll(said, { timeout: 30_000 })
     .toEqual(
       expect.stringMatching(
-        /(?=.*Kaputt\.jpg wurde nicht)(?=.*Untertitel\.srt: Dieses)(?=.*Abgebrochen\.mp4 wurde nicht)/s,
+        /(?=.*Kaputt\.jpg wurde nicht)(?=.*1 Untertitel eingefügt)(?=.*Abgebrochen\.mp4 wurde nicht)/s,
       ),
     )
   await page.waitForSelector('[data-media-id] img')

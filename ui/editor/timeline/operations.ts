@@ -56,12 +56,13 @@ export function timelineOperations(editor: EditorContextValue) {
       return track.id
     },
 
-    /** A new track on top, with a clip of the medium that was dropped for it. */
+    /** A new track on top, for sound at the bottom, with a clip of the medium that was dropped for it. */
     onCreateTrack(type: TrackType, dropped?: DataTransfer) {
       const state = getState()
       const track = newTrack(state, type)
       const media = dropped && draggedMedium(state, dropped)
-      const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position: 0 } }
+      const position = type === 'audio' ? state.tracks.length : 0
+      const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position } }
       if (!media) return dispatch(add)
       const clip = clipOfMedium(media, 0)
       editor.apply([add, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }])
