@@ -58,8 +58,6 @@ async function picture(name: string) {
   const preview = (await page.waitForSelector('[data-preview-container]'))!
   let last = ''
   for (let same = 0; same < 3; ) {
-    // Handles of a selected clip are no part of it; the keys of a page that just opened may come too early.
-    await pressKeys(page, 'Control+Shift+KeyD')
     await new Promise((resolve) => setTimeout(resolve, 700))
     const now = Buffer.from(await preview.screenshot({ path, captureBeyondViewport: false })).toString(
       'base64',
@@ -99,6 +97,8 @@ async function renderClip(id?: string) {
   await openDialog(id)
   await page.locator('[role=dialog] button::-p-text(Rendern und ersetzen)').click()
   await page.waitForFunction(() => !document.querySelector('[role=dialog]'), { timeout: PATIENCE * 3 })
+  // The project remembers what is selected, and pictures would have its handles.
+  await pressKeys(page, 'Control+Shift+KeyA')
 }
 
 test('a rendered clip looks as before, also after a restart, and comes back exactly', async () => {
@@ -116,6 +116,7 @@ test('a rendered clip looks as before, also after a restart, and comes back exac
 })
 
 test('a rendered clip over others still lets them be seen around it', async () => {
+  await pressKeys(page, 'Control+Shift+KeyA')
   const before = await picture('inset.png')
   await renderClip('c2')
   await expectSaved('c2').toMatchObject({ props: { isRendered: true, renderFormat: 'webm' } })
