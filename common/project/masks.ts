@@ -33,6 +33,7 @@ export interface BezierMask {
 
 export interface PaintStroke {
   id?: string
+  /** The film's picture that was painted on, counted in the project's frames, so that cuts move nothing. */
   frame: number
   /** `brush`, `eraser` or `clone`. */
   tool: string

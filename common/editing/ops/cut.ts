@@ -48,6 +48,10 @@ export function changeAnimations(clip: TimelineClip, change: ListChange): Timeli
         ? { ...mask, keyframes: { ...mask.keyframes, vertices: change(mask.keyframes.vertices) } }
         : mask,
     )
+  if (clip.puppetPins)
+    next.puppetPins = clip.puppetPins.map((pin) =>
+      pin.keyframes ? { ...pin, keyframes: change(pin.keyframes) } : pin,
+    )
   return next
 }
 

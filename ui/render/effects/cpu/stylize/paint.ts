@@ -68,11 +68,11 @@ function layerOf(strokes: readonly PaintStroke[], image: Pixels): Pixels {
 export function applyPaintStrokes(
   image: Pixels,
   params: PaintParams,
-  frame: Pick<EffectFrame, 'time' | 'fps'>,
+  frame: Pick<EffectFrame, 'clipSourceTime' | 'fps'>,
 ): Pixels {
   const all = JSON.parse(params.strokes) as PaintStroke[]
   const changes = all.some(({ durationType }) => durationType !== 'all')
-  const at = changes ? Math.round(frame.time * frame.fps) : 0
+  const at = changes ? Math.round(frame.clipSourceTime * frame.fps) : 0
   const strokes = all.filter((stroke) => stroke.points.length > 1 && isPaintedAt(stroke, at))
   if (!strokes.length) return image
   const { data: paint } = layerOf(strokes, image)
