@@ -88,6 +88,20 @@ test.each([true, false])('two planes cut each other where they meet (film: %s)',
   }
 })
 
+test('a tilted plane stays where it is when others come into its room', async () => {
+  const tilted = plane('tilted', '#ff0000', {
+    rotationY: 50,
+    rotationX: 20,
+    translateZ: -80,
+    posX: 60,
+    scale: 60,
+  })
+  const alone = await frame([tilted], 1, true)
+  const accompanied = await frame([tilted, plane('small', '#000000', { posX: -300, scale: 1 })], 1, true)
+  expect(at(alone, 380, 180)).toEqual(RED)
+  expect(difference(alone, accompanied)).toBeLessThan(0.004)
+})
+
 test('fog thickens towards the far end of a tilted picture', async () => {
   const blue = `data:image/svg+xml,${encodeURIComponent(
     '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><rect width="640" height="360" fill="#00f"/></svg>',

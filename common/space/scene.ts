@@ -61,12 +61,14 @@ export interface Scene3D {
 /** How far the viewer is away, for each pixel of the frame's longer side: like a lens of 50 mm. */
 const DISTANCE = 1.4
 
+export const viewerDistance = (width: number, height: number) => Math.max(width, height) * DISTANCE
+
 /**
  * Sees the plane of the film exactly as large as the frame. The scene is measured in the film's pixels from the
  * frame's middle: to the right, down, and towards the viewer.
  */
 export function frameCamera(width: number, height: number): SpaceCamera {
-  const distance = Math.max(width, height) * DISTANCE
+  const distance = viewerDistance(width, height)
   const near = distance / 50
   const far = distance * 20
   const depth = near - far

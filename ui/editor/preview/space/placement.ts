@@ -12,9 +12,12 @@ interface Frame {
   height: number
 }
 
-/** A layer's transform as numbers. Shares of the frame, which transitions use, become pixels first. */
+/**
+ * A layer's transform as numbers. Shares of the frame, which transitions use, become pixels first; what makes the
+ * distance smaller is left to the viewer.
+ */
 export function transformMatrix(transform: string, { width, height }: Frame): Mat4 {
-  const measured = transform.replace(
+  const measured = transform.replace(/perspective\([^)]*\)/g, '').replace(
     /(translate(?:X|Y|3d)?)\(([^)]*)\)/g,
     (_, name: string, list: string) =>
       `${name}(${list
@@ -30,7 +33,7 @@ export function transformMatrix(transform: string, { width, height }: Frame): Ma
 }
 
 /** Share of the frame's height that a model fills at its full scale. */
-const MODEL_SHARE = 0.5
+export const MODEL_SHARE = 0.5
 
 interface Extent {
   middle: Vec3

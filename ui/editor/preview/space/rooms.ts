@@ -28,6 +28,10 @@ const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
   transitionFilterSpec(clip) !== null ||
   (lightOverlayLayers(clip) ?? []).length > 0
 
+/** A flat picture by itself needs no room: the page tilts it far quicker. */
+const needsRoom = (clips: readonly ActiveClip[]) =>
+  clips.length > 1 || clips.some(({ type, props }) => type === '3dModel' || props?.acceptsLights)
+
 /**
  * Clips that share a room, from the back to the front. Another clip between two of them parts the room: it lies over
  * all of the one and under all of the other.
@@ -41,5 +45,5 @@ export function spaceRooms(clips: readonly ActiveClip[], scene: Scene): ActiveCl
     else if (isOurs) rooms.push([clip])
     isOpen = isOurs
   }
-  return rooms
+  return rooms.filter(needsRoom)
 }

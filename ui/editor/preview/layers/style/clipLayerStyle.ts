@@ -1,6 +1,7 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { type AutoExposure, autoExposureFilter } from '@/common/colour'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
+import { viewerDistance } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { clipCropInsets, clipLookFilter, insetShape, qualityStyle, type Size } from '@/ui/render/looks'
 import { stripTypewriterIn } from '@/ui/render/text'
@@ -100,6 +101,8 @@ export function clipLayerStyle(
     transform: transition.transform,
   }
   const steps = [
+    // The page sees a tilted clip from where a room's viewer stands.
+    isInSpace(clip) && clip.type !== 'shape' && `perspective(${viewerDistance(scene.width, scene.height)}px)`,
     steadyEdges(clip, scene, place, pose),
     ...parentTransforms(clip, scene.clips),
     ownTransform(clip, [pose.x, pose.y, scale * pose.flipX, scale * pose.flipY, pose.rotation], offsets),
