@@ -111,12 +111,21 @@ export function pressMarkUnder(event: PointerEvent): boolean {
   return true
 }
 
-/** A press on something thin that lies over a cut; the edges of the clips there stay within reach. */
-export function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
-  const clip = document
-    .elementsFromPoint(event.clientX, event.clientY)
+const clipElementUnder = (stage: Stage, { clientX, clientY }: PointerEvent) =>
+  document
+    .elementsFromPoint(clientX, clientY)
     .map((element) => element.closest('[data-clip-id]'))
     .find((element) => element && stage.area?.contains(element))
+
+/** A click on the playhead that moved nothing was meant for the clip below. */
+export function selectClipUnder(stage: Stage, event: PointerEvent) {
+  const found = clipUnder(stage, clipElementUnder(stage, event) ?? null)
+  if (found) stage.operations.onClipSelect(found.clip.id, event)
+}
+
+/** A press on something thin that lies over a cut; the edges of the clips there stay within reach. */
+export function pressEdgeUnder(stage: Stage, event: PointerEvent): boolean {
+  const clip = clipElementUnder(stage, event)
   if (!clip || zoneAt(clip.getBoundingClientRect(), event.clientX) === 'body') return false
   return pressClip(stage, event, clip)
 }

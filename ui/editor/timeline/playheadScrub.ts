@@ -37,15 +37,17 @@ function startScrub({ editor }: Stage) {
   }
 }
 
-function scrub(stage: Stage, press: Press, from: 'line' | 'ruler') {
+function scrub(stage: Stage, press: Press, from: 'line' | 'ruler', onClick?: () => void) {
   const seek = playheadSeeker(stage)
   let stop: (() => void) | undefined
+  let hasMoved = false
   stage.isScrubbing = true
   if (from === 'line') stop = startScrub(stage)
   else seek(press)
   followPointer(press, {
     scrolls: { area: stage.area, axis: 'x' },
     move(point) {
+      hasMoved = true
       stop ??= startScrub(stage)
       const { time, isHeld } = seek(point)
       if (!isHeld) audioScrub.scrub(time)
@@ -53,10 +55,12 @@ function scrub(stage: Stage, press: Press, from: 'line' | 'ruler') {
     end() {
       stop?.()
       stage.isScrubbing = false
+      if (!hasMoved) onClick?.()
     },
   })
 }
 
 /** A press on the line holds it; a press on the ruler brings it there first. */
-export const dragPlayhead = (stage: Stage, press: Press) => scrub(stage, press, 'line')
+export const dragPlayhead = (stage: Stage, press: Press, onClick: () => void) =>
+  scrub(stage, press, 'line', onClick)
 export const seekToPointer = (stage: Stage, press: Press) => scrub(stage, press, 'ruler')

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { usePxPerSec } from '@/ui/editor/state'
-import { pressEdgeUnder, pressMarkUnder } from '../clipPress'
+import { pressEdgeUnder, pressMarkUnder, selectClipUnder } from '../clipPress'
 import { HEADER_WIDTH } from '../geometry'
 import { dragPlayhead } from '../playheadScrub'
 import { type Stage, useStage } from '../stage'
@@ -55,7 +55,8 @@ export function PlayheadLine() {
       onPointerDown={(event) => {
         event.stopPropagation()
         const { nativeEvent } = event
-        if (!pressMarkUnder(nativeEvent) && !pressEdgeUnder(stage, nativeEvent)) dragPlayhead(stage, event)
+        if (pressMarkUnder(nativeEvent) || pressEdgeUnder(stage, nativeEvent)) return
+        dragPlayhead(stage, event, () => selectClipUnder(stage, nativeEvent))
       }}
       className="timeline-playhead absolute top-0 bottom-0 left-0 z-20 -ml-1 w-2 cursor-ew-resize"
     >
