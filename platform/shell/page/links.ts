@@ -1,6 +1,7 @@
 import { askShell, facts } from './env'
 
-const isForeign = (address: string) => /^(?:https?|mailto):/i.test(address) && !address.startsWith(`${facts.origin}/`)
+const isForeign = (address: string) =>
+  /^(?:https?|mailto):/i.test(address) && !address.startsWith(`${facts.origin}/`)
 
 const openOutside = (address: string) => void askShell('openExternal', address).catch(() => {})
 
