@@ -294,8 +294,9 @@ export class CollaborationService {
         return this.#tellPresence()
       case 'operation': {
         const { operation } = message
-        if (operation.version >= this.#version) this.#version = operation.version + 1
+        // What the user did until now was done without knowing this one, and is sent so first.
         if (operation.userId !== this.userId) this.#events.remoteOp?.(operation)
+        if (operation.version >= this.#version) this.#version = operation.version + 1
         return
       }
       case 'ack':

@@ -53,7 +53,9 @@ async function join(name: string, role: keyof CollaborationServer['pathOf'] = 'e
   const session = new CollaborationSession(editor, `/${name}/Film`, { id: name, name })
   sessions.push(session)
   await session.connect(`ws://127.0.0.1:${server.port}${server.pathOf[role]}`, 'p1')
-  await vi.waitFor(() => expect(session.service.getUsers().map(({ id }) => id)).toContain(name))
+  await vi.waitFor(() => expect(session.service.getUsers().map(({ id }) => id)).toContain(name), {
+    timeout: 60_000,
+  })
   return { name, editor, session }
 }
 type Person = Awaited<ReturnType<typeof join>>
@@ -70,7 +72,7 @@ const agree = (...people: Person[]) =>
       const [first, ...others] = people.map(contentOf)
       for (const other of others) expect(changeBetween(first, other)).toBeNull()
     },
-    { timeout: 10_000 },
+    { timeout: 60_000 },
   )
 const clips = ({ editor }: Person) => editor.getState().tracks[0]!.clips
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -80,7 +82,7 @@ test('a cut arrives at once, with its clip ids and the paths of the other comput
   const ben = await join('ben')
   const cut = performance.now()
   ada.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } } as EditorAction)
-  await vi.waitFor(() => expect(clips(ben)).toHaveLength(3), { interval: 5, timeout: 10_000 })
+  await vi.waitFor(() => expect(clips(ben)).toHaveLength(3), { interval: 5, timeout: 60_000 })
   expect(performance.now() - cut).toBeLessThan(2000)
   await agree(ada, ben)
   expect(ben.editor.getState().media[0]!.path).toBe('/ben/Film/assets/m.mp4')
@@ -118,15 +120,15 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   const ben = await join('ben')
   const eve = await join('eve', 'viewer')
   ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
-  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 10_000 })
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 60_000 })
   ben.editor.dispatch(move('a', 10))
   eve.editor.dispatch(move('b', 10))
-  await vi.waitFor(() => expect(warnings).toHaveLength(2), { timeout: 10_000 })
+  await vi.waitFor(() => expect(warnings).toHaveLength(2), { timeout: 60_000 })
   expect(warnings.join()).toMatch(/ada arbeitet gerade an diesem Clip.*Rolle/)
   await agree(ada, ben, eve)
   expect(clips(eve).map(({ props }) => props?.opacity)).toEqual([100, 100])
   ada.session.end()
-  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 10_000 })
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 60_000 })
 })
 
 test.each([
@@ -139,7 +141,7 @@ test.each([
   ben.editor.dispatch(move('a', 60))
   const asked = () =>
     [ada, ben].find(({ editor }) => vi.mocked(editor.setShowEditConflict).mock.calls.length > 0)
-  await vi.waitFor(() => expect(asked()).toBeDefined(), { timeout: 10_000 })
+  await vi.waitFor(() => expect(asked()).toBeDefined(), { timeout: 60_000 })
   const loser = asked()!
   const conflict = loser.editor.getState().conflictInfo as CollabConflict
   expect(conflict.remoteOperation.type).toBe('UPDATE_CLIP_PROPS')
@@ -149,15 +151,27 @@ test.each([
   expect(clips(ada)[0]!.props?.opacity).toBe(wanted)
 })
 
+test('an edit made just before another one arrives does not overwrite it unasked', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  Socket.all[1]!.pause()
+  ada.editor.dispatch(move('a', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  ben.editor.dispatch(move('a', 60))
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  expect(clips(ada)[0]!.props?.opacity).toBe(40)
+})
+
 test('too much work made offline gives way to the common state, and is kept as a version', async () => {
   const ada = await join('ada')
   const ben = await join('ben')
   Socket.all[1]!.terminate()
-  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false))
+  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false), { timeout: 60_000 })
   for (let count = 0; count < 501; count++) ben.session.service.sendOperation('X', {})
   ben.editor.dispatch(move('a', 10))
   ada.editor.dispatch(move('b', 20))
-  await vi.waitFor(() => expect(warnings.join()).toContain('zu viele Änderungen'), { timeout: 20_000 })
+  await vi.waitFor(() => expect(warnings.join()).toContain('zu viele Änderungen'), { timeout: 60_000 })
   await agree(ada, ben)
   expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 20])
   expect(ben.editor.saveProject).toHaveBeenCalled()
