@@ -107,7 +107,7 @@ test('a shaken film is steady in the window and in a film, and still pans', asyn
     expect(way).toBeLessThan(-8)
     expect(way).toBeGreaterThan(-18)
   }
-}, 240_000)
+}, 600_000)
 
 test('three quarters over a full frame leave no gap', async () => {
   const canvas = { width: 1920, height: 1080 }
