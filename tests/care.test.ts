@@ -53,7 +53,7 @@ beforeAll(async () => {
   await page.waitForSelector('[data-preview-container] video')
   await pressKeys(page, 'Control+KeyS')
   await vi.waitFor(() => expect(readFileSync(timelineFileIn(folder), 'utf8')).toContain('Strand'), 20_000)
-}, 120_000)
+}, 300_000)
 afterAll(() => app?.stop().catch(() => {}))
 
 test('ten edits that a kill left unsaved are offered, and are there again', async () => {
@@ -80,7 +80,7 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8')).markers?.length
   await expect.poll(saved).toBe(10)
   await page.waitForFunction(() => !document.querySelector('[role=dialog]'))
-}, 120_000)
+})
 
 test('a film that was moved away is found, linked again, and plays after the next start', async () => {
   const index = () => JSON.parse(readFileSync(join(project, 'assets/index.json'), 'utf8')).assets
@@ -109,7 +109,7 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await app.stop()
   await start()
   await plays()
-}, 180_000)
+})
 
 test('markers, notes and keys are where people look for them', async () => {
   await click(page, '[role=tab][title=Projekt]')

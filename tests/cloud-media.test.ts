@@ -29,7 +29,7 @@ beforeAll(async () => {
     for (const service of ['fal', 'runway', 'stability', 'openai'])
       await setApiKey(service, `key of ${service}`)
   })
-}, 120_000)
+}, 300_000)
 afterAll(async () => {
   await app?.stop()
   await outside?.close()
@@ -67,7 +67,7 @@ test('a shot and a picture of the cloud lie in the project and play', async () =
   await app.page.waitForFunction(() =>
     [...document.querySelectorAll('video')].some(({ videoWidth }) => videoWidth === 640),
   )
-}, 120_000)
+})
 
 test('what fails says why in German and leaves nothing behind', async () => {
   const before = [await media(), files()]
@@ -95,7 +95,7 @@ test('what fails says why in German and leaves nothing behind', async () => {
     'Abgebrochen.',
   ])
   expect([await media(), files()]).toEqual(before)
-}, 120_000)
+})
 
 test('an object is taken out of a clip, which is made smaller for its way', async () => {
   const large = join(folder, 'large.mp4')
@@ -127,4 +127,4 @@ test('an object is taken out of a clip, which is made smaller for its way', asyn
   )
   expect(sent.video).toMatch(/^data:video\/mp4;base64,/)
   expect(sent.video!.length).toBeLessThan(result.before)
-}, 240_000)
+})

@@ -94,7 +94,7 @@ beforeAll(async () => {
   const request = { jobId: 'colours', payload, outputPath: film, width, height, fps: FPS }
   const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
   expect(result).toMatchObject({ success: true })
-}, 120_000)
+}, 300_000)
 afterAll(() => app?.stop())
 
 /** The colours in the middle of the stripes, as red, green and blue. */

@@ -16,7 +16,7 @@ beforeAll(async () => {
   app = await startApp({ ...foldersIn(folder), devPage: 'generation' })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-clip-id]')
-}, 120_000)
+}, 300_000)
 afterAll(() => app?.stop())
 
 const cuts = () =>

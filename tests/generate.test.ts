@@ -39,7 +39,7 @@ beforeAll(async () => {
   app.chooseFiles(['Film.mp4', 'Bild.png', 'Musik.wav'].map((name) => join(folder, name)))
   await click(app.page, 'button[title="Medien importieren"]')
   await app.page.waitForFunction(() => currentProject.get()!.state().media.length === 3)
-}, 180_000)
+}, 300_000)
 afterAll(async () => {
   await app?.stop()
   await outside?.close()

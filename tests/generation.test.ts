@@ -81,7 +81,7 @@ test('a shot arrives although the server dies in the middle of it', async () => 
   ])
   expect(facts.toString().trim()).toBe('vp9,1280,704,121')
   expect(readFileSync(join(app.userData, 'comfyui.log'), 'utf8')).toContain('exited code=137')
-}, 240_000)
+})
 
 test('a model that cannot run says why, and a brief knows its files', async () => {
   const { app } = await start()
@@ -111,4 +111,4 @@ test('a model that cannot run says why, and a brief knows its files', async () =
   expect(reference!.thumbnailUrl).toMatch(/^data:image\/jpeg;base64,.{500}/)
   expect(readFileSync(mix.sources[0]!.sourcePath)).toEqual(readFileSync(film))
   expect(facts.memory.comfyMb).toBeGreaterThan(10)
-}, 240_000)
+})

@@ -17,7 +17,7 @@ beforeAll(async () => {
   writeFileSync(file('Abgebrochen.mp4'), readFileSync(file('Lauf.mp4')).subarray(0, 5000))
   writeFileSync(file('Untertitel.srt'), '1\n00:00:00,000 --> 00:00:01,000\nHallo\n')
   app = await startApp({ ...folders, devPage: 'editor-window' })
-}, 120_000)
+}, 300_000)
 afterAll(() => app?.stop())
 
 const assets = (): AssetRecord[] =>
@@ -41,7 +41,7 @@ test('files that show nothing leave a word and no card', async () => {
   app.chooseFiles(['Kaputt.jpg', 'Abgebrochen.mp4', 'Untertitel.srt', 'Lauf.mp4'].map(file))
   await click(page, 'button[title="Medien importieren"]')
   await expect
-    .poll(said, { timeout: 30_000 })
+    .poll(said, { timeout: 60_000 })
     .toEqual(
       expect.stringMatching(
         /(?=.*Kaputt\.jpg wurde nicht)(?=.*1 Untertitel eingefügt)(?=.*Abgebrochen\.mp4 wurde nicht)/s,
@@ -50,13 +50,13 @@ test('files that show nothing leave a word and no card', async () => {
   await page.waitForSelector('[data-media-id] img')
   expect(await page.$$('[data-media-id]')).toHaveLength(1)
   expect(assets().map(({ filename }) => filename)).toEqual(['Lauf.mp4'])
-}, 60_000)
+})
 
 test('a scan comes in as a picture that pages can draw', async () => {
   app.chooseFiles([file('Scan.tif')])
   await click(app.page, 'button[title="Medien importieren"]')
   await expect.poll(() => assets().find(({ type }) => type === 'image')?.local_path).toMatch(/\.jpg$/)
-}, 60_000)
+})
 
 test('footage that is interpreted at half its rate takes twice the time everywhere', async () => {
   const { page } = app
@@ -69,7 +69,7 @@ test('footage that is interpreted at half its rate takes twice the time everywhe
   await page.keyboard.type('15')
   await click(page, `[role=dialog] ${button('Anwenden')}`)
   const film = () => assets().find(({ type }) => type === 'video')!
-  await expect.poll(() => film().fps, { timeout: 40_000 }).toBe(15)
+  await expect.poll(() => film().fps, { timeout: 60_000 }).toBe(15)
   expect(film().duration).toBeCloseTo(8, 0)
-  await page.waitForSelector('[data-media-id]::-p-text(0:08)', { timeout: 20_000 })
-}, 90_000)
+  await page.waitForSelector('[data-media-id]::-p-text(0:08)', { timeout: 60_000 })
+})

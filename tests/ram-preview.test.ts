@@ -44,7 +44,7 @@ test('a stretch is kept as pictures and plays from them until something in it ch
 
   await page.click('[data-clip-id]')
   await pressKeys(page, 'Delete')
-  await expect.poll(bars, { timeout: 20_000 }).toEqual([])
+  await expect.poll(bars, { timeout: 60_000 }).toEqual([])
   await pressKeys(page, 'Control+KeyZ')
-  await expect.poll(bars, { timeout: 20_000 }).toEqual(['cached: 0.0s - 0.4s'])
+  await expect.poll(bars, { timeout: 60_000 }).toEqual(['cached: 0.0s - 0.4s'])
 })

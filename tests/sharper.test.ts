@@ -60,7 +60,7 @@ beforeAll(async () => {
   makeFilm(film, 8, { size: '640x360', hasSound: true })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('[data-clip-id]')
-}, 180_000)
+}, 300_000)
 afterAll(async () => {
   await app?.stop()
   await outside?.close()

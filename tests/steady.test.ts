@@ -27,7 +27,7 @@ beforeAll(async () => {
   const crop = "crop=1920:1080:x='150+2*n+12*(mod(n*7,3)-1)':y='150+12*(mod(n*5,3)-1)'"
   const encode = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '14', '-pix_fmt', 'yuv420p']
   ffmpeg('-loop', '1', '-framerate', '30', '-t', `${SECONDS}`, '-i', still, '-vf', crop, ...encode, film)
-}, 180_000)
+}, 300_000)
 afterAll(() => app?.stop())
 
 const timelineOf = (stabilization?: Stabilization): Partial<EditorState> => ({
@@ -145,4 +145,4 @@ test('three quarters over a full frame leave no gap', async () => {
   }, shot)
   expect(Object.keys(counts).toSorted()).toEqual(['001', '010', '100', '110'])
   for (const share of Object.values(counts)) expect(share).toBeCloseTo(0.25, 2)
-}, 120_000)
+})

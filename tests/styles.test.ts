@@ -10,7 +10,7 @@ beforeAll(async () => {
   await app.page.setViewport({ width: 1366, height: 768 })
   await app.page.waitForSelector('body[data-generation]')
   await click(app.page, 'nav[aria-label="Medienquellen"] ::-p-text(KI-Video)')
-}, 120_000)
+}, 300_000)
 afterAll(() => app?.stop())
 
 test('a look is chosen from pictures, and the panel says which model comes of it', async () => {

@@ -70,4 +70,4 @@ test('a shape stays on the dot that it was pinned to', async () => {
     return Math.hypot(x! - 100 - (dot.x - first.x), y! + 200 - (dot.y - first.y))
   })
   expect(Math.max(...misses)).toBeLessThan(2)
-}, 300_000)
+})

@@ -126,4 +126,4 @@ test('a film that dips to black is black in the middle of it', async () => {
   )
   expect(black).toHaveLength(1)
   expect(Math.abs((black[0]![0]! + black[0]![1]!) / 2 - 2)).toBeLessThan(0.15)
-}, 180_000)
+})

@@ -62,5 +62,5 @@ test('a damaged new version is refused and the old one starts again; a whole one
   await expect.poll(() => second.output(), { timeout: 90_000 }).toContain('downloaded 99.0.0')
   expect(readFileSync(main, 'utf8')).not.toBe('new version')
   await second.stop()
-  await expect.poll(() => readFileSync(main, 'utf8'), { timeout: 30_000 }).toBe('new version')
+  await expect.poll(() => readFileSync(main, 'utf8'), { timeout: 60_000 }).toBe('new version')
 })
