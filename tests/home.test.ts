@@ -72,14 +72,15 @@ test('deleted projects come back on demand, and go from the disk only after ten 
   await app.signIn()
   await createProjects(page, ['Eins', 'Zwei'])
   await deleteAll(page)
-  await sleep(1000)
   await click(page, button('Rückgängig'))
   await waitForCards(page, 2)
   expect(await cardNames(page)).toEqual(['Eins', 'Zwei'])
-
-  await deleteAll(page)
-  await sleep(8500)
   expect(onDisk(app)).toEqual(['Eins', 'Zwei'])
+
+  const deleted = Date.now()
+  await deleteAll(page)
+  await expect.poll(() => onDisk(app).length).toBeLessThan(2)
+  expect(Date.now() - deleted).toBeGreaterThan(9900)
   await expect.poll(() => onDisk(app)).toEqual([])
 })
 

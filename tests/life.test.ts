@@ -75,20 +75,26 @@ test('a second start hands over to the first and ends', async () => {
 test('a sign-in in the browser comes back to the page that waits for it', async () => {
   const app = await startApp()
   const listener = await until(() => /listening on (http:\S+)/.exec(app.output())?.[1])
-  const waiting = app.page.evaluate(() => desktopApi!.waitForOAuthCode({ state: 's1', timeoutMs: 5000 }))
+  const waiting = app.page.evaluate(() => desktopApi!.waitForOAuthCode({ state: 's1', timeoutMs: 120_000 }))
   const call = async (path: string) => {
     const answer = await fetch(listener + path)
     return [answer.status, await answer.text()] as const
   }
-  await new Promise((subscribed) => setTimeout(subscribed, 200))
   expect(await call('/oauth/callback?code=fremd&state=s2')).toEqual([
     200,
     expect.stringContaining('Authorization Successful'),
   ])
   expect((await call('/oauth/callback?error=%3Cb%3Eno&state=s9'))[1]).toContain('&#60;b&#62;no')
   expect((await call('/oauth/callback/?code=abc&state=s1'))[0]).toBe(404)
-  await call('/oauth/callback?code=abc&state=s1')
-  expect(await waiting).toBe('abc')
+  let code: unknown
+  void waiting.then((given) => (code = given))
+  // The page may not be waiting yet.
+  await expect
+    .poll(async () => {
+      await call('/oauth/callback?code=abc&state=s1')
+      return code
+    })
+    .toBe('abc')
   await app.stop()
 })
 
