@@ -31,7 +31,8 @@ describe('a script', () => {
       return take(text)
     })
     const onNotice = vi.fn()
-    const began = performance.now()
+    // Nobody turns this clock: whoever waits would wait for ever.
+    vi.useFakeTimers()
     const { results, failures, deadProviders } = await synthesiseScript(lines, {
       tts,
       measure,
@@ -39,7 +40,6 @@ describe('a script', () => {
       voices: { narrator: { voiceId: 'n', provider: 'elevenlabs' }, anna: { voiceId: 'a' } },
       fallbackVoiceFor: () => ({ voiceId: 'kokoro:af_heart', provider: 'kokoro' }),
     })
-    expect(performance.now() - began).toBeLessThan(1500)
     expect(failures).toEqual([])
     expect(results.map(({ lineId }) => lineId)).toEqual(['1', '2', '3', '4', '5', '6'])
     expect(results.slice(-4).map(({ voiceProvider }) => voiceProvider)).toEqual(Array(4).fill('kokoro'))
