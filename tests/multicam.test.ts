@@ -67,11 +67,20 @@ afterAll(() => app?.stop())
 async function selectBoth() {
   const inTimeline = '[data-clip-id]:not([data-preview-container] *)'
   await page.waitForFunction((clips) => document.querySelectorAll(clips).length >= 2, {}, inTimeline)
-  const [first, second] = await page.$$(inTimeline)
-  await first!.click()
-  await page.keyboard.down('Control')
-  await second!.click()
-  await page.keyboard.up('Control')
+  // A clip that is still being laid out may move away under the pointer.
+  await expect
+    .poll(
+      async () => {
+        const [first, second] = await page.$$(inTimeline)
+        await first!.click()
+        await page.keyboard.down('Control')
+        await second!.click()
+        await page.keyboard.up('Control')
+        return page.evaluate(() => document.body.innerText.includes('2 sel'))
+      },
+      { timeout: PATIENCE, interval: 500 },
+    )
+    .toBe(true)
 }
 
 /** Waits until the playhead has come so far, in seconds. */
@@ -90,7 +99,6 @@ test('two cameras that heard one clap are in step, and keys cut between them', a
   await selectBoth()
   await click(page, 'button[title="Einstellungen"]')
   await page.locator('::-p-text(Multicam-Sequenz)').click()
-  await page.screenshot({ path: '/tmp/l6/m1.png', captureBeyondViewport: false })
   await page.locator('[role=dialog] button::-p-text(Sequenz erstellen)').click()
   await page.waitForSelector('section[aria-label=Multicam] video')
   await expectSaved((tracks) => tracks.map(({ clips }) => clips[0]?.start), [0, 2])
@@ -99,12 +107,10 @@ test('two cameras that heard one clap are in step, and keys cut between them', a
   await page.locator('button[title^="Play (Space)"]').click()
   await pressKeys(page, 'Digit1')
   await playedTo(3)
-  await page.screenshot({ path: '/tmp/l6/m2.png', captureBeyondViewport: false })
   await pressKeys(page, 'Digit2')
   await playedTo(5)
   await pressKeys(page, 'Digit1')
   await page.locator('section[aria-label=Multicam] button::-p-text(STOP)').click()
-  await page.screenshot({ path: '/tmp/l6/m3.png', captureBeyondViewport: false })
   /** What each piece shows, and how much later than the sequence its recording began. */
   const piecesOf = ([cut]: TimelineTrack[]) =>
     cut?.clips.map(({ title, start, inPoint }) => [title, Math.round((start - inPoint!) * 30) / 30])
