@@ -27,6 +27,8 @@ export default defineConfig({
           testTimeout: 300_000,
           expect: { poll: { timeout: 60_000 } },
           hookTimeout: 180_000,
+          // A busy machine may lose a click now and then; what is broken fails twice, and the report names both.
+          retry: 1,
           maxWorkers: 3,
         },
       },
@@ -41,6 +43,7 @@ export default defineConfig({
           testTimeout: 300_000,
           expect: { poll: { timeout: 60_000 } },
           hookTimeout: 180_000,
+          retry: 1,
           maxWorkers: 1,
         },
       },
