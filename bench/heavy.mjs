@@ -65,8 +65,9 @@ async function play() {
   return came.length
 }
 
-/** In the page: the mean difference of the live picture and the kept one that is nearest to it. */
+/** In the page: how much the live picture differs from the kept one that is nearest to it, below the monitor's bar. */
 async function compare() {
+  const BAR = 60
   const { x, y, width, height } = document.querySelector('[data-preview-container]').getBoundingClientRect()
   const { data } = await desktopApi.displayAPI.captureRegion({ x, y, width, height })
   const live = await createImageBitmap(new Blob([data], { type: 'image/png' }))
@@ -75,7 +76,7 @@ async function compare() {
       willReadFrequently: true,
     })
     context.drawImage(picture, 0, 0)
-    return context.getImageData(0, 0, live.width, live.height).data
+    return context.getImageData(0, BAR, live.width, live.height - BAR).data
   }
   const shown = pixelsOf(live)
   const found = globalThis.keptPictures.map((picture, index) => {
@@ -126,7 +127,7 @@ try {
     `kept and live picture differ by ${mean.toFixed(2)} of 255 on average, ${most} at most (the ${index + 1}th that was played, of frame 20)`,
   )
 
-  await page.click('[data-clip-id=a]')
+  await page.click('.timeline-clip[data-clip-id=a]')
   await page.keyboard.press('Delete')
   await wait(2)
   console.log(`after one clip of 1 s is gone: ${await bars()}`)

@@ -8,6 +8,7 @@ export {
   planDeleteSelection,
   planMatchFrame,
   planNudgeClips,
+  startPlayers,
 } from './plans'
 export * from './registry'
 export {

@@ -100,9 +100,15 @@ export const multicamAngleCommand = (angle: number): CommandDefinition => ({
 })
 
 /** Playback starts with the click: players that were paused for scrubbing may only start inside of it. */
-export function startPlayback(context: CommandContext) {
-  if (!context.playhead) return
+export function startPlayers(range: EditorState['ramPreviewRange'], time: number) {
+  // Where the pictures are in memory, no video has to run for them.
+  if (range && time >= range.start && time < range.end) return
   const players = globalThis.document?.querySelectorAll<HTMLVideoElement>('video[data-scrub-clip]') ?? []
   for (const player of players) if (player.paused && player.readyState >= 1) player.play().catch(() => {})
+}
+
+export function startPlayback(context: CommandContext) {
+  if (!context.playhead) return
+  startPlayers(context.getState().ramPreviewRange, context.playhead.getTime())
   context.playhead.play(projectDuration(context))
 }

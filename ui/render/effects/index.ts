@@ -2,7 +2,7 @@ export { earlierFramesOf, effectValuesKey, renderClipEffects } from './clipEffec
 export { hexToRgb } from './colours'
 export { masksOnPicture } from './masks'
 export { hasNoCard } from './onGpu'
-export { type ClipPicture, readPixels } from './picture'
+export { type ClipPicture, putPixels, readPixels } from './picture'
 export { filmPictureSize } from './pictureSize'
 export { cpuEffectRenderers, effectSide } from './registry'
 export { applyEffectStack, type EffectStackOptions } from './stack'

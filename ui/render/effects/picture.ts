@@ -38,8 +38,24 @@ export const plainPixels = ({ width, height, data }: ImageData): Pixels => ({
   data: data as Pixels['data'],
 })
 
+/** Pictures of `putPixels`: reading a canvas back takes longer than most effects. */
+const inMemory = new WeakMap<ClipPicture, ImageData>()
+
+/** Makes pixels a picture. Nobody else may draw on its canvas. */
+export function putPixels(context: OffscreenCanvasRenderingContext2D, pixels: ImageData): OffscreenCanvas {
+  const { canvas } = context
+  if (canvas.width !== pixels.width) canvas.width = pixels.width
+  if (canvas.height !== pixels.height) canvas.height = pixels.height
+  context.putImageData(pixels, 0, 0)
+  inMemory.set(canvas, pixels)
+  return canvas
+}
+
 /** A picture's pixels at a size. */
 export function readPixels(source: ClipPicture, width: number, height: number): Pixels {
+  const known = inMemory.get(source)
+  if (known?.width === width && known.height === height)
+    return { width, height, data: new Uint8ClampedArray(known.data) }
   const context = surface('read', width, height)
   context.drawImage(source, 0, 0, width, height)
   return plainPixels(context.getImageData(0, 0, width, height))

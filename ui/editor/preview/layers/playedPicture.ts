@@ -1,4 +1,5 @@
 import type { VideoSample } from 'mediabunny'
+import { putPixels } from '@/ui/render/effects'
 import { pixelsOf } from '../frames/framePixels'
 
 /** The mean of two colours, all channels at once. */
@@ -8,13 +9,15 @@ const between = (a: number, b: number) => (a & b) + (((a ^ b) >>> 1) & 0x7f7f7f7
 function shrink({ data, width, height }: ImageData, to: ImageData) {
   const from = new Uint32Array(data.buffer)
   const small = new Uint32Array(to.data.buffer)
+  // Each look into an `ImageData` is a slow call into the browser.
+  const { width: smallWidth, height: smallHeight } = to
   const places = (part: number) =>
-    Uint32Array.from({ length: to.width }, (_, x) => Math.floor(((x + part) * width) / to.width))
+    Uint32Array.from({ length: smallWidth }, (_, x) => Math.floor(((x + part) * width) / smallWidth))
   const [left, right] = [places(0.25), places(0.75)]
-  for (let y = 0, i = 0; y < to.height; y++) {
-    const upper = Math.floor(((y + 0.25) * height) / to.height) * width
-    const lower = Math.floor(((y + 0.75) * height) / to.height) * width
-    for (let x = 0; x < to.width; x++, i++)
+  for (let y = 0, i = 0; y < smallHeight; y++) {
+    const upper = Math.floor(((y + 0.25) * height) / smallHeight) * width
+    const lower = Math.floor(((y + 0.75) * height) / smallHeight) * width
+    for (let x = 0; x < smallWidth; x++, i++)
       small[i] = between(from[upper + left[x]!]!, from[lower + right[x]!]!)
   }
 }
@@ -40,9 +43,7 @@ export function playedPictures() {
       whole = pixels
       const small = new ImageData(width, height)
       shrink(pixels, small)
-      Object.assign(context.canvas, { width, height })
-      context.putImageData(small, 0, 0)
-      return context.canvas
+      return putPixels(context, small)
     } catch {
       return null
     } finally {

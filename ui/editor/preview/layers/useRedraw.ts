@@ -45,7 +45,10 @@ export function useRedraw(
     const source = elements.pictures.get(layerKey)
     if (source === watched.current.source) return
     watched.current.stop?.()
-    watched.current = { source, stop: source && watch(source, () => !frameByFrame.get() && latest.current()) }
+    watched.current = {
+      source,
+      stop: source && watch(source, () => !frameByFrame.get() && !elements.isCovered && latest.current()),
+    }
   })
   useEffect(
     () => () => {

@@ -222,7 +222,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
               showsGrid={Boolean(state.transparencyGrid)}
               unit={unit}
             />
-            <KeptFrame frame={kept} playing={playing} late={scope.late}>
+            <KeptFrame frame={kept} playing={playing} scope={scope}>
               <FilmLooks looks={looks} time={time} frame={scene}>
                 {entries.length > 0 && (
                   <PreviewErrorBoundary>

@@ -22,6 +22,8 @@ export class PreviewElements {
   readonly effected = new Map<string, HTMLCanvasElement>()
   readonly layerWrappers = new Map<string, HTMLElement>()
   readonly graphicHandles = new Map<string, GraphicHandle>()
+  /** A kept picture lies over all layers: late pictures of their elements are not worth drawing. */
+  isCovered = false
 }
 
 /** For `ref`: keeps an element in a register for as long as it is mounted. */

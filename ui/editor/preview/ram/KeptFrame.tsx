@@ -1,16 +1,17 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import type { LatePictures } from '../frames/latePictures'
 import { animationFrames } from '../frames/presented'
+import type { PreviewScope } from '../panel/previewScope'
 
 interface Props {
   frame: ImageBitmap | null
   playing: boolean
-  late: LatePictures
+  scope: PreviewScope
   children: ReactNode
 }
 
 /** Shows a kept picture over the layers, which stand still meanwhile. */
-export function KeptFrame({ frame, playing, late, children }: Props) {
+export function KeptFrame({ frame, playing, scope, children }: Props) {
+  const { late, elements } = scope
   const layers = useRef(children)
   if (!frame) layers.current = children
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -19,6 +20,7 @@ export function KeptFrame({ frame, playing, late, children }: Props) {
     const surface = canvas.current!
     // The browser would go on mixing layers that nobody sees.
     below.current!.style.visibility = frame ? 'hidden' : ''
+    elements.isCovered = Boolean(frame)
     if (frame) {
       if (surface.width !== frame.width) surface.width = frame.width
       if (surface.height !== frame.height) surface.height = frame.height
@@ -43,7 +45,7 @@ export function KeptFrame({ frame, playing, late, children }: Props) {
     return () => {
       isOver = true
     }
-  }, [frame, playing, late])
+  }, [frame, playing, late, elements])
   return (
     <>
       <div ref={below} className="contents">

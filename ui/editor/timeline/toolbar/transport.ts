@@ -1,5 +1,5 @@
-import type { EditorState } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
+import { startPlayers } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { EditTransaction } from '../transaction'
 
@@ -15,22 +15,10 @@ export function togglePlayback({ getState, playhead }: EditorContextValue) {
     if (time < start || time >= end) playhead.seek(start)
     playhead.setPlayRangeEnd(loopPlayback ? null : end)
   } else playhead.setPlayRangeEnd(null)
-  if (!isKept(getState().ramPreviewRange, playhead.getTime())) startPreviewVideos()
+  startPlayers(getState().ramPreviewRange, playhead.getTime())
   playhead.play(timelineEnd(tracks))
   // Starting sets the rate back, but a rate chosen before is meant for this playback.
   if (chosenRate > 0 && chosenRate !== 1) playhead.setPlaybackRate(chosenRate)
-}
-
-/** Its pictures are in memory, and no video has to run for them. */
-const isKept = (range: EditorState['ramPreviewRange'], time: number) =>
-  range !== null && time >= range.start && time < range.end
-
-const HAS_METADATA = 1
-
-function startPreviewVideos() {
-  for (const video of document.querySelectorAll<HTMLVideoElement>('video[data-scrub-clip]')) {
-    if (video.paused && video.readyState >= HAS_METADATA) video.play().catch(() => {})
-  }
 }
 
 /** An Out point before the In point swaps the two. */
