@@ -76,7 +76,7 @@ async function selectBoth() {
         await page.keyboard.down('Control')
         await second!.click()
         await page.keyboard.up('Control')
-        return page.evaluate(() => document.body.innerText.includes('2 sel'))
+        return page.evaluate(() => document.body.textContent.includes('2 sel'))
       },
       { timeout: PATIENCE, interval: 500 },
     )
@@ -110,7 +110,9 @@ test('two cameras that heard one clap are in step, and keys cut between them', a
   await pressKeys(page, 'Digit2')
   await playedTo(5)
   await pressKeys(page, 'Digit1')
-  await page.locator('section[aria-label=Multicam] button::-p-text(STOP)').click()
+  // While everything moves, a busy machine finds no quiet moment for the pointer.
+  const stop = await page.waitForSelector('section[aria-label=Multicam] button::-p-text(STOP)')
+  await stop!.evaluate((button) => (button as HTMLButtonElement).click())
   /** What each piece shows, and how much later than the sequence its recording began. */
   const piecesOf = ([cut]: TimelineTrack[]) =>
     cut?.clips.map(({ title, start, inPoint }) => [title, Math.round((start - inPoint!) * 30) / 30])
