@@ -25,6 +25,7 @@ ffmpeg(
 const upright = join(folder, 'upright.mp4')
 ffmpeg('-i', film, '-c', 'copy', '-metadata:s:v', 'rotate=90', upright)
 
+/** Without snapping, which would hold the playhead at the cuts. */
 async function makeProject(file, count, seconds, changes) {
   const path = localStorage.getItem('dev_editor_project')
   const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
@@ -34,7 +35,7 @@ async function makeProject(file, count, seconds, changes) {
     ...{ inPoint: i * each, outPoint: (i + 1) * each, ...changes },
   }))
   const tracks = [{ id: 't1', name: 'Main Track', type: 'video', isMainTrack: true, clips }]
-  await desktopApi.timelineAPI.save(path, { tracks, projectDuration: seconds })
+  await desktopApi.timelineAPI.save(path, { tracks, projectDuration: seconds, snapping: false })
 }
 
 /** Notes on every frame of the screen which picture is shown, and which one should be. */
@@ -47,7 +48,8 @@ function watch() {
     surface.drawImage(source, (width - size) / 2, (height - size) / 2, size, size, 0, 0, 120, 120)
     const { data } = surface.getImageData(0, 0, 120, 120)
     const digit = (x, y) => Math.round((data[(y * 120 + x) * 4] - 9.3) / 13.97) & 15
-    return width > height ? digit(30, 60) + 16 * digit(90, 60) : digit(60, 30) + 16 * digit(60, 90)
+    // The upright film is turned against the clock: its left is below.
+    return width > height ? digit(30, 60) + 16 * digit(90, 60) : digit(60, 90) + 16 * digit(60, 30)
   }
   globalThis.shown = []
   const note = () => {
@@ -85,7 +87,8 @@ async function drag(page) {
   await page.mouse.up()
   const near = shown.filter(({ number, wanted }) => ((number - wanted + 260) & 255) <= 8)
   const changes = near.filter(({ number }, i) => number !== near[i - 1]?.number).length
-  return { pictures: changes / DRAG_SECONDS, right: near.length / shown.length }
+  const moments = new Set(shown.map(({ wanted }) => wanted)).size
+  return { asked: moments / DRAG_SECONDS, pictures: changes / DRAG_SECONDS, right: near.length / shown.length }
 }
 
 async function click(page, share) {
@@ -136,14 +139,14 @@ try {
       await pause(1000)
     }
     await pause(3000)
-    const { pictures, right } = await drag(page)
+    const { asked, pictures, right } = await drag(page)
     const clicks = []
     for (const share of [0.2, 0.7, 0.35, 0.9, 0.5]) clicks.push(await click(page, share))
     const clickMs = clicks.toSorted((a, b) => a - b)[2]
     isSlow ||= pictures < LIMITS.pictures || clickMs > LIMITS.clickMs
     const share = `${Math.round(right * 100)} % of all moments near the playhead`
     console.log(
-      `${name}: ${pictures.toFixed(1)} pictures/s, ${share}, a click after ${Math.round(clickMs)} ms`,
+      `${name}: ${pictures.toFixed(1)} of ${asked.toFixed(1)} pictures/s, ${share}, a click after ${Math.round(clickMs)} ms`,
     )
     if (process.env.PICTURES) await page.screenshot({ path: join(process.env.PICTURES, `scrub ${name}.png`) })
   }
