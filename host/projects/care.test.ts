@@ -12,6 +12,7 @@ import { createProject, openProject } from './projectManager'
 import { getBasePath } from './root'
 import { createProjectStructure, getBasePath as draftRoot } from './structure'
 import { givenProjectsRoot } from './testProjects'
+import { saveTimeline } from './timelineManager'
 
 givenProjectsRoot()
 
@@ -60,6 +61,11 @@ test('what was not saved is there again until it is', async () => {
   expect(await readJournal(path)).toBeNull()
   const journal = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } } as never
   await writeJournal(path, journal)
+  expect(await readJournal(path)).toEqual(journal)
+  // The process ended right after it had saved.
+  await saveTimeline(path, { tracks: [], playheadPosition: 3 } as never)
+  expect(await readJournal(path)).toBeNull()
+  await saveTimeline(path, { tracks: [], fps: 25 } as never)
   expect(await readJournal(path)).toEqual(journal)
   await writeJournal(path, null)
   expect(await readJournal(path)).toBeNull()
