@@ -60,6 +60,9 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   await page.evaluate(() =>
     localStorage.setItem('editor_settings', JSON.stringify({ general: { autoSave: false } })),
   )
+  // What is learned of the film after the save would hold the page back.
+  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  await expect.poll(mayLeave).toBe(true)
   await page.reload()
   await plays()
   for (let i = 0; i < 10; i++) {
