@@ -60,7 +60,7 @@ test('what was not saved is there again until it is', async () => {
   const { path } = await projectWithOutsideFile()
   expect(await readJournal(path)).toBeNull()
   const journal = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } } as never
-  await writeJournal(path, journal)
+  await writeJournal(path, JSON.stringify(journal))
   expect(await readJournal(path)).toEqual(journal)
   // The process ended right after it had saved.
   await saveTimeline(path, { tracks: [], playheadPosition: 3 } as never)

@@ -3,22 +3,22 @@ import { dirname, resolve } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { TimelineFile, TimelineState } from '@/common/project'
 import type { UnsavedWork } from '@/host/bridge'
-import { pathExists, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import { pathExists, readJsonFile, withFileAlone, writeFileWithRetry } from '@/host/ground'
 import { ownPlace } from './layout'
 import { loadManifest } from './manifestFile'
 import { toTimelineFile } from './timelineRecord'
 
 const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')
 
-/** Kept beside the timeline until that is saved; null when there is nothing unsaved any more. */
-export function writeJournal(projectPath: string, journal: UnsavedWork | null): Promise<void> {
+/** `UnsavedWork` as JSON, kept beside the timeline until that is saved; null when there is nothing unsaved any more. */
+export function writeJournal(projectPath: string, text: string | null): Promise<void> {
   const path = pathOf(projectPath)
   return withFileAlone(path, async () => {
-    if (!journal) return rm(path, { force: true })
+    if (!text) return rm(path, { force: true })
     // A project that was moved away must find its place free when it comes back.
     if (!(await pathExists(resolve(projectPath)))) return
     await mkdir(dirname(path), { recursive: true })
-    await writeJsonFile(path, journal, { writeBackup: false })
+    await writeFileWithRetry(path, text, undefined, { writeBackup: false })
   })
 }
 

@@ -297,9 +297,10 @@ export interface UnsavedWork {
 }
 
 export const timelineAPI = {
+  /** The work as JSON in bytes: after each edit a long project would take the bridge long. */
   writeJournal: request(
     'timeline:writeJournal',
-    of<(projectPath: string, journal: UnsavedWork | null) => HandlerResult>(),
+    of<(projectPath: string, journal: Uint8Array | null) => HandlerResult>(),
   ),
   readJournal: request(
     'timeline:readJournal',

@@ -21,7 +21,7 @@ export function registerCareHandlers() {
   handleAnswering('timeline:writeJournal', async (_, projectPath, journal) => {
     const refusal = await refusalToWrite(projectPath)
     if (refusal) return failed(refusal)
-    await writeJournal(projectPath, journal)
+    await writeJournal(projectPath, journal && new TextDecoder().decode(journal))
     return { success: true as const }
   })
   handleAnswering('timeline:readJournal', async (_, projectPath) => ({

@@ -1,8 +1,11 @@
 import { timelineStateOf } from '@/common/project'
 import type { UnsavedWork } from '@/host/bridge'
 import { createStore, type EditorContextValue } from '@/ui/editor/state'
+import { workText } from './workText'
 
 const WRITE_AFTER_MS = 400
+/** Down to each clip of `timeline`. */
+const WORK_DEPTH = 5
 
 /** What an application that ended unexpectedly left behind, while its user is asked about it. */
 export const foundWork = createStore<UnsavedWork | null>(null)
@@ -19,7 +22,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   const { getState, subscribe, view, setShowCrashRecovery } = editor
   const write = (work: UnsavedWork | null) =>
     api.timelineAPI
-      .writeJournal(folder, work)
+      .writeJournal(folder, work && new TextEncoder().encode(workText(work, WORK_DEPTH)))
       .then((answer) => answer.success || console.warn('[Journal] Not written:', answer.error))
       .catch((error) => console.warn('[Journal] Not written:', error))
 
