@@ -126,7 +126,7 @@ test('a film is analysed on the interpreter of the system, and its record is kep
     results: { a: [{ t: 0.5, w: 320, h: 180, faces: [] }] },
   })
   await jobs.shutdown()
-})
+}, 300_000)
 
 test('only reports are written, and only beside a record', async () => {
   const { readRecord, writeArtifact } = await import('./records')

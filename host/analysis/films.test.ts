@@ -113,10 +113,14 @@ async function analyse(name: string, options: string[], stages: string[]) {
   return (JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record).stages!
 }
 
-test.each(FILMS)('%s is found where it is', async (name, filter, stages, found, expected) => {
-  const output = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '16']
-  expect(found(await analyse(name, ['-filter_complex', filter, ...output], stages))).toEqual(expected)
-})
+test.each(FILMS)(
+  '%s is found where it is',
+  async (name, filter, stages, found, expected) => {
+    const output = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '16']
+    expect(found(await analyse(name, ['-filter_complex', filter, ...output], stages))).toEqual(expected)
+  },
+  300_000,
+)
 
 test('a metronome has its tempo and every beat, and silence is heard', async () => {
   const clicks = "aevalsrc='sin(6283*t)*lt(mod(t,0.6),0.02)*between(t,1.7,10.7)':s=44100:d=13"

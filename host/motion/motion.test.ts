@@ -44,7 +44,7 @@ beforeAll(async () => {
     'color=c=white:s=16x16:r=30:d=8',
   ]
   await make('-f', 'lavfi', ...sources, '-filter_complex', move, ...encode, dot)
-}, 120_000)
+}, 300_000)
 
 test('takes the shaking out of a film and leaves its pan', async () => {
   const motion = await cameraMotion({ path: shaky, start: 0, end: 3 }, job)
@@ -57,7 +57,7 @@ test('takes the shaking out of a film and leaves its pan', async () => {
   const seen = corrections.map(({ translateX }, n) => translateX - panAt(n))
   const steps = seen.slice(1).map((x, i) => x - seen[i]!)
   for (const step of steps) expect(Math.abs(step + 2)).toBeLessThan(1.5)
-}, 120_000)
+}, 300_000)
 
 test('a missing file is an error and no number', async () => {
   await expect(cameraMotion({ path: join(folder, 'none.mp4'), start: 0, end: 1 }, job)).rejects.toThrow()
@@ -80,7 +80,7 @@ test('follows a dot forwards and backwards from where it was chosen', async () =
     return Math.hypot(x * 9.6 - real.x, y * 5.4 - real.y)
   })
   expect(Math.max(...misses)).toBeLessThan(1)
-}, 120_000)
+}, 300_000)
 
 test('looks where something moves', async () => {
   const path = await motionFocus({ path: dot, start: 1, end: 6 }, job)

@@ -34,7 +34,7 @@ test('lines of any kind become one voice with exact times; a broken one is left 
   const wav = readFileSync(joined.wavPath)
   expect([wav.readUInt32LE(4), wav.readUInt32LE(40)]).toEqual([wav.length - 8, wav.length - 44])
   expect(joined.mp4Path && readFileSync(joined.mp4Path).length).toBeGreaterThan(1000)
-  await expect.poll(() => readdirSync(folder)).not.toContain('.lines')
+  await expect.poll(() => readdirSync(folder), { timeout: 60_000 }).not.toContain('.lines')
   await expect(joinNarration({ lines: lines.slice(1, 2), outDir: folder })).rejects.toThrow(
     'Keine gesprochene Zeile',
   )

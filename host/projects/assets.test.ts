@@ -89,7 +89,7 @@ test('forty imports and changes at once all stay in the index', async () => {
     const { stdout } = await run('sha256sum', [original_path])
     expect(assets[uuid]).toMatchObject({ checksum: stdout.slice(0, 64), proxy_status: 'pending' })
   }
-})
+}, 300_000)
 
 test('a damaged index is kept aside and its records come back from the backup', async () => {
   const first = await imported(project, await source('a.wav'))

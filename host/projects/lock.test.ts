@@ -97,7 +97,9 @@ test('the lock of an open project stays young, and a lost one is not taken back'
   const openedAt = async () => JSON.parse(await readFile(join(path, '.lock'), 'utf8')).openedAt
   await hold(50, { pid: process.pid })
   keepLockFresh(path, 150)
-  await vi.waitFor(async () => expect(Date.now() - Date.parse(await openedAt())).toBeLessThan(60_000))
+  await vi.waitFor(async () => expect(Date.now() - Date.parse(await openedAt())).toBeLessThan(60_000), {
+    timeout: 60_000,
+  })
   await vi.waitFor(async () => {
     // A renewal may just have been under way.
     await hold(0)

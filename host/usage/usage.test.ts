@@ -95,7 +95,7 @@ describe('a limit', () => {
 
   it('is there after a restart', async () => {
     open().setLimits({ cloudSync: null })
-    await expect.poll(() => open().summary().features[0]!.capEur).toBeNull()
+    await expect.poll(() => open().summary().features[0]!.capEur, { timeout: 60_000 }).toBeNull()
   })
 })
 

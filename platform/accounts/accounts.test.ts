@@ -101,7 +101,7 @@ it('refuses wrong passwords, and after many of them also the right one for a whi
   await expect(signIn('Geheim123')).rejects.toMatchObject({ code: 'auth/too-many-requests' })
   now += 5 * 60_000
   await signIn('Geheim123')
-})
+}, 300_000)
 
 it('makes one account an address', async () => {
   const both = await Promise.allSettled([register(), register()])

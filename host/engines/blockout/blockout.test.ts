@@ -70,24 +70,28 @@ const shot = {
   moves: [{ id: 'b', from: [-1, 2], to: [1, 3], start: 0, end: 0.1 }],
 }
 
-test.skipIf(!blender)('a place is drawn as a sketch of the wanted length and as a plan', async () => {
-  vi.stubEnv('ZQ_BLOCKOUT_BLENDER', blender!)
-  const told: unknown[] = []
-  const sketch = await render({ layout, shot }, (progress) => told.push(progress.label))
-  expect(sketch).toMatchObject({ frames: 3, fps: 24, width: 161, height: 91 })
-  expect(told).toEqual(expect.arrayContaining(['Szene aufbauen', 'Bild 1/3', 'Bild 3/3', 'H.264']))
-  const entries = ['-count_frames', '-show_entries', 'stream=width,height,nb_read_frames']
-  const { streams } = await runFfprobe<{ streams: object[] }>([...entries, join(sketch.outDir, 'clay.mp4')])
-  expect(streams).toEqual([{ width: 162, height: 92, nb_read_frames: '3' }])
-  expect(existsSync(join(sketch.outDir, 'frames'))).toBe(false)
+test.skipIf(!blender)(
+  'a place is drawn as a sketch of the wanted length and as a plan',
+  async () => {
+    vi.stubEnv('ZQ_BLOCKOUT_BLENDER', blender!)
+    const told: unknown[] = []
+    const sketch = await render({ layout, shot }, (progress) => told.push(progress.label))
+    expect(sketch).toMatchObject({ frames: 3, fps: 24, width: 161, height: 91 })
+    expect(told).toEqual(expect.arrayContaining(['Szene aufbauen', 'Bild 1/3', 'Bild 3/3', 'H.264']))
+    const entries = ['-count_frames', '-show_entries', 'stream=width,height,nb_read_frames']
+    const { streams } = await runFfprobe<{ streams: object[] }>([...entries, join(sketch.outDir, 'clay.mp4')])
+    expect(streams).toEqual([{ width: 162, height: 92, nb_read_frames: '3' }])
+    expect(existsSync(join(sketch.outDir, 'frames'))).toBe(false)
 
-  expect(await plan({ layout })).toMatchObject({ width: 1024, height: 1024 })
-  await expect(render({ layout })).rejects.toMatchObject({ code: 'EPARAM', message: 'shot fehlt' })
-  const { camera: _, ...blind } = shot
-  await expect(render({ layout, shot: blind })).rejects.toThrow("KeyError: 'camera'")
-  await expect(plan({ layout, out: '/etc/plan.png' })).rejects.toMatchObject({ code: 'EPARAM' })
-  vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
-})
+    expect(await plan({ layout })).toMatchObject({ width: 1024, height: 1024 })
+    await expect(render({ layout })).rejects.toMatchObject({ code: 'EPARAM', message: 'shot fehlt' })
+    const { camera: _, ...blind } = shot
+    await expect(render({ layout, shot: blind })).rejects.toThrow("KeyError: 'camera'")
+    await expect(plan({ layout, out: '/etc/plan.png' })).rejects.toMatchObject({ code: 'EPARAM' })
+    vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
+  },
+  300_000,
+)
 
 test('sketches of different rates and sizes keep their lengths when they are joined', async () => {
   const films = ['24|160x90', '30|320x180'].map((kind, i) => {

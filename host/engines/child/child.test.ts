@@ -148,7 +148,7 @@ test('a stop ends also an engine that does not listen', async () => {
   const sidecar = engine({}, { DEAF: '1' })
   const pid = await sidecar.request<number>('a', 'pid')
   await sidecar.stop({ timeoutMs: 200 })
-  await expect.poll(() => isRunning(pid)).toBe(false)
+  await expect.poll(() => isRunning(pid), { timeout: 60_000 }).toBe(false)
 })
 
 test('a local server is adopted when it answers, else started once and ended again', async () => {

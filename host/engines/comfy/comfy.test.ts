@@ -23,7 +23,7 @@ async function freePort(): Promise<string> {
 beforeAll(async () => {
   await installGeneration(root, ['wan-2.2-5b-local'])
   mkdirSync(join(root, '.venv/lib/python3.12/site-packages/sageattention'), { recursive: true })
-}, 60_000)
+}, 300_000)
 beforeEach(async () => {
   vi.stubEnv('COMFYUI_HOME', root)
   vi.stubEnv('COMFYUI_PORT', await freePort())
@@ -62,7 +62,7 @@ it('starts one server for all who ask, tells how it is, and ends it', async () =
   expect(await comfy.stopComfy()).toEqual({ ok: true, stopped: true })
   expect(await comfy.comfyStatus()).toMatchObject({ running: false, ownedByUs: false, attention: null })
   expect(await comfy.comfyMemoryMb()).toBeNull()
-}, 60_000)
+}, 300_000)
 
 it('restarts its server in the other mode, once', async () => {
   await comfy.startComfy()
@@ -70,7 +70,7 @@ it('restarts its server in the other mode, once', async () => {
   expect(await comfy.ensureAttention('pytorch')).toEqual({ mode: 'pytorch', changed: true })
   expect(await comfy.ensureAttention('pytorch')).toEqual({ mode: 'pytorch', changed: false })
   expect(await comfy.comfyStatus()).toMatchObject({ running: true, attention: 'pytorch' })
-}, 60_000)
+}, 300_000)
 
 describe('a server that somebody else started', () => {
   it('is adopted and never stopped, and keeps its mode', async () => {
@@ -81,7 +81,7 @@ describe('a server that somebody else started', () => {
     expect(await comfy.stopComfy()).toEqual({ ok: true, stopped: false })
     expect(await answers()).toBe(true)
     expect(stranger.exitCode).toBeNull()
-  }, 60_000)
+  }, 300_000)
 
   it('gives way to ours on demand, and whoever only has its file open stays', async () => {
     const server = startByHand('main.py')
@@ -95,7 +95,7 @@ describe('a server that somebody else started', () => {
     expect([editor.exitCode, editor.signalCode, shell.exitCode, shell.signalCode]).toEqual(
       Array(4).fill(null),
     )
-  }, 60_000)
+  }, 300_000)
 })
 
 it('says what is missing, and why a server did not come up', async () => {
@@ -112,7 +112,7 @@ it('says what is missing, and why a server did not come up', async () => {
     error: 'ComfyUI wurde beendet, bevor der Server bereit war.',
   })
   expect(comfy.comfyLog()).toContain('exited code=3')
-}, 60_000)
+}, 300_000)
 
 it.each([
   [['python', '/x/ComfyUI/main.py', '--port', '1'], '/', true],

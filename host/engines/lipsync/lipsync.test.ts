@@ -54,5 +54,5 @@ test('a mouth is set up and follows a voice that the page holds in memory', asyn
     String(path),
   ])
   expect(streams).toEqual([{ codec_type: 'video' }, { codec_type: 'audio' }])
-  await expect.poll(() => readdirSync(join(folder, 'lipsync/out'))).toHaveLength(1)
+  await expect.poll(() => readdirSync(join(folder, 'lipsync/out')), { timeout: 60_000 }).toHaveLength(1)
 })

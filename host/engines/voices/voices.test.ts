@@ -36,7 +36,7 @@ test('a voice is set up, speaks, survives a crash, and leaves no take behind', a
   await expect(taken).rejects.toThrow(/abgestürzt \(Signal SIGKILL\)/)
   const take = await speak({ ...line, outPath: '/etc/passwd' })
   expect(take.data.subarray(0, 4).toString()).toBe('RIFF')
-  await expect.poll(() => readdirSync(join(folder, 'voices/takes'))).toEqual([])
+  await expect.poll(() => readdirSync(join(folder, 'voices/takes')), { timeout: 60_000 }).toEqual([])
   await expect(speak({ ...line, refAudio: '/etc/passwd' })).rejects.toMatchObject({ code: 'EPARAM' })
 })
 

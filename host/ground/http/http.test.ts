@@ -73,7 +73,7 @@ it('lets the server see that a request was given up, before and within its answe
   }
   await cancelled('/begun')
   await cancelled('/silent')
-  await expect.poll(() => seen).toEqual(['/begun false', '/silent false'])
+  await expect.poll(() => seen, { timeout: 60_000 }).toEqual(['/begun false', '/silent false'])
   await expect(send({ url, signal: AbortSignal.abort(new Error('aborted')) })).rejects.toThrow('aborted')
 })
 

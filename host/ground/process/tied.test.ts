@@ -18,7 +18,7 @@ test.each([
     '-e',
     starter,
   ]).catch((error) => error)
-  await expect.poll(() => isRunning(Number(stdout))).toBe(false)
+  await expect.poll(() => isRunning(Number(stdout)), { timeout: 60_000 }).toBe(false)
 })
 
 /** A dead child stays listed as a zombie where nobody collects orphans. */

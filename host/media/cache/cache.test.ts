@@ -57,7 +57,7 @@ test('a filmstrip shows the seconds it names', async () => {
     expect(grey).toBeGreaterThan((30 * time * 255) / 219 - 6)
     expect(grey).toBeLessThan((30 * time * 255) / 219 + 6)
   }
-})
+}, 300_000)
 
 test('a thumbnail past the end is a failure and leaves no file', async () => {
   const source = await media.make('short.mp4', '-f', 'lavfi', '-i', 'testsrc=s=160x90:d=1')

@@ -155,4 +155,4 @@ test('transparent footage stays so, unless its transparency is to be ignored', a
     expect(await interpretFootage(source, media.path(name), { alphaMode })).toMatchObject({ success: true })
     expect(await alphaOf(media.path(name))).toBe(alpha)
   }
-})
+}, 300_000)

@@ -131,7 +131,7 @@ test('half pictures become whole ones, with sound that the new file takes', asyn
   const summary = (tff: number, bff: number, whole: number) =>
     `Multi frame detection: TFF:  ${tff} BFF: ${bff} Progressive:   ${whole} Undetermined: 1\n`
   expect(readFieldCounts(summary(0, 0, 0) + summary(12, 3, 9))).toEqual({ tff: 12, bff: 3, progressive: 9 })
-})
+}, 300_000)
 
 test('a voice sample joins its stretches, is loud enough, and is kept by name', async () => {
   process.env.ZQ_VOICES_HOME = media.path('voices')

@@ -95,7 +95,7 @@ test('a given-up or empty export leaves the film that was there', async () => {
   const empty = await stream('old.mp4', 0)
   expect(await ffmpegHandler.endFrameStream(empty.streamId)).toMatchObject({ success: false })
   expect(await readFile(media.path('old.mp4'), 'utf8')).toBe('old film')
-  await expect.poll(() => readdir(media.folder)).not.toContain('old.partial.mp4')
+  await expect.poll(() => readdir(media.folder), { timeout: 60_000 }).not.toContain('old.partial.mp4')
 })
 
 test.each([

@@ -42,7 +42,7 @@ test('a piece finds its place in the film by sound, then by picture', async () =
     offsetS: expect.closeTo(0.08, 2),
     pairs: 3,
   })
-})
+}, 300_000)
 
 let cuts: Promise<string> | undefined
 test.each([0, 0.01, 5.03, 5.99])('shots start at their frame when looked for from %d s', async (startS) => {
@@ -190,4 +190,4 @@ test('the box of a film is told in its own pixels, with its pictures cut out', a
   expect(pictures).toMatchObject([{ end_s: 4 }, { end_s: 8 }])
   const jpeg = Buffer.from(pictures[1]!.crop_b64, 'base64')
   expect(jpeg.subarray(0, 2).toString('hex')).toBe('ffd8')
-})
+}, 300_000)

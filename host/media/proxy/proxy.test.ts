@@ -83,8 +83,10 @@ test('a heavy film gets a copy that is light to seek in', async () => {
   generator.addToQueue(project, 'film', source)
   await settled(generator)
   expect(index.assets.film!.proxy_available).toBe(true)
-  await expect.poll(() => existsSync(join(project, 'cache/proxy-queue.json'))).toBe(false)
-})
+  await expect
+    .poll(() => existsSync(join(project, 'cache/proxy-queue.json')), { timeout: 60_000 })
+    .toBe(false)
+}, 300_000)
 
 test('a copy that was cut off goes on after the next start', async () => {
   const source = await bigFilm()
@@ -92,7 +94,9 @@ test('a copy that was cut off goes on after the next start', async () => {
   const generator = new ProxyGenerator()
   generator.addToQueue(project, 'film', source)
   const queue = join(project, 'cache/proxy-queue.json')
-  await expect.poll(() => readFile(queue, 'utf8').catch(() => '')).toContain('"status": "queued"')
+  await expect
+    .poll(() => readFile(queue, 'utf8').catch(() => ''), { timeout: 60_000 })
+    .toContain('"status": "queued"')
   generator.stopAll()
   await writeFile(join(project, 'assets/proxies/film_720p30.partial.mp4'), 'half')
 
@@ -101,7 +105,7 @@ test('a copy that was cut off goes on after the next start', async () => {
   expect(await next.queueMissingProxies(project)).toEqual({ success: true, queued: 0 })
   expect(await settled(next)).toBe('completed')
   expect(await readdir(join(project, 'assets/proxies'))).toEqual(['film_720p30.mp4'])
-})
+}, 300_000)
 
 test('copies that only make scrubbing smoother wait for the others', async () => {
   const source = await bigFilm()

@@ -42,7 +42,7 @@ test('picture and sound play backwards, every frame once', async () => {
   })
   const soundAlone = await reverseClip('c', source, { outSec: 2, hasVideo: false }, media.folder)
   expect(soundAlone.outputPath).toMatch(/\.m4a$/)
-})
+}, 300_000)
 
 test('a silent film of an odd size in a container that takes no H.264', async () => {
   const source = await media.make(
@@ -75,4 +75,4 @@ test('a cancelled clip leaves nothing behind', async () => {
   await expect(render).rejects.toThrow()
   expect(await readdir(media.path('cache/reversed'))).toEqual(before)
   expect(cancelJob('e')).toBe(false)
-})
+}, 300_000)

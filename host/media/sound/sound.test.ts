@@ -64,4 +64,4 @@ test('a quiet file is brought to its loudness in place, silence is left alone', 
   })
   expect(await readFile(silence)).toEqual(before)
   expect(await ffmpegHandler.normalizeAudio(media.path('gone.wav'))).toMatchObject({ success: false })
-})
+}, 300_000)

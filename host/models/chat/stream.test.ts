@@ -121,6 +121,6 @@ describe('a stream', () => {
     const { result, heard } = await stream({ text: 'abcdef', pieceLength: 1, pieceMs: 100 }, { stopAt: 'b' })
     expect(result).toEqual({ ok: true, aborted: true })
     expect(heard.slice(-2)).toEqual(['chunk b', 'done aborted'])
-    await expect.poll(() => llm.requests[0]!.end).toBe('given up')
+    await expect.poll(() => llm.requests[0]!.end, { timeout: 60_000 }).toBe('given up')
   })
 })

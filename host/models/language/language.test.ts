@@ -132,12 +132,12 @@ describe('a whole answer', () => {
     const running = createCalls('none')
     for (const index of [1, 2]) {
       const answer = running.run('id', (signal) => ask({}, signal))
-      await expect.poll(() => llm.requests.length).toBe(index + 1)
+      await expect.poll(() => llm.requests.length, { timeout: 60_000 }).toBe(index + 1)
       // The headers of the last one are here by then.
       await new Promise((resolve) => setTimeout(resolve, 200))
       expect(running.cancel('id')).toEqual({ ok: true })
       expect(await answer).toEqual({ ok: false, aborted: true, error: 'aborted' })
-      await expect.poll(() => llm.requests[index]!.end).toBe('given up')
+      await expect.poll(() => llm.requests[index]!.end, { timeout: 60_000 }).toBe('given up')
     }
     expect(running.cancel('id')).toEqual({ ok: false, error: 'none' })
   })

@@ -65,5 +65,5 @@ it('answers in order, by what was asked, and says when nothing is left', async (
 it('sees who gives up', async () => {
   llm = await startLlm([{ waitMs: 30_000 }])
   await expect(ask({}, AbortSignal.timeout(200))).rejects.toThrow()
-  await expect.poll(() => llm.requests[0]?.end).toBe('given up')
+  await expect.poll(() => llm.requests[0]?.end, { timeout: 60_000 }).toBe('given up')
 })

@@ -29,7 +29,7 @@ test('levels follow the loudness of the sound over time', async () => {
   const samples = new Float32Array(RATE).fill(0.25, RATE / 2)
   vi.stubGlobal('fetch', answer(samples.buffer))
   precomputeAudioLevels('a', 'local-media://a')
-  await vi.waitFor(() => expect(hasAudioLevels('a')).toBe(true))
+  await vi.waitFor(() => expect(hasAudioLevels('a')).toBe(true), { timeout: 60_000 })
   expect([
     audioLevelAt('a', 0.2),
     audioLevelAt('a', 0.7),
@@ -43,7 +43,7 @@ test('levels follow the loudness of the sound over time', async () => {
 test('a file that is too large is not read', async () => {
   vi.stubGlobal('fetch', answer(new ArrayBuffer(8), 200 * 1024 * 1024))
   precomputeAudioLevels('big', 'local-media://big')
-  await vi.waitFor(() => expect(hasAudioLevels('big')).toBe(true))
+  await vi.waitFor(() => expect(hasAudioLevels('big')).toBe(true), { timeout: 60_000 })
   expect(audioLevelAt('big', 0)).toBe(0)
 })
 

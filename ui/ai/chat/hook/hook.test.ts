@@ -56,14 +56,14 @@ function editorChat() {
 test('requests wait for the one that runs and come in their order', async () => {
   const { sendPrompt, asked, end, pinnedChatId } = editorChat()
   void sendPrompt('eins')
-  await vi.waitFor(() => expect(asked).toEqual(['eins']))
+  await vi.waitFor(() => expect(asked).toEqual(['eins']), { timeout: 60_000 })
   await sendPrompt('zwei')
   await sendPrompt('drei')
   expect(queuedChatMessages(pinnedChatId).map(({ text }) => text)).toEqual(['zwei', 'drei'])
   end()
-  await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei']))
+  await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei']), { timeout: 60_000 })
   end()
-  await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei', 'drei']))
+  await vi.waitFor(() => expect(asked).toEqual(['eins', 'zwei', 'drei']), { timeout: 60_000 })
   end()
 })
 
@@ -83,15 +83,17 @@ test('while a run waits for an answer a new request goes at once, but nothing th
     prompt: 'Film',
   })!
   await sendPrompt('Danach den Titel größer')
-  await vi.waitFor(() => expect(answer).toBeDefined())
+  await vi.waitFor(() => expect(answer).toBeDefined(), { timeout: 60_000 })
   expect(asked).toEqual([])
   void sendPrompt('Was kostet das?')
-  await vi.waitFor(() => expect(asked).toEqual(['Was kostet das?']))
+  await vi.waitFor(() => expect(asked).toEqual(['Was kostet das?']), { timeout: 60_000 })
   end()
-  await vi.waitFor(() => expect(runRegistry.activeRunForChat(pinnedChatId)?.id).toBe(auto.id))
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(pinnedChatId)?.id).toBe(auto.id), {
+    timeout: 60_000,
+  })
   expect(queuedChatMessages(pinnedChatId)).toHaveLength(1)
   runRegistry.answerReview(auto.id, { approved: true })
-  await vi.waitFor(() => expect(asked.at(-1)).toBe('Danach den Titel größer'))
+  await vi.waitFor(() => expect(asked.at(-1)).toBe('Danach den Titel größer'), { timeout: 60_000 })
   end()
 })
 

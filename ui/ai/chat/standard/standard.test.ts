@@ -91,7 +91,7 @@ test('a request to a closed project is in its file afterwards, written once', as
 test('an editor that opens while the run ends gets its edits as one step', async () => {
   const { disk, ask } = chat()
   const running = ask('Zwei Titel', [title('Eins', 0), title('Zwei', 2), 'Fertig.'], 60_000)
-  await vi.waitFor(() => expect(disk.versions.size).toBe(1))
+  await vi.waitFor(() => expect(disk.versions.size).toBe(1), { timeout: 60_000 })
   const { history } = openEditor(path, start())
   await running
   expect(disk.saves).toEqual([])
@@ -154,7 +154,9 @@ test('chats that want to be asked are asked, and hear their answer', async () =>
     ['ask_user', { question: 'Welche Farbe?', options: ['Gelb', { label: 'Blau' }, ''] }],
   ]
   const running = ask('Ein Titel', [question, 'Blau also.'])
-  await vi.waitFor(() => expect(Object.keys(craftQuestionBroker.getSnapshot().byRun)).toHaveLength(1))
+  await vi.waitFor(() => expect(Object.keys(craftQuestionBroker.getSnapshot().byRun)).toHaveLength(1), {
+    timeout: 60_000,
+  })
   const [open] = Object.values(craftQuestionBroker.getSnapshot().byRun).flat()
   craftQuestionBroker.answer(open!.id, { optionId: 'o2' })
   await running

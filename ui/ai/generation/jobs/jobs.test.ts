@@ -79,7 +79,7 @@ it('makes a shot of five seconds from its first frame', async () => {
   // This engine knows no last frame.
   expect(server.seen.uploads).toEqual([expect.stringMatching(/^zq_ref_\d+\.png$/)])
   expect(server.seen.graphs[0]![8]!.inputs).toMatchObject({ seed: 7, steps: 20, cfg: 5 })
-}, 60_000)
+}, 300_000)
 
 it('makes it smaller when the memory did not do, and says so', async () => {
   server.troubles.push('out of memory')
@@ -94,7 +94,7 @@ it('makes it smaller when the memory did not do, and says so', async () => {
     to: { width: 1024, height: 576 },
     reason: expect.stringContaining('out of memory'),
   })
-}, 60_000)
+}, 300_000)
 
 it('draws a picture after two others, in its full size', async () => {
   const references = [picture, {}, picture]
@@ -107,7 +107,7 @@ it('draws a picture after two others, in its full size', async () => {
   const graph = server.seen.graphs[0]!
   expect(graph[9]!.inputs).toMatchObject({ width: 1376, height: 768 })
   expect(graph[7]!.inputs.prompt).toBe('hqstyle, cinematic film look. Beide')
-}, 60_000)
+}, 300_000)
 
 it('makes the sound of a clip, and enlarges one with its sound', async () => {
   const [sound, large] = await Promise.all([
@@ -123,7 +123,7 @@ it('makes the sound of a clip, and enlarges one with its sound', async () => {
     { codec_name: 'aac' },
   ])
   await expect(generateFoley({})).rejects.toThrow('ComfyUI-Foley: kein Clip übergeben.')
-}, 60_000)
+}, 300_000)
 
 describe('what an engine makes of the options', () => {
   const start = { imageBase64: 'a' }

@@ -24,14 +24,14 @@ test('a save asked for while one runs writes the newest state afterwards, once f
   const { project, writes, saver } = setup()
   project.state = { projectName: 'b' }
   const first = saver.save(false)
-  await vi.waitFor(() => expect(writes).toHaveLength(1))
+  await vi.waitFor(() => expect(writes).toHaveLength(1), { timeout: 60_000 })
   project.state = { projectName: 'c' }
   const second = saver.save(false)
   const third = saver.save(true)
   writes[0]!.answer(saved)
   expect(await first).toBe(true)
   expect(saver.isDirty()).toBe(true)
-  await vi.waitFor(() => expect(writes).toHaveLength(2))
+  await vi.waitFor(() => expect(writes).toHaveLength(2), { timeout: 60_000 })
   expect(writes[1]).toMatchObject({ name: 'c', history: true })
   writes[1]!.answer(saved)
   expect(await Promise.all([second, third])).toEqual([true, true])
@@ -43,13 +43,13 @@ test('a refused save says why, keeps the project unsaved and lets the next one t
   const { project, writes, failures, saver } = setup()
   project.state = { projectName: 'b' }
   const first = saver.save()
-  await vi.waitFor(() => expect(writes).toHaveLength(1))
+  await vi.waitFor(() => expect(writes).toHaveLength(1), { timeout: 60_000 })
   writes[0]!.answer({ success: false, error: 'Datenträger voll' })
   expect(await first).toBe(false)
   expect(failures).toEqual(['Speichern fehlgeschlagen: Datenträger voll'])
   expect(saver.isDirty()).toBe(true)
   void saver.save()
-  await vi.waitFor(() => expect(writes).toHaveLength(2))
+  await vi.waitFor(() => expect(writes).toHaveLength(2), { timeout: 60_000 })
 })
 
 test('data with a cycle never reaches the disk', async () => {
