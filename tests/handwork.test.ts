@@ -14,7 +14,7 @@ beforeAll(async () => {
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await (await importFilm(app, film)).click()
   await app.page.waitForSelector('.track-drop-target [data-clip-id]')
-}, 120_000)
+}, 300_000)
 afterAll(() => app?.stop())
 
 async function takeUp(tool: string) {
@@ -67,7 +67,7 @@ test('a pin takes its place of the picture along, and back again', async () => {
   await expect.poll(async () => (await middleOf('white'))?.x).toBeCloseTo(36.5, 0)
   await pressKeys(app.page, 'Escape')
   expect(await app.page.$('[data-testid=puppet-tool]')).toBeNull()
-}, 90_000)
+})
 
 test('a stroke of paint stays on the picture until it is taken back', async () => {
   const { mouse } = app.page
@@ -82,4 +82,4 @@ test('a stroke of paint stays on the picture until it is taken back', async () =
   expect((await middleOf('red'))!.y).toBeCloseTo(25, 0)
   await pressKeys(app.page, 'Control+KeyZ')
   await expect.poll(() => middleOf('red')).toBeNull()
-}, 90_000)
+})

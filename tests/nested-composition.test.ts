@@ -1,4 +1,5 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
 import { foldersIn, pressKeys, testFolder, timelineFileIn } from './helpers'
@@ -75,6 +76,8 @@ test('a change inside a nested composition survives a killed host, and so does t
   const before = saved().saved_at
   await pressKeys(app.page, 'Control+KeyS')
   await vi.waitFor(() => expect(saved().saved_at).not.toBe(before))
+  // Until then the next start would offer what was not saved.
+  await vi.waitFor(() => expect(existsSync(join(dirname(timelineFile), 'unsaved.json'))).toBe(false))
 
   app.host.kill('SIGKILL')
   await new Promise((ended) => app.host.once('exit', ended))

@@ -117,7 +117,7 @@ test('playback stays between In and Out', async () => {
     await page.keyboard.press('Enter')
   }
   const click = (title: string) => page.locator(`button[title^="${title}"]`).click()
-  await seek('2')
+  await seek('1')
   await click('Set In Point')
   await seek('3')
   await click('Set Out Point')

@@ -62,13 +62,26 @@ test('what was not saved is there again until it is', async () => {
   const journal = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } } as never
   await writeJournal(path, JSON.stringify(journal))
   expect(await readJournal(path)).toEqual(journal)
-  // The process ended right after it had saved.
-  await saveTimeline(path, { tracks: [], playheadPosition: 3 } as never)
-  expect(await readJournal(path)).toBeNull()
-  await saveTimeline(path, { tracks: [], fps: 25 } as never)
-  expect(await readJournal(path)).toEqual(journal)
   await writeJournal(path, null)
   expect(await readJournal(path)).toBeNull()
+
+  // Who is killed right after a save finds nothing older offered, but what came during the save.
+  await writeJournal(path, JSON.stringify(journal))
+  await saveTimeline(path, { tracks: [] })
+  expect(await readJournal(path)).toBeNull()
+  await writeJournal(path, JSON.stringify(journal))
+  const saving = saveTimeline(path, { tracks: [] })
+  await writeJournal(path, JSON.stringify(journal))
+  await saving
+  expect(await readJournal(path)).toEqual(journal)
+})
+
+test('what a killed process left outlives a save that does not know it', async () => {
+  const { path } = await projectWithOutsideFile()
+  const left = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } }
+  writeFileSync(join(path, 'timeline/unsaved.json'), JSON.stringify(left))
+  await saveTimeline(path, { tracks: [] })
+  expect(await readJournal(path)).toEqual(left)
 })
 
 test('a draft is laid out beside the projects, and completed by a second call', async () => {

@@ -13,6 +13,7 @@ import {
 } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 import { loadIndex } from './assetIndex'
+import { coverJournal, journalWrites } from './journal'
 import { HISTORY, ownPlace } from './layout'
 import { changeManifest, loadManifest } from './manifestFile'
 import { relocate } from './relocate'
@@ -68,6 +69,7 @@ export function saveTimeline(
   createHistory = true,
 ): Promise<SaveAnswer> {
   const project = resolve(projectPath)
+  const journaled = journalWrites(project)
   return saves.enqueue(project, async () => {
     try {
       if (!state || typeof state !== 'object') throw new Error('No timeline state to save')
@@ -78,6 +80,8 @@ export function saveTimeline(
       await mkdir(dirname(path), { recursive: true })
       await writeFileWithRetry(path, text, undefined, { ...backup, isDamaged: !(await isUsable(path)) })
       usable.add(path)
+      // At once: whoever is killed from here on is not offered less than was saved.
+      await coverJournal(project, journaled).catch((error) => logError('Journal not removed:', error))
       if (createHistory) await createSnapshot(project, text)
       // Read anew: a title may have arrived while the timeline was written.
       await changeManifest(
