@@ -88,7 +88,11 @@ async function drag(page) {
   const near = shown.filter(({ number, wanted }) => ((number - wanted + 260) & 255) <= 8)
   const changes = near.filter(({ number }, i) => number !== near[i - 1]?.number).length
   const moments = new Set(shown.map(({ wanted }) => wanted)).size
-  return { asked: moments / DRAG_SECONDS, pictures: changes / DRAG_SECONDS, right: near.length / shown.length }
+  return {
+    asked: moments / DRAG_SECONDS,
+    pictures: changes / DRAG_SECONDS,
+    right: near.length / shown.length,
+  }
 }
 
 async function click(page, share) {
