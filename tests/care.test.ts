@@ -10,6 +10,7 @@ import {
   importFilm,
   makeFilm,
   pressKeys,
+  reloadSaved,
   testFolder,
   timelineFileIn,
 } from './helpers'
@@ -60,10 +61,7 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   await page.evaluate(() =>
     localStorage.setItem('editor_settings', JSON.stringify({ general: { autoSave: false } })),
   )
-  // What is learned of the film after the save would hold the page back.
-  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
-  await expect.poll(mayLeave).toBe(true)
-  await page.reload()
+  await reloadSaved(page)
   await plays()
   for (let i = 0; i < 10; i++) {
     await page.keyboard.press('ArrowRight')

@@ -3,7 +3,16 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { Composition, TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, importFilm, makeFilm, pressKeys, testFolder, timelineFileIn } from './helpers'
+import {
+  ffmpeg,
+  foldersIn,
+  importFilm,
+  makeFilm,
+  pressKeys,
+  reloadSaved,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('compositions')
 const folders = foldersIn(folder)
@@ -100,7 +109,7 @@ test('a composition keeps its films, sounds, effects and masks when it is opened
   await app.page.locator('[role^=menuitem]::-p-text(Main Composition)').click()
   await vi.waitFor(async () => expect(await clipCount()).toBe(1))
   await save()
-  await app.page.reload()
+  await reloadSaved(app.page)
   await vi.waitFor(async () => expect(await clipCount()).toBe(1))
   await save()
 

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll } from 'vitest'
+import { afterAll, expect } from 'vitest'
 import { type RunningApp, startApp } from './app'
 
 /** A folder for one file of tests; it goes when all of them and their hooks are done. */
@@ -39,6 +39,13 @@ export async function pressKeys(page: Page, combination: string) {
   for (const key of keys) await page.keyboard.down(key)
   await page.keyboard.press(last)
   for (const key of keys.toReversed()) await page.keyboard.up(key)
+}
+
+/** Loads the editor's page anew once it lets go: what is learned of a film after a save would hold it back. */
+export async function reloadSaved(page: Page) {
+  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  await expect.poll(mayLeave).toBe(true)
+  await page.reload()
 }
 
 export const button = (text: string) => `::-p-xpath(//button[normalize-space(.)="${text}"])`
