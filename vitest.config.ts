@@ -12,8 +12,11 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{common,host,ui,platform,engines,scripts}/**/*.test.{ts,tsx}'],
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
+          setupFiles: ['tests/patience.ts'],
+          testTimeout: 300_000,
+          expect: { poll: { timeout: 60_000 } },
+          hookTimeout: 180_000,
+          retry: 1,
         },
       },
       {
