@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { findProperty, type GraphicDocument, type GraphicLayer } from '@/common/graphics'
 import type { TimelineFile } from '@/common/project'
 import { type RunningApp, startApp } from './app'
@@ -82,9 +82,13 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await app.page.waitForSelector('[data-project], #login-email')
   if (await app.page.$('#login-email')) await app.signIn()
   await click(app.page, 'text/Grafiken')
-  await app.page.waitForSelector('[data-project]')
-  await app.page.click('[data-project] > button', { count: 2 })
-  await app.page.waitForSelector('[aria-label=Unten] [data-panel=history]')
+  // Cards that are still moving into place may miss a double click.
+  const reopened = async () => {
+    const card = await app.page.$('[data-project] > button')
+    await card?.click({ count: 2 }).catch(() => {})
+    return app.page.waitForSelector('[aria-label=Unten] [data-panel=history]', { timeout: 10_000 })
+  }
+  await vi.waitFor(reopened, { interval: 500 })
   await click(app.page, tab('Timeline'))
   await app.page.waitForSelector('text/Ellipse 1')
   expect(savedLayers().map(positionOf)).toEqual([positionOf(ellipse!)])

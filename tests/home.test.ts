@@ -52,7 +52,7 @@ test('a new project has the wanted name and rate and opens', async () => {
   const { page } = app
   await app.signIn()
   await click(page, '[title="Leeres Projekt anlegen"]')
-  const name = await page.waitForSelector('[role=dialog] input')
+  const name = await page.waitForSelector('[role=dialog] [placeholder="Mein Projekt"]')
   await name!.click({ count: 3 })
   await name!.type('Reel')
   await click(page, '[aria-label=FPS]')
