@@ -52,9 +52,9 @@ function UpperTier() {
         </>
       )}
       <Slot name="source" />
-      {/* Takes all room that the media leave; where it is short, the picture gives up less of it. */}
+      {/* Takes all room that the others leave. */}
       <div
-        className="flex min-w-64 shrink-[0.5] grow-[999]"
+        className="flex min-w-64 shrink grow-[999]"
         style={{ flexBasis: ((upperTierHeight - MONITOR_TITLE_HEIGHT) * 16) / 9 }}
       >
         <ProgramMonitor>
