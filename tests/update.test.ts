@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type StandInServer, startServer } from '@/platform/standins/server'
 import { startApp } from './app'
 import { builtApp } from './build'
-import { testFolder } from './helpers'
+import { foldersIn, testFolder } from './helpers'
 
 const folder = testFolder('update')
 const installed = join(folder, 'zerquill')
@@ -38,7 +38,8 @@ afterAll(() => server?.close())
 const start = async () => {
   process.env.ZRQ_TEST_BUILD = installed
   try {
-    return await startApp()
+    // The new version lies there and is needed until after the end.
+    return await startApp(foldersIn(folder))
   } finally {
     process.env.ZRQ_TEST_BUILD = build
   }
