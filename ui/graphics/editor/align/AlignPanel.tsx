@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { buildLayerTree } from '@/common/graphics'
 import { EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { useGraphicEditor } from '../editing'
 import { pickableLayerTree } from '../hit'
 import { useSelectedLayers } from '../inspector'
 import { editKey } from '../properties'
 import { graphicViewStore } from '../view'
-import { useGraphicEditor } from '../work'
 import { type AlignOperation, type AlignTarget, alignPositionChanges, isDistribution } from './align'
 
 const TARGETS = [

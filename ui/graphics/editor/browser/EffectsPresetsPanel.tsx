@@ -5,10 +5,10 @@ import { CollapsibleSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { loadUserPresets, saveUserPresets } from '@/ui/graphics/presets'
 import { CategoryTabs, cx, EmptyState, IconButton, SearchField } from '@/ui/shell/kit'
+import { useGraphicEditor } from '../editing'
 import { useSelectedLayers } from '../inspector'
 import { addEffectParams } from '../timeline'
 import { graphicViewStore } from '../view'
-import { useGraphicEditor } from '../work'
 import { EffectBrowserRow } from './EffectBrowserRow'
 import {
   BROWSER_CATEGORIES,

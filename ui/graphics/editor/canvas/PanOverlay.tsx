@@ -1,5 +1,5 @@
 import type { Vec2 } from '@/common/graphics'
-import { trackPointerDrag } from '../work'
+import { trackPointerDrag } from '../editing'
 
 interface PanOverlayProps {
   offset: Vec2

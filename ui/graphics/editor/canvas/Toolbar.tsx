@@ -1,6 +1,6 @@
 import { Dropdown, IconButton } from '@/ui/shell/kit'
+import { formatGraphicTimecode } from '../editing'
 import { graphicViewStore, useGraphicView } from '../view'
-import { formatGraphicTimecode } from '../work'
 import { useStage } from './stage'
 
 const ZOOM_PRESETS = [

@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { CompFrame, GraphicCompBody, Vec2 } from '@/common/graphics'
+import type { ExpectNewLayer, GestureTransaction, GraphicEditor } from '../editing'
 import type { ViewPlace } from '../hit'
-import type { ExpectNewLayer, GestureTransaction, GraphicEditor } from '../work'
 
 interface OnScreen {
   clientX: number

@@ -1,8 +1,8 @@
 import { type RefObject, useMemo, useRef } from 'react'
 import { buildLayerTree, type CompFrame, type GraphicCompBody } from '@/common/graphics'
+import { type GraphicEditor, useGestureTransaction, useSelectNewLayer } from '../editing'
 import { compToScreen, pickableLayerTree, screenToComp, type ViewPlace } from '../hit'
 import { useGraphicView } from '../view'
-import { type GraphicEditor, useGestureTransaction, useSelectNewLayer } from '../work'
 import type { Stage } from './stage'
 
 /** Screen pixels around a layer within which a press still means it. */

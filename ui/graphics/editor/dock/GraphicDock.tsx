@@ -2,6 +2,7 @@ import { memo, type ReactNode, useEffect } from 'react'
 import { SplitPanes } from '@/ui/editor/kit'
 import { EmptyState } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { useGraphicTimeSync } from '../editing'
 import {
   type DockRegionName,
   dockPanelsIn,
@@ -9,7 +10,6 @@ import {
   graphicViewStore,
   useGraphicView,
 } from '../view'
-import { useGraphicTimeSync } from '../work'
 import { DockRegion } from './DockRegion'
 import { graphicPanels } from './registry'
 

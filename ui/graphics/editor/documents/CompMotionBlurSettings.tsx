@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type GraphicCompBody, type MotionBlurSettings, normalizeMotionBlur } from '@/common/graphics'
 import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
-import type { CanRunGraphicCommand, RunGraphicCommand } from '../work'
+import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
 import { motionBlurParams } from './motionBlur'
 
 interface CompMotionBlurSettingsProps {

@@ -2,8 +2,8 @@ import type { GraphicComp } from '@/common/graphics'
 import { fpsToRational } from '@/common/graphics'
 import { ticksToSeconds } from '@/common/time'
 import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
+import { type RunGraphicCommand, withDuration } from '../editing'
 import { CommitTextField } from '../properties'
-import { type RunGraphicCommand, withDuration } from '../work'
 
 const RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60]
 const LONGEST_SECONDS = 3600

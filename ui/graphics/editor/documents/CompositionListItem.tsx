@@ -1,7 +1,7 @@
 import type { GraphicComp } from '@/common/graphics'
 import { cx, Icon } from '@/ui/shell/kit'
+import { formatGraphicTimecode } from '../editing'
 import { dragComposition } from '../view'
-import { formatGraphicTimecode } from '../work'
 
 interface CompositionListItemProps {
   item: GraphicComp

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
 import { EmptyState } from '@/ui/shell/kit'
-import { useGraphicEditor } from '../work'
+import { useGraphicEditor } from '../editing'
 
 interface UnderPointer {
   position: readonly [number, number] | null

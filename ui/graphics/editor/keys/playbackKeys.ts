@@ -1,7 +1,7 @@
 import type { GraphicCompBody } from '@/common/graphics'
 import type { PlayheadClock } from '@/ui/editor/state'
 import { editorSettings, matchesShortcut } from '@/ui/settings'
-import { workAreaFrom } from '../work/workArea'
+import { workAreaFrom } from '../editing/workArea'
 import type { KeyPress } from './shortcut'
 
 type Act = (playhead: PlayheadClock) => void

@@ -6,8 +6,8 @@ import {
   type KeyRef,
   keyRefsOf,
 } from '@/common/graphics'
+import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
 import { type GraphicViewState, graphicViewStore } from '../view'
-import type { CanRunGraphicCommand, RunGraphicCommand } from '../work'
 import type { KeyPress } from './shortcut'
 
 type Selection = Pick<GraphicViewState, 'selectedKeyIds' | 'selectedLayerIds'>

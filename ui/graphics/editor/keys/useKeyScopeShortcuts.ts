@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { findComp, keyRefsOf } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
+import type { GraphicEditor } from '../editing'
 import { graphicViewStore } from '../view'
-import type { GraphicEditor } from '../work'
 import { isDuplicateAction, noteAction } from './actions'
 import { deleteSelection, existingLayerIds, scopeKeyCommand } from './selection'
 

@@ -16,8 +16,8 @@ import {
   textStyleAt,
   type Vec2,
 } from '@/common/graphics'
+import { workAreaFrom } from '../editing/workArea'
 import { layerHitBounds, pickableLayerTree } from '../hit'
-import { workAreaFrom } from '../work/workArea'
 import { firstLayer, type GraphicMenuContext } from './context'
 import { newCompParams } from './newComp'
 

@@ -1,6 +1,6 @@
 import type { GraphicCompBody } from '@/common/graphics'
 import { cx, IconButton, InlineNumberField } from '@/ui/shell/kit'
-import type { RunGraphicCommand } from '../work'
+import type { RunGraphicCommand } from '../editing'
 
 const MAX_SIDE = 16384
 

@@ -1,7 +1,7 @@
 import { SaveState } from '@/ui/editor/frame'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Icon, IconButton } from '@/ui/shell/kit'
-import type { GraphicEditor } from '../work'
+import type { GraphicEditor } from '../editing'
 import { CompositionSizeControls } from './CompositionSizeControls'
 
 const Divider = () => <span className="mx-1 h-5 w-px shrink-0 bg-line" />

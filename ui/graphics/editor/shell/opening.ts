@@ -3,8 +3,8 @@ import { fpsToRational, getGraphicCommand } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { type EditorContextValue, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { documentOf } from '../editing'
 import { newCompParams } from '../menus'
-import { documentOf } from '../work'
 
 const NEW_COMP_SECONDS = 10
 const EMPTY_VIEW = { activeCompId: null, selectedLayerIds: [], selectedKeyIds: [], time: 0 }

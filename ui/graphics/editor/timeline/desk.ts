@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { FrameRate, GraphicCompBody } from '@/common/graphics'
-import type { CanRunGraphicCommand, EditGesture, GraphicEditor, RunGraphicCommand } from '../work'
+import type { CanRunGraphicCommand, EditGesture, GraphicEditor, RunGraphicCommand } from '../editing'
 
 /** What every part of the panel needs; the same record until another composition shows. */
 export interface TimelineDesk {

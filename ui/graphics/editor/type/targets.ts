@@ -10,10 +10,10 @@ import {
   textStyleAt,
   valuesEqual,
 } from '@/common/graphics'
+import { type GraphicEditor, useGraphicEditor } from '../editing'
 import { useSelectedLayers } from '../inspector'
 import { editKey } from '../properties'
 import { graphicViewStore, useGraphicView } from '../view'
-import { type GraphicEditor, useGraphicEditor } from '../work'
 
 export interface Shared<T = unknown> {
   value: T

@@ -9,7 +9,7 @@ import {
   mat3TransformVector,
   type Vec2,
 } from '@/common/graphics'
-import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../work'
+import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../editing'
 import type { Stage } from '../stage'
 import { scaleFromHandleDrag } from './scaleFromHandleDrag'
 

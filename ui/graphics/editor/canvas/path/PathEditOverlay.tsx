@@ -7,8 +7,8 @@ import {
   type Vec2,
 } from '@/common/graphics'
 import { isTypingTarget } from '@/ui/editor/frame'
+import { cancelOnEscape, trackPointerDrag } from '../../editing'
 import { noteAction } from '../../keys'
-import { cancelOnEscape, trackPointerDrag } from '../../work'
 import { pathData } from '../draw/penPath'
 import { useStage } from '../stage'
 import { resolveEditedPath } from './editedItem'

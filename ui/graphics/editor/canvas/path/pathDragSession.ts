@@ -1,5 +1,5 @@
 import { type BezierPath, type Mat3, type Vec2, valuesEqual } from '@/common/graphics'
-import type { EditGesture, RunGraphicCommand } from '../../work'
+import type { EditGesture, RunGraphicCommand } from '../../editing'
 import { draggedPath, type PathHit } from './editPath'
 
 const DRAG_THRESHOLD = 2

@@ -1,7 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { findLayer, mat3TransformPoint, type Vec2 } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
-import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../work'
+import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../editing'
 import { resizeCursor } from '../gizmo/handles'
 import { DRAG_THRESHOLD } from '../gizmo/transformGesture'
 import { useStage } from '../stage'

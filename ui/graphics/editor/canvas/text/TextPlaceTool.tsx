@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useState } from 'react'
 import { DEFAULT_TEXT_STYLE, type Vec2 } from '@/common/graphics'
 import { loadFontSet } from '@/ui/graphics/draw'
-import { trackPointerDrag } from '../../work'
+import { trackPointerDrag } from '../../editing'
 import { useStage } from '../stage'
 
 /** Screen pixels that a drag must measure both ways to mean a frame. */

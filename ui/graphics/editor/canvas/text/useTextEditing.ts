@@ -11,8 +11,8 @@ import {
   textStyleAt,
 } from '@/common/graphics'
 import { usePlayheadContext } from '@/ui/editor/state'
+import { togglePlayback } from '../../editing'
 import { graphicViewStore } from '../../view'
-import { togglePlayback } from '../../work'
 import type { Stage } from '../stage'
 import type { PlacedText } from './TextPlaceTool'
 import { documentWhileEditing, type TextEditing, type TextTarget, textCommitCommand } from './target'

@@ -1,5 +1,5 @@
 import type { FrameRate, GraphicCompBody } from '@/common/graphics'
-import type { EditGesture, GraphicEditor } from '../../work'
+import type { EditGesture, GraphicEditor } from '../../editing'
 
 /** What the curves need to be changed. */
 export interface GraphDesk extends Pick<GraphicEditor, 'run' | 'can'> {

@@ -1,4 +1,4 @@
-import { type EditGesture, trackPointerDrag } from '../../work'
+import { type EditGesture, trackPointerDrag } from '../../editing'
 
 /** Follows a handle; all of it is one step of the history, and Escape takes it back. */
 export function dragHandle(

@@ -1,7 +1,7 @@
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
+import { type EditGesture, trackPointerDrag } from '../../editing'
 import { DRAG_THRESHOLD, frameDragStepper, keyMoveCheck } from '../../timeline'
 import { graphicViewStore } from '../../view'
-import { type EditGesture, trackPointerDrag } from '../../work'
 import type { GraphEntry } from '../model/entries'
 import type { GraphView } from '../model/plane'
 import type { GraphDesk } from './GraphDesk'

@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { isTypingTarget } from '@/ui/editor/frame'
+import { trackPointerDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
-import { trackPointerDrag } from '../../work'
 import { zoomAxis } from '../model/plane'
 
 const WHEEL = 0.002

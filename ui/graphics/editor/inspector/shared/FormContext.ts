@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { FrameRate } from '@/common/graphics'
-import type { GraphicEditor } from '../../work'
+import type { GraphicEditor } from '../../editing'
 
 /** What the lines of a form need besides their value. */
 export interface Form extends Pick<GraphicEditor, 'run' | 'can' | 'getDoc'> {

@@ -6,9 +6,9 @@ import {
   layerPropertyAt,
   samplePropertyAt,
 } from '@/common/graphics'
+import type { RunGraphicCommand } from '../../editing'
 import type { SetValue } from '../../properties'
 import { graphicViewStore } from '../../view'
-import type { RunGraphicCommand } from '../../work'
 
 export interface Target {
   layerId: string

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { DialogActions, ErrorBanner, Modal } from '@/ui/shell/kit'
-import type { CanRunGraphicCommand, RunGraphicCommand } from '../../work'
+import type { CanRunGraphicCommand, RunGraphicCommand } from '../../editing'
 
 export interface CommandRunner {
   run: RunGraphicCommand

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import type { GraphicDocument } from '@/common/graphics'
-import type { ExpectNewLayer, RunGraphicCommand } from '../../work'
+import type { ExpectNewLayer, RunGraphicCommand } from '../../editing'
 import type { GraphicDialog } from '../params'
 import type { CommandRunner } from './CommandDialog'
 import { type CommandFormProps, PrecomposeDialog, SequenceLayersDialog, StretchDialog } from './forms'

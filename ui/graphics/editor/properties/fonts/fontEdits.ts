@@ -1,7 +1,7 @@
 import { findComp, type GraphicDocument, textFieldPropertyValue, textStyleAt } from '@/common/graphics'
 import { loadFontSet } from '@/ui/graphics/draw'
+import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore } from '../../view'
-import type { RunGraphicCommand } from '../../work'
 import { editKey } from '../values/editKey'
 import { nearestWeight, weightsOfFont } from './weights'
 

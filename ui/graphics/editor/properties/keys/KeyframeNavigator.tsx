@@ -1,8 +1,8 @@
 import type { FrameRate, GraphicLeaf } from '@/common/graphics'
 import { valuesEqual } from '@/common/graphics'
 import { Icon } from '@/ui/shell/kit'
+import type { RunGraphicCommand } from '../../editing'
 import { graphicViewStore, useGraphicView } from '../../view'
-import type { RunGraphicCommand } from '../../work'
 import { KeyframeGlyph } from './KeyframeGlyph'
 import { keyNeighbours } from './neighbours'
 

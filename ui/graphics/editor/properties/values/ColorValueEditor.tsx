@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { ColorSwatchRow, HEX6_PATTERN } from '@/ui/editor/kit'
-import { useGestureTransaction } from '../../work'
+import { useGestureTransaction } from '../../editing'
 import { editKey } from './editKey'
 import type { SetValue } from './types'
 

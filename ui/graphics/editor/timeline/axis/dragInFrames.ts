@@ -1,5 +1,5 @@
 import type { FrameRate } from '@/common/graphics'
-import { type EditGesture, trackPointerDrag } from '../../work'
+import { type EditGesture, trackPointerDrag } from '../../editing'
 import { frameDragStepper } from './frameDrag'
 
 interface FrameDrag {

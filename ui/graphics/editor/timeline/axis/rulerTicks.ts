@@ -1,6 +1,6 @@
 import type { FrameRate } from '@/common/graphics'
 import { frameToTicks, TICKS_PER_SECOND } from '@/common/time'
-import { formatGraphicTimecode } from '../../work'
+import { formatGraphicTimecode } from '../../editing'
 
 export interface RulerTick {
   t: number

@@ -4,10 +4,15 @@ import { canRunGraphicCommand, findComp } from '@/common/graphics'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, EmptyState } from '@/ui/shell/kit'
+import {
+  currentGraphicView,
+  type GraphicEditor,
+  useGestureTransaction,
+  useGraphicEditor,
+} from '../../editing'
 import { useKeyScopeShortcuts } from '../../keys'
 import { useSeekTicks } from '../../properties'
 import { useGraphicView } from '../../view'
-import { currentGraphicView, type GraphicEditor, useGestureTransaction, useGraphicEditor } from '../../work'
 import { DeskContext, type TimelineDesk } from '../desk'
 import { KeyframeContextMenu } from '../keys/KeyframeContextMenu'
 import { CELL_CLASS, LEAD_CLASS, namesOf } from '../layers/LayerRowHeader'

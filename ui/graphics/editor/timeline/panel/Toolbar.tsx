@@ -2,9 +2,9 @@ import { clamp } from '@/common/basics'
 import type { FrameRate, GraphicCompBody } from '@/common/graphics'
 import { parseTimeInput, secondsToTicks } from '@/common/time'
 import { IconButton, InlineNumberField, Slider } from '@/ui/shell/kit'
+import { formatGraphicTimecode, GraphicPlayButton } from '../../editing'
 import { CommitTextField } from '../../properties'
 import { graphicViewStore, useGraphicView } from '../../view'
-import { formatGraphicTimecode, GraphicPlayButton } from '../../work'
 import { MAX_PX_PER_SECOND, MIN_PX_PER_SECOND } from '../axis/timeView'
 
 function TimeField({ fps, onSeek }: { fps: FrameRate; onSeek: (ticks: number) => void }) {

@@ -1,7 +1,7 @@
 import { type DragEvent, type RefObject, useState } from 'react'
 import type { GraphicCompBody } from '@/common/graphics'
+import { useSelectNewLayer } from '../../editing'
 import { droppedComposition, hasComposition } from '../../view'
-import { useSelectNewLayer } from '../../work'
 import type { TimelineDesk } from '../desk'
 
 /** A composition that is dropped on the panel becomes a layer of the one that shows. */

@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
+import { trackPointerDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
-import { trackPointerDrag } from '../../work'
 import { DRAG_THRESHOLD } from '../axis/frameDrag'
 import type { TimelineDesk } from '../desk'
 import { type DropEdge, dropEdgeAt, indexAfterDrop, type Line } from './lines'
