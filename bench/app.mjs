@@ -13,7 +13,7 @@ export const openSources = () =>
     configFile: false,
     logLevel: 'error',
     resolve: { alias: { '@': root } },
-    server: { middlewareMode: true, ws: false },
+    server: { middlewareMode: true, ws: false, watch: null },
     appType: 'custom',
   })
 
