@@ -1,34 +1,7 @@
 import type { MediaFacts, VideoMetadata } from '@/common/media'
+import type { Probed, ProbedStream } from './footage/probed'
 import { traitsOf } from './footage/traits'
 import { NOT_INITIALIZED, programs, runFfprobe } from './run/programs'
-
-export interface ProbedStream {
-  index: number
-  codec_type?: string
-  codec_name?: string
-  width?: number
-  height?: number
-  pix_fmt?: string
-  r_frame_rate?: string
-  avg_frame_rate?: string
-  channels?: number
-  sample_rate?: string
-  duration?: string
-  start_time?: string
-  field_order?: string
-  color_space?: string
-  color_primaries?: string
-  color_transfer?: string
-  sample_aspect_ratio?: string
-  tags?: Record<string, string>
-  disposition?: Record<string, number>
-  side_data_list?: { rotation?: number }[]
-}
-
-export interface Probed {
-  format?: { start_time?: string; duration?: string; size?: string; bit_rate?: string; format_name?: string }
-  streams?: ProbedStream[]
-}
 
 /** A share above this between the two frame rates means that the rate varies. */
 const VARIABLE_RATE = 0.1

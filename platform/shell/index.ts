@@ -5,6 +5,5 @@ export {
   removeLeftFolders,
   removeLeftRenderFolders,
 } from './render/folder'
-export type { RenderWindow } from './render/window'
 export { startShell } from './shell'
 export type * from './types'

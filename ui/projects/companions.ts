@@ -1,5 +1,10 @@
 import type { HomeProjectEntry } from './entries'
-import type { ProjectRenamed } from './names/rename'
+
+export interface ProjectRenamed {
+  projectId: string | null
+  projectPath: string
+  name: string
+}
 
 /** What else hangs on a project, such as its chats and runs, and has to follow what happens to it. */
 interface ProjectCompanion {

@@ -1,7 +1,8 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import * as actions from './actions'
+import type { ProjectRenamed } from './companions'
 import { changeProjects, loadProjects, projectList } from './list'
-import { PROJECT_RENAMED_EVENT, type ProjectRenamed } from './names/rename'
+import { PROJECT_RENAMED_EVENT } from './names/rename'
 
 function onRenamed({ detail }: CustomEvent<ProjectRenamed>) {
   const { projectId, projectPath, name } = detail

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import type { FieldOrder, PictureTraits } from '@/common/media'
-import type { Probed, ProbedStream } from '../probe'
 import { runFfmpeg, runFfprobe } from '../run/programs'
 import { readFieldCounts } from './fields'
+import type { Probed, ProbedStream } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',

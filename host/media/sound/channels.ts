@@ -1,4 +1,5 @@
-import { type ProbedStream, probe } from '../probe'
+import type { ProbedStream } from '../footage/probed'
+import { probe } from '../probe'
 
 export const SAMPLE_RATE = 48_000
 

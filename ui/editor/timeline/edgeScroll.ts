@@ -1,5 +1,9 @@
 import { HEADER_WIDTH, RULER_HEIGHT } from './geometry'
-import type { DragPoint } from './pointerDrag'
+
+export interface DragPoint {
+  clientX: number
+  clientY: number
+}
 
 /** How near the edge of the visible part a held pointer begins to scroll. */
 const NEAR = 32

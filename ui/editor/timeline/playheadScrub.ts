@@ -1,5 +1,6 @@
 import { timelineEnd } from '@/common/timeline'
-import { type DragPoint, followPointer, type Press } from './pointerDrag'
+import type { DragPoint } from './edgeScroll'
+import { followPointer, type Press } from './pointerDrag'
 import { audioScrub } from './scrubEngine'
 import { clipEdgeTimes, keyframeTimes, SnapHold } from './snapping'
 import type { Stage } from './stage'

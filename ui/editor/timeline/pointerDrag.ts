@@ -1,9 +1,4 @@
-import { type ScrollAxis, scrollAtEdge } from './edgeScroll'
-
-export interface DragPoint {
-  clientX: number
-  clientY: number
-}
+import { type DragPoint, type ScrollAxis, scrollAtEdge } from './edgeScroll'
 
 interface PointerDrag {
   /** Called at most once per animation frame, with the latest position. */

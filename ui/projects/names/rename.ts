@@ -1,13 +1,7 @@
-import { projectCompanions } from '../companions'
+import { type ProjectRenamed, projectCompanions } from '../companions'
 import { namesFromListing, uniqueProjectName } from './names'
 
 export const PROJECT_RENAMED_EVENT = 'zq:project-renamed'
-
-export interface ProjectRenamed {
-  projectId: string | null
-  projectPath: string
-  name: string
-}
 
 declare global {
   interface WindowEventMap {

@@ -12,13 +12,7 @@ import {
 import { IconButton, InlineNumberField, LabeledRow } from '@/ui/shell/kit'
 import { ColorRow } from '../ColorRow'
 import { CHECKERBOARD } from '../ColorSwatchRow'
-import { useStopDrag } from './useStopDrag'
-
-/** Edits that belong together; the key says so to whoever keeps the undo steps. */
-export interface GradientGesture {
-  key?: unknown
-  end(): void
-}
+import { type GradientGesture, useStopDrag } from './useStopDrag'
 
 interface GradientEditorProps {
   /** The JSON text of a list of colours. */

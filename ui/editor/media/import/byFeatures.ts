@@ -1,7 +1,15 @@
 import { featuresWith } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
-import type { ImportSource } from './importFiles'
+
+/** A file from a chooser or a drop, or one that the host's menu named by its path alone. */
+export interface ImportSource {
+  name: string
+  type: string
+  size: number
+  path: string
+  file?: File
+}
 
 async function contentOf({ file, path }: ImportSource): Promise<Blob> {
   if (file) return file

@@ -7,19 +7,10 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { loadImage } from '@/ui/pictures'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
-import { importByFeatures } from './byFeatures'
+import { type ImportSource, importByFeatures } from './byFeatures'
 import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
-
-/** A file from a chooser or a drop, or one that the host's menu named by its path alone. */
-export interface ImportSource {
-  name: string
-  type: string
-  size: number
-  path: string
-  file?: File
-}
 
 /** The host copies two files at a time. */
 const AT_ONCE = 2

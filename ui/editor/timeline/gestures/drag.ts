@@ -1,7 +1,7 @@
 import type { EditorAction } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import type { DragPoint } from '../pointerDrag'
+import type { DragPoint } from '../edgeScroll'
 import type { SourceStretch } from './source'
 
 export interface DragTooltip {

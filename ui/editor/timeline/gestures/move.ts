@@ -1,5 +1,5 @@
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import type { DragPoint } from '../pointerDrag'
+import type { DragPoint } from '../edgeScroll'
 import type { ClipDrag, GestureDefinition } from './drag'
 import { withoutFollowers } from './groupMove'
 import { clipMover } from './moveClip'

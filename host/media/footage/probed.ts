@@ -1,0 +1,28 @@
+/** What FFprobe says of a file, as far as we ask. */
+export interface Probed {
+  format?: { start_time?: string; duration?: string; size?: string; bit_rate?: string; format_name?: string }
+  streams?: ProbedStream[]
+}
+
+export interface ProbedStream {
+  index: number
+  codec_type?: string
+  codec_name?: string
+  width?: number
+  height?: number
+  pix_fmt?: string
+  r_frame_rate?: string
+  avg_frame_rate?: string
+  channels?: number
+  sample_rate?: string
+  duration?: string
+  start_time?: string
+  field_order?: string
+  color_space?: string
+  color_primaries?: string
+  color_transfer?: string
+  sample_aspect_ratio?: string
+  tags?: Record<string, string>
+  disposition?: Record<string, number>
+  side_data_list?: { rotation?: number }[]
+}
