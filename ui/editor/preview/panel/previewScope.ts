@@ -3,6 +3,7 @@ import type { MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { createStore, type Store } from '@/ui/editor/state'
 import { LatePictures } from '../frames/latePictures'
+import { ScrubSurfaces } from '../frames/scrubSurface'
 
 /** An element that shows a clip's picture and that others may draw from. */
 export type PictureElement = HTMLVideoElement | HTMLCanvasElement | HTMLImageElement
@@ -22,6 +23,7 @@ export class PreviewElements {
   readonly effected = new Map<string, HTMLCanvasElement>()
   readonly layerWrappers = new Map<string, HTMLElement>()
   readonly graphicHandles = new Map<string, GraphicHandle>()
+  readonly scrubSurfaces = new ScrubSurfaces()
   /** A kept picture lies over all layers: late pictures of their elements are not worth drawing. */
   isCovered = false
 }
