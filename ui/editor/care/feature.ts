@@ -49,5 +49,5 @@ export const careFeature: EditorFeature = {
       for (const end of ends) end()
     }
   },
-  saved: ({ projectPath }) => workWasSaved(projectPath),
+  saved: workWasSaved,
 }

@@ -86,6 +86,9 @@ export interface SavedProject {
   projectId: string
   projectName: string
   timeline: TimelineState
+  /** The work as it was written, and when that was taken; the editor may be further by now. */
+  state: EditorState
+  takenAt: number
 }
 
 /** Files that become clips or graphics instead of media. */

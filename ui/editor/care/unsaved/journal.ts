@@ -1,5 +1,7 @@
-import { timelineStateOf } from '@/common/project'
+import { isSameWork } from '@/common/editing'
+import { CONTENT_FIELDS, type EditorState, timelineStateOf } from '@/common/project'
 import type { UnsavedWork } from '@/host/bridge'
+import type { SavedProject } from '@/ui/editor/features'
 import { createStore, type EditorContextValue } from '@/ui/editor/state'
 import { workText } from './workText'
 
@@ -10,9 +12,14 @@ const WORK_DEPTH = 5
 /** What an application that ended unexpectedly left behind, while its user is asked about it. */
 export const foundWork = createStore<UnsavedWork | null>(null)
 
+type SavedWork = Pick<SavedProject, 'state' | 'takenAt'>
+
 /** Told when a project was saved, by its path. */
-const savers = new Map<string, () => void>()
-export const workWasSaved = (projectPath: string) => savers.get(projectPath)?.()
+const savers = new Map<string, (work: SavedWork) => void>()
+export const workWasSaved = (project: SavedProject) => savers.get(project.projectPath)?.(project)
+
+/** Facts of media arrive by themselves; what people do to media is a step. */
+const WORK_FIELDS = CONTENT_FIELDS.filter((field) => field !== 'media')
 
 /** Keeps every edit on disk until the project is saved, and offers what the last run could not save. */
 export function keepUnsavedWork(editor: EditorContextValue): () => void {
@@ -26,26 +33,49 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
       .then((answer) => answer.success || console.warn('[Journal] Not written:', answer.error))
       .catch((error) => console.warn('[Journal] Not written:', error))
 
-  let savedSteps = view.get().currentHistoryIndex
+  let saved: SavedWork = { state: getState(), takenAt: Date.now() }
+  /** What the journal holds, by the work and its latest step. */
+  let kept: { state: EditorState; step: number } | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
-  let isKept = false
-  const record = () => {
-    timer = undefined
+
+  const stepsDone = () => {
     const { historyStack, currentHistoryIndex } = view.get()
-    const steps = historyStack.slice(Math.min(savedSteps, currentHistoryIndex) + 1, currentHistoryIndex + 1)
-    if (steps.length === 0 || foundWork.get()) return
-    isKept = true
+    return historyStack.slice(0, currentHistoryIndex + 1)
+  }
+  const unsavedSteps = () => {
+    const state = getState()
+    if (isSameWork(state, saved.state)) return []
+    const done = stepsDone()
+    const later = done.filter(({ timestamp }) => timestamp > saved.takenAt)
+    if (later.length > 0 || WORK_FIELDS.every((field) => state[field] === saved.state[field])) return later
+    // A saved step was undone, or one has not ended yet.
+    return done.slice(-1).map((step) => ({ ...step, timestamp: Date.now() }))
+  }
+  const record = () => {
+    clearTimeout(timer)
+    timer = undefined
+    if (foundWork.get()) return
+    const steps = unsavedSteps()
+    if (steps.length === 0) {
+      if (kept) void write(null)
+      kept = null
+      return
+    }
+    const state = getState()
+    const step = stepsDone().at(-1)!.timestamp
+    if (kept?.step === step && isSameWork(kept.state, state)) return
+    kept = { state, step }
     const entries = steps.map(({ timestamp, actionLabel }) => ({ timestamp, label: actionLabel }))
-    void write({ entries, timeline: timelineStateOf(getState()) })
+    void write({ entries, timeline: timelineStateOf(state) })
   }
   const unsubscribe = subscribe(() => {
     timer ??= setTimeout(record, WRITE_AFTER_MS)
   })
-  savers.set(folder, () => {
-    savedSteps = view.get().currentHistoryIndex
-    if (foundWork.get()) return
-    if (isKept) void write(null)
-    isKept = false
+  savers.set(folder, (work) => {
+    saved = work
+    // The save took the journal along; what came in the meantime is written anew.
+    if (unsavedSteps().length > 0) kept = null
+    record()
   })
 
   void api.timelineAPI.readJournal(folder).then((answer) => {
@@ -57,7 +87,8 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
     unsubscribe()
     clearTimeout(timer)
     savers.delete(folder)
-    if (isKept) void write(null)
+    // Whatever is left is removed by the save on leaving, and stays when that fails.
+    if (kept && unsavedSteps().length === 0) void write(null)
     foundWork.set(null)
   }
 }

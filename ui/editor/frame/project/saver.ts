@@ -13,7 +13,8 @@ interface SaverOptions<State> {
   /** A project without a folder gets one here; null when there is none to be had. */
   findPath(): Promise<string | null>
   tellFailure(message: string): void
-  afterSave?(path: string, timeline: TimelineState): void
+  /** Told what was written and when that was taken; edits may have come since. */
+  afterSave?(path: string, timeline: TimelineState, state: State, takenAt: number): void
 }
 
 interface SaveStatus {
@@ -85,6 +86,7 @@ export class ProjectSaver<State> {
       const path = wantedPath ?? (await findPath())
       if (!path) return false
       const state = getState()
+      const takenAt = Date.now()
       const timeline = toPlainData(toTimeline(state))
       if (!timeline) return fail('Speichern fehlgeschlagen: Projektdaten enthalten ungültige Referenzen')
       const answer = await write(path, timeline, createHistory)
@@ -93,7 +95,7 @@ export class ProjectSaver<State> {
       this.written = state
       const savedAt = Date.parse(answer.savedAt) || Date.now()
       this.status.set((status) => ({ ...status, savedAt, failure: null }))
-      afterSave?.(path, timeline)
+      afterSave?.(path, timeline, state, takenAt)
       return true
     } catch (error) {
       console.error('[EditorLayout] Save failed:', error)

@@ -96,13 +96,20 @@ export function createEditorSession(): EditorSession {
       return view.get().currentProjectPath ?? (await createLocalProject())
     },
     tellFailure: (message) => globalToast.error(message),
-    afterSave(path, timeline) {
+    afterSave(path, timeline, state, takenAt) {
       void ensureCover(desktop(), path, getState().media)
       void nameProject(path)
       const { projectId, currentProjectPath } = view.get()
       if (projectId && path === currentProjectPath)
         for (const feature of featuresWith('saved'))
-          feature.saved({ projectPath: path, projectId, projectName: getState().projectName, timeline })
+          feature.saved({
+            projectPath: path,
+            projectId,
+            projectName: getState().projectName,
+            timeline,
+            state,
+            takenAt,
+          })
     },
   })
 

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { keepUnsavedWork, workWasSaved } from './journal'
+
+const projectPath = '/projects/film'
+const opacity = (value: number): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId: 'a', property: 'opacity', value },
+})
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** An editor whose journal is kept in memory, with the host's part in a save. */
+function open() {
+  let text: string | null = null
+  let writes = 0
+  const timelineAPI = {
+    readJournal: async () => ({ success: true, journal: null }),
+    writeJournal: async (_: string, work: Uint8Array | null) => {
+      writes++
+      text = work && new TextDecoder().decode(work)
+      return { success: true }
+    },
+  }
+  vi.stubGlobal('desktopApi', { timelineAPI })
+  const history = createEditorHistory(project([track('v', [clip('a', 0, 4)])]))
+  const view = {
+    get: () => ({
+      currentProjectPath: projectPath,
+      historyStack: history.historyStack,
+      currentHistoryIndex: history.currentHistoryIndex,
+    }),
+  }
+  const close = keepUnsavedWork({
+    ...history,
+    getState: history.getState,
+    view,
+  } as never as EditorContextValue)
+  const edit = (value: number) => {
+    vi.advanceTimersByTime(1000)
+    history.apply([opacity(value)])
+  }
+  const startSave = () => {
+    vi.advanceTimersByTime(1)
+    const [state, takenAt, known] = [history.getState(), Date.now(), writes]
+    return () => {
+      if (writes === known) text = null
+      workWasSaved({ projectPath, state, takenAt } as never)
+    }
+  }
+  const kept = () => {
+    const work = text && JSON.parse(text)
+    return work && { steps: work.entries.length, opacity: work.timeline.tracks[0].clips[0].props.opacity }
+  }
+  return { history, edit, startSave, kept, close }
+}
+
+test.each([
+  ['is written before the save ends', 1000],
+  ['comes right before the save ends', 10],
+])('an edit during a save that %s stays in the journal', (_, ms) => {
+  const { edit, startSave, kept } = open()
+  edit(80)
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toEqual({ steps: 1, opacity: 80 })
+  const endSave = startSave()
+  edit(50)
+  vi.advanceTimersByTime(ms)
+  endSave()
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toEqual({ steps: 1, opacity: 50 })
+  startSave()()
+  expect(kept()).toBeNull()
+})
+
+test('what is undone after a save is unsaved work, until it is done again', () => {
+  const { history, edit, startSave, kept } = open()
+  edit(80)
+  edit(50)
+  startSave()()
+  history.undo()
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toEqual({ steps: 1, opacity: 80 })
+  history.redo()
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toBeNull()
+})
+
+test('a long session keeps its unsaved work too', () => {
+  const { edit, startSave, kept } = open()
+  for (let step = 0; step < 510; step++) edit(step % 100)
+  startSave()()
+  edit(42)
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toEqual({ steps: 1, opacity: 42 })
+})
+
+test('work that the save on leaving could not write is there at the next start', () => {
+  const { edit, kept, close } = open()
+  edit(80)
+  vi.advanceTimersByTime(1000)
+  close()
+  expect(kept()).toEqual({ steps: 1, opacity: 80 })
+})
