@@ -202,6 +202,7 @@ export const STATE_FIELDS = {
   hslQualifierPicking: { kind: 'session', initial: unset },
   hslShowKey: { kind: 'session', initial: unset },
   clipboard: { kind: 'session', initial: none },
+  clipboardOrigin: { kind: 'session', initial: unset },
   colorClipboard: { kind: 'session', initial: unset },
   audioOutputDeviceId: { kind: 'session', initial: unset },
   seekRequest: { kind: 'session', initial: unset },

@@ -123,6 +123,8 @@ interface SelectionState {
   soloClipId: string | null
   selectedKeyframe: SelectedKeyframe | null
   clipboard: TimelineClip[] | null
+  /** The tracks and links of the copied clips, as they were then: what is cut is gone when it is pasted. */
+  clipboardOrigin?: { trackIds: Record<string, string>; linkedPairs: LinkedPair[] }
   lastEditedTrackByType: {
     video: string | null
     audio: string | null

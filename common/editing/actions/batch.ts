@@ -1,7 +1,9 @@
+import { generateId } from '@/common/basics'
 import {
   type ClipProps,
   clipEnd,
   type EditorState,
+  emptyTrack,
   inTimeOrder,
   type MediaItem,
   sourceRange,
@@ -14,6 +16,7 @@ import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
+import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
 import { withEnd } from '../ops/trim'
 import { step } from '../reducer/definition'
@@ -21,6 +24,7 @@ import { copyEffects } from './effects'
 import { withProps } from './props'
 import { selectIds } from './selection'
 import { changeSpeed } from './speed'
+import { addTrack } from './tracks'
 
 const TRANSFORM_KEYS = [
   'x',
@@ -140,6 +144,15 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const ids = [...added.video, ...added.audio].map((clip) => clip.id)
   if (!ids.length) return state
   let next = state
+  // A place that is taken would bury what lies there.
+  const isTaken = added.video.some(({ start, duration }) =>
+    tracks.video!.clips.some((clip) => overlaps(clip, start, duration)),
+  )
+  if (isTaken) {
+    const count = state.tracks.filter((track) => track.type === 'video').length
+    tracks.video = emptyTrack({ id: generateId('track_video'), name: `Video ${count + 1}`, type: 'video' })
+    next = addTrack(next, { track: tracks.video })
+  }
   for (const kind of ['video', 'audio'] as const)
     if (added[kind].length) next = setClips(next, tracks[kind]!.id, [...tracks[kind]!.clips, ...added[kind]])
   return coverClips(selectIds(next, ids))

@@ -158,12 +158,18 @@ function hasRoomFor({ clips }: TimelineTrack, added: readonly TimelineClip[]): b
   return all.every((clip, index) => index === 0 || !overlaps(all[index - 1]!, clip.start, clip.duration))
 }
 
-/** The originals' track when they are free there, else another of its kind, else a new one. */
-function trackForCopies(state: EditorState, home: TimelineTrack | undefined, copies: TimelineClip[]) {
+/** The originals' track when they are free there, else another of its kind above the given one, else a new one. */
+function trackForCopies(
+  state: EditorState,
+  home: TimelineTrack | undefined,
+  copies: TimelineClip[],
+  below: string | undefined,
+) {
   const kind = home?.type ?? kindOf(copies[0]!)
-  const others = state.tracks.filter(
-    (track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track),
-  )
+  const under = kind === 'audio' ? -1 : state.tracks.findIndex(({ id }) => id === below)
+  const others = state.tracks
+    .slice(0, under < 0 ? undefined : under)
+    .filter((track) => track.type === kind && !track.isMainAudioTrack && !isMainTrack(track))
   const free = [home, ...others].find((track) => track && !track.locked && hasRoomFor(track, copies))
   if (free) return { state, trackId: free.id }
   const count = state.tracks.filter((track) => track.type === kind).length
@@ -171,21 +177,32 @@ function trackForCopies(state: EditorState, home: TimelineTrack | undefined, cop
   return { state: addTrack(state, { track }), trackId: track.id }
 }
 
+const trackIdsOf = ({ tracks }: EditorState) =>
+  Object.fromEntries(tracks.flatMap((track) => track.clips.map(({ id }) => [id, track.id] as const)))
+
 /** Adds copies, all moved by one amount, so that they keep their places to each other. */
-function addCopies(state: EditorState, originals: TimelineClip[], by: number): EditorState {
+function addCopies(
+  state: EditorState,
+  originals: TimelineClip[],
+  by: number,
+  origin?: EditorState['clipboardOrigin'],
+): EditorState {
   if (!originals.length) return state
-  const copied = copyClips(state, originals)
-  const homes = new Map(state.tracks.flatMap((track) => track.clips.map(({ id }) => [id, track] as const)))
-  const groups = new Map<TimelineTrack | undefined, TimelineClip[]>()
+  const copied = copyClips(state, originals, origin?.linkedPairs)
+  const homes = { ...origin?.trackIds, ...trackIdsOf(state) }
+  const groups = new Map<string | undefined, TimelineClip[]>()
   copied.clips.forEach((clip, index) => {
-    const home = homes.get(originals[index]!.id)
+    const home = homes[originals[index]!.id]
     const copies = groups.get(home) ?? []
     copies.push({ ...clip, start: Math.max(0, clip.start + by) })
     groups.set(home, copies)
   })
   let next = state
-  for (const [home, copies] of groups) {
-    const target = trackForCopies(next, home && findTrack(next, home.id), copies)
+  let below: string | undefined
+  // From below, since a new track comes above all others.
+  for (const [home, copies] of [...groups].reverse()) {
+    const target = trackForCopies(next, findTrack(next, home), copies, below)
+    if (copies[0]!.type !== 'audio') below = target.trackId
     next = updateTrack(target.state, target.trackId, (track) => {
       const clips = [...track.clips, ...copies]
       return { ...track, clips: isMainTrack(track) ? inTimeOrder(clips) : clips }
@@ -217,13 +234,16 @@ function duplicate(
 const copySelection = (state: EditorState): EditorState => {
   const ids = new Set(selectedIds(state))
   const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
-  return clips.length ? { ...state, clipboard: clips } : state
+  if (!clips.length) return state
+  const clipboardOrigin = { trackIds: trackIdsOf(state), linkedPairs: state.linkedPairs }
+  return { ...state, clipboard: clips, clipboardOrigin }
 }
 
 function paste(state: EditorState, payload: { pasteTime?: number } | undefined): EditorState {
   const clips = state.clipboard ?? []
   const time = payload?.pasteTime ?? state.playheadPosition
-  return addCopies(state, clips, time - Math.min(...clips.map((clip) => clip.start)))
+  const by = time - Math.min(...clips.map((clip) => clip.start))
+  return addCopies(state, clips, by, state.clipboardOrigin)
 }
 
 interface ReplaceSource {

@@ -44,6 +44,40 @@ describe('a new clip', () => {
     expect(pasted.tracks).toHaveLength(2)
   })
 
+  test('cut and pasted, clips of several tracks keep their places, their order and their links', () => {
+    const film = project(
+      [
+        track('v3', [clip('title', 1, 2)]),
+        track('v2', [clip('picture', 0, 4)]),
+        track('a1', [clip('sound', 0, 4, { type: 'audio' })]),
+      ],
+      { linkedPairs: [linkPair('picture', 'sound')] },
+    )
+    const cut = run(
+      film,
+      { type: 'SELECT_CLIPS', payload: ['title', 'picture', 'sound'] },
+      { type: 'COPY_CLIPS' },
+      { type: 'DELETE_SELECTED_CLIPS' },
+    )
+    const places = (state: EditorState) =>
+      state.tracks.flatMap(({ type, clips }) => clips.map(({ title, start }) => [type, title, start]))
+    const pasted = run(cut, { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } })
+    const there = [
+      ['video', 'title', 6],
+      ['video', 'picture', 5],
+      ['audio', 'sound', 5],
+    ]
+    expect(places(pasted)).toEqual(there)
+    expect(pasted.linkedPairs).toHaveLength(1)
+    const elsewhere = run(
+      cut,
+      { type: 'CREATE_COMPOSITION', payload: { id: 'new', name: 'Neu' } },
+      { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'new' } },
+      { type: 'PASTE_CLIPS', payload: { pasteTime: 5 } },
+    )
+    expect(places(elsewhere)).toEqual(there)
+  })
+
   test('duplicated on the main track, it follows its original and the rest makes room', () => {
     const main = project([track('t1', [clip('A', 0, 4), clip('B', 4, 2)])])
     const doubled = run(main, { type: 'DUPLICATE_CLIP', payload: { clipId: 'A', trackId: 't1' } })

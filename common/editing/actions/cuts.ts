@@ -79,7 +79,13 @@ function freezeFrame(
 ): EditorState {
   const { clipId, trackId, freezeTime } = payload
   const found = findClip(state.tracks, clipId, trackId)
-  if (!found || freezeTime < found.clip.start || freezeTime > clipEnd(found.clip)) return state
+  if (
+    !found ||
+    found.clip.type === 'audio' ||
+    freezeTime < found.clip.start ||
+    freezeTime > clipEnd(found.clip)
+  )
+    return state
   const { clip, track } = found
   const duration = payload.duration || 2
   const at = freezeTime - clip.start

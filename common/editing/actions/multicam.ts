@@ -41,6 +41,12 @@ function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
   return { ...clip, start, duration, inPoint, sourceIn: inPoint, outPoint, sourceOut: outPoint }
 }
 
+/** What tied a clip to others, which stay where they are. */
+const ALONE: Partial<TimelineClip> = {
+  ...{ groupId: undefined, linkedClipId: undefined, linkedVideoClipId: undefined, parentClipId: undefined },
+  ...{ crossfadeIn: undefined, crossfadeOut: undefined },
+}
+
 /** One track for each camera; the earliest one starts the sequence. */
 function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const clips = payload.clipIds
@@ -57,7 +63,7 @@ function createSequence(state: EditorState, payload: CreateSequence): EditorStat
       id: `${id}-angle${index + 1}`,
       name: `Winkel ${index + 1}`,
       type: 'video' as const,
-      clips: [{ ...placed, id: generateId('angle'), groupId: undefined, linkedClipId: undefined }],
+      clips: [{ ...placed, ...ALONE, id: generateId('angle') }],
       muted: index > 0,
       locked: false,
       hidden: false,

@@ -34,3 +34,15 @@ test('clips of two tracks become one clip that shows them as before', () => {
     [['b', 0]],
   ])
 })
+
+test('what reaches over other clips comes above them', () => {
+  const tracks = [track('over', [clip('o', 3, 3)]), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]
+  const next = syncedReducer(
+    { ...createEditorState(), tracks },
+    { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['o', 'b'], name: 'Szene' } },
+  )
+  const places = next.tracks.map(({ clips }) =>
+    clips.map(({ type, start, duration }) => [type, start, duration]),
+  )
+  expect(places).toEqual([[], [['precomp', 3, 5]], [['video', 0, 4]]])
+})

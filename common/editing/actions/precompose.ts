@@ -1,7 +1,8 @@
 import { generateId } from '@/common/basics'
-import { clipEnd, type EditorState, isMainTrack } from '@/common/project'
+import { clipEnd, type EditorState, emptyTrack, isMainTrack } from '@/common/project'
 import { compositionClip, wouldBury } from '../ops/nesting'
 import { replaceClips } from '../ops/replace'
+import { overlaps } from '../ops/ripple'
 import { step } from '../reducer/definition'
 
 interface PrecomposeClips {
@@ -46,8 +47,22 @@ function precompose(
   const emptied = replaceClips(state, (clip) =>
     moved.has(clip.id) ? (clip.id === first ? [nested] : []) : undefined,
   )
+  // Clips from above may reach further than the one that made room for them.
+  const isFree = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
+  const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
+  const tracks = isFree
+    ? emptied.tracks
+    : emptied.tracks.flatMap((track) =>
+        track.id === home.track.id
+          ? [
+              { ...above, clips: [nested] },
+              { ...track, clips: track.clips.filter((clip) => clip !== nested) },
+            ]
+          : [track],
+      )
   return {
     ...emptied,
+    tracks,
     compositions: [...emptied.compositions, composition],
     selectedClipId: nested.id,
     selectedClipIds: [nested.id],

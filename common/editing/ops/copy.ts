@@ -5,6 +5,7 @@ import type { EditorState, LinkedPair, TimelineClip } from '@/common/project'
 export function copyClips(
   state: EditorState,
   clips: TimelineClip[],
+  links = state.linkedPairs,
 ): { clips: TimelineClip[]; linkedPairs: LinkedPair[] } {
   const ids = new Map(clips.map((clip) => [clip.id, generateId('clip')]))
   const groups = new Map<string, string>()
@@ -25,7 +26,7 @@ export function copyClips(
     delete copy.crossfadeOut
     return copy
   })
-  const linkedPairs = state.linkedPairs
+  const linkedPairs = links
     .filter((pair) => ids.has(pair.videoClipId) && ids.has(pair.audioClipId))
     .map((pair) => ({
       id1: ids.get(pair.id1) ?? ids.get(pair.videoClipId)!,

@@ -1,6 +1,7 @@
 import {
   clipEnd,
   type EditorState,
+  isMainTrack,
   sourceRange,
   sourceRangeOf,
   type TimelineClip,
@@ -49,7 +50,7 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   }
   const rate = meanRate(old)
   const moved = now.start - old.start - sourceMoved / rate
-  const start = startsTogether ? now.start : sound.start + moved
+  const start = Math.max(0, startsTogether ? now.start : sound.start + moved)
   const end = endsTogether ? clipEnd(now) : clipEnd(sound) + moved
   if (!(end - start > ROUNDING)) return sound
   const head = start - (sound.start + moved)
@@ -103,7 +104,7 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
       withClips(
         track,
         mapKeeping(track.clips, (clip) =>
-          led.has(clip.id) && !isHeld(track, clip) ? next(clip, track) : clip,
+          led.has(clip.id) && !isMainTrack(track) && !isHeld(track, clip) ? next(clip, track) : clip,
         ),
       ),
     )

@@ -1,4 +1,4 @@
-import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
 import { findClip, setClips } from './find'
 import { followMoves, movesBetween } from './links'
 
@@ -31,7 +31,9 @@ export function shiftTrack(
 ): EditorState {
   const track = state.tracks.find((candidate) => candidate.id === trackId)
   if (!track) return state
-  const led = state.linkedPairs.length ? ledFromElsewhere(state, track.clips) : new Set<string>()
+  // On the main track each clip makes room, whatever it is linked to.
+  const led =
+    state.linkedPairs.length && !isMainTrack(track) ? ledFromElsewhere(state, track.clips) : new Set<string>()
   const clips = inTimeOrder(track.clips)
   let end = 0
   const shifted = clips.map((clip) => {
