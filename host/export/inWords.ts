@@ -23,6 +23,16 @@ const REFUSALS: readonly Refusal[] = [
       `„${folder}“ liegt auf einem schreibgeschützten Datenträger: Wähle einen anderen Ordner.`,
   },
   {
+    codes: ['ENAMETOOLONG'],
+    text: /File name too long/,
+    sentence: () => 'Der Name des Films ist zu lang: Wähle einen kürzeren.',
+  },
+  {
+    codes: ['EISDIR'],
+    text: /Is a directory/,
+    sentence: (folder) => `In „${folder}“ heißt schon ein Ordner so: Wähle einen anderen Namen.`,
+  },
+  {
     codes: ['EACCES', 'EPERM'],
     text: /Permission denied|Operation not permitted/,
     sentence: (folder) => `In „${folder}“ darfst du nichts speichern: Wähle einen anderen Ordner.`,

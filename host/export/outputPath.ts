@@ -1,4 +1,6 @@
+import { stat } from 'node:fs/promises'
 import { extname, isAbsolute, resolve } from 'node:path'
+import { filePathOf } from '@/common/media'
 import { BUILD_DIR } from '@/host/environment'
 import { isEqualOrUnder, messageOf } from '@/host/ground'
 import { validatePath } from '@/host/paths'
@@ -30,4 +32,18 @@ export function checkOutputPath(outputPath: unknown, extensions: readonly string
     )
   }
   return path
+}
+
+/** Refuses to replace a file that the film itself is made of: it would be gone from the project and from the disk. */
+export async function keepSources(
+  outputPath: string,
+  media: readonly { path?: string | null; url?: string | null }[],
+): Promise<void> {
+  const target = await stat(outputPath).catch(() => null)
+  if (!target) return
+  for (const { path, url } of media) {
+    const source = await stat(filePathOf(path || url)).catch(() => null)
+    if (source && source.ino === target.ino && source.dev === target.dev)
+      refuse('Diese Datei wird im Film selbst verwendet: Wähle einen anderen Namen.')
+  }
 }

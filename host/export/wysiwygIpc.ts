@@ -18,7 +18,7 @@ import { removeUnfinishedFilms } from './filmPieces'
 import { intraCacheDir } from './intraWarm'
 import { failureInWords } from './inWords'
 import { jobLog } from './jobLog'
-import { checkOutputPath, extensionOf } from './outputPath'
+import { checkOutputPath, extensionOf, keepSources } from './outputPath'
 import { FILM_EXTENSIONS } from './outputs'
 import { progressSink } from './progress'
 import { cancelExport, enqueueExport, getExportQueue, type MakeFilm } from './queue'
@@ -73,6 +73,7 @@ async function makeFilm(
   const log = jobLog(jobId)
   try {
     const outputPath = checkOutputPath(request.outputPath, EXTENSIONS)
+    await keepSources(outputPath, payload.media ?? [])
     await mkdir(dirname(outputPath), { recursive: true })
     const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))
     const isSound = extensionOf(outputPath) in SOUND_FILES
