@@ -33,6 +33,7 @@ export default defineConfig({
           // A busy machine may lose a click now and then; what is broken fails twice, and the report names both.
           retry: 1,
           maxWorkers: 4,
+          sequence: { groupOrder: 1 },
         },
       },
       // What plays in real time is measured alone.
@@ -48,6 +49,7 @@ export default defineConfig({
           hookTimeout: 180_000,
           retry: 1,
           maxWorkers: 1,
+          sequence: { groupOrder: 2 },
         },
       },
     ],

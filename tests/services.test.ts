@@ -74,7 +74,7 @@ test('a key from the settings reaches its service, also after a restart, and lie
 test('a page hears the language model word by word, and its stop reaches the server', async () => {
   const script: ScriptEntry[] = [
     { text: 'Guten Tag', pieceLength: 6 },
-    { text: 'eins zwei drei', pieceLength: 5, pieceMs: 300 },
+    { text: 'eins zwei drei', pieceLength: 5, pieceMs: 20_000 },
     { calls: [{ name: 'split', arguments: { at: 2 } }] },
   ]
   const llm = await startLlm(script)

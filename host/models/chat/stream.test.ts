@@ -118,9 +118,12 @@ describe('a stream', () => {
   })
 
   it('that is cancelled in the middle ends at the server too', async () => {
-    const { result, heard } = await stream({ text: 'abcdef', pieceLength: 1, pieceMs: 100 }, { stopAt: 'b' })
+    const { result, heard } = await stream(
+      { text: 'abcdef', pieceLength: 3, pieceMs: 20_000 },
+      { stopAt: 'abc' },
+    )
     expect(result).toEqual({ ok: true, aborted: true })
-    expect(heard.slice(-2)).toEqual(['chunk b', 'done aborted'])
+    expect(heard.slice(-2)).toEqual(['chunk abc', 'done aborted'])
     await expect.poll(() => llm.requests[0]!.end, { timeout: 60_000 }).toBe('given up')
   })
 })

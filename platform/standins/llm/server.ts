@@ -43,7 +43,8 @@ async function write(response: ServerResponse, pieces: string[], answer: Scripte
   response.flushHeaders()
   let left = typeof breakAfter === 'number' ? breakAfter : Infinity
   for (const [index, piece] of pieces.entries()) {
-    await pause(response, index === 0 ? firstTextMs : pieceMs)
+    // The first frame holds no text yet, so the second one follows it at once.
+    if (index !== 1) await pause(response, index === 0 ? firstTextMs : pieceMs)
     if (response.destroyed) return
     response.write(piece.slice(0, left))
     left -= piece.length
