@@ -1,4 +1,5 @@
 import type { ExportTimelinePayload } from '@/common/project'
+import type { FrameRecipe, StillGround } from './recipe'
 
 /** What an export page tells the host about the film it draws. Times in seconds, sizes in pixels. */
 export interface ExportSurfaceMeta {
@@ -46,6 +47,10 @@ export interface ExportSurface {
   ready(): Promise<void>
   /** Resolves with the time of the frame once all of it is drawn; its mark then appears with it. */
   seekToFrame(frame: number): Promise<number>
+  /** What frames are made of, for each from the first one to the one before the last; null for what only the page draws. */
+  recipes(from: number, to: number): (FrameRecipe | null)[]
+  /** Shows what stands still in a frame alone on a ground, with a mark of its own; null shows the film again. */
+  showStill(view: { frame: number; ground: StillGround; mark: number } | null): Promise<void>
   /**
    * Mixes the sound of the whole film and posts it to an address of the host as one WAV file, piece by piece.
    * Null when there is nothing to hear. `payload` is that of the page, with the sound of its clips cut out.

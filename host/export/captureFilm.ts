@@ -14,6 +14,8 @@ interface FilmOptions extends Omit<MountOptions, 'signal'> {
   /** Windows to draw in. */
   windows: number
   totalFrames: number
+  /** A window that is open already. */
+  first: ExportWindow | null
   /** Frames that need no window. */
   drawnByOthers: readonly FrameRange[]
   encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
@@ -74,13 +76,18 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   const crashes = createCrashCount()
   const failures: unknown[] = []
 
+  let { first } = options
   const openWindow = async (number: number): Promise<ExportWindow | null> => {
     try {
-      const window = await mountExportWindow(shell, {
-        ...mount,
-        signal,
-        log: (message) => log(`window ${number}: ${message}`),
-      })
+      const ready = first
+      first = null
+      const window =
+        ready ??
+        (await mountExportWindow(shell, {
+          ...mount,
+          signal,
+          log: (message) => log(`window ${number}: ${message}`),
+        }))
       open.add(window)
       if (signal.aborted) close(window)
       return signal.aborted ? null : window

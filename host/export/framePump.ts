@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
-import type { PumpAnswer, PumpData, PumpOrder } from './pump'
+import type { StillLayer } from './compose/still'
+import type { PumpAnswer, PumpData, PumpOrder, PumpResult } from './pump'
 
 /** Takes finished pictures of one window into one encoder after the other. */
 export interface FramePump {
@@ -9,6 +10,8 @@ export interface FramePump {
   take(frame: number, timeoutMs: number): Promise<boolean>
   /** Resolves when the encoder's file is complete. */
   finish(): Promise<unknown>
+  /** Reads what the page shows with a mark, first on black, then on white; answers with what lies on both. */
+  look?(mark: number, timeoutMs: number): Promise<StillLayer | null>
   /** Kills the encoder. */
   stop(): Promise<void>
 }
@@ -16,14 +19,14 @@ export interface FramePump {
 export async function startFramePump(data: Omit<PumpData, 'isPump'>): Promise<FramePump> {
   const { pumpFile } = await import('./pump')
   const worker = new Worker(pumpFile, { workerData: { ...data, isPump: true } satisfies PumpData })
-  const waiting = new Map<number, { resolve: (moved: boolean) => void; reject: (error: Error) => void }>()
+  const waiting = new Map<number, { resolve: (result: PumpResult) => void; reject: (error: Error) => void }>()
   let lastId = 0
   let gone: Error | null = null
 
   worker.on('message', (answer: PumpAnswer) => {
     const order = waiting.get(answer.id)
     waiting.delete(answer.id)
-    if ('moved' in answer) order?.resolve(answer.moved)
+    if ('result' in answer) order?.resolve(answer.result)
     else order?.reject(Object.assign(new Error(answer.message), { code: answer.code }))
   })
   const onEnd = (error: Error) => {
@@ -35,7 +38,7 @@ export async function startFramePump(data: Omit<PumpData, 'isPump'>): Promise<Fr
   worker.on('exit', () => onEnd(new Error('the frame pump has ended')))
 
   const run = (order: PumpOrder) =>
-    new Promise<boolean>((resolve, reject) => {
+    new Promise<PumpResult>((resolve, reject) => {
       if (gone) return reject(gone)
       const id = ++lastId
       waiting.set(id, { resolve, reject })
@@ -44,8 +47,12 @@ export async function startFramePump(data: Omit<PumpData, 'isPump'>): Promise<Fr
 
   return {
     encode: (args) => run({ kind: 'encode', args }),
-    take: (frame, timeoutMs) => run({ kind: 'take', frame, timeoutMs }),
+    take: async (frame, timeoutMs) => (await run({ kind: 'take', frame, timeoutMs })) === true,
     finish: () => run({ kind: 'finish' }),
+    async look(mark, timeoutMs) {
+      const layer = await run({ kind: 'look', mark, timeoutMs })
+      return typeof layer === 'object' ? layer : null
+    },
     async stop() {
       await run({ kind: 'kill' }).catch(() => {})
       await worker.terminate()

@@ -180,6 +180,15 @@ export function buildPlainArgs({ dst, fps, codec, encoderArgs, part }: PlainEnco
   ]
 }
 
+/** Takes raw pictures in the colours of the film. */
+export function buildMixedArgs({ dst, fps, codec, encoderArgs, width, height }: ShardEncode): string[] {
+  return [
+    ...['-y', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s', `${width}x${height}`, '-framerate', `${fps}`],
+    ...['-i', 'pipe:0', ...COLOURS.tags, '-c:v', codec ?? SOFTWARE, ...(encoderArgs ?? [])],
+    ...['-r', `${fps}`, ...startingFast(dst), dst],
+  ]
+}
+
 interface Join {
   listPath: string
   dst: string

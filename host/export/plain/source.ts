@@ -36,16 +36,16 @@ const HD_LINES = 720
 const isOneOf = (value: string | undefined, ...allowed: string[]) => !value || allowed.includes(value)
 
 /** Whether the pictures go into a film as they are stored: upright, whole, in its colours and its rhythm. */
-function isStoredAsShown({ streams: [stream] = [] }: SourceProbe, fps: number): boolean {
+function isStoredAsShown(probe: SourceProbe, fps: number): boolean {
+  const [stream] = probe.streams ?? []
   if (!stream) return false
-  const [count = 0, of = 1] = (stream.r_frame_rate ?? '').split('/').map(Number)
   const colours = [stream.color_space, stream.color_transfer, stream.color_primaries]
   const isNamed = colours.every((colour) => colour === 'bt709')
   const isGuessed = colours.every((colour) => isOneOf(colour, 'unknown')) && (stream.height ?? 0) >= HD_LINES
   return (
     stream.codec_name === 'h264' &&
     stream.pix_fmt === 'yuv420p' &&
-    Math.abs(count / of - fps) < 1e-6 &&
+    Math.abs(rateOf(probe) - fps) < 1e-6 &&
     Math.abs(Number(stream.start_time)) < 1e-6 &&
     isOneOf(stream.field_order, 'progressive', 'unknown') &&
     isOneOf(stream.sample_aspect_ratio, '1:1', '0:1', 'N/A') &&
@@ -59,19 +59,39 @@ function isStoredAsShown({ streams: [stream] = [] }: SourceProbe, fps: number): 
 /** Packets are stored in another order than they are shown in. */
 const ORDER_SECONDS = 1
 
-async function probeStretches(
-  source: string,
-  stretches: readonly PlainStretch[],
-  fps: number,
-  signal: AbortSignal,
-) {
+type Span = readonly [begin: number, end: number]
+
+async function probeSpans(source: string, spans: readonly Span[], signal: AbortSignal) {
   const entries = `stream=${FIELDS.join(',')}:stream_tags=rotate:stream_side_data:packet=pts_time,flags`
-  const intervals = stretches.map(({ from, to, sourceFrame }) => {
-    const [begin, end] = [sourceFrame / fps, (sourceFrame + to - from) / fps]
-    return `${begin.toFixed(6)}%${(end + ORDER_SECONDS).toFixed(6)}`
-  })
+  const intervals = spans.map(([begin, end]) => `${begin.toFixed(6)}%${(end + ORDER_SECONDS).toFixed(6)}`)
   const options = ['-select_streams', 'v:0', '-show_entries', entries, '-read_intervals', intervals.join(',')]
   return runFfprobe<SourceProbe>([...options, source], { signal })
+}
+
+const rateOf = ({ streams: [stream] = [] }: SourceProbe) => {
+  const [count = 0, of = 1] = (stream?.r_frame_rate ?? '').split('/').map(Number)
+  return count / of
+}
+
+export interface SourcePictures {
+  fps: number
+  width: number
+  height: number
+  /** Flags of its packets by the places of their pictures; "K" stands for those that need no earlier one. */
+  places: ReadonlyMap<number, string>
+}
+
+/** The pictures of parts of a source, in seconds; null when they can't go into a film as they are stored. */
+export async function storedPictures(
+  source: string,
+  spans: readonly Span[],
+  signal: AbortSignal,
+): Promise<SourcePictures | null> {
+  const probe = await probeSpans(source, spans, signal)
+  const fps = rateOf(probe)
+  const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
+  const { width, height } = probe.streams?.[0] ?? {}
+  return places && width && height ? { fps, width, height, places } : null
 }
 
 /** The flags of each picture by its place; null when one lies between two places, or isn't shown. */
@@ -98,7 +118,10 @@ export async function partsOf(
   fps: number,
   signal: AbortSignal,
 ): Promise<PlainStretch[]> {
-  const probe = await probeStretches(source, stretches, fps, signal)
+  const spans = stretches.map(
+    ({ from, to, sourceFrame }): Span => [sourceFrame / fps, (sourceFrame + to - from) / fps],
+  )
+  const probe = await probeSpans(source, spans, signal)
   const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
   if (!places) return []
   return stretches.flatMap(({ from, to, sourceFrame }) => {

@@ -7,6 +7,7 @@ import { EditorContext, PlayheadContext } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
 import { awaitTimelineFonts } from './fonts'
+import { createRecipes } from './recipes'
 
 declare global {
   var __exporter: ExportSurface | undefined
@@ -42,7 +43,17 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       return { commitMs: committed - asked, settleMs: performance.now() - committed }
     }
     let warm: Promise<void> | undefined
+    const { recipes, showStill } = createRecipes(payload, meta, (time) => flushSync(() => setTime(time)))
+    /** In the same task as the last drawing: whoever sees the mark sees the whole frame. */
+    const showMark = (frame: number) => {
+      if (mark.current) mark.current.style.background = frameMarkColour(frame)
+    }
     const exporter: ExportSurface = {
+      recipes,
+      async showStill(view) {
+        await showStill(view)
+        if (view) showMark(view.mark)
+      },
       surfaceSelector: '[data-preview-container]',
       meta: () => meta,
       stats: () => ({ ...stats, undrawnEffects: preview.current?.undrawnEffects() ?? [] }),
@@ -55,8 +66,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       async seekToFrame(frame) {
         const time = frameTime(meta, frame)
         const { commitMs, settleMs } = await draw(time)
-        // In the same task as the last drawing: whoever sees the mark sees the whole frame.
-        if (mark.current) mark.current.style.background = frameMarkColour(frame)
+        showMark(frame)
         stats.frames++
         stats.commitMs += commitMs
         stats.settleMs += settleMs

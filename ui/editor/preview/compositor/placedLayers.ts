@@ -24,7 +24,7 @@ export interface PlacedLayer {
 }
 
 /** How a clip lies in the frame, read from the style that its element has; null when there is more to it. */
-function placedLayer(clip: ActiveClip, scene: Scene): PlacedLayer | null {
+export function placedLayer(clip: ActiveClip, scene: Scene): PlacedLayer | null {
   const medium = clip.mediaItem
   const isPicture = clip.type === 'video' || (clip.type === 'image' && !clip.isFreezeFrame)
   const isInTransition = clip.transitionIn || clip.transitionOut || clip.movement || clip.crossfadeUnderlay

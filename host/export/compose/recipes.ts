@@ -1,0 +1,126 @@
+import type { FrameRecipe, StillGround } from '@/common/export'
+import { filePathOf } from '@/common/media/address'
+import type { FrameRange } from '../framePlan'
+import { type SourcePictures, storedPictures } from '../plain/source'
+import type { ExportWindow } from '../wysiwygWindow'
+import type { MixedFrame, Source } from './mixer'
+import type { StillLayer } from './still'
+
+/** A further encoder, and a further place where windows begin anew, must be worth it. */
+const LEAST_FRAMES = 24
+/** Marks of photographs begin behind those of any film's frames. */
+const FIRST_MARK = 1 << 23
+
+/** Frames of a film that are mixed from pictures of sources. */
+export interface MixedStretch extends FrameRange {
+  frames: MixedFrame[]
+  /** Whether a window of its own may begin here without reading far before it. */
+  isKey: boolean[]
+}
+
+/** Ranges of frames that needn't be drawn, without those that are too short to be worth it. */
+function runsOf(frames: readonly (object | null)[], from: number): FrameRange[] {
+  const runs: FrameRange[] = []
+  for (const [i, frame] of frames.entries()) {
+    if (!frame) continue
+    const last = runs.at(-1)
+    if (last?.to === from + i) last.to++
+    else runs.push({ from: from + i, to: from + i + 1 })
+  }
+  return runs.filter(({ from, to }) => to - from >= LEAST_FRAMES)
+}
+
+/** What changes from frame to frame is no still: the page draws it. */
+function withoutMoving(recipes: (FrameRecipe | null)[]) {
+  for (let i = 0; i < recipes.length; ) {
+    const still = recipes[i]?.still
+    let end = i + 1
+    while (end < recipes.length && recipes[end] && recipes[end]!.still === still) end++
+    if (typeof still === 'string' && end - i < LEAST_FRAMES) recipes.fill(null, i, end)
+    i = end
+  }
+}
+
+/** Finds out what a film's frames are made of, and photographs what stands still in them. */
+export function createRecipeReader(window: ExportWindow, signal: AbortSignal) {
+  const { meta, within, timeoutMs, pump } = window
+  const sources: Source[] = []
+  const stills: StillLayer[] = []
+  const known = new Map<string, SourcePictures & { index: number; last: number }>()
+  const numbers = new Map<string, number>()
+  const ask = <T>(question: string) => within('recipe', window.window.evaluate<T>(question))
+
+  async function readSources(recipes: readonly (FrameRecipe | null)[]) {
+    const spans = new Map<string, [number, number]>()
+    for (const { address, time } of recipes.flatMap((recipe) => recipe?.pictures ?? [])) {
+      const [begin, end] = spans.get(address) ?? [time, time]
+      spans.set(address, [Math.min(begin, time), Math.max(end, time)])
+    }
+    const found = [...spans].map(async ([address, span]) => {
+      const path = filePathOf(address)
+      const read = path ? await storedPictures(path, [span], signal).catch(() => null) : null
+      if (!read || read.width % 2 || read.height % 2) return known.delete(address)
+      const { fps, width, height } = read
+      const index = known.get(address)?.index ?? sources.push({ path, fps, width, height }) - 1
+      return known.set(address, { ...read, index, last: Math.max(...read.places.keys()) })
+    })
+    await Promise.all(found)
+  }
+
+  /** Null when a source can't be read as it is. */
+  function frameOf({ pictures }: FrameRecipe): { frame: MixedFrame; isKey: boolean } | null {
+    const placed: MixedFrame['pictures'][number][] = []
+    let isKey = false
+    for (const [i, { address, time, ...picture }] of pictures.entries()) {
+      const source = known.get(address)
+      // Behind its end a source goes on showing its last picture.
+      const place = source && Math.min(source.last, Math.floor(time * source.fps))
+      const flags = place === undefined ? undefined : source!.places.get(place)
+      if (flags === undefined) return null
+      if (i === 0) isKey = flags.includes('K')
+      placed.push({ ...picture, source: source!.index, place: place! })
+    }
+    return { frame: { pictures: placed, still: null }, isKey }
+  }
+
+  async function photograph(frame: number): Promise<StillLayer> {
+    let layer: StillLayer | null = null
+    for (const [i, ground] of (['black', 'white'] satisfies StillGround[]).entries()) {
+      const mark = FIRST_MARK + 2 * stills.length + i
+      await ask(`__exporter.showStill(${JSON.stringify({ frame, ground, mark })})`)
+      layer = await within('photograph', pump.look!(mark, timeoutMs))
+    }
+    return layer!
+  }
+
+  return {
+    sources,
+    stills,
+    /** The frames of a part of the film that needn't be drawn. */
+    async read({ from, to }: FrameRange): Promise<MixedStretch[]> {
+      if (!pump.look) return []
+      const recipes = await ask<(FrameRecipe | null)[]>(`__exporter.recipes(${from}, ${to})`)
+      withoutMoving(recipes)
+      await readSources(recipes)
+      const frames = recipes.map((recipe) => recipe && frameOf(recipe))
+      const runs = runsOf(frames, from)
+      for (const run of runs)
+        for (let at = run.from; at < run.to; at++) {
+          const still = recipes[at - from]!.still
+          if (still === null) continue
+          if (!numbers.has(still)) numbers.set(still, stills.push(await photograph(at)) - 1)
+          frames[at - from]!.frame.still = numbers.get(still)!
+        }
+      await ask('__exporter.showStill(null)')
+      return runs.map((run) => {
+        const own = frames.slice(run.from - from, run.to - from)
+        return { ...run, frames: own.map((one) => one!.frame), isKey: own.map((one) => one!.isKey) }
+      })
+    },
+    get film() {
+      return { width: meta.width, height: meta.height }
+    },
+  }
+}
+
+export type RecipeReader = ReturnType<typeof createRecipeReader>

@@ -1,0 +1,91 @@
+import { planesOf, type Size, yuvOf } from './planes'
+
+/** Part of a film's picture in which something stands still over whatever moves. */
+export interface StillLayer extends Size {
+  /** Even, as both sides are. */
+  x: number
+  y: number
+  planes: {
+    /** What the layer adds to a pixel, 255 times. */
+    added: Uint16Array<ArrayBuffer>
+    /** How much of what lies below shines through, of 255. */
+    through: Uint8Array<ArrayBuffer>
+  }[]
+}
+
+const PIXEL_BYTES = 4
+/** Of a colour's bytes, which begin with blue. */
+const [BLUE, GREEN, RED] = [0, 1, 2]
+
+/** What shines through a pixel, from its pictures on white and on black. */
+const throughAt = (black: Uint8Array, white: Uint8Array, at: number) =>
+  Math.min(255, Math.max(0, white[at + GREEN]! - black[at + GREEN]!))
+
+/** The smallest part with even edges outside of which nothing is drawn. */
+function drawnPart(black: Uint8Array, white: Uint8Array, { width, height }: Size) {
+  const words = (bytes: Uint8Array) => new Uint32Array(bytes.buffer, bytes.byteOffset, width * height)
+  const [onBlack, onWhite] = [words(black), words(white)]
+  let [left, top, right, bottom] = [width, height, 0, 0]
+  for (let y = 0, at = 0; y < height; y++)
+    for (let x = 0; x < width; x++, at++) {
+      // The fourth byte says nothing.
+      if (!(onBlack[at]! & 0xffffff) && (onWhite[at]! & 0xffffff) === 0xffffff) continue
+      if (x < left) left = x
+      if (x >= right) right = x + 1
+      if (y < top) top = y
+      bottom = y + 1
+    }
+  const [x, y] = [left & ~1, top & ~1]
+  return { x, y, width: Math.max(0, (right + 1 - x) & ~1), height: Math.max(0, (bottom + 1 - y) & ~1) }
+}
+
+/** Reads a layer out of two pictures of it, on black and on white. */
+export function stillLayerOf(black: Uint8Array, white: Uint8Array, film: Size): StillLayer {
+  const part = drawnPart(black, white, film)
+  const { width, height } = part
+  const sizes = [width * height, (width * height) / 4, (width * height) / 4]
+  const planes = sizes.map((size) => ({ added: new Uint16Array(size), through: new Uint8Array(size) }))
+  const [light, ...colours] = planes
+  for (let y = 0; y < height; y += 2)
+    for (let x = 0; x < width; x += 2) {
+      let [blueish, reddish, through] = [0, 0, 0]
+      for (const [dx, dy] of FOUR) {
+        const at = ((part.y + y + dy) * film.width + part.x + x + dx) * PIXEL_BYTES
+        const own = throughAt(black, white, at)
+        const [code, blue, red] = yuvOf(black[at + RED]!, black[at + GREEN]!, black[at + BLUE]!)
+        const to = (y + dy) * width + x + dx
+        light!.through[to] = own
+        light!.added[to] = Math.round(255 * (16 + code) - 16 * own)
+        blueish += blue / 4
+        reddish += red / 4
+        through += own / 4
+      }
+      const to = (y * width) / 4 + x / 2
+      const shining = Math.round(through)
+      for (const [i, colour] of [blueish, reddish].entries()) {
+        colours[i]!.through[to] = shining
+        colours[i]!.added[to] = Math.round(255 * (128 + colour) - 128 * shining)
+      }
+    }
+  return { ...part, planes }
+}
+
+const FOUR = [
+  [0, 0],
+  [1, 0],
+  [0, 1],
+  [1, 1],
+] as const
+
+export function drawStill(target: Uint8Array, film: Size, layer: StillLayer) {
+  for (const [i, { bytes, width }] of planesOf(target, film).entries()) {
+    const shift = i === 0 ? 0 : 1
+    const { added, through } = layer.planes[i]!
+    const [columns, rows] = [layer.width >> shift, layer.height >> shift]
+    for (let y = 0, from = 0; y < rows; y++) {
+      const start = ((layer.y >> shift) + y) * width + (layer.x >> shift)
+      for (let x = 0; x < columns; x++, from++)
+        bytes[start + x] = (added[from]! + through[from]! * bytes[start + x]! + 127) / 255
+    }
+  }
+}

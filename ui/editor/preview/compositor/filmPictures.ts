@@ -1,0 +1,78 @@
+import type { PlacedPicture } from '@/common/export'
+import { type ActiveClip, isEmpty, mediaFrameRate, seekTarget } from '@/common/timeline'
+import { type CutPainting, paintCut, transitionFilterId } from '@/ui/render/transitions'
+import { blendsFrames } from '../layers/DecodedVideo'
+import type { Scene } from '../layers/scene'
+import { elementTimeOf, mediaAddress } from '../media/address'
+import { placedLayer } from './placedLayers'
+
+export interface FilmPictures {
+  /** From the back to the front. */
+  pictures: PlacedPicture[]
+  /** The clips that they belong to. */
+  clips: ActiveClip[]
+}
+
+const isReadAsIs = ({ mediaItem }: ActiveClip) =>
+  [mediaItem?.interpretation, mediaItem?.masterClipEffects, mediaItem?.hdrInfo].every(isEmpty)
+
+function placedPicture(clip: ActiveClip, scene: Scene): PlacedPicture | null {
+  const isPlain = clip.type === 'video' && !blendsFrames(clip) && isReadAsIs(clip)
+  const layer = isPlain ? placedLayer(clip, scene) : null
+  const address = layer && mediaAddress(clip.mediaItem, clip, { exportMode: true })
+  if (!layer || !address || layer.blendMode !== 'normal' || layer.fx.rot || !layer.fx.box) return null
+  const [x, y, width, height] = layer.fx.box
+  return {
+    ...{ use: clip.layerKey, address, opacity: layer.fx.opacity },
+    time: seekTarget(elementTimeOf(clip), mediaFrameRate(clip.mediaItem)),
+    box: [
+      (x - width / 2) * scene.width,
+      (y - height / 2) * scene.height,
+      width * scene.width,
+      height * scene.height,
+    ],
+  }
+}
+
+const coversFrame = ({ box: [x, y, width, height], opacity }: PlacedPicture, frame: Scene) =>
+  opacity === 1 && x <= 0 && y <= 0 && x + width >= frame.width && y + height >= frame.height
+
+const isOnlyMixed = ({ from, to, isLayered, dip, covers, filter }: CutPainting) =>
+  !isLayered &&
+  !dip &&
+  !covers &&
+  !filter &&
+  [from, to].every((move) => Object.keys(move ?? {}).every((key) => key === 'opacity'))
+
+/** Both pictures of a transition that only mixes them; null when there is more to it. */
+function mixedPictures(pair: readonly ActiveClip[], scene: Scene): PlacedPicture[] | null {
+  const painting = paintCut(pair[0]!.movement!, scene, transitionFilterId(pair[0]!))
+  if (pair.length !== 2 || !isOnlyMixed(painting)) return null
+  const shown: PlacedPicture[] = []
+  for (const { movement, ...clip } of pair) {
+    const share = painting[movement!.role]?.opacity
+    const picture = placedPicture({ ...clip, crossfadeUnderlay: false }, scene)
+    // Their shares add up to one picture: the second one, so translucent, over all of the first.
+    if (!picture || share === undefined || !coversFrame(picture, scene)) return null
+    shown.push(shown.length > 0 ? { ...picture, opacity: Number(share) } : picture)
+  }
+  return shown
+}
+
+/** The lowest clips of a frame, as long as they are videos that are only placed; null when one of them isn't. */
+export function filmPictures(visible: readonly ActiveClip[], scene: Scene): FilmPictures | null {
+  const clips = visible.toSorted((one, other) => one.zIndex - other.zIndex)
+  const found: FilmPictures = { pictures: [], clips: [] }
+  for (let i = 0; i < clips.length; ) {
+    const clip = clips[i]!
+    const pair = clip.movement ? clips.filter(({ trackId }) => trackId === clip.trackId) : null
+    if (!pair && clip.type !== 'video') break
+    const picture = pair ? null : placedPicture(clip, scene)
+    const pictures = pair ? mixedPictures(pair, scene) : picture && [picture]
+    if (!pictures) return null
+    found.pictures.push(...pictures)
+    found.clips.push(...(pair ?? [clip]))
+    i += pictures.length
+  }
+  return found
+}

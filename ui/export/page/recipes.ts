@@ -1,0 +1,111 @@
+import {
+  type ExportSurface,
+  type ExportSurfaceMeta,
+  type FrameRecipe,
+  frameTime,
+  type StillGround,
+} from '@/common/export'
+import type { ExportTimelinePayload, MediaItem } from '@/common/project'
+import { type ActiveClip, isEmpty, type Timeline, visibleClipsAt } from '@/common/timeline'
+import { filmPictures } from '@/ui/editor/preview'
+import { effectClipsAt } from '@/ui/render/overlays'
+
+/** What needs the pictures under it, or is drawn by other means than the page's own. */
+const MIXES = /mix-blend|backdrop|<canvas|<video/
+
+/** Takes pictures that were already drawn, which a film has none of. */
+const UNUSED = /<canvas[^>]* hidden="[^>]*>/g
+
+const frameBox = () => document.querySelector<HTMLElement>('[data-preview-container]')!
+
+/** The boxes of the tracks that clips lie on; null when one of them isn't there. */
+function trackBoxes(clips: readonly ActiveClip[]): Set<HTMLElement> | null {
+  const boxes = new Set<HTMLElement>()
+  for (const { id } of clips) {
+    const layer = frameBox().querySelector(`[data-clip-id="${CSS.escape(id)}"]`)
+    const box = layer?.parentElement?.parentElement
+    if (!box) return null
+    boxes.add(box)
+  }
+  return boxes
+}
+
+/** Tells in which frames nothing is new but pictures of videos, for whoever can mix these faster than a page. */
+export function createRecipes(
+  payload: ExportTimelinePayload,
+  meta: ExportSurfaceMeta,
+  show: (time: number) => void,
+): Pick<ExportSurface, 'recipes' | 'showStill'> {
+  const { tracks, canvasSettings, editorState } = payload
+  const { trackControls, compositions = [], markers = [], duration } = editorState
+  const media = payload.media as MediaItem[]
+  const timeline: Timeline = {
+    ...{ tracks, trackControls, compositions },
+    mediaById: new Map(media.map((item) => [item.id, item])),
+  }
+  const isPlainFilm =
+    meta.width === meta.canvasWidth &&
+    meta.height === meta.canvasHeight &&
+    [payload.transparent, payload.renderPass, canvasSettings.backgroundImage].every((value) => !value) &&
+    !editorState.linearLightWorkflow &&
+    isEmpty(editorState.backgroundLayers)
+
+  const seenAt = (time: number) => visibleClipsAt(timeline, time).filter(({ guideLayer }) => !guideLayer)
+  const picturesAt = (time: number, clips: readonly ActiveClip[]) =>
+    filmPictures(clips, {
+      ...{ time, clips, tracks, markers, compositions, duration, fps: meta.fps },
+      ...{ width: meta.width, height: meta.height },
+      ...{ playing: false, exportMode: true, linearLight: false, sound: null },
+    })
+
+  const names = new Map<string, string>()
+  /** Names what the page shows beside some clips; null when it isn't simply laid over them. */
+  function stillBeside(clips: readonly ActiveClip[]): string | null {
+    const boxes = trackBoxes(clips)
+    if (!boxes) return null
+    let text = frameBox().innerHTML
+    for (const { outerHTML } of boxes) text = text.replace(outerHTML, '')
+    if (MIXES.test(text.replace(UNUSED, ''))) return null
+    const name = names.get(text) ?? `${names.size}`
+    names.set(text, name)
+    return name
+  }
+
+  function recipeOf(frame: number): FrameRecipe | null {
+    const time = frameTime(meta, frame)
+    const clips = seenAt(time)
+    const found = effectClipsAt(tracks, time).length > 0 ? null : picturesAt(time, clips)
+    if (!found || found.pictures.length === 0) return null
+    if (found.clips.length === clips.length) return { pictures: found.pictures, still: null }
+    show(time)
+    const still = stillBeside(found.clips)
+    return still === null ? null : { pictures: found.pictures, still }
+  }
+
+  let showAgain = () => {}
+  function alone(frame: number, ground: StillGround) {
+    const time = frameTime(meta, frame)
+    show(time)
+    const box = frameBox()
+    const hidden = trackBoxes(picturesAt(time, seenAt(time))?.clips ?? []) ?? []
+    const { background } = box.style
+    box.style.background = ground
+    for (const { style } of hidden) style.visibility = 'hidden'
+    showAgain = () => {
+      box.style.background = background
+      for (const { style } of hidden) style.visibility = ''
+      showAgain = () => {}
+    }
+  }
+
+  return {
+    recipes: (from, to) =>
+      Array.from({ length: to - from }, (_, i) => (isPlainFilm ? recipeOf(from + i) : null)),
+    async showStill(view) {
+      showAgain()
+      if (!view) return
+      alone(view.frame, view.ground)
+      await Promise.all([...frameBox().querySelectorAll('img')].map((image) => image.decode()))
+    },
+  }
+}
