@@ -32,7 +32,8 @@ export function isMostlyMixed(
   const placed = new Set(tracks.flatMap(({ clips }) => clips.filter(isOnlyPlaced)).map(({ id }) => id))
   const isMixed = (frame: number) => {
     const videos = visibleClipsAt(timeline, frameTime(film, frame)).filter(({ type }) => type === 'video')
-    return videos.length > 0 && videos.every(({ id }) => placed.has(id))
+    // Nobody can say where a picture of unknown size lies.
+    return videos.length > 0 && videos.every(({ id, mediaItem }) => placed.has(id) && mediaItem?.width)
   }
   const asked = open.flatMap(({ from, to }) =>
     Array.from({ length: Math.ceil((to - from) / ASKED_FRAMES) }, (_, i) => from + i * ASKED_FRAMES),

@@ -17,7 +17,8 @@ test.each([
 ] as const)('a picture covers %s', (_name, box, opacity, row) => {
   const target = filled(film, 0)
   createPlacing(film, film, box)(target, filled(film, 255), opacity)
-  for (const [i, light] of firstRow(target).entries()) expect(Math.abs(light - row[i]!)).toBeLessThanOrEqual(1)
+  for (const [i, light] of firstRow(target).entries())
+    expect(Math.abs(light - row[i]!)).toBeLessThanOrEqual(1)
 })
 
 test('what stands still is read from its pictures on black and white, and lies over others as it did', () => {
