@@ -61,6 +61,8 @@ function endWithPage(gone: AbortSignal, streamId: string) {
     watches.delete(streamId)
     ffmpegHandler.abortFrameStream(streamId)
   }
+  // The page may have gone while the encoder was starting.
+  if (gone.aborted) return abort()
   gone.addEventListener('abort', abort)
   watches.set(streamId, () => gone.removeEventListener('abort', abort))
 }

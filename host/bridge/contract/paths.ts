@@ -59,6 +59,7 @@ export const PATH_ARGUMENTS = {
 
   'motion:camera': ['1.path'],
   'motion:point': ['1.path'],
+  'motion:focus': ['1.path'],
   'multicam:soundOffsets': ['1[].path'],
   'multicam:timecodes': ['0[]'],
 

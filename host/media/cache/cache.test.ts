@@ -43,6 +43,15 @@ test('levels are the same however long the sound is and however it arrives in pi
   }
 })
 
+test('a click that is shorter than its levels has no gaps', () => {
+  const meter = createLevelMeter()
+  const samples = Buffer.alloc(2 * 800)
+  for (let i = 0; i < 800; i++) samples.writeInt16LE(16_384, 2 * i)
+  meter.push(samples)
+  const { peaks, rms } = meter.read(2000)
+  expect(Math.min(...peaks, ...rms)).toBe(0.5)
+})
+
 test('a filmstrip shows the seconds it names', async () => {
   // Every second is as bright as it is late.
   const source = await media.make(

@@ -57,7 +57,8 @@ export function createLevelMeter() {
       const result: Levels = { peaks: [], rms: [], samples }
       for (let bucket = 0; bucket < buckets; bucket++) {
         const from = Math.floor(bucket * step)
-        const to = Math.min(cells, Math.floor((bucket + 1) * step))
+        // A sound shorter than its buckets has some that share a cell.
+        const to = Math.min(cells, Math.max(from + 1, Math.floor((bucket + 1) * step)))
         let peak = 0
         let power = 0
         for (let cell = from; cell < to; cell++) {

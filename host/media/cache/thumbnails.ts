@@ -3,6 +3,7 @@ import type { HandlerResult } from '@/common/results'
 import { messageOf } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
+import { timeArg } from '../run/seek'
 import { cachePath } from './folders'
 
 /** Times within the same tenth of a second share one file. */
@@ -23,7 +24,7 @@ export async function generateThumbnail(
     if (await hasContent(path)) return { success: true, path, cached: true }
     console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
     await makeFile(path, (partial) =>
-      runJob(['-ss', `${time}`, '-i', assetPath, ...stillArgs('scale=320:-1', 2), partial]),
+      runJob(['-ss', timeArg(time), '-i', assetPath, ...stillArgs('scale=320:-1', 2), partial]),
     )
     return { success: true, path, cached: false }
   } catch (error) {

@@ -3,6 +3,7 @@ import { buildCodecOutputOptions } from '../encode/codecOptions'
 import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
 import { NOT_INITIALIZED, programs } from '../run/programs'
+import { timeArg } from '../run/seek'
 
 interface AnalysisOptions {
   targetBytes?: number
@@ -86,7 +87,7 @@ async function transcode(
       error: 'transcodeForAnalysis: durationS is required (probe with getVideoMetadata first)',
     }
 
-  const seek = Number.isFinite(startTimeSec) && startTimeSec! > 0 ? ['-ss', `${startTimeSec}`] : []
+  const seek = Number.isFinite(startTimeSec) && startTimeSec! > 0 ? ['-ss', timeArg(startTimeSec!)] : []
   const run = async <Facts extends object>(
     args: string[],
     facts: Facts,
@@ -100,7 +101,7 @@ async function transcode(
           '-i',
           inputPath,
           '-t',
-          `${durationS}`,
+          timeArg(durationS),
           ...args,
           '-movflags',
           '+faststart',

@@ -156,3 +156,23 @@ test('transparent footage stays so, unless its transparency is to be ignored', a
     expect(await alphaOf(media.path(name))).toBe(alpha)
   }
 }, 300_000)
+
+test('fast footage with sound becomes slow motion', async () => {
+  const source = await media.make(
+    'fast.mp4',
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'testsrc2=size=160x90:rate=120:duration=1',
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=duration=1',
+    ],
+  )
+  const slow = await interpretFootage(source, media.path('slow.mp4'), { conformFrameRate: 24 })
+  expect(slow).toMatchObject({ success: true, fps: 24 })
+  const lengths = await media.ask(media.path('slow.mp4'), '-show_entries', 'stream=duration')
+  for (const length of lengths.split('\n')) expect(Math.abs(Number(length) - 5)).toBeLessThan(0.2)
+})

@@ -57,7 +57,7 @@ export function interpretFootage(
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
       ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
     ]
-    const speed = rate === fps ? [] : ['-af', `atempo=${rate / fps}`]
+    const speed = rate === fps ? [] : ['-af', tempoFilters(rate / fps)]
     const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-b:a', '256k'] : ['-c:a', 'aac', '-b:a', '320k']
     await writeWhole(outputPath, (partial) =>
       runJob(
@@ -74,6 +74,12 @@ export function interpretFootage(
     const { duration } = factsOf(await probe(outputPath))
     return { outputPath, duration, fps: rate }
   })
+}
+
+/** One filter slows sound down to half at most. */
+function tempoFilters(tempo: number): string {
+  const steps = Math.max(1, Math.ceil(-Math.log2(tempo)))
+  return Array.from({ length: steps }, () => `atempo=${tempo ** (1 / steps)}`).join(',')
 }
 
 const QUALITY = { quality: { h264: 14, vp9: 14 }, keyEvery: 15 }

@@ -4,6 +4,7 @@ import { type Fit, fitFilter } from '../encode/fit'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
+import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
 import { cutBottom } from './crop'
 
@@ -59,7 +60,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...['-ss', startS!.toFixed(3), '-t', durationS.toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
+        ...['-ss', timeArg(startS!), '-t', durationS.toFixed(3), '-i', inputPath, '-vf', filters.join(',')],
         ...(keepAudio ? ['-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, '-y', partial],
       ]),

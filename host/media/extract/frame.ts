@@ -4,6 +4,7 @@ import { createSerialQueue } from '@/host/ground'
 import { type Fit, fitFilter } from '../encode/fit'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
+import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
 import { cutBottom } from './crop'
 
@@ -64,7 +65,7 @@ export function extractFrame(inputPath: string, options: FrameOptions = {}): Pro
 /** Where to look, in this order: sparse files have nothing in the narrow windows. */
 function windowsOf({ atS, position }: FrameOptions): { seek: string[]; isLast?: true }[] {
   if (Number.isFinite(atS) && atS! >= 0)
-    return [atS!, Math.max(0, atS! - 0.5)].map((time) => ({ seek: ['-ss', time.toFixed(3)] }))
+    return [atS!, Math.max(0, atS! - 0.5)].map((time) => ({ seek: ['-ss', timeArg(time)] }))
   if (position === 'first') return [{ seek: [] }]
   return ['-0.2', '-1.0', '-3.0'].map((time) => ({ seek: ['-sseof', time], isLast: true }))
 }

@@ -7,6 +7,7 @@ import { mixFilter } from '../encode/mix'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
+import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
 import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
 
@@ -50,7 +51,7 @@ export function extractTimelineAudio(
 
     const inputs = heard.flatMap(({ filePath, sourceIn = 0, duration }) => [
       // Some containers can't be asked for a place, not even for their beginning.
-      ...[...(sourceIn > 0.0005 ? ['-ss', `${sourceIn}`] : []), '-t', `${duration}`, '-i', filePath],
+      ...[...(sourceIn > 0.0005 ? ['-ss', `${sourceIn}`] : []), '-t', timeArg(duration), '-i', filePath],
     ])
     const parts = heard.map(({ filePath, startTime = 0 }, i) => {
       const layout = channels === 2 ? toStereo(sources.get(filePath)!.sound!.channels) : 'anull'

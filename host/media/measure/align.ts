@@ -1,5 +1,6 @@
 import { answer } from '../run/answer'
 import { runFfprobe } from '../run/programs'
+import { timeArg } from '../run/seek'
 import { capture, positive, samplesOf } from './capture'
 import { measure } from './thread'
 
@@ -53,7 +54,7 @@ async function soundOf(path: string, start: number, length: number): Promise<Flo
 }
 
 const stretch = (path: string, start: number, length: number) => [
-  ...['-ss', Math.max(0, start).toFixed(3), '-t', length.toFixed(3), '-i', path],
+  ...['-ss', timeArg(start), '-t', length.toFixed(3), '-i', path],
 ]
 
 /** How far the picture of a piece is from where its sound puts it. */

@@ -44,6 +44,19 @@ test('picture and sound play backwards, every frame once', async () => {
   expect(soundAlone.outputPath).toMatch(/\.m4a$/)
 }, 300_000)
 
+test('a stretch of American television ends with the frame at which it was cut', async () => {
+  const source = await media.make(
+    'american.mp4',
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=30000/1001:d=2'],
+    ...['-vf', "geq=lum='16+8*N':cb=128:cr=128", '-pix_fmt', 'yuv420p', '-crf', '10'],
+  )
+  const at = (frame: number) => (frame * 1001) / 30_000
+  // Written in milliseconds, this one's time is rounded up.
+  const copy = await reverseClip('e', source, { inSec: at(5), outSec: at(12) }, media.folder)
+  const [forward, backward] = [await greyOf(media, source), await greyOf(media, copy.outputPath)]
+  expect(Math.abs(backward.at(-1)! - forward[5]!)).toBeLessThan(4)
+})
+
 test('a silent film of an odd size in a container that takes no H.264', async () => {
   const source = await media.make(
     'silent.webm',

@@ -8,6 +8,7 @@ import type { Probed } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
+import { timeArg } from '../run/seek'
 import { stereoSound } from '../sound/channels'
 import { reverseFrames } from './frames'
 import { reversedSamples } from './samples'
@@ -96,7 +97,7 @@ async function render({ partial, signal, ...job }: Render) {
   try {
     await runJob(
       [
-        ...(job.inSec > 0 ? ['-ss', job.inSec.toFixed(3)] : []),
+        ...(job.inSec > 0 ? ['-ss', timeArg(job.inSec)] : []),
         ...['-t', job.duration.toFixed(3), '-i', job.sourcePath],
         ...(picture
           ? [
