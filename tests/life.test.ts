@@ -5,17 +5,17 @@ import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
 
-const rendererOf = async (app: RunningApp) => {
+const processesOf = async (app: RunningApp, kind: 'browser' | 'renderer') => {
   const session = await app.browser.target().createCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  return processInfo.filter(({ type }) => type === kind).map(({ id }) => id)
 }
 
 const until = async <T>(look: () => Promise<T | undefined | false> | T | undefined | false): Promise<T> => {
-  for (let attempt = 0; attempt < 100; attempt++) {
+  for (let attempt = 0; attempt < 1500; attempt++) {
     const found = await look()
     if (found) return found
-    await new Promise((again) => setTimeout(again, 100))
+    await new Promise((again) => setTimeout(again, 20))
   }
   throw new Error('It did not happen')
 }
@@ -30,7 +30,7 @@ test('a dead page leaves its last words and can be loaded again', async () => {
     desktopApi!.diagAPI.heartbeat('waveform: clip')
     return desktopApi!.fs.exists('/tmp')
   })
-  for (const pid of await rendererOf(app)) process.kill(pid, 'SIGKILL')
+  for (const pid of await processesOf(app, 'renderer')) process.kill(pid, 'SIGKILL')
 
   const dialog = await until(async () => {
     for (const page of await app.browser.pages()) if (page.url().includes('dialog.html')) return page
@@ -105,6 +105,25 @@ test('closing the window ends the application with all it started', async () => 
   expect(await ended).toBe(0)
   expect(existsSync(app.userData)).toBe(true)
   await app.stop()
+})
+
+test('what a page remembered just before the end lasts, however slowly the browser ends', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zerquill-life-'))
+  const folders = { userData: join(folder, 'user'), projectsRoot: join(folder, 'projects') }
+  const app = await startApp({ ...QUIET, ...folders })
+  const [browser] = await processesOf(app, 'browser')
+  await app.page.evaluate(() => localStorage.setItem('panels', 'below'))
+  const ended = app.stop()
+  // The last word before the browser is told to end.
+  await until(() => app.output().split('App is quitting...').length === 3)
+  // It may already have ended.
+  spawnSync('kill', ['-STOP', String(browser)])
+  setTimeout(() => spawnSync('kill', ['-CONT', String(browser)]), 4000)
+  await ended
+  const next = await startApp({ ...QUIET, ...folders })
+  expect(await next.page.evaluate(() => localStorage.getItem('panels'))).toBe('below')
+  await next.stop()
+  rmSync(folder, { recursive: true, force: true })
 })
 
 test('a page with unsaved work is asked for in German before its window closes', async () => {

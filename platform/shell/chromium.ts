@@ -8,7 +8,8 @@ import { startSwitches } from './switches'
 import type { ShellOptions } from './types'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
-const ENDS_WITHIN = 3000
+/** It writes down what the pages remembered in their last seconds, which a busy computer takes its time for. */
+const ENDS_WITHIN = 30_000
 
 function findChromium(): string | null {
   if (process.env.ZRQ_CHROMIUM) return process.env.ZRQ_CHROMIUM

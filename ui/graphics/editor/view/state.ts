@@ -74,7 +74,8 @@ function saveDock() {
 }
 
 const store = createStore<GraphicViewState>({ ...fresh(), dock: storedDock(), previewMotionBlur: true })
-globalThis.addEventListener?.('pagehide', saveDock)
+// The one notice that also comes when the whole application ends.
+globalThis.addEventListener?.('beforeunload', saveDock)
 
 export const graphicViewStore = {
   get: store.get,
