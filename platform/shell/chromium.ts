@@ -4,6 +4,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
+import { frameTheme } from './frameTheme'
 import { startSwitches } from './switches'
 import type { ShellOptions } from './types'
 
@@ -27,8 +28,11 @@ async function quietProfile(profileDir: string) {
   const preferences = await readFile(file, 'utf8')
     .then(JSON.parse)
     .catch(() => ({}))
+  // A maximised window of the last start would be in view before its page.
+  const { app_window_placement: _, ...browser } = preferences.browser ?? {}
   const quiet = {
     ...preferences,
+    browser,
     translate: { ...preferences.translate, enabled: false },
     credentials_enable_service: false,
     profile: { ...preferences.profile, password_manager_enabled: false },
@@ -48,6 +52,7 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
     await rm(join(options.profileDir, name), { force: true })
   }
   await quietProfile(options.profileDir)
+  const theme = await frameTheme(options.profileDir)
   if (options.crashDumpsDir) await mkdir(options.crashDumpsDir, { recursive: true })
 
   const child = spawn(program, startSwitches(options, firstPage, hostRule), {
@@ -56,7 +61,7 @@ export async function launchChromium(options: ShellOptions, firstPage: string, h
     stdio: ['ignore', 'ignore', options.env?.ZRQ_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,
-      GTK_THEME: 'Adwaita:dark',
+      ...theme,
       LANGUAGE: 'de',
       ...(options.crashDumpsDir ? { BREAKPAD_DUMP_LOCATION: options.crashDumpsDir } : {}),
       ...options.env,

@@ -14,6 +14,16 @@ export const COOKIE = 'zq_start'
 /** The first page of a window: it needs no secret, since addresses on a command line are public. */
 export const BLANK_PATH = '/__blank'
 
+/** A window says whose it is until its own page is there. */
+const BLANK_PAGE = `<!doctype html>
+<meta name="color-scheme" content="dark">
+<title>Zerquill</title>
+<style>
+  html { background: #131313; color: #a0a0a0; font: 600 20px system-ui, sans-serif }
+  body { display: grid; place-items: center; height: 100vh; margin: 0 }
+</style>
+<body>Zerquill`
+
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -66,9 +76,7 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
     const url = new URL(request.url ?? '/', ORIGIN)
     if (url.pathname === BLANK_PATH && request.headers.host === HOST_NAME) {
       response.writeHead(200, { 'content-type': 'text/html' })
-      response.end(
-        '<!doctype html><meta name="color-scheme" content="dark"><title>Zerquill</title><style>html{background:#141414}</style>',
-      )
+      response.end(BLANK_PAGE)
       return
     }
     if (!isOurs(request)) {

@@ -7,6 +7,13 @@ import type { Crash, ShellWindow, WindowEvents, WindowOptions } from './types'
 const ASKED_EVERY = 5000
 const ANSWERS_WITHIN = 10_000
 
+interface DisplayArea {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
 /** What windows need of the shell around them. */
 interface WindowSurroundings {
   browser: Session
@@ -15,6 +22,19 @@ interface WindowSurroundings {
   chooseFiles(window: OwnWindow, event: Protocol.Page.FileChooserOpenedEvent): Promise<void>
   confirmLeaving(window: OwnWindow): Promise<boolean>
 }
+
+/** The main display: a window that is still out of sight stands beside none of them. */
+const MAIN_DISPLAY = `(async () => {
+  const { screens } = await getScreenDetails().catch(() => ({ screens: [screen] }))
+  const { availLeft, availTop, availWidth, availHeight } = screens.find((one) => one.isPrimary) ?? screens[0]
+  return { left: availLeft ?? 0, top: availTop ?? 0, width: availWidth, height: availHeight }
+})()`
+
+/** Settles when the page has been drawn, or can't be. */
+const DRAWN = `new Promise((settle) => {
+  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(settle)))
+  setTimeout(settle, 1000)
+})`
 
 const isOwn = (address: string) => address.startsWith(`${ORIGIN}/`) || address === 'about:blank'
 
@@ -126,19 +146,20 @@ export class OwnWindow implements ShellWindow {
     await this.#setBounds({ left: 0, top, width: 400, height: 300 })
   }
 
+  /** A window comes into view with its page drawn in its size: nobody sees an empty frame. */
   async #place(wanted: WindowOptions) {
-    const [screenWidth, screenHeight] = await this.evaluate<[number, number]>(
-      '[screen.availWidth, screen.availHeight]',
-    )
-    const width = Math.min(wanted.width, screenWidth)
-    const height = Math.min(wanted.height, screenHeight)
+    const display = await this.evaluate<DisplayArea>(MAIN_DISPLAY)
+    const width = Math.min(wanted.width, display.width)
+    const height = Math.min(wanted.height, display.height)
     const middle = {
-      left: Math.round((screenWidth - width) / 2),
-      top: Math.round((screenHeight - height) / 2),
+      left: display.left + Math.round((display.width - width) / 2),
+      top: display.top + Math.round((display.height - height) / 2),
     }
-    const { left, top } = wanted.centered ? middle : wanted
+    const { left = display.left, top = display.top } = wanted.centered ? middle : wanted
+    await this.#setBounds({ width, height })
+    await this.evaluate(DRAWN)
     await this.#setBounds({ left, top, width, height })
-    const fills = wanted.width >= screenWidth || wanted.height >= screenHeight
+    const fills = wanted.width >= display.width || wanted.height >= display.height
     if (fills) await this.#setBounds({ windowState: 'maximized' })
     if (wanted.fullScreen) await this.setFullScreen(true)
   }
