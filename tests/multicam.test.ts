@@ -104,7 +104,7 @@ test('two cameras that heard one clap are in step, and keys cut between them', a
   await expectSaved((tracks) => tracks.map(({ clips }) => clips[0]?.start), [0, 2])
 
   await page.locator('section[aria-label=Multicam] button::-p-text(REC)').click()
-  await page.locator('button[title^="Play (Space)"]').click()
+  await page.locator('button[title^="Play (Leertaste)"]').click()
   await pressKeys(page, 'Digit1')
   await playedTo(3)
   await pressKeys(page, 'Digit2')

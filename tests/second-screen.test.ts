@@ -50,7 +50,7 @@ test('the second screen plays what the first one plays, in step and silently', a
     .toEqual([1920, 1280, 720])
   expect(await screen.evaluate(() => 'desktopApi' in globalThis)).toBe(false)
 
-  await page.locator('button[title="Play (Space)"]').click()
+  await page.locator('button[title="Play (Leertaste)"]').click()
   await expect.poll(async () => (await filmTime(screen)).time, { timeout: PATIENCE }).toBeGreaterThan(2)
   await expect
     .poll(

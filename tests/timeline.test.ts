@@ -122,9 +122,9 @@ test('playback stays between In and Out', async () => {
   await seek('3')
   await click('Set Out Point')
   await seek('4')
-  await click('Play (Space)')
+  await click('Play (Leertaste)')
   await vi.waitFor(async () => expect(await seconds()).toBeLessThan(3))
-  await page.waitForSelector('button[title="Play (Space)"]')
+  await page.waitForSelector('button[title="Play (Leertaste)"]')
   expect(await seconds()).toBeCloseTo(3, 1)
 })
 

@@ -6,6 +6,7 @@ import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
+import { withKey } from '@/ui/settings'
 import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
 import { captionCues, hasCaptions } from '../captions/cues'
 import {
@@ -148,7 +149,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         <Button
           variant="ghost"
           size="xs"
-          title="Aktuelles Bild der Vorschau als PNG speichern (Umschalt+E)"
+          title={withKey('Aktuelles Bild der Vorschau als PNG speichern', 'file.exportFrame')}
           disabled={isBusy}
           loading={frame.isBusy}
           onClick={() => void frame.save()}

@@ -1,4 +1,4 @@
-import { BUILT_IN_COMMANDS } from '@/ui/editor/commands'
+import { getCommand, registerBuiltInCommands } from '@/ui/editor/commands'
 import {
   ANIMATION_CATEGORIES,
   AUDIO_SUBTABS,
@@ -10,6 +10,7 @@ import {
   TEXT_SUBTABS,
   VIDEO_SUBTABS,
 } from '@/ui/editor/tables'
+import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 
 /** The keys worth telling, where people ask how something is done. */
 const SHORTCUT_COMMAND_IDS = [
@@ -72,15 +73,21 @@ function inspectorCategoriesLine(): string {
   ].join('\n')
 }
 
-const readableKey = (key: string) =>
-  key.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
+/** The user's own key, where it is not the one that the command came with. */
+function readableKey(id: string, shipped = ''): string {
+  const own = editorSettings.getShortcut(id)
+  if (!sameShortcut(own, shipped)) return shortcutLabel(own)
+  return shipped.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
+}
 
 const shortLabel = (label: string) => label.split(' (')[0]!.split(' — ')[0]!.replace(/…$/, '').trim()
 
 function shortcutsPromptLine(): string {
+  registerBuiltInCommands()
   const entries = SHORTCUT_COMMAND_IDS.flatMap((id) => {
-    const command = BUILT_IN_COMMANDS.find((candidate) => candidate.id === id)
-    return command?.keys && command.label ? [`${readableKey(command.keys)} ${shortLabel(command.label)}`] : []
+    const command = getCommand(id)
+    const key = command && readableKey(id, command.keys)
+    return key ? [`${key} ${shortLabel(command.label)}`] : []
   })
   return `- Shortcuts: ${entries.join('; ')}.`
 }

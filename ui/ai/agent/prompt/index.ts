@@ -13,8 +13,6 @@ import {
 
 export { SCRIPT_SYSTEM_PROMPT } from './pieces'
 
-const PROMPT_EDITOR_UI = editorUiPromptBlock()
-
 interface Offers {
   reviewMode?: boolean
   hasGenerateVideo?: boolean
@@ -29,7 +27,7 @@ export const buildAgentSystemPrompt = (offers: Offers): string =>
   [
     PROMPT_BASE,
     PROMPT_STANDARD_MODE,
-    offers.hasGraphics ? PROMPT_GRAPHIC_PROJECT : PROMPT_EDITOR_UI,
+    offers.hasGraphics ? PROMPT_GRAPHIC_PROJECT : editorUiPromptBlock(),
     offers.hasGraphicProjects && PROMPT_GRAPHIC_PROJECTS,
     offers.hasRecut && PROMPT_RECUT,
     offers.hasSaved && PROMPT_SAVED_LIBRARY,

@@ -1,15 +1,15 @@
 import { isSameWork, restoreState } from '@/common/editing'
 import { planRunRevert } from '../records'
-import { proDetachedNotice, REVERT_NOTICES, runKindLabel, turnUndoNotice } from './texts'
+import { proDetachedNotice, revertNotices, runKindLabel, turnUndoNotice, undoKey } from './texts'
 import type { CommandEnvironment } from './types'
 
-const REDO_HINT = 'Strg+Z macht das wieder rückgängig.'
+const redoHint = () => `${undoKey()} macht das wieder rückgängig.`
 
 /** "/undo": one turn, also without an open editor. */
 export async function undoTurnCommand(cardId: string | null, env: CommandEnvironment): Promise<void> {
   const outcome = (await env.undoTurn?.(cardId)) ?? { ok: false, error: null }
   if (outcome.ok)
-    return env.io.pushNotice(`${turnUndoNotice(outcome)}${outcome.inEditor ? ` ${REDO_HINT}` : ''}`)
+    return env.io.pushNotice(`${turnUndoNotice(outcome)}${outcome.inEditor ? ` ${redoHint()}` : ''}`)
   env.io.pushNotice(
     outcome.error
       ? `Das ließ sich nicht zurücknehmen: ${outcome.error}`
@@ -35,12 +35,12 @@ export async function revertLastRun(env: CommandEnvironment): Promise<void> {
       label: 'KI-Lauf zurückgenommen',
     })
     return io.pushNotice(
-      `Zurückgesetzt auf den Stand vor dem letzten ${runKindLabel(record!.mode)} — ${REDO_HINT}`,
+      `Zurückgesetzt auf den Stand vor dem letzten ${runKindLabel(record!.mode)} — ${redoHint()}`,
     )
   }
   io.pushNotice(
     plan.reason === 'detached'
       ? proDetachedNotice(record?.detachedProject ?? null)
-      : REVERT_NOTICES[plan.reason],
+      : revertNotices()[plan.reason],
   )
 }

@@ -1,12 +1,16 @@
+import { keyOf } from '@/ui/settings'
 import type { ChatModeId } from '../modes'
 import type { ChatRunRecord } from '../records'
 
-export const REVERT_NOTICES = {
-  no_run: 'Kein Lauf aus dieser Sitzung, den ich zurücknehmen könnte — nutze Strg+Z bzw. den Verlauf.',
+/** What people press, or choose where they have taken the key away. */
+export const undoKey = () => keyOf('edit.undo') || '„Rückgängig“'
+
+export const revertNotices = () => ({
+  no_run: `Kein Lauf aus dieser Sitzung, den ich zurücknehmen könnte — nutze ${undoKey()} bzw. den Verlauf.`,
   still_running: 'Der letzte Lauf läuft noch. Erst stoppen (Stop-Taste), dann /revert.',
-  no_snapshot: 'Für diesen Lauf gibt es keinen Ausgangszustand — nutze Strg+Z bzw. den Verlauf.',
+  no_snapshot: `Für diesen Lauf gibt es keinen Ausgangszustand — nutze ${undoKey()} bzw. den Verlauf.`,
   unchanged: 'Der letzte Lauf hat in der Zeitleiste nichts verändert — nichts zurückzunehmen.',
-} as const
+})
 
 export function proDetachedNotice(project: ChatRunRecord['detachedProject']): string {
   const name = project?.name || project?.id

@@ -7,7 +7,7 @@ import {
   runCommand,
 } from '@/ui/editor/commands'
 import type { MenuCommands } from '@/ui/menu'
-import { editorSettings, keyedCommands, normalizeKeyName, onShortcutsDefined } from '@/ui/settings'
+import { editorSettings, keyedCommands, normalizeKeyName, onShortcutsChanged } from '@/ui/settings'
 import { globalToast } from '@/ui/shell/toast'
 import { isPreviewFullscreen } from '../monitor/fullscreen'
 import { buildShortcutBindings, isPassThroughKey, matchShortcutCommand } from './bindings'
@@ -78,16 +78,11 @@ export function installShortcuts(context: CommandContext): () => void {
   addEventListener('keydown', keyDown, true)
   addEventListener('keyup', keyUp, true)
   addEventListener('blur', release)
-  const subscriptions = [
-    editorSettings.on('shortcutChange', rebuild),
-    editorSettings.on('shortcutsReset', rebuild),
-    editorSettings.on('import', rebuild),
-    onShortcutsDefined(rebuild),
-  ]
+  const unsubscribe = onShortcutsChanged(rebuild)
   return () => {
     removeEventListener('keydown', keyDown, true)
     removeEventListener('keyup', keyUp, true)
     removeEventListener('blur', release)
-    for (const unsubscribe of subscriptions) unsubscribe()
+    unsubscribe()
   }
 }

@@ -3,6 +3,7 @@ import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import { capturePreviewFrame, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { keyOf } from '@/ui/settings'
 import {
   IconButton,
   MenuDivider,
@@ -16,7 +17,6 @@ import {
 import { globalToast } from '@/ui/shell/toast'
 
 const CENTRED = { x: 0, y: 0 }
-const STEP_HINTS: Record<number, string> = { 100: 'Strg+⇧+1' }
 
 export const formatZoomLabel = (zoom: unknown) =>
   typeof zoom === 'number' ? `${Math.round(zoom)} %` : 'Einpassen'
@@ -55,14 +55,14 @@ export function PreviewZoomMenu() {
           {
             label: 'Einpassen',
             icon: 'fit_screen',
-            hint: 'Strg+⇧+0',
+            hint: keyOf('view.programZoomFit'),
             active: typeof zoom !== 'number',
             onSelect: choose('fit'),
           },
           'divider',
           ...PREVIEW_ZOOM_STEPS.map((step) => ({
             label: `${step} %`,
-            hint: STEP_HINTS[step],
+            hint: step === 100 ? keyOf('view.programZoom100') : undefined,
             active: zoom === step,
             onSelect: choose({ zoom: step, pan: CENTRED }),
           })),

@@ -8,6 +8,7 @@ import {
   usePlayheadStatus,
   usePlayheadTime,
 } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { cx, IconButton } from '@/ui/shell/kit'
 import { editorPanels } from '../panels/panels'
 import { usePreviewFullscreen } from './fullscreen'
@@ -62,14 +63,15 @@ export function MonitorTransport() {
   const { getState } = useEditor()
   const playing = usePlayheadStatus(({ playing }) => playing)
   const toggle = () => (clock.playing ? clock.pause() : clock.play(timelineEnd(getState().tracks)))
-  const playTitle = playing ? 'Pause (Space)' : 'Abspielen (Space)'
+  const withKey = useWithKey()
+  const playTitle = withKey(playing ? 'Pause' : 'Abspielen', 'playback.play')
   return (
     <div
       className={`absolute bottom-3 left-1/2 z-20 flex -translate-x-1/2 gap-1 rounded-full bg-scrim p-1 ${ON_HOVER}`}
     >
       <IconButton
         icon="skip_previous"
-        title="Zum Anfang"
+        title={withKey('Zum Anfang', 'playback.start')}
         aria-label="Zum Anfang"
         className={OVER_PICTURE}
         onClick={() => clock.seek(0)}

@@ -1,6 +1,7 @@
 import { memo, useEffect, useRef } from 'react'
 import type { HistoryEntry } from '@/common/editing'
 import { useEditor, useEditorView } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { cx, EmptyState, IconButton } from '@/ui/shell/kit'
 import { formatRelativeTime } from './relativeTime'
 
@@ -44,17 +45,24 @@ export const HistoryPanel = memo(function HistoryPanel() {
   const current = useEditorView((view) => view.currentHistoryIndex)
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)
+  const withKey = useWithKey()
   return (
     <div className="flex h-full flex-col">
       <div className="flex h-9 shrink-0 items-center gap-1 border-line border-b px-3">
         <span className="flex-1 font-mono text-[11px] text-muted">
           {steps.length > 0 ? `${current + 1} / ${steps.length}` : '—'}
         </span>
-        <IconButton icon="undo" size="xs" title="Rückgängig (Ctrl+Z)" disabled={!canUndo} onClick={undo} />
+        <IconButton
+          icon="undo"
+          size="xs"
+          title={withKey('Rückgängig', 'edit.undo')}
+          disabled={!canUndo}
+          onClick={undo}
+        />
         <IconButton
           icon="redo"
           size="xs"
-          title="Wiederherstellen (Ctrl+Y)"
+          title={withKey('Wiederherstellen', 'edit.redo')}
           disabled={!canRedo}
           onClick={redo}
         />

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import { editorDialogs, featuresWith } from '@/ui/editor/features'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
@@ -14,10 +15,16 @@ function HistoryButtons() {
   const { undo, redo } = useEditor()
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)
+  const withKey = useWithKey()
   return (
     <>
-      <IconButton icon="undo" title="Rückgängig (Ctrl+Z)" disabled={!canUndo} onClick={undo} />
-      <IconButton icon="redo" title="Wiederholen (Ctrl+Shift+Z)" disabled={!canRedo} onClick={redo} />
+      <IconButton icon="undo" title={withKey('Rückgängig', 'edit.undo')} disabled={!canUndo} onClick={undo} />
+      <IconButton
+        icon="redo"
+        title={withKey('Wiederholen', 'edit.redo')}
+        disabled={!canRedo}
+        onClick={redo}
+      />
     </>
   )
 }
@@ -112,6 +119,7 @@ interface EditorTopBarProps {
 
 export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onExport }: EditorTopBarProps) {
   const { saveProject, setShowExportDialog } = useEditor()
+  const withKey = useWithKey()
   const openExport = onExport ?? (editorDialogs().ExportDialog ? () => setShowExportDialog(true) : undefined)
   return (
     <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b bg-surface-1 px-2">
@@ -141,14 +149,18 @@ export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onEx
         <CompositionSwitcher />
       </Group>
       <Group className="shrink-0">
-        <IconButton icon="save" title="Speichern (Ctrl+S)" onClick={() => void saveProject()} />
+        <IconButton
+          icon="save"
+          title={withKey('Speichern', 'file.save')}
+          onClick={() => void saveProject()}
+        />
         <WindowMenu />
         <MainMenu onBackToDashboard={onBackToDashboard} onExport={openExport} />
         {featuresWith('TopBarItem').map(({ id, TopBarItem }) => (
           <TopBarItem key={id} />
         ))}
         {openExport && (
-          <Button title="Exportieren (Ctrl+E)" className="ml-1.5" onClick={openExport}>
+          <Button title={withKey('Exportieren', 'file.export')} className="ml-1.5" onClick={openExport}>
             <Icon name="export" size={16} />
             Exportieren
           </Button>

@@ -9,6 +9,7 @@ import {
   useEditorSelector,
   useEditorView,
 } from '@/ui/editor/state'
+import { keyOf } from '@/ui/settings'
 import {
   ASPECT_RATIOS,
   Icon,
@@ -173,16 +174,31 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
       items.some(Boolean) ? [{ heading }, ...items, 'divider'] : []
     return [
       ...section('Datei', [
-        { label: 'Speichern', icon: 'save', hint: 'Ctrl+S', onSelect: () => void editor.saveProject() },
-        { label: 'Speichern unter…', icon: 'save', hint: 'Ctrl+Shift+S', onSelect: editor.saveProjectAs },
+        {
+          label: 'Speichern',
+          icon: 'save',
+          hint: keyOf('file.save'),
+          onSelect: () => void editor.saveProject(),
+        },
+        {
+          label: 'Speichern unter…',
+          icon: 'save',
+          hint: keyOf('file.saveAs'),
+          onSelect: editor.saveProjectAs,
+        },
         item({ label: 'Projekt-Manager', icon: 'folder', dialog: 'ProjectManager' }),
         item({ label: 'Gemeinsam bearbeiten…', icon: 'group', dialog: 'Collaboration' }),
-        onExport && { label: 'Exportieren', icon: 'export', hint: 'Ctrl+E', onSelect: onExport },
+        onExport && { label: 'Exportieren', icon: 'export', hint: keyOf('file.export'), onSelect: onExport },
         item({ label: 'Render Queue', icon: 'format_list_numbered', dialog: 'RenderQueue' }),
       ]),
       ...section('Projekt', PROJECT_ITEMS.map(item)),
       ...section('Werkzeuge', [
-        item({ label: 'Suchen & Ersetzen', icon: 'search', dialog: 'FindReplace' }),
+        item({
+          label: 'Suchen & Ersetzen',
+          icon: 'search',
+          dialog: 'FindReplace',
+          hint: keyOf('timeline.findReplace'),
+        }),
         item({ label: 'Tone-Generator', icon: 'audio', dialog: 'ToneGenerator' }),
         {
           label: 'Transparenz-Raster',
@@ -192,7 +208,12 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
         },
       ]),
       ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
-      item({ label: 'Tastatur-Shortcuts', icon: 'info', dialog: 'KeyboardShortcuts', hint: 'F1' }),
+      item({
+        label: 'Tastatur-Shortcuts',
+        icon: 'info',
+        dialog: 'KeyboardShortcuts',
+        hint: keyOf('view.keyboardShortcuts'),
+      }),
       { label: 'Zurück zum Dashboard', icon: 'home', onSelect: onBackToDashboard },
     ]
   }

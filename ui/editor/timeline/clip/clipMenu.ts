@@ -1,6 +1,7 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { featuresWith } from '@/ui/editor/features'
+import { keyOf } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
 
@@ -68,17 +69,23 @@ const ENTRIES: Build[] = [
   (context) => {
     const locked = isLocked(context.clip)
     const label = locked ? 'Delete (locked)' : 'Delete'
-    return edit('DELETE_CLIP', { label, icon: 'delete', danger: true, disabled: locked, hint: 'Entf' })(
-      context,
-    )
+    const item = { label, icon: 'delete', danger: true, disabled: locked, hint: keyOf('edit.delete') }
+    return edit('DELETE_CLIP', item)(context)
   },
   (context) => {
     const locked = isLocked(context.clip)
     const label = locked ? 'Ripple Delete (locked)' : 'Ripple Delete'
-    const item = { label, icon: 'delete_sweep', danger: true, disabled: locked }
+    const item = {
+      label,
+      icon: 'delete_sweep',
+      danger: true,
+      disabled: locked,
+      hint: keyOf('timeline.rippleDelete'),
+    }
     return edit('DELETE_CLIP', item, { forceRipple: true })(context)
   },
-  edit('DUPLICATE_CLIP', { label: 'Duplicate', icon: 'copy' }),
+  (context) =>
+    edit('DUPLICATE_CLIP', { label: 'Duplicate', icon: 'copy', hint: keyOf('clip.duplicate') })(context),
   ({ stage, clip }) =>
     canReplace(clip) && {
       label: 'Replace Source...',

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { TimelineTrack, TrackType } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, MenuButton } from '@/ui/shell/kit'
 import { Separator } from '../separator'
 import { useStage } from '../stage'
@@ -201,13 +202,14 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
 }
 
 function SourcePatchStrip({ tracks }: { tracks: readonly TimelineTrack[] }) {
+  const withKey = useWithKey()
   const patchable = tracks.filter(({ type }) => type === 'video' || type === 'overlay' || type === 'audio')
   if (!patchable.length) return null
   return (
     <>
       <div
         data-hscroll
-        title="Quellziel für Einfügen (,) und Überschreiben (.)"
+        title={`Quellziel für ${withKey('Einfügen', 'timeline.insert')} und ${withKey('Überschreiben', 'timeline.overwrite')}`}
         className="flex min-w-0 items-center gap-1 overflow-x-auto [scrollbar-width:none]"
       >
         <span className="shrink-0 text-muted">Quelle</span>

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { timelineEnd } from '@/common/timeline'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import { ROOMY } from './fitting'
@@ -18,6 +19,7 @@ export function TransportGroup({ facts, width }: Props) {
   const playing = usePlayheadStatus((clock) => clock.playing)
   const rate = usePlayheadStatus((clock) => clock.playbackRate)
   const { inPoint, outPoint, loops } = facts
+  const withKey = useWithKey()
   const fits = (least: number) => width === 0 || width >= least
 
   useEffect(
@@ -28,48 +30,60 @@ export function TransportGroup({ facts, width }: Props) {
   const button = (icon: string, title: string, onClick: () => void, extra: object = {}) => (
     <IconButton size="xs" iconSize={17} icon={icon} title={title} onClick={onClick} {...extra} />
   )
-  const playTitle = playing ? 'Pause (Space)' : 'Play (Space)'
+  const playTitle = withKey(playing ? 'Pause' : 'Play', 'playback.play')
 
   return (
     <div role="toolbar" aria-label="Wiedergabe" className="flex shrink-0 items-center gap-0.5">
-      {button('skip_previous', 'An den Anfang (Pos1)', () => playhead.seek(0))}
-      {button('chevron_left', 'Ein Bild zurück (Links)', () => stepFrames(editor, -1))}
+      {button('skip_previous', withKey('An den Anfang', 'playback.start'), () => playhead.seek(0))}
+      {button('chevron_left', withKey('Ein Bild zurück', 'playback.prevFrame'), () => stepFrames(editor, -1))}
       {fits(ROOMY) && (
         <>
           {button(
             'fast_rewind',
-            'Rückwärts spulen (J) — nochmal drücken verdoppelt das Tempo',
+            `${withKey('Rückwärts spulen', 'playback.backward')} — nochmal drücken verdoppelt das Tempo`,
             playhead.shuttleReverse,
             { active: rate < 0 },
           )}
-          {button('pause', 'Spulen stoppen (K)', () => {
+          {button('pause', withKey('Spulen stoppen', 'playback.stop'), () => {
             playhead.shuttleStop()
             playhead.pause()
           })}
           {button(
             'fast_forward',
-            'Vorwärts spulen (L) — nochmal drücken verdoppelt das Tempo',
+            `${withKey('Vorwärts spulen', 'playback.forward')} — nochmal drücken verdoppelt das Tempo`,
             playhead.shuttleForward,
             { active: rate > 1 },
           )}
         </>
       )}
-      {button('line_start', 'Set In Point (I)', () =>
+      {button('line_start', withKey('Set In Point', 'playback.setInPoint'), () =>
         dispatch({ type: 'SET_TIMELINE_IN', payload: { time: playhead.getTime() } }),
       )}
-      {button('line_end', 'Set Out Point (O)', () => setOutPoint(editor))}
+      {button('line_end', withKey('Set Out Point', 'playback.setOutPoint'), () => setOutPoint(editor))}
       {fits(ROOMY) && (
         <>
-          {button('keyboard_tab_rtl', 'Go to In Point (Shift+I)', () => playhead.seek(inPoint ?? 0), {
-            disabled: inPoint === null,
-          })}
-          {button('keyboard_tab', 'Go to Out Point (Shift+O)', () => playhead.seek(outPoint ?? 0), {
-            disabled: outPoint === null,
-          })}
+          {button(
+            'keyboard_tab_rtl',
+            withKey('Go to In Point', 'playback.goToIn'),
+            () => playhead.seek(inPoint ?? 0),
+            {
+              disabled: inPoint === null,
+            },
+          )}
+          {button(
+            'keyboard_tab',
+            withKey('Go to Out Point', 'playback.goToOut'),
+            () => playhead.seek(outPoint ?? 0),
+            {
+              disabled: outPoint === null,
+            },
+          )}
         </>
       )}
       {(inPoint !== null || outPoint !== null) &&
-        button('backspace', 'In/Out zurücksetzen (Alt+X)', () => dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' }))}
+        button('backspace', withKey('In/Out zurücksetzen', 'playback.clearInOut'), () =>
+          dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' }),
+        )}
       <button
         type="button"
         title={playTitle}
@@ -80,8 +94,12 @@ export function TransportGroup({ facts, width }: Props) {
         <Icon name={playing ? 'pause' : 'play'} size={22} filled />
       </button>
       {fits(ROOMY) && button('stop', 'Stopp', playhead.stop)}
-      {button('chevron_right', 'Step forward 1 frame (Right)', () => stepFrames(editor, 1))}
-      {button('skip_next', 'Go to end (End)', () => playhead.seek(timelineEnd(getState().tracks)))}
+      {button('chevron_right', withKey('Step forward 1 frame', 'playback.nextFrame'), () =>
+        stepFrames(editor, 1),
+      )}
+      {button('skip_next', withKey('Go to end', 'playback.end'), () =>
+        playhead.seek(timelineEnd(getState().tracks)),
+      )}
       {fits(500) &&
         button(
           'repeat',

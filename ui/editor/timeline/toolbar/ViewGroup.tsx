@@ -1,5 +1,6 @@
 import { timelineEnd } from '@/common/timeline'
 import { useEditor, usePxPerSec, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { IconButton, InlineNumberField } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import type { ViewKey } from './fitting'
@@ -16,6 +17,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
   const editor = useEditor()
   const { zoom, dispatch, getState } = editor
   const pxPerSec = usePxPerSec()
+  const withKey = useWithKey()
   const scrubTitle = facts.scrubs ? 'Audio Scrubbing: ON (toggle off)' : 'Audio Scrubbing: OFF (toggle on)'
   return (
     <div role="toolbar" aria-label="Ansicht" className="flex min-w-0 items-center justify-end gap-0.5">
@@ -84,7 +86,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           size="xs"
           iconSize={17}
           icon="center_focus_strong"
-          title={facts.hasSelection ? 'Zoom to selection (\\)' : 'Zoom to selection (select a clip first)'}
+          title={facts.hasSelection ? 'Zoom to selection' : 'Zoom to selection (select a clip first)'}
           disabled={!facts.hasSelection}
           onClick={() => zoomToSelection(editor, visibleWidth())}
         />
@@ -94,7 +96,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           size="xs"
           iconSize={17}
           icon="fit"
-          title="Fit timeline to window"
+          title={withKey('Fit timeline to window', 'timeline.fitToWindow')}
           disabled={!facts.hasDuration}
           onClick={() => zoom.zoomToFit(timelineEnd(getState().tracks), visibleWidth())}
         />

@@ -1,5 +1,6 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { keyOf, withKey } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import type { ToolKey, ViewKey } from './fitting'
@@ -20,16 +21,16 @@ interface Context {
 function transportEntries({ editor, facts }: Context): MenuEntry[] {
   const { playhead } = editor
   const { inPoint, outPoint } = facts
-  const entry = (label: string, hint: string, onSelect: () => void, disabled = false): MenuItem => ({
-    ...{ label, hint, onSelect, disabled },
+  const entry = (label: string, command: string, onSelect: () => void, disabled = false): MenuItem => ({
+    ...{ label, hint: keyOf(command), onSelect, disabled },
   })
   return [
     { heading: 'Wiedergabe' },
-    entry('Rückwärts spulen', 'J', playhead.shuttleReverse),
-    entry('Vorwärts spulen', 'L', playhead.shuttleForward),
-    entry('Stopp', '', playhead.stop),
-    entry('Zum In-Punkt', 'Umschalt+I', () => playhead.seek(inPoint ?? 0), inPoint === null),
-    entry('Zum Out-Punkt', 'Umschalt+O', () => playhead.seek(outPoint ?? 0), outPoint === null),
+    entry('Rückwärts spulen', 'playback.backward', playhead.shuttleReverse),
+    entry('Vorwärts spulen', 'playback.forward', playhead.shuttleForward),
+    entry('Stopp', 'playback.stop', playhead.stop),
+    entry('Zum In-Punkt', 'playback.goToIn', () => playhead.seek(inPoint ?? 0), inPoint === null),
+    entry('Zum Out-Punkt', 'playback.goToOut', () => playhead.seek(outPoint ?? 0), outPoint === null),
     {
       label: 'Wiedergabegeschwindigkeit',
       items: PLAYBACK_RATES.map((rate) => ({
@@ -78,7 +79,7 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
         ),
     },
     {
-      label: 'Chapter Marker',
+      label: withKey('Chapter Marker', 'timeline.addChapterMarker'),
       onSelect: () =>
         dispatch({
           type: 'ADD_MARKER',
@@ -92,11 +93,15 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
         }),
     },
     {
-      label: 'Vorheriger Marker',
+      label: withKey('Vorheriger Marker', 'timeline.prevMarker'),
       disabled: !facts.hasMarkers,
       onSelect: () => jumpToMarker(editor, -1),
     },
-    { label: 'Nächster Marker', disabled: !facts.hasMarkers, onSelect: () => jumpToMarker(editor, 1) },
+    {
+      label: withKey('Nächster Marker', 'timeline.nextMarker'),
+      disabled: !facts.hasMarkers,
+      onSelect: () => jumpToMarker(editor, 1),
+    },
     {
       label: 'Clear All Markers',
       danger: true,
@@ -104,7 +109,7 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
       onSelect: () => dispatch({ type: 'CLEAR_ALL_MARKERS' }),
     },
     {
-      label: 'Freeze Frame',
+      label: withKey('Freeze Frame', 'clip.freezeFrame'),
       disabled: !facts.canFreeze,
       onSelect() {
         const { tracks, selectedClipId: clipId } = getState()
@@ -115,9 +120,9 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
       },
     },
     'divider',
-    ofSelection('Group (Ctrl+G)', facts.canGroup, 'GROUP_CLIPS'),
-    ofSelection('Ungroup (Ctrl+Shift+G)', Boolean(facts.canUngroup), 'UNGROUP_CLIPS'),
-    ofSelection('Merge Clips', facts.canMerge, 'MERGE_CLIPS'),
+    ofSelection(withKey('Group', 'clip.group'), facts.canGroup, 'GROUP_CLIPS'),
+    ofSelection(withKey('Ungroup', 'clip.ungroup'), Boolean(facts.canUngroup), 'UNGROUP_CLIPS'),
+    ofSelection(withKey('Merge Clips', 'clip.merge'), facts.canMerge, 'MERGE_CLIPS'),
   ]
 }
 
@@ -129,7 +134,7 @@ export function moreMenuEntries(context: Context): MenuEntry[] {
       ? [
           { heading: 'Hidden Tools' },
           ...tools.map((tool) => ({
-            label: tool.entry!,
+            label: withKey(tool.entry!, tool.command),
             icon: tool.icon,
             checked: tool.isOn?.(facts),
             disabled: tool.isEnabled?.(facts) === false,
@@ -152,7 +157,7 @@ export function moreMenuEntries(context: Context): MenuEntry[] {
             disabled: true,
           },
           hiddenView.includes('zoomToSel') && {
-            label: 'Zoom to selection (\\)',
+            label: 'Zoom to selection',
             disabled: !facts.hasSelection,
             onSelect: () => zoomToSelection(editor, context.visibleWidth()),
           },

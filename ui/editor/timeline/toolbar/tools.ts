@@ -11,6 +11,8 @@ export interface Tool {
   key: ToolKey
   icon: string
   title: string
+  /** Does the same; its key stands behind the names. */
+  command?: string
   /** Name in the menu of what does not fit; without one it has no entry there. */
   entry?: string
   danger?: boolean
@@ -25,15 +27,17 @@ const toggles =
   ({ dispatch }: EditorContextValue) =>
     dispatch(actionWith(type))
 
-/** The same as the command's key. */
-const command = (id: string) => (editor: EditorContextValue) =>
+const runs = (id: string) => (editor: EditorContextValue) =>
   void runCommand(id, editor, { time: editor.playhead.getTime() })
 
-const mode = (key: ToolKey & ToolMode, icon: string, title: string, entry = title): Tool => ({
-  key,
-  icon,
-  title,
-  entry,
+const mode = (
+  key: ToolKey & ToolMode,
+  icon: string,
+  command: string,
+  title: string,
+  entry = title,
+): Tool => ({
+  ...{ key, icon, command, title, entry },
   isOn: (facts) => facts.toolMode === key,
   run: ({ dispatch, getState }) =>
     dispatch({ type: 'SET_TOOL_MODE', payload: { mode: getState().toolMode === key ? 'select' : key } }),
@@ -45,24 +49,33 @@ export const TOOLS: Tool[] = [
   {
     key: 'undo',
     icon: 'undo',
-    title: 'Rückgängig (Strg+Z)',
+    title: 'Rückgängig',
+    command: 'edit.undo',
     isEnabled: (facts) => facts.canUndo,
     run: (editor) => editor.undo(),
   },
   {
     key: 'redo',
     icon: 'redo',
-    title: 'Wiederholen (Strg+Y)',
+    title: 'Wiederholen',
+    command: 'edit.redo',
     separator: true,
     isEnabled: (facts) => facts.canRedo,
     run: (editor) => editor.redo(),
   },
-  { key: 'split', icon: 'split', title: 'Split Clip (Ctrl+K)', run: command('timeline.split') },
+  {
+    key: 'split',
+    icon: 'split',
+    title: 'Split Clip',
+    command: 'timeline.split',
+    run: runs('timeline.split'),
+  },
   {
     key: 'razor',
     icon: 'carpenter',
-    title: 'Schnitt-Werkzeug — alle Spuren am Abspielkopf schneiden (Ctrl+Shift+K)',
-    entry: 'Schnitt-Werkzeug (C)',
+    title: 'Schnitt-Werkzeug — alle Spuren am Abspielkopf schneiden',
+    command: 'timeline.splitAll',
+    entry: 'Schnitt-Werkzeug',
     run: ({ dispatch, playhead }) =>
       dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time: playhead.getTime() } }),
   },
@@ -70,22 +83,25 @@ export const TOOLS: Tool[] = [
     key: 'trimLeft',
     icon: 'first_page',
     title: 'Trim Left',
+    command: 'timeline.trimStart',
     entry: 'Trim Left',
     isEnabled: (facts) => facts.hasClip,
-    run: command('timeline.trimStart'),
+    run: runs('timeline.trimStart'),
   },
   {
     key: 'trimRight',
     icon: 'last_page',
     title: 'Trim Right',
+    command: 'timeline.trimEnd',
     entry: 'Trim Right',
     isEnabled: (facts) => facts.hasClip,
-    run: command('timeline.trimEnd'),
+    run: runs('timeline.trimEnd'),
   },
   {
     key: 'delete',
     icon: 'delete',
     title: 'Löschen',
+    command: 'edit.delete',
     danger: true,
     isEnabled: (facts) => facts.hasSelection,
     run({ dispatch, getState }) {
@@ -98,16 +114,18 @@ export const TOOLS: Tool[] = [
   {
     key: 'copy',
     icon: 'copy',
-    title: 'Kopieren (Strg+C)',
-    entry: 'Kopieren (Strg+C)',
+    title: 'Kopieren',
+    command: 'edit.copy',
+    entry: 'Kopieren',
     isEnabled: (facts) => facts.hasSelection,
     run: toggles('COPY_CLIPS'),
   },
   {
     key: 'paste',
     icon: 'content_paste',
-    title: 'Einfügen (Strg+V)',
-    entry: 'Einfügen (Strg+V)',
+    title: 'Einfügen',
+    command: 'edit.paste',
+    entry: 'Einfügen',
     isEnabled: (facts) => facts.hasClipboard,
     run: ({ dispatch, playhead }) =>
       dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: playhead.getTime() } }),
@@ -115,22 +133,24 @@ export const TOOLS: Tool[] = [
   {
     key: 'duplicate',
     icon: 'control_point_duplicate',
-    title: 'Duplicate (Ctrl+Shift+/)',
-    entry: 'Duplicate (Ctrl+D)',
+    title: 'Duplicate',
+    command: 'clip.duplicate',
+    entry: 'Duplicate',
     separator: true,
     isEnabled: (facts) => facts.hasSelection,
     run: toggles('DUPLICATE_CLIP'),
   },
-  mode('rateStretch', 'rateStretch', 'Rate Stretch (R)'),
-  mode('slip', 'slip', 'Slip (Y)'),
-  mode('slide', 'slide', 'Slide (U)'),
-  mode('rolling', 'align_horizontal_center', 'Rollschnitt (N)', 'Rolling Edit (N)'),
-  mode('rippleTrim', 'rippleTrim', 'Ripple Trim (B)'),
-  { ...mode('text', 'text', 'Text Tool (T)'), separator: true },
+  mode('rateStretch', 'rateStretch', 'tool.rateStretch', 'Rate Stretch'),
+  mode('slip', 'slip', 'tool.slip', 'Slip'),
+  mode('slide', 'slide', 'tool.slide', 'Slide'),
+  mode('rolling', 'align_horizontal_center', 'tool.rollingEdit', 'Rollschnitt', 'Rolling Edit'),
+  mode('rippleTrim', 'rippleTrim', 'tool.rippleEdit', 'Ripple Trim'),
+  { ...mode('text', 'text', 'tool.text', 'Text Tool'), separator: true },
   {
     key: 'snap',
     icon: 'straighten',
     title: 'Snap',
+    command: 'timeline.toggleSnap',
     entry: 'Snap',
     isOn: (facts) => facts.snapping,
     run: toggles('TOGGLE_SNAP'),
@@ -139,7 +159,7 @@ export const TOOLS: Tool[] = [
     key: 'ripple',
     icon: 'ripple',
     title: 'Ripple-Schnitt',
-    entry: 'Ripple Edit (R)',
+    entry: 'Ripple Edit',
     separator: true,
     isOn: (facts) => facts.rippleMode,
     run: toggles('TOGGLE_RIPPLE'),
@@ -147,8 +167,9 @@ export const TOOLS: Tool[] = [
   {
     key: 'marker',
     icon: 'bookmark',
-    title: 'Marker setzen (M)',
-    entry: 'Marker setzen (M)',
+    title: 'Marker setzen',
+    command: 'timeline.addMarker',
+    entry: 'Marker setzen',
     run: ({ dispatch, playhead }) =>
       dispatch({ type: 'ADD_MARKER', payload: { time: playhead.getTime(), ...DEFAULT_MARKER } }),
   },
@@ -156,6 +177,7 @@ export const TOOLS: Tool[] = [
     key: 'markerPrev',
     icon: 'arrow_left',
     title: 'Vorheriger Marker',
+    command: 'timeline.prevMarker',
     entry: 'Vorheriger Marker',
     isEnabled: (facts) => facts.hasMarkers,
     run: (editor) => jumpToMarker(editor, -1),
@@ -164,6 +186,7 @@ export const TOOLS: Tool[] = [
     key: 'markerNext',
     icon: 'arrow_right',
     title: 'Nächster Marker',
+    command: 'timeline.nextMarker',
     entry: 'Nächster Marker',
     isEnabled: (facts) => facts.hasMarkers,
     run: (editor) => jumpToMarker(editor, 1),
@@ -172,6 +195,7 @@ export const TOOLS: Tool[] = [
     key: 'kfPrev',
     icon: 'chevron_left',
     title: 'Prev Keyframe',
+    command: 'timeline.prevKeyframe',
     entry: 'Previous Keyframe',
     isEnabled: (facts) => facts.hasKeyframes,
     run: (editor) => jumpToKeyframe(editor, -1),
@@ -179,14 +203,16 @@ export const TOOLS: Tool[] = [
   {
     key: 'kfAdd',
     icon: 'diamond',
-    title: 'Keyframe setzen (Ctrl+Alt+K)',
-    entry: 'Keyframe setzen (Ctrl+Alt+K)',
+    title: 'Keyframe setzen',
+    command: 'timeline.addKeyframe',
+    entry: 'Keyframe setzen',
     run: addKeyframes,
   },
   {
     key: 'kfNext',
     icon: 'chevron_right',
     title: 'Nächster Keyframe',
+    command: 'timeline.nextKeyframe',
     entry: 'Nächster Keyframe',
     separator: true,
     isEnabled: (facts) => facts.hasKeyframes,

@@ -23,6 +23,9 @@ const MENU_ACTIONS: Readonly<Record<string, GraphicAction>> = {
   'file.save': 'save',
 }
 
+/** They have fixed keys here, and those that the user has given them. */
+const OWN_KEYS = ['edit.undo', 'edit.redo', 'file.save']
+
 /** Dialogs and open menus have the keys for themselves. */
 const isDialogOpen = () =>
   isModalOpen() || document.querySelector('[aria-modal="true"], [role="menu"]') !== null
@@ -77,7 +80,10 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
 
     /** Keys that the film editor has too. */
     const pressShared = (event: KeyboardEvent): boolean => {
-      if (matchesShortcut(event, editorSettings.getShortcut('file.export'))) onExport()
+      const isKeyOf = (id: string) => matchesShortcut(event, editorSettings.getShortcut(id))
+      const action = OWN_KEYS.find(isKeyOf)
+      if (action) handleAction(MENU_ACTIONS[action]!, 'key')
+      else if (isKeyOf('file.export')) onExport()
       else {
         const tool = toolOfKey(event, graphicViewStore.get().tool)
         const comp = findComp(getDoc(), compId)

@@ -16,6 +16,7 @@ import {
   textStyleAt,
   type Vec2,
 } from '@/common/graphics'
+import { editorSettings, shortcutToString } from '@/ui/settings'
 import { workAreaFrom } from '../editing/workArea'
 import { layerHitBounds, pickableLayerTree } from '../hit'
 import { firstLayer, type GraphicMenuContext } from './context'
@@ -121,6 +122,9 @@ const hasRovingKey = ({ comp, keyRefs }: GraphicMenuContext) =>
     return leaf?.keys.find(({ id }) => id === keyId)?.roving === true
   })
 
+/** The film editor's key, which does the same here. */
+const ownKey = (command: string) => shortcutToString(editorSettings.getShortcut(command))
+
 /** How each command of the menus gets its parameters from the selection; commands without a row are in no menu. */
 export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
   'comp.new': ({ comp }) => [{ params: newCompParams(comp) }],
@@ -131,8 +135,8 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
       ? [workAreaFrom(comp, 'start', time), workAreaFrom(comp, 'end', time), [0, comp.duration]]
       : []
     return [
-      { label: 'Arbeitsbereich hier beginnen', shortcut: 'I' },
-      { label: 'Arbeitsbereich hier beenden', shortcut: 'O' },
+      { label: 'Arbeitsbereich hier beginnen', shortcut: ownKey('playback.setInPoint') },
+      { label: 'Arbeitsbereich hier beenden', shortcut: ownKey('playback.setOutPoint') },
       { label: 'Arbeitsbereich zurücksetzen' },
     ].map((entry, index) => ({
       ...entry,

@@ -1,5 +1,6 @@
 import { SaveState } from '@/ui/editor/frame'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { Button, Icon, IconButton } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
 import { CompositionSizeControls } from './CompositionSizeControls'
@@ -14,6 +15,7 @@ interface HeaderProps {
 
 export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
   const { undo, redo } = useEditor()
+  const withKey = useWithKey()
   const canUndo = useEditorView((view) => view.canUndo)
   const canRedo = useEditorView((view) => view.canRedo)
   const manifestName = useEditorView((view) => view.projectManifest?.name)
@@ -30,8 +32,13 @@ export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
         Dashboard
       </button>
       <Divider />
-      <IconButton icon="undo" title="Rückgängig (Strg+Z)" disabled={!canUndo} onClick={undo} />
-      <IconButton icon="redo" title="Wiederholen (Strg+Y)" disabled={!canRedo} onClick={redo} />
+      <IconButton icon="undo" title={withKey('Rückgängig', 'edit.undo')} disabled={!canUndo} onClick={undo} />
+      <IconButton
+        icon="redo"
+        title={withKey('Wiederholen', 'edit.redo')}
+        disabled={!canRedo}
+        onClick={redo}
+      />
       <Divider />
       <span className="flex min-w-0 flex-1 items-center gap-2 px-1 font-medium text-[13px]">
         <Icon name="category" size={16} className="text-muted" />
@@ -44,7 +51,7 @@ export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
         readOnly={graphic.readOnly}
         run={graphic.run}
       />
-      <Button title="Exportieren (Strg+E)" className="ml-1.5" onClick={onExport}>
+      <Button title={withKey('Exportieren', 'file.export')} className="ml-1.5" onClick={onExport}>
         <Icon name="ios_share" size={16} />
         Exportieren
       </Button>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { recallPlan } from '@/ui/ai/agent'
 import { Button, Icon } from '@/ui/shell/kit'
+import { undoKey } from '../../commands'
 import type { MessageOf, ReviewedPlan } from '../../messages'
 import type { ChatActions } from '../messages/actions'
 import { CardFrame } from './CardFrame'
@@ -83,7 +84,7 @@ function Applied({ message, onRenderPreview, renderingMsgId }: FooterProps) {
       <Outcome icon="check">
         {headless
           ? `${changes} in die Projektdatei geschrieben — beim nächsten Öffnen sichtbar, zurücknehmen geht mit /undo`
-          : `${changes} angewendet — Strg+Z macht alle zusammen rückgängig`}
+          : `${changes} angewendet — ${undoKey()} macht alle zusammen rückgängig`}
       </Outcome>
       {onRenderPreview && !restored && (
         <Button

@@ -2,6 +2,7 @@ import type { SourceMarks } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { useWithKey } from '@/ui/settings'
 import { Button, Icon, IconButton } from '@/ui/shell/kit'
 import type { SourceTransport } from './transport'
 
@@ -9,16 +10,16 @@ import type { SourceTransport } from './transport'
 const PLACE_BUTTONS = [
   {
     command: 'timeline.insert',
-    label: 'Einfügen (,)',
+    label: 'Einfügen',
     icon: 'keyboard_tab',
-    title: 'In die Timeline einfügen — schiebt nachfolgende Clips (,)',
+    title: 'In die Timeline einfügen — schiebt nachfolgende Clips',
     variant: 'secondary',
   },
   {
     command: 'timeline.overwrite',
-    label: 'Überschreiben (.)',
+    label: 'Überschreiben',
     icon: 'vertical_align_bottom',
-    title: 'Timeline überschreiben (.)',
+    title: 'Timeline überschreiben',
     variant: 'primary',
   },
 ] as const
@@ -34,12 +35,13 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
 
 function PlayButton({ transport }: { transport: SourceTransport }) {
   const playing = useStoreSelector(transport.view, ({ rate }) => rate !== 0)
+  const withKey = useWithKey()
   return (
     <IconButton
       icon={playing ? 'pause' : 'play_arrow'}
       size="xs"
       active={playing}
-      title={playing ? 'Pause (Leertaste)' : 'Abspielen (Leertaste)'}
+      title={withKey(playing ? 'Pause' : 'Abspielen', 'source.play')}
       onClick={transport.toggle}
     />
   )
@@ -54,6 +56,7 @@ interface TransportRowProps {
 
 export function TransportRow({ transport, mediaId, duration, marks }: TransportRowProps) {
   const editor = useEditor()
+  const withKey = useWithKey()
   const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => () =>
     editor.dispatch({ type, payload: { mediaId, time: transport.getTime() } })
   const place = (command: string) => {
@@ -73,20 +76,20 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
         icon="first_page"
         size="xs"
         active={marks.in != null}
-        title="In-Punkt setzen (I)"
+        title={withKey('In-Punkt setzen', 'source.setIn')}
         onClick={mark('SET_SOURCE_IN')}
       />
       <IconButton
         icon="last_page"
         size="xs"
         active={marks.out != null}
-        title="Out-Punkt setzen (O)"
+        title={withKey('Out-Punkt setzen', 'source.setOut')}
         onClick={mark('SET_SOURCE_OUT')}
       />
       <IconButton
         icon="chevron_left"
         size="xs"
-        title="Ein Frame zurück (←)"
+        title={withKey('Ein Frame zurück', 'source.prevFrame')}
         className="@max-xs:hidden"
         onClick={() => transport.step(-1)}
       />
@@ -94,7 +97,7 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
       <IconButton
         icon="chevron_right"
         size="xs"
-        title="Ein Frame vor (→)"
+        title={withKey('Ein Frame vor', 'source.nextFrame')}
         className="@max-xs:hidden"
         onClick={() => transport.step(1)}
       />
@@ -111,13 +114,13 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
           key={command}
           variant={variant}
           size="xs"
-          title={title}
-          aria-label={label}
+          title={withKey(title, command)}
+          aria-label={withKey(label, command)}
           className="@max-xl:px-2!"
           onClick={() => place(command)}
         >
           <Icon name={icon} size={16} className="@xl:hidden" />
-          <span className="@max-xl:hidden">{label}</span>
+          <span className="@max-xl:hidden">{withKey(label, command)}</span>
         </Button>
       ))}
     </div>

@@ -1,0 +1,36 @@
+import { useSyncExternalStore } from 'react'
+import { editorSettings } from './settingsStore'
+import { onShortcutsDefined } from './shortcutDefaults'
+import { shortcutLabel } from './shortcutLabel'
+
+let version = 0
+const listeners = new Set<() => void>()
+
+function changed() {
+  version++
+  for (const listener of [...listeners]) listener()
+}
+
+onShortcutsDefined(changed)
+for (const event of ['shortcutChange', 'shortcutsReset', 'import'] as const) editorSettings.on(event, changed)
+
+/** Tells of every change of a key, the user's own and those of new commands. */
+export function onShortcutsChanged(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** The key by which a command runs now; '' without one. */
+export const keyOf = (command: string): string => shortcutLabel(editorSettings.getShortcut(command))
+
+/** A tooltip with the key of its command: "Rückgängig (Strg+Z)". */
+export function withKey(name: string, command: string | undefined): string {
+  const key = command && keyOf(command)
+  return key ? `${name} (${key})` : name
+}
+
+/** `withKey` for what stays on the screen: draws anew when a key changes. */
+export function useWithKey(): typeof withKey {
+  useSyncExternalStore(onShortcutsChanged, () => version)
+  return withKey
+}
