@@ -55,7 +55,7 @@ export function MediaInputPanel() {
                       setActiveId(id)
                     }}
                     className={cx(
-                      'flex h-7 w-full items-center gap-2 rounded-md px-2 text-xs',
+                      'flex h-7 w-full items-center gap-2 rounded-md pr-1 pl-2 text-xs',
                       id === activeId
                         ? 'bg-accent/15 text-accent'
                         : 'text-muted hover:bg-text/5 hover:text-text',

@@ -155,15 +155,15 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         }}
       />
       <div className="flex shrink-0 flex-col gap-2 p-2">
+        <SearchField value={search} onChange={onSearch} placeholder="Medien durchsuchen..." wrapper={false} />
         <div className="flex items-center gap-1">
-          <div className="min-w-0 flex-1">
-            <SearchField
-              value={search}
-              onChange={onSearch}
-              placeholder="Medien durchsuchen..."
-              wrapper={false}
-            />
-          </div>
+          <ChipTabs
+            tabs={CATEGORIES}
+            activeKey={category}
+            onChange={setCategory}
+            ariaLabel="Art der Medien"
+            className="flex-1"
+          />
           <IconButton
             icon={view === 'list' ? 'grid_view' : 'view_list'}
             size="xs"
@@ -177,7 +177,6 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
             onClick={() => chooser.current?.click()}
           />
         </div>
-        <ChipTabs tabs={CATEGORIES} activeKey={category} onChange={setCategory} ariaLabel="Art der Medien" />
         <BinsBar />
       </div>
       <div className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2">
