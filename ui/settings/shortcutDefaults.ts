@@ -10,6 +10,8 @@ export interface KeyedCommand {
   keys?: string
   /** Second keys; they never take a combination that a binding already uses. */
   furtherKeys?: readonly string[]
+  /** The part of the window whose focus the key needs; it may be another command's everywhere else. */
+  scope?: string
 }
 
 const commands = new Map<string, KeyedCommand>()
@@ -27,5 +29,11 @@ export function onShortcutsDefined(listener: () => void): () => void {
 }
 
 export const keyedCommands = (): KeyedCommand[] => [...commands.values()]
+
+/** Whether two commands listen for keys in the same part of the window. */
+export function shareKeys(a: string, b: string): boolean {
+  const scopeOf = (id: string) => commands.get(id)?.scope ?? 'global'
+  return scopeOf(a) === scopeOf(b)
+}
 
 export const defaultShortcut = (id: string): ShortcutValue => parseShortcut(commands.get(id)?.keys)

@@ -1,13 +1,58 @@
 import { useEffect, useState } from 'react'
-import { editorSettings, keyedCommands, onShortcutsDefined, shortcutLabel } from '@/ui/settings'
+import {
+  editorSettings,
+  type KeyedCommand,
+  keyedCommands,
+  onShortcutsChanged,
+  type Shortcut,
+  sameShortcut,
+  shortcutLabel,
+} from '@/ui/settings'
 import { Button, cx } from '@/ui/shell/kit'
 import { recordedShortcut } from './shortcutText'
+
+/** Keys that another command has: people decide who gets them. */
+interface Taken {
+  id: string
+  shortcut: Shortcut
+  by: string
+}
+
+const labelOf = (id: string) => keyedCommands().find((command) => command.id === id)?.label ?? id
+
+/** Second keys that nothing else has taken. */
+const furtherKeysOf = ({ id, furtherKeys = [] }: KeyedCommand) =>
+  furtherKeys.filter(
+    (key) => !sameShortcut(key, editorSettings.getShortcut(id)) && !editorSettings.findConflict(key, id),
+  )
+
+function TakenKeys({ taken, onClose }: { taken: Taken; onClose: () => void }) {
+  const { id, shortcut, by } = taken
+  const takeOver = () => {
+    editorSettings.setShortcut(by, null)
+    editorSettings.setShortcut(id, shortcut)
+    onClose()
+  }
+  return (
+    <div role="alert" className="flex flex-wrap items-center justify-end gap-2 px-2 pb-2 text-xs">
+      <span className="min-w-0 flex-1 text-warning">
+        {shortcutLabel(shortcut)} gehört schon zu „{labelOf(by)}“.
+      </span>
+      <Button size="xs" variant="ghost" onClick={onClose}>
+        Dort lassen
+      </Button>
+      <Button size="xs" autoFocus onClick={takeOver}>
+        Hierher nehmen
+      </Button>
+    </div>
+  )
+}
 
 export function ShortcutsSection() {
   const [shortcuts, setShortcuts] = useState(editorSettings.getAllShortcuts)
   const [recording, setRecording] = useState<string | null>(null)
-  useEffect(() => onShortcutsDefined(() => setShortcuts(editorSettings.getAllShortcuts())), [])
-  const refresh = () => setShortcuts(editorSettings.getAllShortcuts())
+  const [taken, setTaken] = useState<Taken | null>(null)
+  useEffect(() => onShortcutsChanged(() => setShortcuts(editorSettings.getAllShortcuts())), [])
 
   useEffect(() => {
     if (!recording) return
@@ -20,8 +65,9 @@ export function ShortcutsSection() {
       }
       const shortcut = recordedShortcut(event)
       if (!shortcut) return
-      editorSettings.setShortcut(recording, shortcut)
-      setShortcuts(editorSettings.getAllShortcuts())
+      const other = editorSettings.findConflict(shortcut, recording)
+      if (other) setTaken({ id: recording, shortcut, by: other.action })
+      else editorSettings.setShortcut(recording, shortcut)
       setRecording(null)
     }
     addEventListener('keydown', onKey, true)
@@ -36,39 +82,55 @@ export function ShortcutsSection() {
           size="xs"
           variant="ghost"
           onClick={() => {
+            setTaken(null)
             editorSettings.resetShortcuts()
-            refresh()
           }}
         >
           Alle zurücksetzen
         </Button>
       </div>
-      {keyedCommands().map(({ id, label, furtherKeys = [] }) => (
-        <div
-          key={id}
-          className={cx(
-            'flex h-9 items-center justify-between gap-4 rounded-lg px-2 text-[13px]',
-            id === recording ? 'bg-accent/15' : 'hover:bg-text/4',
-          )}
-        >
-          <span className="min-w-0 flex-1 truncate">{label}</span>
-          {furtherKeys.length > 0 && (
-            <span className="text-[11px] text-muted">auch {furtherKeys.map(shortcutLabel).join(', ')}</span>
-          )}
-          {id === recording ? (
-            <span className="text-xs text-accent">Taste drücken... (Esc = Abbrechen)</span>
-          ) : (
-            <button
-              type="button"
-              aria-label={`${label}: ${shortcutLabel(shortcuts[id]) || 'keine Taste'}`}
-              onClick={() => setRecording(id)}
-              className="h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted"
-            >
-              {shortcutLabel(shortcuts[id])}
-            </button>
-          )}
-        </div>
-      ))}
+      {keyedCommands().map((command) => {
+        const { id, label } = command
+        const key = shortcutLabel(shortcuts[id])
+        const furtherKeys = furtherKeysOf(command)
+        return (
+          <div
+            key={id}
+            className={cx(
+              'rounded-lg text-[13px]',
+              id === recording || id === taken?.id ? 'bg-accent/15' : 'hover:bg-text/4',
+            )}
+          >
+            <div className="flex h-9 items-center justify-between gap-4 px-2">
+              <span className="min-w-0 flex-1 truncate">{label}</span>
+              {furtherKeys.length > 0 && (
+                <span className="text-[11px] text-muted">
+                  auch {furtherKeys.map(shortcutLabel).join(', ')}
+                </span>
+              )}
+              {id === recording ? (
+                <span className="text-xs text-accent">Taste drücken... (Esc = Abbrechen)</span>
+              ) : (
+                <button
+                  type="button"
+                  aria-label={`${label}: ${key || 'keine Taste'}`}
+                  onClick={() => {
+                    setTaken(null)
+                    setRecording(id)
+                  }}
+                  className={cx(
+                    'h-6 min-w-9 rounded border border-line bg-surface-2 px-2 text-[11px] hover:border-muted',
+                    !key && 'text-muted',
+                  )}
+                >
+                  {key || 'keine'}
+                </button>
+              )}
+            </div>
+            {id === taken?.id && <TakenKeys taken={taken} onClose={() => setTaken(null)} />}
+          </div>
+        )
+      })}
     </>
   )
 }

@@ -14,12 +14,12 @@ const MODIFIERS = [
 
 const categoryOf = (id: string) => id.split('.')[0]!
 
-/** The command on each key while a modifier is held; the later of two takes the key. */
+/** The listed command on each key while a modifier is held; the later of two takes the key. */
 export function commandsOnKeys(shortcuts: ShortcutMap, modifier: string | null): Map<string, string> {
   const found = new Map<string, string>()
   for (const [id, value] of Object.entries(shortcuts)) {
     const shortcut = parseShortcut(value)
-    if (!shortcut) continue
+    if (!shortcut || !CATEGORY_LOOKS[categoryOf(id)]) continue
     const held: readonly string[] = shortcut.modifiers
     if (modifier ? held.includes(modifier) : held.length === 0) found.set(shortcut.key.toLowerCase(), id)
   }

@@ -172,10 +172,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
                       isRecording={recording === action.id}
                       onRecord={(isOn) => setRecording(isOn ? action.id : null)}
                       onConfirm={(shortcut) => confirm(action.id, shortcut)}
-                      onReset={() => {
-                        editorSettings.resetShortcut(action.id)
-                        refresh()
-                      }}
+                      onReset={() => confirm(action.id, action.defaultShortcut)}
                     />
                   ))}
                 </ul>

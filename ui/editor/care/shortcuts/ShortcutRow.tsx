@@ -78,11 +78,12 @@ export function ShortcutRow(props: ShortcutRowProps) {
             aria-label={`${label}: ${shortcutLabel(shortcut) || 'keine Taste'}`}
             onClick={() => onRecord(true)}
             className={cx(
-              'h-7 min-w-16 rounded border bg-surface-2 px-2 font-mono text-xs hover:border-muted',
+              'h-7 min-w-16 rounded border bg-surface-2 px-2 text-xs hover:border-muted',
+              shortcut ? 'font-mono' : 'text-muted',
               isChanged ? 'border-accent text-accent' : 'border-line',
             )}
           >
-            {shortcutLabel(shortcut) || '-'}
+            {shortcutLabel(shortcut) || 'keine'}
           </button>
           {isChanged && <IconButton icon="undo" size="xs" title="Zurücksetzen" onClick={onReset} />}
         </>
