@@ -27,8 +27,9 @@ export async function requestLocalCode(purpose: CodePurpose, email: string): Pro
     return
   }
   const [code, message] = String(answer.error?.message).split(' : ')
-  // Nobody learns here which addresses have an account.
-  if (code === 'EMAIL_NOT_FOUND') return
+  // Whoever sits here may know it, and would wait for an email that nobody sends.
+  if (code === 'EMAIL_NOT_FOUND')
+    throw authError(code, 'There is no account with this address on this computer.', response.status)
   throw authError(code || 'AUTH_ERROR', message || 'Authentication failed', response.status)
 }
 

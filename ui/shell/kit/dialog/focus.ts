@@ -19,6 +19,24 @@ export function keepTabInside(element: HTMLElement | null, event: KeyboardEvent)
   ;(next ?? element).focus()
 }
 
+/** A control that is disabled while something runs has the focus again afterwards. */
+function keepPlace(card: HTMLElement): () => void {
+  let last: EventTarget | null = document.activeElement
+  const remember = ({ target }: FocusEvent) => {
+    last = target
+  }
+  const changes = new MutationObserver(() => {
+    const isLost = document.activeElement === document.body
+    if (isLost && last instanceof HTMLElement && last.matches(':enabled')) last.focus({ preventScroll: true })
+  })
+  card.addEventListener('focusin', remember)
+  changes.observe(card, { subtree: true, attributeFilter: ['disabled'] })
+  return () => {
+    changes.disconnect()
+    card.removeEventListener('focusin', remember)
+  }
+}
+
 /** Takes the focus into a dialog and gives it back when the dialog goes. */
 export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
   const [before] = useState(() => document.activeElement)
@@ -31,7 +49,9 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
         entries.find((entry) => !entry.closest('[data-dialog-header]'))
       ;(wanted ?? card).focus({ preventScroll: true })
     }
+    const leave = card && keepPlace(card)
     return () => {
+      leave?.()
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
     }
   }, [element, before])
