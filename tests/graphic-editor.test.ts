@@ -18,6 +18,8 @@ afterAll(() => app.stop())
 const tab = (name: string) => `::-p-xpath(//*[@role="tab"][contains(., "${name}")])`
 const menuItem = (label: string) => `::-p-xpath(//*[starts-with(@role, "menuitem")][contains(., "${label}")])`
 
+const GRAPHIC_MENUS = ['Datei', 'Bearbeiten', 'Komposition', 'Ebene', 'Effekt', 'Animation', 'Ansicht']
+
 /** The middle of a layer's frame, on the screen. */
 async function middleOf(selector: string): Promise<[number, number]> {
   const box = (await (await app.page.waitForSelector(selector))!.boundingBox())!
@@ -48,6 +50,8 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   const picture = '[data-gfx-picture] canvas'
   await page.waitForSelector(picture)
   expect(await page.$eval('[title^="Rückgängig"]', (undo) => (undo as HTMLButtonElement).disabled)).toBe(true)
+  const bar = await page.$$eval('[role=menubar] > *', (menus) => menus.map((menu) => menu.textContent))
+  expect(bar).toEqual([...GRAPHIC_MENUS, 'Hilfe'])
   await click(page, menuItem('Ebene'))
   await click(page, menuItem('Ellipse'))
   await page.waitForSelector('[data-gizmo]')
@@ -82,6 +86,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   await app.page.waitForSelector('[data-project], #login-email')
   if (await app.page.$('#login-email')) await app.signIn()
   await click(app.page, 'text/Grafiken')
+  await app.page.waitForSelector('[data-project] img')
   // Cards that are still moving into place may miss a double click.
   const reopened = async () => {
     const card = await app.page.$('[data-project] > button')

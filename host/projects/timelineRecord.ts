@@ -1,3 +1,4 @@
+import { getGraphicExportMeta } from '@/common/graphics'
 import { computeTracksDuration, type TimelineFile, type TimelineState } from '@/common/project'
 
 const defaultCanvas = () => ({
@@ -7,6 +8,9 @@ const defaultCanvas = () => ({
   backgroundBlur: 0,
 })
 
+const graphicSeconds = ({ editorExtensions }: TimelineState) =>
+  getGraphicExportMeta(editorExtensions?.graphicDocument)?.durationSec
+
 /** The saved form of an editor state. */
 export function toTimelineFile(state: TimelineState, savedAt: string): TimelineFile {
   return {
@@ -14,7 +18,7 @@ export function toTimelineFile(state: TimelineState, savedAt: string): TimelineF
     saved_at: savedAt,
     ...(state.projectName ? { projectName: state.projectName } : {}),
     // The editor only ever raises its own length, so after a trim that one is too long.
-    duration: computeTracksDuration(state.tracks) || state.projectDuration || 0,
+    duration: graphicSeconds(state) || computeTracksDuration(state.tracks) || state.projectDuration || 0,
     tracks: state.tracks || [],
     selectedClipId: state.selectedClipId || null,
     selectedClipIds: state.selectedClipIds || [],

@@ -1,14 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { APP_MENUS, type AppMenu } from '@/common/menu'
-import { editorSettings, matchesShortcut, shortcutLabel } from '@/ui/settings'
-import { cx, isModalOpen, type MenuEntry, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
-import { type MenuCommands, useOffered } from './offered'
-import { makeNewProject } from './requests'
-
-const choose = (id: string) => {
-  if (id === 'newProject') void makeNewProject()
-  else void globalThis.desktopApi?.menu.choose(id)
-}
+import { APP_MENUS } from '@/common/menu'
+import { matchesShortcut } from '@/ui/settings'
+import { cx, isModalOpen, MenuPopover, usePopoverPosition } from '@/ui/shell/kit'
+import { type BarMenu, barMenus, choose } from './bar'
+import { useMenusOfScreen, useOffered } from './offered'
 
 /** The window takes these keys before the page. */
 const WINDOW_KEYS: ReadonlySet<string> = new Set(['fullScreen', 'devTools'])
@@ -16,19 +11,6 @@ const WINDOW_KEYS: ReadonlySet<string> = new Set(['fullScreen', 'devTools'])
 const ownItems = APP_MENUS.flatMap(({ items }) => items.filter((item) => item !== 'divider')).filter(
   ({ keys, id }) => keys && !WINDOW_KEYS.has(id),
 )
-
-const entriesOf = ({ items }: AppMenu, offered: MenuCommands | null): MenuEntry[] =>
-  items.map((item) => {
-    if (item === 'divider') return item
-    const { id, label, command, keys } = item
-    if (!command) return { label, hint: shortcutLabel(keys), onSelect: () => choose(id) }
-    return {
-      label,
-      hint: shortcutLabel(editorSettings.getShortcut(command)),
-      disabled: !offered?.canRun(command),
-      onSelect: () => offered?.run(command),
-    }
-  })
 
 /** Keys that no handler of the page took belong to the menu. */
 function useMenuAccelerators() {
@@ -46,7 +28,7 @@ function useMenuAccelerators() {
 }
 
 interface TitleProps {
-  menu: AppMenu
+  menu: BarMenu
   isOpen: boolean
   isTabStop: boolean
   onOpen: (open: boolean) => void
@@ -54,7 +36,6 @@ interface TitleProps {
 }
 
 function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
-  const offered = useOffered()
   const popover = usePopoverPosition(isOpen, () => onOpen(false), { align: 'left', estimatedHeight: 320 })
   return (
     <>
@@ -78,8 +59,8 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
         popover={popover}
         open={isOpen}
         onClose={() => onOpen(false)}
-        entries={isOpen ? entriesOf(menu, offered) : []}
-        width={260}
+        entries={isOpen ? menu.entries() : []}
+        width={300}
         label={menu.label}
       />
     </>
@@ -88,7 +69,8 @@ function Title({ menu, isOpen, isTabStop, onOpen, onHover }: TitleProps) {
 
 /** The application's menu, drawn by the page since its window has none. */
 export function MenuBar() {
-  const [open, setOpen] = useState<number | null>(null)
+  const [open, setOpen] = useState<string | null>(null)
+  const menus = barMenus(useOffered(), useMenusOfScreen())
   const bar = useRef<HTMLElement>(null)
   useMenuAccelerators()
 
@@ -100,7 +82,7 @@ export function MenuBar() {
     event.preventDefault()
     const next = (at + step + titles.length) % titles.length
     titles[next]?.focus()
-    if (open !== null) setOpen(next)
+    if (open !== null) setOpen(menus[next]!.label)
   }
 
   return (
@@ -113,14 +95,14 @@ export function MenuBar() {
       onKeyDown={walk}
       className="flex h-7 shrink-0 items-center border-line border-b bg-surface-1 px-1"
     >
-      {APP_MENUS.map((menu, index) => (
+      {menus.map((menu, index) => (
         <Title
           key={menu.label}
           menu={menu}
-          isOpen={open === index}
+          isOpen={open === menu.label}
           isTabStop={index === 0}
-          onOpen={(isOpen) => setOpen(isOpen ? index : null)}
-          onHover={() => open !== null && setOpen(index)}
+          onOpen={(isOpen) => setOpen(isOpen ? menu.label : null)}
+          onHover={() => open !== null && setOpen(menu.label)}
         />
       ))}
     </nav>

@@ -1,3 +1,3 @@
 export { MenuBar } from './MenuBar'
-export { type MenuCommands, useOfferToMenu } from './offered'
+export { type MenuCommands, useOfferToMenu, useScreenMenus } from './offered'
 export { openOtherProject, useMenuProjects } from './requests'

@@ -1,5 +1,13 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { editorSettings, onShortcutsDefined } from '@/ui/settings'
+import { onShortcutsChanged } from '@/ui/settings'
+import type { MenuEntry } from '@/ui/shell/kit'
+
+/** A menu that a screen adds to the bar. One that the application has too, becomes one with it. */
+export interface ScreenMenu {
+  label: string
+  /** Made when the menu opens. */
+  entries(): MenuEntry[]
+}
 
 /** What the screen that shows now can do for the menu. */
 export interface MenuCommands {
@@ -7,7 +15,14 @@ export interface MenuCommands {
   run(command: string): void
 }
 
+export interface ScreenMenus {
+  menus: readonly ScreenMenu[]
+  /** Commands that stand in these menus already. */
+  commands: readonly string[]
+}
+
 let offered: MenuCommands | null = null
+let screenMenus: ScreenMenus | null = null
 let version = 0
 const listeners = new Set<() => void>()
 
@@ -30,15 +45,10 @@ export function useOfferToMenu(commands: MenuCommands) {
 
 function subscribe(listener: () => void) {
   listeners.add(listener)
-  const others = [
-    onShortcutsDefined(changed),
-    ...(['shortcutChange', 'shortcutsReset', 'import'] as const).map((event) =>
-      editorSettings.on(event, changed),
-    ),
-  ]
+  const stop = onShortcutsChanged(changed)
   return () => {
     listeners.delete(listener)
-    for (const stop of others) stop()
+    stop()
   }
 }
 
@@ -46,4 +56,21 @@ function subscribe(listener: () => void) {
 export function useOffered(): MenuCommands | null {
   useSyncExternalStore(subscribe, () => version)
   return offered
+}
+
+/** Puts a screen's menus into the bar while it shows. Pass the same record each time. */
+export function useScreenMenus(menus: ScreenMenus) {
+  useEffect(() => {
+    screenMenus = menus
+    changed()
+    return () => {
+      if (screenMenus === menus) screenMenus = null
+      changed()
+    }
+  }, [menus])
+}
+
+export function useMenusOfScreen(): ScreenMenus | null {
+  useSyncExternalStore(subscribe, () => version)
+  return screenMenus
 }

@@ -7,4 +7,7 @@ export const graphicEditorFeature: EditorFeature = {
     suits: ({ project_type }) => project_type === 'graphic',
     load: async () => (await import('.')).GraphicEditorShell,
   },
+  saved({ projectPath, state: { graphicDocument } }) {
+    if (graphicDocument) void import('./cover').then((cover) => cover.keepCover(projectPath, graphicDocument))
+  },
 }

@@ -1,5 +1,6 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useMemo } from 'react'
 import type { PanelSlot } from '@/ui/editor/features'
+import { useWindowHeight } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { getSidePanel, SIDE_PANELS } from '@/ui/editor/tables'
 import { MediaDock, SideDock } from '../docks/docks'
@@ -22,12 +23,6 @@ function Slot({ name }: { name: PanelSlot }) {
 }
 
 const MONITOR_TITLE_HEIGHT = 32
-
-const followWindow = (changed: () => void) => {
-  window.addEventListener('resize', changed)
-  return () => window.removeEventListener('resize', changed)
-}
-const useWindowHeight = () => useSyncExternalStore(followWindow, () => window.innerHeight)
 
 function UpperTier() {
   const { updateLayout } = useEditor()

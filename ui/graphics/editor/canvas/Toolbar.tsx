@@ -1,5 +1,6 @@
 import { Dropdown, IconButton } from '@/ui/shell/kit'
 import { formatGraphicTimecode } from '../editing'
+import { ToolsRow } from '../tools'
 import { graphicViewStore, useGraphicView } from '../view'
 import { useStage } from './stage'
 
@@ -48,7 +49,9 @@ export function Toolbar({ fits, onZoom, showsSafeAreas, onToggleSafeAreas }: Too
         title="Bewegungsunschärfe in der Vorschau"
         onClick={() => graphicViewStore.set({ previewMotionBlur: !blurs })}
       />
-      <span data-gfx-timecode="" className="ml-auto font-mono text-muted text-xs tabular-nums">
+      <span className="mx-1 h-5 w-px shrink-0 bg-line" />
+      <ToolsRow />
+      <span data-gfx-timecode="" className="ml-auto pl-2 font-mono text-muted text-xs tabular-nums">
         {formatGraphicTimecode(time, comp.fps)}
       </span>
     </div>

@@ -26,7 +26,7 @@ export function DockRegion({ region, panels, dock }: DockRegionProps) {
     >
       <UnderlineTabs
         shrink
-        className="[&_[role=tab]]:h-7! [&_[role=tab]]:px-2! [&_[role=tablist]]:min-h-8!"
+        className="[&_[role=tab]]:h-7! [&_[role=tab]]:px-2! [&_[role=tablist]]:h-7!"
         ariaLabel={`Panels: ${DOCK_REGION_LABELS[region]}`}
         tabs={panels.map(({ id, title, icon }) => ({
           key: id,

@@ -1,9 +1,10 @@
 import { memo, type ReactNode, useEffect } from 'react'
-import { SplitPanes } from '@/ui/editor/kit'
+import { SplitPanes, useWindowHeight } from '@/ui/editor/kit'
 import { EmptyState } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { useGraphicTimeSync } from '../editing'
 import {
+  bottomHeight,
   type DockRegionName,
   dockPanelsIn,
   dockWithRegisteredPanels,
@@ -21,6 +22,7 @@ const whole = <T,>(value: T) => value
 export const GraphicDock = memo(function GraphicDock() {
   useGraphicTimeSync()
   const dock = useGraphicView((view) => view.dock)
+  const windowHeight = useWindowHeight()
   const registry = useStoreSelector(graphicPanels, whole)
   useEffect(() => {
     graphicViewStore.set({ dock: dockWithRegisteredPanels(dock, [...registry.values()]) })
@@ -60,7 +62,7 @@ export const GraphicDock = memo(function GraphicDock() {
     <SplitPanes
       direction="column"
       className="min-h-0 flex-1"
-      sizes={[null, dock.sizes.bottom]}
+      sizes={[null, bottomHeight(dock, windowHeight)]}
       onResize={resize([null, 'bottom'])}
     >
       {top}

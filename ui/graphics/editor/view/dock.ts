@@ -33,6 +33,15 @@ export const defaultGraphicDock = (): GraphicDockState => ({
   sizes: { left: 240, right: 320, bottom: 300 },
 })
 
+/** Of the window. */
+const BOTTOM_SHARE = 0.32
+
+/** Unless somebody has set its height, the region below leaves most of a small window to the picture. */
+export function bottomHeight({ sizes: { bottom } }: GraphicDockState, windowHeight: number): number {
+  const unset = defaultGraphicDock().sizes.bottom
+  return bottom === unset ? Math.min(unset, Math.round(windowHeight * BOTTOM_SHARE)) : bottom
+}
+
 const isTextList = (value: unknown) =>
   Array.isArray(value) && value.every((entry) => typeof entry === 'string')
 
@@ -49,6 +58,12 @@ export function isGraphicDock(stored: unknown): stored is GraphicDockState {
 
 export const dockRegionOf = ({ regions }: GraphicDockState, panelId: string): DockRegionName | undefined =>
   DOCK_REGIONS.find((region) => regions[region].includes(panelId))
+
+/** Whether its region shows this panel, not only its tab. */
+export function isPanelShown(dock: GraphicDockState, panelId: string): boolean {
+  const region = dockRegionOf(dock, panelId)
+  return region !== undefined && (dock.active[region] ?? dock.regions[region][0]) === panelId
+}
 
 /** The panel to the front of a region; the very same dock when it already is, or may not leave its place. */
 export function movePanelToRegion(

@@ -18,7 +18,8 @@ import { LazySelect } from './LazySelect'
 import { labelColor } from './labels'
 
 export const LEAD_CLASS = 'flex w-[230px] shrink-0 items-center gap-0.5 pl-1'
-export const CELL_CLASS = 'w-28 shrink-0 px-1'
+export const NAME_CLASS = 'min-w-18 flex-[1_0_104px] px-1'
+export const CELL_CLASS = 'min-w-16 flex-[0_1_112px] px-1'
 
 interface LayerRowHeaderProps {
   layer: GraphicLayer
@@ -96,7 +97,7 @@ export const LayerRowHeader = memo(function LayerRowHeader(props: LayerRowHeader
         <span className="mx-1 size-3 shrink-0 rounded-sm" style={{ background: labelColor(layer.label) }} />
         <LayerSwitches layer={layer} />
       </div>
-      <div className="flex min-w-18 flex-1 items-center px-1">
+      <div className={cx('flex items-center', NAME_CLASS)}>
         <LayerNameField layer={layer} />
       </div>
       <div className={CELL_CLASS}>

@@ -15,7 +15,7 @@ import { useSeekTicks } from '../../properties'
 import { useGraphicView } from '../../view'
 import { DeskContext, type TimelineDesk } from '../desk'
 import { KeyframeContextMenu } from '../keys/KeyframeContextMenu'
-import { CELL_CLASS, LEAD_CLASS, namesOf } from '../layers/LayerRowHeader'
+import { CELL_CLASS, LEAD_CLASS, NAME_CLASS, namesOf } from '../layers/LayerRowHeader'
 import { TimeOverlay } from '../ruler/TimeOverlay'
 import { TimeRuler } from '../ruler/TimeRuler'
 import { LineRow } from './LineRow'
@@ -27,6 +27,8 @@ import { useTimeView } from './useTimeView'
 import { useWindow } from './useWindow'
 
 const START_HEAD_WIDTH = 690
+/** Of the panel, at the start: a small window needs room for time. */
+const MOST_OF_HEAD = 0.45
 const LEAST_PANE = 240
 
 /** Layers over time, with everything in them that can be set. */
@@ -89,9 +91,10 @@ function LayerTimeline(props: LayerTimelineProps) {
   const hideShy = useGraphicView((view) => view.hideShy)
   const expanded = useGraphicView((view) => view.expanded)
   const selectedLayerIds = useGraphicView((view) => view.selectedLayerIds)
-  const [wantedHead, setHeadWidth] = useState(START_HEAD_WIDTH)
+  const [wantedHead, setHeadWidth] = useState<number | null>(null)
   const room = useWindow(scroller)
-  const headWidth = Math.max(LEAST_PANE, Math.min(wantedHead, room.width - LEAST_PANE))
+  const startWidth = Math.min(START_HEAD_WIDTH, Math.round(room.width * MOST_OF_HEAD))
+  const headWidth = Math.max(LEAST_PANE, Math.min(wantedHead ?? startWidth, room.width - LEAST_PANE))
   const laneWidth = Math.max(0, room.width - headWidth)
   const { view, change } = useTimeView(panel, { duration: comp.duration, laneWidth, headWidth })
   const lines = useMemo(
@@ -125,7 +128,7 @@ function LayerTimeline(props: LayerTimelineProps) {
           <div className="flex h-7 shrink-0 border-line border-b text-[11px] text-muted">
             <div className="flex shrink-0 items-center overflow-hidden" style={{ width: headWidth }}>
               <span className={LEAD_CLASS}>Schalter</span>
-              <span className="min-w-18 flex-1 truncate px-1">Ebenenname</span>
+              <span className={cx('truncate', NAME_CLASS)}>Ebenenname</span>
               <span className={CELL_CLASS}>Modus</span>
               <span className={CELL_CLASS}>Matte</span>
               <span className={CELL_CLASS} title="Übergeordnet">

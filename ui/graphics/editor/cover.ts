@@ -1,0 +1,35 @@
+import { asGraphicDocument, getGraphicExportMeta } from '@/common/graphics'
+import { secondsToTicks } from '@/common/time'
+import { desktop } from '@/host/bridge'
+import { drawGraphicPicture } from '@/ui/graphics/draw'
+import { fitWithin, toJpeg } from '@/ui/pictures'
+
+const LONGER_SIDE = 640
+
+/** What tells a picture of ours from one that the user has chosen for the card. */
+const markKey = (projectPath: string) => `gfx.cover.${projectPath}`
+
+let last: unknown = null
+
+/** The picture on a graphic's card: its middle, when all that moves in has arrived. */
+export async function keepCover(projectPath: string, document: unknown) {
+  const doc = asGraphicDocument(document)
+  const film = getGraphicExportMeta(doc)
+  if (!doc || !film || doc === last) return
+  last = doc
+  const { projectAPI } = desktop()
+  try {
+    const old = await projectAPI.getThumbnail(projectPath)
+    if (old.success && String(old.dataUrl.length) !== localStorage.getItem(markKey(projectPath))) return
+    const middle = film.startTick + secondsToTicks(film.durationSec / 2)
+    const size = fitWithin(film.width, film.height, LONGER_SIDE)
+    const canvas = await drawGraphicPicture(doc, middle, size)
+    const picture = canvas && toJpeg(canvas, size.width, size.height, 0.85)
+    if (!picture || last !== doc) return
+    const answer = await projectAPI.setThumbnail(projectPath, picture)
+    if (answer.success) localStorage.setItem(markKey(projectPath), String(picture.length))
+    else console.warn('[Graphic] No cover:', answer.error)
+  } catch (error) {
+    console.warn('[Graphic] No cover:', error)
+  }
+}
