@@ -8,6 +8,8 @@ const control = (height: number) => ({ muted: false, solo: false, locked: false,
 
 const firstTimeline = {
   graphic: {
+    // Graphics mostly lie over films, which a ground of their own would hide.
+    canvasSettings: { backgroundColor: 'transparent' },
     tracks: [{ id: 't1', name: 'Grafik', type: 'video', ...rest, gauge: 100, height: 56 }],
     trackControls: { t1: control(56) },
   },

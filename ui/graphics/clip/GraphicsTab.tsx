@@ -41,7 +41,7 @@ function GraphicCard({ graphic, busy, disabled, onInsert, onInsertLayers }: Card
         )}
       </div>
       <p className="truncate px-2 py-1.5 text-xs">{name}</p>
-      <div className="absolute inset-x-0 top-0 flex aspect-video flex-wrap content-center items-center justify-center gap-1 bg-black/50 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+      <div className="absolute inset-x-0 top-0 flex aspect-video flex-wrap content-center items-center justify-center gap-1 bg-black/75 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
         <Button size="sm" loading={busy} disabled={disabled} onClick={onInsert}>
           Einfügen
         </Button>
