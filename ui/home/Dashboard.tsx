@@ -196,6 +196,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
               openFolder={openFolder}
               onOpenFolder={(folder) => {
                 setOpenFolderPath(folder?.path ?? null)
+                folders.forgetError()
                 setSelection([])
               }}
               onOpenDetails={setDetailsFolder}

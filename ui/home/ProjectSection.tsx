@@ -42,6 +42,10 @@ const NO_GRAPHICS = {
   emptyText: 'Erstelle eine neue Grafik, um loszulegen.',
 }
 const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
+const NOT_FOUND_HERE = {
+  emptyTitle: 'Keine Treffer',
+  emptyText: 'Hier heißt kein Projekt so. In einem Ordner suchst du, wenn er offen ist.',
+}
 
 export function ProjectSection(props: ProjectSectionProps) {
   const { kind, entries, selection, handlers, folders, openFolder, onOpenFolder } = props
@@ -72,9 +76,11 @@ export function ProjectSection(props: ProjectSectionProps) {
           selectedCount={selection.length}
           onDeleteSelected={props.onDeleteSelected}
           actions={
-            <Button variant="ghost" title="Bestehendes Projekt bearbeiten" onClick={props.onOpenSelected}>
-              Bearbeiten
-            </Button>
+            entries.length > 0 && (
+              <Button variant="ghost" title="Bestehendes Projekt bearbeiten" onClick={props.onOpenSelected}>
+                Bearbeiten
+              </Button>
+            )
           }
         />
         <ProjectGrid
@@ -83,7 +89,9 @@ export function ProjectSection(props: ProjectSectionProps) {
           viewMode={viewMode}
           handlers={handlers}
           {...(props.isSearching
-            ? NOT_FOUND
+            ? hasFolders && !openFolder && folders.folders.length > 0
+              ? NOT_FOUND_HERE
+              : NOT_FOUND
             : kind === 'graphic'
               ? NO_GRAPHICS
               : openFolder
@@ -121,8 +129,10 @@ function OpenFolder({
       onDelete={async () => {
         const answer = await folders.remove(folder.path)
         if (answer.success) onOpenFolder(null)
-        else if ('notEmpty' in answer && answer.notEmpty)
+        else if ('notEmpty' in answer && answer.notEmpty) {
+          folders.forgetError()
           showError(`${answer.error} Erst die Projekte verschieben oder löschen.`)
+        }
       }}
     />
   )

@@ -39,6 +39,8 @@ async function act<Answer extends { success: boolean; error?: string }>(
 
 const folderActions = {
   reload,
+  /** Another folder is looked at, or the failure is told elsewhere. */
+  forgetError: () => merge({ error: '' }),
   create: (name: string, options?: { kind?: 'series' | 'style' }) =>
     act(api()?.folders.create(name, options)),
   rename: (folderPath: string, name: string) => act(api()?.folders.rename(folderPath, name)),

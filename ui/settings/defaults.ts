@@ -1,5 +1,10 @@
 /** How the settings dialog shows a setting. */
-export type SettingRow<Value = unknown> = { label: string; description?: string } & (Value extends boolean
+export type SettingRow<Value = unknown> = {
+  label: string
+  description?: string
+  /** Path of the switch without which this setting has no effect. */
+  needs?: string
+} & (Value extends boolean
   ? { kind: 'toggle' }
   :
       | { kind: 'select'; options: readonly { value: string; label: string }[] }
@@ -28,6 +33,7 @@ const SETTINGS = {
     autoSaveInterval: shown(60, {
       kind: 'slider',
       label: 'Abstand beim Speichern',
+      needs: 'general.autoSave',
       min: 10,
       max: 600,
       step: 10,

@@ -1,8 +1,8 @@
 import { type ChangeEvent, type MouseEvent, memo, type ReactNode, useRef, useState } from 'react'
 import type { HomeProjectEntry } from '@/ui/projects'
-import { cx, Icon, IconButton } from '@/ui/shell/kit'
+import { ContextMenu, cx, Icon, IconButton } from '@/ui/shell/kit'
 import { type CardAction, cardActions, inListOrder, type ProjectHandlers } from './actions'
-import { CardMoreMenu } from './CardMoreMenu'
+import { CardMoreMenu, menuEntries } from './CardMoreMenu'
 import { Cover } from './Cover'
 import { NameField } from './NameField'
 
@@ -19,6 +19,7 @@ interface CardParts {
   name: ReactNode
   actions: CardAction[]
   open: (event: MouseEvent) => void
+  openMenu: (event: MouseEvent) => void
 }
 
 function readPicture(event: ChangeEvent<HTMLInputElement>, onPicture: (dataUrl: string) => void) {
@@ -37,6 +38,7 @@ export const ProjectCard = memo(function ProjectCard({
   handlers,
 }: ProjectCardProps) {
   const [renaming, setRenaming] = useState(false)
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
   const picker = useRef<HTMLInputElement>(null)
   const actions = cardActions(entry, handlers, {
     startRenaming: () => setRenaming(true),
@@ -46,6 +48,10 @@ export const ProjectCard = memo(function ProjectCard({
     event.stopPropagation()
     if (event.ctrlKey || event.metaKey) handlers.onSelect(entry.id, true)
     else handlers.onOpen(entry.id)
+  }
+  const openMenu = (event: MouseEvent) => {
+    event.preventDefault()
+    setMenuAt({ x: event.clientX, y: event.clientY })
   }
   const name = renaming ? (
     <NameField
@@ -61,7 +67,16 @@ export const ProjectCard = memo(function ProjectCard({
   const Card = viewMode === 'grid' ? GridCard : ListRow
   return (
     <>
-      <Card entry={entry} selected={selected} name={name} actions={actions} open={open} />
+      <Card entry={entry} selected={selected} name={name} actions={actions} open={open} openMenu={openMenu} />
+      {menuAt && (
+        <ContextMenu
+          at={menuAt}
+          entries={menuEntries(actions)}
+          label={entry.name}
+          width={210}
+          onClose={() => setMenuAt(null)}
+        />
+      )}
       <input
         ref={picker}
         type="file"
@@ -84,13 +99,14 @@ const AiBadge = ({ entry }: { entry: HomeProjectEntry }) =>
     </span>
   ) : null
 
-function GridCard({ entry, selected, name, actions, open }: CardParts) {
+function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts) {
   const details = [entry.resolution, entry.size].filter(Boolean).join(' · ')
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the picture is the card's button
     <article
       data-project={entry.id}
       onClick={open}
+      onContextMenu={openMenu}
       className="group flex min-w-0 flex-col gap-2 [contain-intrinsic-size:auto_220px] [content-visibility:auto]"
     >
       <button
@@ -143,7 +159,7 @@ const Badge = ({ className, children }: { className: string; children: ReactNode
   </span>
 )
 
-function ListRow({ entry, selected, name, actions, open }: CardParts) {
+function ListRow({ entry, selected, name, actions, open, openMenu }: CardParts) {
   const details = [
     entry.size,
     entry.duration,
@@ -155,6 +171,7 @@ function ListRow({ entry, selected, name, actions, open }: CardParts) {
     <article
       data-project={entry.id}
       onClick={open}
+      onContextMenu={openMenu}
       className={cx(
         'group flex items-center gap-3 rounded-lg p-1.5 pr-3 [contain-intrinsic-size:auto_80px] [content-visibility:auto] hover:bg-text/5',
         selected && 'bg-accent/12',

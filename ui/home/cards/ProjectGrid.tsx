@@ -20,7 +20,7 @@ export function ProjectGrid({
   viewMode = 'list',
   handlers,
   emptyTitle = 'Keine Projekte',
-  emptyText = 'Erstelle ein neues Projekt um loszulegen.',
+  emptyText = 'Erstelle ein neues Projekt, um loszulegen.',
 }: ProjectGridProps) {
   if (projects.length === 0)
     return (

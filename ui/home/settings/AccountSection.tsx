@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
 import { messageOf } from '@/common/basics'
-import { useAuth } from '@/ui/shell/account'
-import { Button, DialogActions, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
+import { type AuthError, useAuth } from '@/ui/shell/account'
+import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
 import { newPasswordFault } from './password'
 import { SectionTitle, SettingRow } from './rows'
 
@@ -59,7 +59,8 @@ function useRequest(fallback: string) {
     try {
       await work()
     } catch (failure) {
-      setError(messageOf(failure) || fallback)
+      const isWrong = (failure as AuthError).code === 'INVALID_CREDENTIALS'
+      setError(isWrong ? 'Das aktuelle Passwort stimmt nicht.' : messageOf(failure) || fallback)
     } finally {
       setBusy(false)
     }
@@ -158,17 +159,24 @@ function DeleteAccountDialog({ auth, onClose }: { auth: Auth; onClose: () => voi
       busy={request.busy}
       onClose={onClose}
     >
-      <div className="mt-4 flex flex-col gap-4">
+      <form
+        className="mt-4 flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void request.run(() => auth.deleteAccount(password))
+        }}
+      >
         <PasswordField label="Passwort" value={password} onChange={setPassword} />
         <ErrorBanner error={request.error} />
-        <DialogActions
-          cancelLabel="Abbrechen"
-          confirmLabel="Konto löschen"
-          confirmDisabled={!password || request.busy}
-          onCancel={onClose}
-          onConfirm={() => void request.run(() => auth.deleteAccount(password))}
-        />
-      </div>
+        <div className="flex justify-end gap-2">
+          <Button variant="ghost" size="md" disabled={request.busy} onClick={onClose}>
+            Abbrechen
+          </Button>
+          <Button type="submit" size="md" variant="danger" loading={request.busy} disabled={!password}>
+            Konto löschen
+          </Button>
+        </div>
+      </form>
     </Modal>
   )
 }

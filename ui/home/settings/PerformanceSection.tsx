@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { Button } from '@/ui/shell/kit'
+import { messageOf } from '@/common/basics'
+import { Button, ErrorBanner } from '@/ui/shell/kit'
 import { LocalEnginesSection } from './LocalEnginesSection'
 import { SettingRow } from './rows'
 
@@ -16,7 +17,7 @@ async function clearCache() {
 type ClearState = 'idle' | 'clearing' | 'cleared' | 'failed'
 
 const LABELS: Record<ClearState, string> = {
-  idle: 'Cache leeren',
+  idle: 'Leeren',
   clearing: 'Wird geleert…',
   cleared: 'Geleert',
   failed: 'Fehlgeschlagen',
@@ -24,13 +25,16 @@ const LABELS: Record<ClearState, string> = {
 
 export function PerformanceSection() {
   const [state, setState] = useState<ClearState>('idle')
+  const [failure, setFailure] = useState('')
   const clear = async () => {
+    setFailure('')
     setState('clearing')
     try {
       await clearCache()
       setState('cleared')
     } catch (error) {
       console.error('Cache clear failed:', error)
+      setFailure(messageOf(error))
       setState('failed')
     }
     setTimeout(setState, 3000, 'idle')
@@ -45,6 +49,7 @@ export function PerformanceSection() {
           {LABELS[state]}
         </Button>
       </SettingRow>
+      <ErrorBanner error={failure} />
       <LocalEnginesSection />
     </>
   )

@@ -5,7 +5,8 @@ import { SelectSettingRow, SliderSettingRow, ToggleSettingRow } from './rows'
 /** The rows of one group of the settings store. */
 export function StoreSection({ group }: { group: string }) {
   const [, redraw] = useState(0)
-  return settingRowsOf(group).map(({ path, row }) => {
+  const rows = settingRowsOf(group).filter(({ row }) => !row.needs || editorSettings.get(row.needs) === true)
+  return rows.map(({ path, row }) => {
     const { label, description } = row
     const value = editorSettings.get(path)
     const set = (next: unknown) => {
