@@ -1,5 +1,6 @@
 export * from './ask'
 export * from './cancel'
+export { MISSING_MODEL, silentModel } from './failure'
 export * from './json'
 export { nextRequestId } from './requestIds'
 export * from './stopping'

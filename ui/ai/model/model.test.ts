@@ -1,8 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { scriptedTransport } from '@/common/models/testing'
-import { askModelJson, isCancel, parseModelJson, stoppable, type Verdict } from '.'
+import { askModelJson, createQwenTransport, isCancel, parseModelJson, stoppable, type Verdict } from '.'
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 
 test.each([
   ['fenced', 'Hier:\n```json\n{"a": 1}\n```\n{"b": 2}', { a: 1 }],
@@ -69,4 +73,24 @@ test('a stop ends the call that is running, at the model too, and every later on
   expect(cancelled).toEqual([requests[0]!.requestId])
   await expect(askModelJson({ ...question, transport: run })).rejects.toThrow('Abgebrochen')
   expect(requests).toHaveLength(1)
+})
+
+test.each([
+  [
+    'QWEN_BASE_URL (or BASE_URL fallback) is not set in .env (main process).',
+    /fehlt ein Sprachmodell.*QWEN_BASE_URL/,
+  ],
+  ['connect ECONNREFUSED 127.0.0.1:9191', /unter http:\/\/127\.0\.0\.1:9191 antwortet nicht/],
+  ['Upstream HTTP 401: no key', /QWEN_API_KEY/],
+  ['Upstream HTTP 500: CUDA out of memory', /Fehler 500: CUDA out of memory/],
+  ['something new', /^something new$/],
+])('"%s" reaches people as a sentence that helps', async (error, sentence) => {
+  const qwen = {
+    chatBlocking: async () => ({ ok: false, error }),
+    health: async () => ({ ok: false, base_url: 'http://127.0.0.1:9191' }),
+  }
+  vi.stubGlobal('desktopApi', { qwen })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const answer = await createQwenTransport().chatBlocking({ messages: [{ role: 'user', content: 'Hallo' }] })
+  expect(answer).toMatchObject({ ok: false, error: expect.stringMatching(sentence) })
 })

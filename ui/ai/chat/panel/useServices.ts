@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { type BackendStatusReport, probeBackends } from '@/ui/ai/backends'
+import { MISSING_MODEL, silentModel } from '@/ui/ai/model'
 
 /** Runs at once and whenever the user comes back, as long as the chat is in view. */
 function useWhenInView(isActive: boolean, work: (isBack: boolean, isCurrent: () => boolean) => void) {
@@ -37,9 +38,6 @@ export function useBackendStatus(isActive: boolean) {
   return { report, isLoading }
 }
 
-const NO_MODEL =
-  'Dem KI-Chat fehlt ein Sprachmodell: Starte einen Modellserver und trage seine Adresse als QWEN_BASE_URL in die Datei „.env“ ein.'
-
 /** What is missing for answers, in one sentence; null when a model is there. */
 export function useMissingModel(isActive: boolean): string | null {
   const [missing, setMissing] = useState<string | null>(null)
@@ -48,11 +46,7 @@ export function useMissingModel(isActive: boolean): string | null {
     if (!health || !isCurrent()) return
     // A server that answers at all may have no page for its health.
     if (health.ok || 'status' in health) return setMissing(null)
-    setMissing(
-      health.base_url
-        ? `Das Sprachmodell unter ${health.base_url} antwortet nicht: Starte seinen Server, dann geht es hier weiter.`
-        : NO_MODEL,
-    )
+    setMissing(health.base_url ? silentModel(health.base_url) : MISSING_MODEL)
   })
   return missing
 }

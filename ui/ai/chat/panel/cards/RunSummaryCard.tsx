@@ -14,7 +14,7 @@ function summaryLine(message: MessageOf<'run_summary'>): string {
   return [
     `Gesamt ${elapsed === null ? '' : formatElapsed(elapsed)}`,
     Number.isFinite(gpuMean) ? `GPU ⌀ ${gpuMean} %${peak}` : '',
-    steps ? `${steps} Schritte` : '',
+    steps ? `${steps} ${steps === 1 ? 'Schritt' : 'Schritte'}` : '',
   ]
     .filter(Boolean)
     .join(' · ')
