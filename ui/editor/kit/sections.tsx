@@ -40,9 +40,10 @@ export function SectionHeader({
       )}
     </>
   )
-  const captionClass = 'flex min-w-0 flex-1 items-center gap-1.5 text-left'
+  const captionClass = 'flex min-w-0 flex-auto items-center gap-1.5 text-left'
   return (
-    <div className={`flex h-7 items-center gap-1 ${className}`}>
+    // Actions that would cut the title off get a line of their own.
+    <div className={`flex min-h-7 flex-wrap items-center gap-x-1 ${className}`}>
       {collapsible ? (
         <button type="button" aria-expanded={isOpen} onClick={onToggle} className={`${captionClass} h-7`}>
           {caption}
@@ -50,18 +51,20 @@ export function SectionHeader({
       ) : (
         <div className={captionClass}>{caption}</div>
       )}
-      {actions}
-      {onReset && hasChanges && (
-        <IconButton
-          icon="restart_alt"
-          size="xs"
-          title="Zurücksetzen"
-          onClick={(event) => {
-            event.stopPropagation()
-            onReset()
-          }}
-        />
-      )}
+      <div className="ml-auto flex min-w-0 items-center gap-1 empty:hidden">
+        {actions}
+        {onReset && hasChanges && (
+          <IconButton
+            icon="restart_alt"
+            size="xs"
+            title="Zurücksetzen"
+            onClick={(event) => {
+              event.stopPropagation()
+              onReset()
+            }}
+          />
+        )}
+      </div>
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { cx, Icon } from '@/ui/shell/kit'
 import { hasDraggedMedium, readDraggedMedium } from '../cards/drag'
 
@@ -9,6 +9,8 @@ interface BinTabProps {
   active: boolean
   count?: number
   smart?: boolean
+  /** Made while the bar is there: it comes into view. */
+  isNew?: boolean
   onSelect: (id: string) => void
   onDropMedia?: (mediaId: string) => void
   onRename?: (name: string) => void
@@ -44,6 +46,7 @@ export function BinTab({
   active,
   count,
   smart = false,
+  isNew = false,
   onSelect,
   onDropMedia,
   onRename,
@@ -52,6 +55,11 @@ export function BinTab({
 }: BinTabProps) {
   const [renaming, setRenaming] = useState(false)
   const [over, setOver] = useState(false)
+  const tab = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab is new once
+  useEffect(() => {
+    if (isNew) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [])
   const takesDrops = Boolean(onDropMedia) && !smart
   const title = smart
     ? 'Smart-Bin — Doppelklick zum Bearbeiten'
@@ -82,6 +90,7 @@ export function BinTab({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only takes drops
     <div
+      ref={tab}
       className={cx(
         'group/bin flex h-7 shrink-0 items-center rounded-full border text-xs transition-colors',
         active ? 'border-transparent bg-accent/18 text-accent' : 'border-transparent bg-text/6 text-muted',

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { ROOT_BIN_ID } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, ScrollRow } from '@/ui/shell/kit'
@@ -11,6 +12,10 @@ export function BinsBar() {
   const smartBins = useEditorSelector((state) => state.smartBins) as SmartBinRecord[]
   const activeId = useEditorSelector((state) => state.activeBinId) ?? ROOT_BIN_ID
   const bins = mediaBins.filter(({ id }) => id !== ROOT_BIN_ID)
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+  }, [])
 
   const select = (id: string) => dispatch({ type: 'SET_ACTIVE_BIN', payload: id })
   const editSmartBin = (bin: SmartBinRecord | null) => {
@@ -37,6 +42,7 @@ export function BinsBar() {
             icon="folder"
             active={id === activeId}
             count={mediaIds.length}
+            isNew={isShown.current}
             onSelect={select}
             onDropMedia={(mediaId) =>
               dispatch({ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId, binId: id } })
@@ -53,6 +59,7 @@ export function BinsBar() {
             icon="filter_alt"
             active={bin.id === activeId}
             smart
+            isNew={isShown.current}
             onSelect={select}
             onEdit={() => editSmartBin(bin)}
             onDelete={() => {

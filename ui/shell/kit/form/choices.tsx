@@ -63,7 +63,8 @@ interface LabeledRowProps {
 
 export function LabeledRow({ label, control, htmlFor, className, children }: LabeledRowProps) {
   return (
-    <div className={cx('flex min-h-8 items-center justify-between gap-3', className)}>
+    // A control that would cut the label off stands below it.
+    <div className={cx('flex min-h-8 flex-wrap items-center justify-between gap-x-3 gap-y-1', className)}>
       <label
         htmlFor={htmlFor}
         title={typeof label === 'string' ? label : undefined}
@@ -71,7 +72,7 @@ export function LabeledRow({ label, control, htmlFor, className, children }: Lab
       >
         {label}
       </label>
-      <div className="flex shrink-0 items-center gap-1">{control ?? children}</div>
+      <div className="ml-auto flex max-w-full shrink-0 items-center gap-1">{control ?? children}</div>
     </div>
   )
 }
