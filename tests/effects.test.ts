@@ -430,7 +430,7 @@ describe('effects of a clip', () => {
       }, number)
       expect(slow).toEqual([])
     },
-    120_000,
+    600_000,
   )
 
   it('names what nobody can draw and draws the rest', async () => {

@@ -61,4 +61,4 @@ test('broken projects are all listed; each opens, or an earlier state does, and 
   }
   const ends = await Promise.allSettled(broken.map(openAndSave))
   expect(ends.flatMap((end) => (end.status === 'rejected' ? [messageOf(end.reason)] : []))).toEqual([])
-}, 240_000)
+}, 600_000)

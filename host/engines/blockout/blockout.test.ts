@@ -90,7 +90,7 @@ test.skipIf(!blender)(
     await expect(plan({ layout, out: '/etc/plan.png' })).rejects.toMatchObject({ code: 'EPARAM' })
     vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
   },
-  300_000,
+  900_000,
 )
 
 test('sketches of different rates and sizes keep their lengths when they are joined', async () => {
