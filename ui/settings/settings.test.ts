@@ -116,3 +116,14 @@ test('unreadable storage leaves the defaults', () => {
   storage.set('editor_settings', '{"general":')
   expect(new EditorSettingsStore().get('general.autoSaveInterval')).toBe(60)
 })
+
+test('a key is taken only by a command that listens in the same part of the window', () => {
+  defineShortcuts([
+    { id: 'playback.setInPoint', label: 'In-Punkt', keys: 'I' },
+    { id: 'source.setIn', label: 'Quelle: In-Punkt', keys: 'I', scope: 'source' },
+  ])
+  const settings = new EditorSettingsStore()
+  expect(settings.findConflict('I', 'playback.setInPoint')).toBeNull()
+  expect(settings.findConflict('i', 'tool.razor')?.action).toBe('playback.setInPoint')
+  expect(settings.findConflict('I', 'source.setIn')).toBeNull()
+})

@@ -44,15 +44,15 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   {
     id: 'playback.backward',
     keys: 'J',
-    label: 'Rückwärts (J) — K+J: ein Frame zurück',
+    label: 'Rückwärts — mit gehaltenem Stopp: ein Frame zurück',
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepBackward() : playhead?.shuttleReverse()),
   },
-  { id: 'playback.stop', keys: 'K', label: 'Stopp (K)', run: onClock((clock) => clock.shuttleStop()) },
+  { id: 'playback.stop', keys: 'K', label: 'Stopp', run: onClock((clock) => clock.shuttleStop()) },
   {
     id: 'playback.forward',
     keys: 'L',
-    label: 'Vorwärts (L) — K+L: ein Frame vor',
+    label: 'Vorwärts — mit gehaltenem Stopp: ein Frame vor',
     enabled: notTrimming,
     run: ({ playhead }, { kHeld }) => (kHeld ? playhead?.stepForward() : playhead?.shuttleForward()),
   },

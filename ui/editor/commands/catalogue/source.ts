@@ -31,13 +31,11 @@ const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => (state: EditorState, 
 
 export const sourceCommands: CommandDefinition[] = [
   transport('play', 'Space', 'Wiedergabe / Pause', (player) => player.toggle()),
-  transport('backward', 'J', 'Rückwärts (J)', (player, { kHeld }) =>
+  transport('backward', 'J', 'Rückwärts', (player, { kHeld }) =>
     kHeld ? player.step(-1) : player.shuttle(-1),
   ),
-  transport('stop', 'K', 'Stopp (K)', (player) => player.stop()),
-  transport('forward', 'L', 'Vorwärts (L)', (player, { kHeld }) =>
-    kHeld ? player.step(1) : player.shuttle(1),
-  ),
+  transport('stop', 'K', 'Stopp', (player) => player.stop()),
+  transport('forward', 'L', 'Vorwärts', (player, { kHeld }) => (kHeld ? player.step(1) : player.shuttle(1))),
   transport('prevFrame', 'ArrowLeft', 'Vorheriges Frame', (player) => player.step(-1)),
   transport('nextFrame', 'ArrowRight', 'Nächstes Frame', (player) => player.step(1)),
   {

@@ -1,6 +1,7 @@
 import type { EditorAction } from '@/common/editing'
+import { keyframeValueAt } from '@/common/keyframes'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
-import { clipEnd, type EditorState } from '@/common/project'
+import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import {
@@ -42,6 +43,12 @@ const markerTimes = (state: EditorState) =>
     .filter(Number.isFinite)
     .sort((a, b) => a - b)
 
+/** What the clip shows then: a keyframe in the middle of a movement keeps it as it is. */
+function shownValue({ keyframes, props }: TimelineClip, property: string, time: number): number | undefined {
+  const fixed = props?.[property] as number | undefined
+  return keyframes?.[property]?.length ? keyframeValueAt(keyframes, property, time, fixed ?? 0) : fixed
+}
+
 function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)
   const under = state.tracks
@@ -57,7 +64,7 @@ function planKeyframes(state: EditorState, args: CommandArgs): Plan {
         property,
         keyframe: {
           time: time - clip.start,
-          value: (clip.props?.[property] as number | undefined) ?? usual,
+          value: shownValue(clip, property, time - clip.start) ?? usual,
           easing: 'ease-in-out',
         },
         fps: state.fps || 30,

@@ -23,8 +23,13 @@ function runNow(context: CommandContext, id: string, options?: { kHeld?: boolean
 }
 
 /** The open editor's commands for the application's menu. */
-export const menuCommandsOf = (context: CommandContext): MenuCommands => ({
+export const menuCommandsOf = (
+  context: CommandContext,
+  history: () => { canUndo: boolean; canRedo: boolean },
+): MenuCommands => ({
   canRun(id) {
+    if (id === 'edit.undo') return history().canUndo
+    if (id === 'edit.redo') return history().canRedo
     const needs = getCommand(id)?.needs
     return (!needs || Boolean(context.ui?.[needs])) && isCommandEnabled(id, context.getState())
   },

@@ -5,7 +5,7 @@ import { runCommand } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import type { ToolbarFacts } from './facts'
 import type { ToolKey } from './fitting'
-import { addKeyframes, jumpToKeyframe, jumpToMarker } from './jumps'
+import { jumpToKeyframe, jumpToMarker } from './jumps'
 
 export interface Tool {
   key: ToolKey
@@ -206,7 +206,7 @@ export const TOOLS: Tool[] = [
     title: 'Keyframe setzen',
     command: 'timeline.addKeyframe',
     entry: 'Keyframe setzen',
-    run: addKeyframes,
+    run: runs('timeline.addKeyframe'),
   },
   {
     key: 'kfNext',
