@@ -48,6 +48,10 @@ test('a request on the home page makes its project and is carried out there', as
   await page.waitForSelector('text/in die Projektdatei geschrieben')
   await click(page, button('Rückgängig'))
   await page.waitForSelector('text/Zurückgenommen')
+  await click(page, 'button ::-p-text(Projekt öffnen)')
+  await click(page, '[title="Zurück zum Dashboard"]')
+  await click(page, section('KI-Chat'))
+  await page.waitForSelector('text/Zurückgenommen', { visible: true })
 })
 
 test('commands are offered while they are typed', async () => {

@@ -4,6 +4,17 @@ export const MISSING_MODEL =
 export const silentModel = (address: string | null) =>
   `Das Sprachmodell${address ? ` unter ${address}` : ''} antwortet nicht: Starte seinen Server, dann geht es hier weiter.`
 
+/** Servers wrap their reason in JSON, each in its own way. */
+function reasonOf(body: string): string {
+  try {
+    const { error, message, detail } = JSON.parse(body)
+    const reason = error?.message ?? error ?? message ?? detail
+    return typeof reason === 'string' ? reason : body
+  } catch {
+    return body
+  }
+}
+
 const SENTENCES: readonly [RegExp, (found: RegExpExecArray) => string][] = [
   [/is not set in \.env/, () => MISSING_MODEL],
   [/^Invalid Qwen base URL/, () => 'Die Adresse des Sprachmodells (QWEN_BASE_URL in „.env“) ist ungültig.'],
@@ -13,7 +24,7 @@ const SENTENCES: readonly [RegExp, (found: RegExpExecArray) => string][] = [
   ],
   [
     /^Upstream HTTP (\d+): ([\s\S]*)/,
-    ([, status, body]) => `Das Sprachmodell meldet Fehler ${status}: ${body}`,
+    ([, status, body]) => `Das Sprachmodell meldet Fehler ${status}: ${reasonOf(body!)}`,
   ],
   [
     /^Server response wasn't JSON|^Unexpected JSON shape/,

@@ -83,6 +83,7 @@ test.each([
   ['connect ECONNREFUSED 127.0.0.1:9191', /unter http:\/\/127\.0\.0\.1:9191 antwortet nicht/],
   ['Upstream HTTP 401: no key', /QWEN_API_KEY/],
   ['Upstream HTTP 500: CUDA out of memory', /Fehler 500: CUDA out of memory/],
+  ['Upstream HTTP 500: {"error":{"message":"voll","type":"api"}}', /Fehler 500: voll$/],
   ['something new', /^something new$/],
 ])('"%s" reaches people as a sentence that helps', async (error, sentence) => {
   const qwen = {

@@ -61,6 +61,7 @@ export function HomeChat(props: HomeChatProps) {
         isActive={active && visible}
         incomingPrompt={prompt}
         onPromptConsumed={forgetPrompt}
+        onOpenProject={onOpenProject}
         onCreateProjectForPrompt={createForPrompt}
         onStartRunInProject={handOff}
         onDeleteProjectChat={({ projectId }) => projectId && onDeleteProjects([projectId])}

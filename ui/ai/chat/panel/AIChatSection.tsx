@@ -29,6 +29,8 @@ export interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onR
   onDeleteProjectChat?: (chat: ChatListEntry) => void
   onCreateProjectForPrompt?: CreateProjectForPrompt | null
   onStartRunInProject?: ProjectHandoff | null
+  /** Shows the project of a chat in the editor. */
+  onOpenProject?: (path: string) => void
   /** Its chat can't be deleted here. */
   lockedProjectId?: string | null
   headerExtras?: ReactNode
@@ -83,6 +85,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         chat={chat}
         extras={props.headerExtras}
         isListOpen={isListOpen}
+        onOpenProject={props.onOpenProject}
         onOpenList={() => {
           chat.refreshChatList()
           setListOpen(true)

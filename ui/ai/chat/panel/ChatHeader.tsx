@@ -14,10 +14,12 @@ interface ChatHeaderProps {
   extras?: ReactNode
   isListOpen: boolean
   onOpenList: () => void
+  onOpenProject?: (path: string) => void
 }
 
 /** Which chat shows, and the ways to others. */
-export function ChatHeader({ chat, extras, isListOpen, onOpenList }: ChatHeaderProps) {
+export function ChatHeader({ chat, extras, isListOpen, onOpenList, onOpenProject }: ChatHeaderProps) {
+  const path = chat.chatList.find(({ id }) => id === chat.chatId)?.projectPath
   const { label } = chat.activeChatMeta
   return (
     <PanelHeader
@@ -33,6 +35,17 @@ export function ChatHeader({ chat, extras, isListOpen, onOpenList }: ChatHeaderP
       actions={
         <>
           {extras}
+          {onOpenProject && path && (
+            <Button
+              size="xs"
+              variant="secondary"
+              title="Das Projekt dieses Chats im Editor öffnen"
+              onClick={() => onOpenProject(path)}
+            >
+              <Icon name="folder_open" size={16} />
+              Projekt öffnen
+            </Button>
+          )}
           {!chat.isPinned && (
             <Button
               size="xs"

@@ -52,12 +52,21 @@ function useNewestInSight(messages: unknown, text: string) {
     const element = list.current
     if (!element) return
     let height = element.clientHeight
+    let isAtEnd = true
+    const follow = () => {
+      isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight < 8
+    }
     const watch = new ResizeObserver(() => {
-      if (height === 0) element.scrollTo({ top: element.scrollHeight })
+      // A question below takes room from the messages, and gives it back.
+      if (height === 0 || isAtEnd) element.scrollTo({ top: element.scrollHeight })
       height = element.clientHeight
     })
     watch.observe(element)
-    return () => watch.disconnect()
+    element.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      watch.disconnect()
+      element.removeEventListener('scroll', follow)
+    }
   }, [])
   return list
 }
