@@ -83,6 +83,11 @@ test('a press on the picture sets a title there, a second one opens it again', a
   await page.keyboard.press('Escape')
   await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
   expect(await page.$$('[data-track-type=text]')).toHaveLength(1)
+  // So does one that nobody wrote into when the picture is pressed elsewhere.
+  await pressPicture(50, 80)
+  await page.waitForSelector('[aria-label="Text auf dem Bild"]')
+  await pressPicture(80, 80)
+  await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
   await page.keyboard.press('t')
 })
 

@@ -4,8 +4,10 @@ import { ensureFontsReady, fontFamilyStack } from '@/ui/shell/fonts'
 import { cx, Icon, IconButton } from '@/ui/shell/kit'
 import type { TextStyleConfig, TextStylePreset } from './styles'
 
-/** The style's own look, in the size of a card. */
-function sampleStyle(config: TextStyleConfig): CSSProperties {
+const SAMPLE_WIDTH = 118
+
+/** The style's own look, in a size at which the name fits into its card. */
+function sampleStyle(config: TextStyleConfig, name: string): CSSProperties {
   const { outlineWidth = 0, glowIntensity = 50 } = config
   const half = (value = 0) => Math.round(0.5 * value)
   const strength = glowIntensity / 100
@@ -15,12 +17,14 @@ function sampleStyle(config: TextStyleConfig): CSSProperties {
     config.glowEnabled &&
       `0 0 ${Math.round(8 * strength)}px ${hexToRgba(config.glowColor || '#ffffff', 0.8 * strength)}`,
   ].filter(Boolean)
+  const letterSpacing = Math.min(config.letterSpacing ?? 0, 3)
+  const fitting = (SAMPLE_WIDTH / name.length - letterSpacing) / 0.6
   return {
     fontFamily: fontFamilyStack(config.fontFamily),
     fontWeight: config.fontWeight,
-    fontSize: 22,
+    fontSize: Math.min(22, Math.max(11, fitting)),
     lineHeight: 1.2,
-    letterSpacing: Math.min(config.letterSpacing ?? 0, 3),
+    letterSpacing,
     color: config.color,
     textTransform: (config.textTransform ?? 'none') as CSSProperties['textTransform'],
     fontStyle: config.fontStyle ?? 'normal',
@@ -64,7 +68,7 @@ export function TextStyleCard({ style, isApplied, onApply, onDelete }: TextStyle
         )}
         style={{ backgroundImage: `radial-gradient(circle at 50% 40%, ${tint}, transparent 70%)` }}
       >
-        <span aria-hidden="true" className="max-w-full truncate" style={sampleStyle(config)}>
+        <span aria-hidden="true" className="max-w-full truncate" style={sampleStyle(config, name)}>
           {name}
         </span>
         <span className="absolute inset-x-0 bottom-0 truncate bg-scrim px-1.5 text-left text-[11px] leading-4">

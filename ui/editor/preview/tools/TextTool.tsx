@@ -4,7 +4,15 @@ import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { InlineTextEditor } from './InlineTextEditor'
 import { TextField } from './TextField'
-import { type CanvasPoint, isNear, middleOf, newTextClip, textClipsAt, trackForText } from './textClips'
+import {
+  type CanvasPoint,
+  isNear,
+  isUnwritten,
+  middleOf,
+  newTextClip,
+  textClipsAt,
+  trackForText,
+} from './textClips'
 
 interface TextToolProps {
   canvasWidth: number
@@ -39,9 +47,11 @@ export function TextToolOverlay(tool: TextToolProps) {
 function TextTool(props: TextToolProps & { editingId: string | null }) {
   const { tracks, currentTime, editingId, unit } = props
   const canvas = { width: props.canvasWidth, height: props.canvasHeight }
-  const { beginGesture, dispatch } = useEditor()
+  const { beginGesture, dispatch, getState } = useEditor()
   /** Set while a text that this tool has made is written for the first time. */
   const making = useRef<Gesture | null>(null)
+  /** The press that ends the writing lies on the picture. */
+  const isLeftByPress = useRef(false)
   const surface = useRef<HTMLDivElement>(null)
   const edited = editingId
     ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === editingId)
@@ -70,7 +80,11 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
     dispatch({ type: 'ADD_CLIP', payload: { trackId: trackForText(tracks, clip), clip } })
     open(clip.id)
   }
-  const end = (isKept = true) => {
+  const end = (isWanted = true) => {
+    const clips = getState().tracks.flatMap((track) => track.clips)
+    // A press that only wanted to leave the last text must not put an empty one into the film.
+    const isKept =
+      isWanted && !(isLeftByPress.current && isUnwritten(clips.find(({ id }) => id === editingId)))
     if (isKept) making.current?.end()
     else making.current?.cancel()
     making.current = null
@@ -87,7 +101,11 @@ function TextTool(props: TextToolProps & { editingId: string | null }) {
       ref={surface}
       data-testid="text-tool"
       onClick={press}
-      onPointerDown={(event) => event.stopPropagation()}
+      onPointerDown={(event) => {
+        event.stopPropagation()
+        isLeftByPress.current =
+          Boolean(editingId) && !(event.target as Element).closest('[aria-label="Text auf dem Bild"]')
+      }}
       className={`absolute inset-0 z-[99980] ${editingId ? '' : 'cursor-text'}`}
     >
       {edited && <EditSurface key={edited.id} {...props} clip={edited} unit={unit} onEnd={end} />}

@@ -17,6 +17,9 @@ const NEW_LENGTH = 5
 /** A press this near to the middle of a text means that text. */
 const NEAR = 15
 
+/** Whether nobody has written anything into a new text. */
+export const isUnwritten = (clip: TimelineClip | undefined) => clip?.props?.text === NEW_TEXT
+
 const isVisibleAt = (clip: TimelineClip, time: number) => clip.start <= time && time < clipEnd(clip)
 
 export const textClipsAt = (tracks: readonly TimelineTrack[], time: number): TimelineClip[] =>

@@ -38,16 +38,35 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   }
   const [text, setText] = useState<string | null>(null)
   const isDone = useRef(false)
+  /** What the field started from and what the arrows made of it, once they did. */
+  const stepped = useRef<{ from: typeof value; to: number } | null>(null)
   const returnFocus = useRef(false)
   const number = shownNumber(value, format)
-  const shown = props.comma ? number.replace('.', ',') : number
+  const written = (text: string) => (props.comma ? text.replace('.', ',') : text)
+  const shown = written(number)
 
   const end = (commit: boolean) => {
     if (isDone.current) return
     isDone.current = true
     setText(null)
+    const last = stepped.current
+    stepped.current = null
     const next = commit && text !== null ? typedNumber(text, format) : null
-    if (next !== null) onChange(next)
+    if (next !== null && next !== last?.to) onChange(next)
+    if (!commit && typeof last?.from === 'number') onChange(last.from)
+  }
+
+  /** An arrow changes the number at once, so that one sees what it does. */
+  const stepBy = (steps: number) => {
+    const start = text === null ? null : typedNumber(text, format)
+    const next = typedNumber(
+      String((start ?? value ?? 0) + steps * (format.step > 0 ? format.step : 1)),
+      format,
+    )
+    if (next === null || next === start) return
+    stepped.current = { from: stepped.current ? stepped.current.from : mixed ? null : value, to: next }
+    setText(written(shownNumber(next, format)))
+    onChange(next)
   }
 
   if (text === null)
@@ -78,6 +97,11 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     // The keys belong to the field, not to the dialog or the editor around it.
     event.stopPropagation()
+    if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      event.preventDefault()
+      stepBy((event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1))
+      return
+    }
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     // The rest of this key press would click the button that takes the focus.
     event.preventDefault()

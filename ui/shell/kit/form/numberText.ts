@@ -24,9 +24,16 @@ export function shownNumber(value: unknown, { min, step, decimals = stepDecimals
   return pad ? text : String(Number(text))
 }
 
+/** Comma and point both part the decimals; where a text has both, the first one groups thousands. */
+function readNumber(text: string): number {
+  const plain = text.replace(/\s/g, '')
+  const grouping = /\.\d+,/.test(plain) ? /\./g : /,\d+\./.test(plain) ? /,/g : ''
+  return Number.parseFloat(plain.replace(grouping, '').replace(',', '.'))
+}
+
 /** The number a typed text stands for, or null when it holds none. */
 export function typedNumber(text: string, { min, max, step }: NumberFormat): number | null {
-  const typed = Number.parseFloat(text.replace(',', '.'))
+  const typed = readNumber(text)
   if (!Number.isFinite(typed)) return null
   const snapped = step > 0 ? Number((Math.round(typed / step) * step).toFixed(stepDecimals(step))) : typed
   return Math.min(max, Math.max(min, snapped))
