@@ -7,6 +7,8 @@ import { buildApp } from './app.mjs'
 const LIMITS = { pictures: 30, clickMs: 150 }
 const SECONDS = 60
 const DRAG_SECONDS = 4
+/** Pixels a second; the ruler shows 50 for each second of film, so this asks for 48 pictures. */
+const DRAG_SPEED = 80
 const { startApp, folder, close } = await buildApp()
 const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args])
 
@@ -53,7 +55,8 @@ function watch() {
   }
   globalThis.shown = []
   const note = () => {
-    const layer = [...document.querySelectorAll('[data-preview-container] [data-clip-id]')].findLast(
+    const frame = document.querySelector('[data-preview-container]')
+    const layer = [...frame.querySelectorAll('[data-clip-id]')].findLast(
       (one) => getComputedStyle(one).visibility !== 'hidden',
     )
     const pictures = [...(layer?.querySelectorAll('canvas, video') ?? [])]
@@ -76,8 +79,8 @@ async function drag(page) {
   await page.mouse.down()
   await page.evaluate(watch)
   const began = performance.now()
-  for (let x = 0; performance.now() - began < DRAG_SECONDS * 1000; x += 0.8) {
-    await page.mouse.move(from + (x % 600), y)
+  for (let passed = 0; passed < DRAG_SECONDS; passed = (performance.now() - began) / 1000) {
+    await page.mouse.move(from + passed * DRAG_SPEED, y)
     await pause(8)
   }
   const shown = await page.evaluate(() => {

@@ -11,7 +11,7 @@ export {
 } from './audio'
 export { type FilmPictures, filmPictures } from './compositor'
 export { UndrawnClipError } from './frames/latePictures'
-export { drawKept, scrubSource } from './frames/scrubSource'
+export { drawSmall, scrubSource } from './frames/scrubSource'
 export { speedAccentAt } from './layers/style/speedAccent'
 export { isHeavyMedia, mediaAddress } from './media/address'
 export { drawsRegion } from './overlays/region'

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { drawKept, mediaAddress, scrubSource } from '@/ui/editor/preview'
+import { drawSmall, mediaAddress, scrubSource } from '@/ui/editor/preview'
 import { useEditorSelector } from '@/ui/editor/state'
 
 interface FrameProps {
@@ -23,9 +23,7 @@ function SourceFrame({ clip, media, time = 0, label }: FrameProps) {
     const key = `trim ${label}`
     source.want(key, {
       time,
-      async show(picture) {
-        if (canvas.current) await drawKept(canvas.current, picture)
-      },
+      show: (picture) => canvas.current && drawSmall(canvas.current, picture),
     })
     return () => source.forget(key)
   }, [isFilm, address, time, label])

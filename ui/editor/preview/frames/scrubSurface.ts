@@ -1,4 +1,5 @@
-import { drawKept, type KeptPicture, type ScrubSource } from './scrubSource'
+import type { SmallPicture } from './scrubMessages'
+import { drawSmall, type ScrubSource } from './scrubSource'
 
 /** Milliseconds; later the picture of a clip says nothing about the next one. */
 const STILL_NEAR = 200
@@ -47,11 +48,10 @@ export class ScrubSurface {
     this.source = null
   }
 
-  private async show(picture: KeptPicture, turn: number) {
+  private show(picture: SmallPicture, turn: number) {
     if (turn < this.shown) return
     this.shown = turn
-    await drawKept(this.canvas, picture)
-    if (turn !== this.shown) return
+    drawSmall(this.canvas, picture)
     const isFirst = !this.isVisible
     this.canvas.style.visibility = ''
     this.onShown?.(isFirst)
