@@ -85,6 +85,21 @@ describe('running', () => {
     expect(dispatched).toEqual([{ type: 'TOGGLE_SNAP' }])
   })
 
+  test.each([
+    ['timeline.lift', {}, /Bereich.*In-Punkt \(I\).*Out-Punkt \(O\)/],
+    ['timeline.extract', { timelineInPoint: 12, timelineOutPoint: 14 }, /Bereich/],
+    ['clip.merge', { selectedClipIds: ['A'] }, /zwei Clips/],
+    ['clip.merge', { selectedClipIds: ['A', 'S'] }, /derselben Spur/],
+    ['clip.merge', { selectedClipIds: ['A', 'B'] }, null],
+    ['clip.addTransition', { selectedClipId: 'S' }, /Schnitt/],
+    ['clip.addTransition', {}, null],
+  ] as const)('%s with %j says what it takes', (id, state, expected) => {
+    const said: string[] = []
+    const { getState, dispatch, apply } = createEditorHistory(sample(state as never))
+    runCommand(id, { getState, dispatch, apply, ui: { toastError: (text) => said.push(text) } }, { time: 4 })
+    expect(said).toEqual(expected ? [expect.stringMatching(expected)] : [])
+  })
+
   test('what is unknown, unavailable or broken does nothing', () => {
     expect(runCommand('no.such', context(sample()))).toBe(false)
     expect(runCommand('edit.paste', context(sample()))).toBe(false)

@@ -44,12 +44,18 @@ export function planCommand(id: string, state: EditorState, args: CommandArgs = 
 export function runCommand(id: string, context: CommandContext, args: CommandArgs = {}): boolean {
   const command = commands.get(id)
   const state = context.getState()
-  if (!command || !isCommandEnabled(id, state)) return false
+  if (!command) return false
+  const tellWhatItTakes = () => command.takes && context.ui?.toastError?.(command.takes(state))
+  if (!isCommandEnabled(id, state)) {
+    tellWhatItTakes()
+    return false
+  }
   const actions = planCommand(id, state, args)
   // One change alone may merge with the one before: the arrow keys held down.
   if (actions.length === 1) context.dispatch(actions[0]!)
   else if (actions.length > 1) context.apply(actions)
   command.run?.(context, args)
+  if (context.getState() === state) tellWhatItTakes()
   return true
 }
 

@@ -4,6 +4,8 @@ import { commandTime, editPointAtClip, findClipAndTrack, hasSelection } from '..
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
+const takesCut = () => 'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen.'
+
 const nudge = (
   name: string,
   keys: string,
@@ -24,6 +26,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Standard-Videoübergang anwenden',
     agentSafe: true,
     emits: ['ADD_TRANSITION', 'ADD_TRANSITION_TO_CLIP'],
+    takes: takesCut,
     plan(state, args) {
       const cut = editPointAtClip(state, commandTime(state, args), ({ track }) => track.type !== 'audio')
       if (!cut) return null
@@ -38,6 +41,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     id: 'clip.addCrossfade',
     keys: 'Ctrl+Shift+D',
     label: 'Standard-Audioblende anwenden',
+    takes: takesCut,
     plan(state, args) {
       const cut = editPointAtClip(state, commandTime(state, args))
       return cut
@@ -65,6 +69,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Standbild an Abspielposition',
     agentSafe: true,
     emits: ['FREEZE_FRAME'],
+    takes: () => 'Wähle ein Video aus und stell die Abspielposition auf das Bild, das stehen bleiben soll.',
     plan(state, args) {
       const found = findClipAndTrack(state, state.selectedClipId)
       if (found?.clip.type !== 'video') return null
@@ -98,6 +103,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Gruppieren',
     agentSafe: true,
     emits: ['GROUP_CLIPS'],
+    takes: () => 'Wähle zum Gruppieren mindestens zwei Clips aus.',
     plan: ({ selectedClipIds: clipIds }) =>
       clipIds.length > 1 ? { type: 'GROUP_CLIPS', payload: { clipIds } } : null,
   },
@@ -118,13 +124,10 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     emits: ['MERGE_CLIPS'],
     enabled: ({ selectedClipIds }) => selectedClipIds.length > 1,
     plan: ({ selectedClipIds: clipIds }) => ({ type: 'MERGE_CLIPS', payload: { clipIds } }),
-    run({ getState, ui }) {
-      // Joined clips leave a single one selected.
-      if (getState().selectedClipIds.length > 1)
-        ui?.toastError?.(
-          'Nur Clips derselben Spur lassen sich zusammenfügen, zwischen denen kein anderer liegt.',
-        )
-    },
+    takes: ({ selectedClipIds }) =>
+      selectedClipIds.length > 1
+        ? 'Nur Clips derselben Spur lassen sich zusammenfügen, zwischen denen kein anderer liegt.'
+        : 'Wähle zum Zusammenfügen mindestens zwei Clips aus.',
   },
   {
     id: 'clip.link',
@@ -132,6 +135,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Verknüpfen / Verknüpfung lösen',
     agentSafe: true,
     emits: ['LINK_CLIPS', 'UNLINK_CLIPS'],
+    takes: () => 'Wähle zum Verknüpfen zwei Clips aus, etwa ein Bild und seinen Ton.',
     plan({ selectedClipIds, selectedClipId, linkedPairs }) {
       const isLinked = linkedPairs.some(({ id1, id2 }) => id1 === selectedClipId || id2 === selectedClipId)
       // A picture is selected together with its sound: those two are linked already.

@@ -1,6 +1,7 @@
 import { type EditorAction, resolveSourceEdit } from '@/common/editing'
 import { canCutAt, clipEnd, type EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
 import {
@@ -27,6 +28,9 @@ const canDelete = (state: EditorState) =>
   state.toolMode !== 'pen' &&
   !state.bezierMaskEditingActive &&
   (state.selectedKeyframe || hasSelection(state))
+
+const takesRange = () =>
+  `Dazu braucht es einen Bereich mit Clips: Setze ${withKey('In-Punkt', 'playback.setInPoint')} und ${withKey('Out-Punkt', 'playback.setOutPoint')}.`
 
 const planCopy = (state: EditorState): EditorAction[] => [
   ...(state.selectedClipIds.length || !state.selectedClipId
@@ -292,6 +296,7 @@ export const editCommands: CommandDefinition[] = [
     agentSafe: true,
     emits: ['LIFT_RANGE'],
     plan: () => ({ type: 'LIFT_RANGE' }),
+    takes: takesRange,
   },
   {
     id: 'timeline.extract',
@@ -301,6 +306,7 @@ export const editCommands: CommandDefinition[] = [
     agentSafe: true,
     emits: ['EXTRACT_RANGE'],
     plan: () => ({ type: 'EXTRACT_RANGE' }),
+    takes: takesRange,
   },
   {
     id: 'timeline.insert',
