@@ -155,6 +155,7 @@ export const narration = {
 export const voices = {
   probe: request('voices:probe', of<() => Engine>()),
   install: packedRequest('voices:install', of<(model: string) => Engine>(), (model) => [{ model }]),
+  cancelInstall: request('voices:cancelInstall', of<(model: string) => boolean>()),
   speak: request('voices:speak', of<(payload: OpenRecord) => Engine>()),
   sample: packedRequest('voices:sample', of<(voice: string) => Engine>(), (voice) => [{ voice }]),
   cleanRef: packedRequest('voices:cleanRef', of<(path: string) => Engine>(), (path) => [{ path }]),

@@ -1,18 +1,21 @@
 import { answerOf, newId } from '@/host/engines/child'
+import { cancelNamed, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { probeVoices } from './probe'
 import { ensureModelRuntime, isVoiceModel } from './runtime'
 import { getVoiceSidecar, stopVoices } from './sidecar'
 import { ask, cleanRef, mouthActivity, pureRef, sample, speak } from './takes'
 
-async function install(sender: Sender, model: unknown) {
+const nameOf = (model: unknown) => `voices:install:${model}`
+
+async function install(sender: Sender, model: unknown, signal: AbortSignal) {
   if (!isVoiceModel(model)) throw new Error(`Unbekanntes Stimmmodell: ${model}`)
   const tell = (phase: string, label: string, fraction?: number) =>
     sender.notify('voices:progress', { model, phase, label, fraction })
   tell('pip', 'Python-Pakete', 0)
   await ensureModelRuntime({
     model,
-    signal: sender.gone,
+    signal,
     onProgress: (progress) => sender.notify('voices:progress', { ...progress, model }),
     onLog: (text) => tell('log', text.slice(-200)),
   })
@@ -24,6 +27,7 @@ async function install(sender: Sender, model: unknown) {
     'install',
     { model },
     {
+      signal,
       stallTimeoutMs: 30 * 60_000,
       onProgress: ({ stage, summary, fraction }) =>
         tell(stage ?? 'weights', String(summary ?? ''), fraction as number),
@@ -41,7 +45,12 @@ async function unload(): Promise<{ ok: true; unloaded: string[] }> {
 
 export function registerVoiceHandlers() {
   handle('voices:probe', () => probeVoices(newId))
-  handle('voices:install', (sender, payload) => answerOf('EINSTALL', () => install(sender, payload?.model)))
+  handle('voices:install', (sender, payload) =>
+    answerOf('EINSTALL', () =>
+      runNamed(nameOf(payload?.model), (signal) => install(sender, payload?.model, signal), sender.gone),
+    ),
+  )
+  handle('voices:cancelInstall', (_, model) => cancelNamed(nameOf(model)))
   handle('voices:speak', (_, payload) => answerOf('EDEAD', () => speak(payload ?? {})))
   handle('voices:sample', (_, payload) => answerOf('EENGINE', () => sample(payload?.voice)))
   handle('voices:cleanRef', (_, payload) => answerOf('EENGINE', () => cleanRef(payload?.path)))

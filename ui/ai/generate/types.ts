@@ -28,6 +28,8 @@ export interface RunnerInput {
   duration: number
   attachment: GenerationAttachment | null
   voice: VoiceOption | null
+  /** Ends the wait, and the work itself where that can be ended. */
+  signal?: AbortSignal
 }
 
 export interface MusicTaskTrack {

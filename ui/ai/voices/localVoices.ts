@@ -57,6 +57,9 @@ export async function install(
   }
 }
 
+/** Ends a running `install`, which then fails. */
+export const cancelInstall = (engine: LocalEngine) => bridge()?.cancelInstall(engine)
+
 /** Tells a dead engine from a take that may work the next time. */
 export function faultOf(code = '', error = ''): SpeechFaultCode {
   if (code === 'EUNSUPPORTED') return 'unsupported'

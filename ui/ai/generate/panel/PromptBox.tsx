@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import {
+  cx,
   Icon,
   IconButton,
   InlineNumberField,
@@ -202,7 +203,7 @@ export function GenerationPromptBox(props: PromptBoxProps) {
           disabled={!canSend}
           title={running ? 'Läuft…' : 'Senden (Enter)'}
           aria-label="Senden"
-          className={running ? 'animate-spin' : undefined}
+          className={cx('ml-auto', running && 'animate-spin')}
           onClick={onSend}
         />
       </div>

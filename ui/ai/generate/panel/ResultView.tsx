@@ -73,7 +73,7 @@ function Media({ type, url, title }: { type: string; url: string; title: string 
 }
 
 function Content(props: ResultViewProps) {
-  const { spec, result, running, progress, caption, error, title, onAdd } = props
+  const { spec, result, running, progress, caption, error, title, onAdd, onClear } = props
   if (error)
     return (
       <div className="size-full overflow-y-auto p-3">
@@ -85,6 +85,9 @@ function Content(props: ResultViewProps) {
       <Centre>
         <span role="status">{caption || 'Wird generiert…'}</span>
         <ProgressBar value={progress / 100} label={spec.label} className="w-full" />
+        <Button size="xs" variant="secondary" onClick={onClear}>
+          Abbrechen
+        </Button>
       </Centre>
     )
   if (result?.tracks?.length) return <Tracks tracks={result.tracks} title={title} onAdd={onAdd} />

@@ -19,9 +19,11 @@ const IDLE: JobState = { running: false, progress: 0, caption: '', result: null,
 export function useGenerationJob(toolId: string) {
   const [state, setState] = useState(IDLE)
   const current = useRef(0)
+  const cancel = useRef(new AbortController())
 
   const clear = useCallback(() => {
     current.current++
+    cancel.current.abort()
     setState(IDLE)
   }, [])
   useEffect(() => () => void current.current++, [])
@@ -33,12 +35,13 @@ export function useGenerationJob(toolId: string) {
     const runner = runnerForTool(toolId)
     if (!runner) return
     const number = ++current.current
+    cancel.current = new AbortController()
     const change = (part: Partial<JobState>) => {
       if (number === current.current) setState((before) => ({ ...before, ...part }))
     }
     change({ ...IDLE, running: true })
     try {
-      const result = await runner(input, (percent, caption) =>
+      const result = await runner({ ...input, signal: cancel.current.signal }, (percent, caption) =>
         change({ progress: clamp(percent, 0, 100), ...(caption !== undefined && { caption }) }),
       )
       if (number !== current.current) return

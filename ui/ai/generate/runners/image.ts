@@ -55,7 +55,7 @@ export async function generateHuggingFaceImage(
   return { url: URL.createObjectURL(blob), blob }
 }
 
-export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachment }) => {
+export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachment, signal }) => {
   const { width, height, openai: size } = SIZES[ratio] ?? SIZES['1:1']!
   const translated = translatePrompt(prompt)
   const id = model ?? ''
@@ -81,7 +81,7 @@ export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachm
     async comfy() {
       const local = await import('@/ui/ai/generation')
       const references = reference ? [{ base64: reference.base64, mimeType: reference.mimeType }] : []
-      const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references })
+      const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references, signal })
       return withTimeLimit(drawing, 600, 'ComfyUI')
     },
     openai: () =>

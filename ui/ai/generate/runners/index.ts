@@ -4,14 +4,14 @@ import { runImageGeneration } from './image'
 import { runMusicGeneration, runSpeechGeneration } from './sound'
 import { runVideoGeneration } from './video'
 
-const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio }, onProgress) => {
+const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio, signal }, onProgress) => {
   if (!attachment) throw new Error('Kein Video ausgewählt')
   const { width, height } = THUMBNAIL_SIZES.find(({ id }) => id === ratio) ?? { width: 1280, height: 720 }
   const text = prompt.trim()
   await setUpCloudinary()
   const { cloudinary } = await loadCloud()
   const { url } = await cloudinary.generateThumbnail(attachment.file, {
-    ...{ style: model ?? undefined, format: 'jpg', timestamp: 'auto', width, height },
+    ...{ style: model ?? undefined, format: 'jpg', timestamp: 'auto', width, height, signal },
     ...(text && { textOverlay: { text } }),
     onProgress: ({ phase, progress }) =>
       onProgress(Math.round(phase === 'uploading' ? progress * 0.4 : 40 + progress * 0.6)),
@@ -19,7 +19,7 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
   return { type: 'image', url, downloadName: `thumbnail-${model}.jpg` }
 }
 
-const runAvatarGeneration: Runner = async ({ prompt }, onProgress) => {
+const runAvatarGeneration: Runner = async ({ prompt, signal }, onProgress) => {
   const { heygen } = await loadCloud()
   if (!heygen.isHeyGenAvailable())
     throw new Error(
@@ -29,6 +29,7 @@ const runAvatarGeneration: Runner = async ({ prompt }, onProgress) => {
   if (!videoId) throw new Error('HeyGen hat keine Video-ID zurückgegeben.')
   onProgress(5)
   const video = await heygen.pollHeyGenVideo(videoId, {
+    signal,
     onProgress: ({ attempt, maxAttempts }) =>
       onProgress(Math.min(95, 5 + Math.round((attempt / maxAttempts) * 90))),
   })

@@ -45,10 +45,10 @@ const MAKERS: Readonly<Record<string, (cloud: Cloud, shot: Shot) => Promise<stri
     const options = { duration, aspectRatio: ratio, ...start }
     return (await fal.generateVideoWithPolling(prompt, options, onProgress)).outputUrl
   },
-  async comfy(_, { prompt, model, duration, ratio, start, onProgress }) {
+  async comfy(_, { prompt, model, duration, ratio, start, signal, onProgress }) {
     const { generateVideoWithPolling } = await import('@/ui/ai/generation')
     const options = {
-      ...{ model: model!, duration, aspectRatio: ratio, maxPollSeconds: 1800 },
+      ...{ model: model!, duration, aspectRatio: ratio, maxPollSeconds: 1800, signal },
       ...start,
     }
     return (await generateVideoWithPolling(prompt, options, onProgress)).url

@@ -1,8 +1,44 @@
-import { useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { messageOf } from '@/common/basics'
 import { formatGigabytes, providerLabel } from '@/common/voices'
 import { Button, ErrorBanner, Icon, ProgressBar } from '@/ui/shell/kit'
-import { type InstallStep, install, type LocalEngine, type LocalVoiceProbe } from '../localVoices'
+import { createStore, useStoreSelector } from '@/ui/shell/store'
+import {
+  cancelInstall,
+  type InstallStep,
+  install,
+  type LocalEngine,
+  type LocalVoiceProbe,
+} from '../localVoices'
+
+interface Setup {
+  step?: InstallStep
+  isStopped?: boolean
+  error?: string
+}
+
+/** Setting up takes minutes: it goes on, and can be stopped, when its tab was left and shown again. */
+const setups = createStore<Partial<Record<LocalEngine, Setup>>>({})
+const note = (engine: LocalEngine, setup: Setup) => setups.set((all) => ({ ...all, [engine]: setup }))
+
+async function setUp(engine: LocalEngine) {
+  note(engine, { step: {} })
+  const onProgress = (step: InstallStep) => {
+    const now = setups.get()[engine]
+    if (step.model === engine && step.phase !== 'log' && now?.step) note(engine, { ...now, step })
+  }
+  try {
+    await install(engine, { onProgress })
+    note(engine, {})
+  } catch (problem) {
+    note(engine, setups.get()[engine]?.isStopped ? {} : { error: messageOf(problem) })
+  }
+}
+
+function stop(engine: LocalEngine) {
+  note(engine, { ...setups.get()[engine], isStopped: true })
+  void cancelInstall(engine)
+}
 
 interface EngineRowProps {
   engine: LocalEngine
@@ -12,35 +48,29 @@ interface EngineRowProps {
 
 /** One family of free voices: whether it speaks, or what setting it up takes. */
 export function EngineRow({ engine, probe, onChanged }: EngineRowProps) {
-  const [step, setStep] = useState<InstallStep | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const { step, isStopped = false, error } = useStoreSelector(setups, (all) => all[engine]) ?? {}
   const state = probe.models[engine]
-  const setUp = async () => {
-    setError(null)
-    setStep({})
-    try {
-      await install(engine, { onProgress: (next) => next.phase !== 'log' && setStep(next) })
-      onChanged()
-    } catch (problem) {
-      setError(messageOf(problem))
-    }
-    setStep(null)
-  }
+  const wasRunning = useRef(false)
+  useEffect(() => {
+    if (wasRunning.current && !step) onChanged()
+    wasRunning.current = step !== undefined
+  }, [step, onChanged])
   return (
     <li className="flex flex-col gap-1 text-xs">
-      <div className="flex min-h-8 items-center gap-2">
-        <span className="min-w-0 flex-1 truncate">{providerLabel(engine)}</span>
+      <div className="flex min-h-8 flex-wrap items-center gap-x-2">
+        <span className="flex-1 whitespace-nowrap">{providerLabel(engine)}</span>
         {state?.ready ? (
           <span className="flex items-center gap-1 text-muted">
             <Icon name="check" size={14} /> bereit
           </span>
-        ) : (
+        ) : step ? null : (
           <Button
             variant="ghost"
-            loading={step !== null}
+            size="xs"
+            className="-mr-2"
             disabled={state?.installable === false}
             title={state?.installable === false ? probe.reason : undefined}
-            onClick={() => void setUp()}
+            onClick={() => void setUp(engine)}
           >
             Einrichten ({formatGigabytes(state?.approxBytes)})
           </Button>
@@ -49,10 +79,17 @@ export function EngineRow({ engine, probe, onChanged }: EngineRowProps) {
       {step && (
         <>
           <ProgressBar value={step.fraction} label={`${providerLabel(engine)} einrichten`} />
-          <span className="truncate text-muted">{step.label}</span>
+          <div className="flex items-center gap-2">
+            <span className="min-w-0 flex-1 truncate text-muted">
+              {isStopped ? 'Wird abgebrochen…' : step.label}
+            </span>
+            <Button size="xs" variant="secondary" disabled={isStopped} onClick={() => stop(engine)}>
+              Abbrechen
+            </Button>
+          </div>
         </>
       )}
-      <ErrorBanner error={error} onDismiss={() => setError(null)} />
+      <ErrorBanner error={error ?? null} onDismiss={() => note(engine, {})} />
     </li>
   )
 }

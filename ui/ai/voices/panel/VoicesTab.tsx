@@ -6,6 +6,7 @@ import { type CatalogueVoice, providerOfVoice, providerSpeaks } from '@/common/v
 import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
 import { currentProject } from '@/ui/editor/state'
 import { Button, cx, ErrorBanner, inputClass, ProgressBar, SelectField } from '@/ui/shell/kit'
+import { createStore, useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 import { type LocalVoiceProbe, probe as probeVoices } from '../localVoices'
 import { EngineRow } from './EngineRow'
@@ -17,13 +18,15 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, label }) => ({ value: id, label })
 const speaks = (voice: CatalogueVoice, language: string) =>
   voice.languages ? voice.languages.includes(language) : providerSpeaks(providerOfVoice(voice), language)
 
+/** What was written stays when another tab is looked at. */
+const draft = createStore({ text: '', language: DEFAULT_SCRIPT_LANGUAGE as string, voiceId: '' })
+const write = (part: Partial<ReturnType<typeof draft.get>>) => draft.set((all) => ({ ...all, ...part }))
+
 /** Free voices: set them up, and have a text spoken into the project. */
 export function VoicesTab() {
   const [probe, setProbe] = useState<LocalVoiceProbe | null>(null)
   const [voices, setVoices] = useState<CatalogueVoice[]>([])
-  const [text, setText] = useState('')
-  const [language, setLanguage] = useState<string>(DEFAULT_SCRIPT_LANGUAGE)
-  const [voiceId, setVoiceId] = useState('')
+  const { text, language, voiceId } = useStoreSelector(draft, (all) => all)
   const [share, setShare] = useState<number | null>(null)
   const [error, setError] = useState<string | null>(null)
   const running = useRef<AbortController | null>(null)
@@ -80,13 +83,13 @@ export function VoicesTab() {
           aria-label="Text"
           placeholder={'Eine Zeile für jeden Satz.\nAnna: So spricht eine Rolle.'}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => write({ text: event.target.value })}
         />
-        <div className="flex gap-2">
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(min(160px,100%),1fr))] gap-2">
           <SelectField
             value={language}
             options={LANGUAGES}
-            onChange={(event) => setLanguage(event.target.value)}
+            onChange={(event) => write({ language: event.target.value })}
           />
           <SelectField
             value={voice?.id ?? ''}
@@ -96,7 +99,7 @@ export function VoicesTab() {
                 ? fitting.map(({ id, name }) => ({ value: id!, label: name ?? id! }))
                 : [{ value: '', label: 'Keine Stimme für diese Sprache' }]
             }
-            onChange={(event) => setVoiceId(event.target.value)}
+            onChange={(event) => write({ voiceId: event.target.value })}
           />
         </div>
         <ErrorBanner error={error} onDismiss={() => setError(null)} />
@@ -118,7 +121,7 @@ export function VoicesTab() {
         <ul className="flex flex-col">
           {probe &&
             ENGINES.map((engine) => (
-              <EngineRow key={engine} engine={engine} probe={probe} onChanged={() => void look()} />
+              <EngineRow key={engine} engine={engine} probe={probe} onChanged={look} />
             ))}
         </ul>
       </section>
