@@ -77,6 +77,14 @@ const agree = (...people: Person[]) =>
 const clips = ({ editor }: Person) => editor.getState().tracks[0]!.clips
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
+test('who leaves a session hears of no lost connection', async () => {
+  const { editor, session } = await join('ada')
+  await vi.waitFor(() => expect(editor.getState().collaborationConnected).toBe(true), { timeout: 60_000 })
+  session.end()
+  await vi.waitFor(() => expect(editor.getState().collaborationConnected).toBe(false), { timeout: 60_000 })
+  expect(warnings).toEqual([])
+})
+
 test('a cut arrives at once, with its clip ids and the paths of the other computer; undo takes back only the own', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

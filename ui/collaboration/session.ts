@@ -87,6 +87,8 @@ export class CollaborationSession {
   end() {
     clearTimeout(this.#timer)
     for (const end of this.#ends) end()
+    // Nobody has to hear that the connection is gone.
+    this.#isJoined = false
     this.service.disconnect()
   }
 
