@@ -162,7 +162,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
             activeKey={category}
             onChange={setCategory}
             ariaLabel="Art der Medien"
-            className="flex-1"
+            className="flex-1 [&>button]:px-2.5"
           />
           <IconButton
             icon={view === 'list' ? 'grid_view' : 'view_list'}

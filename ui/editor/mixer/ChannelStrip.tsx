@@ -9,6 +9,10 @@ const CHANNELS: Readonly<Record<number, readonly string[]>> = {
 }
 const NAME_LENGTH = 5
 
+/** Its number tells a track from its neighbours. */
+const shortName = (name: string) =>
+  [name.slice(0, NAME_LENGTH).trim(), /\d+$/.exec(name.slice(NAME_LENGTH))?.[0]].filter(Boolean).join(' ')
+
 interface ChannelStripProps {
   /** Null for the sum of all tracks. */
   trackId: string | null
@@ -55,8 +59,8 @@ export function ChannelStrip(props: ChannelStripProps) {
         trackId === null ? 'bg-accent/8' : 'bg-text/4',
       )}
     >
-      <span title={name} className="text-[11px]">
-        {trackId === null ? 'MST' : name.slice(0, NAME_LENGTH)}
+      <span title={name} className="whitespace-nowrap text-[11px]">
+        {trackId === null ? 'MST' : shortName(name)}
       </span>
       {labels ? (
         <>

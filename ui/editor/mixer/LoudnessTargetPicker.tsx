@@ -19,11 +19,10 @@ export function LoudnessTargetPicker() {
   return (
     <section
       aria-label="Lautheitsziel"
-      className="flex w-40 shrink-0 flex-col gap-2 rounded-lg bg-text/4 p-2 text-[11px]"
+      className="flex min-w-40 flex-1 flex-col gap-2 rounded-lg bg-text/4 p-2 text-[11px]"
     >
       <h3 className="font-semibold">Lautheitsziel</h3>
       <SelectField
-        icon="tune"
         aria-label="Vorgabe"
         value={target.presetId ?? CUSTOM}
         options={LOUDNESS_TARGETS.map(({ id, label, description }) => ({

@@ -5,6 +5,7 @@ import { timelineEnd } from '@/common/timeline'
 export type Fact = [label: string, value: string, isMono?: boolean]
 
 const NONE = '—'
+const TYPES: Readonly<Record<string, string>> = { video: 'Video', audio: 'Audio', image: 'Bild' }
 const sizeText = (width: unknown, height: unknown) => (width && height ? `${width} × ${height}` : NONE)
 
 /** With a comma, and without what says nothing: 29,97 fps, 25 fps. */
@@ -43,7 +44,7 @@ export function fileFacts(item: MediaItem): Fact[] {
   const fps = item.fps || item.frameRate || known.fps || known.frameRate
   return [
     ['Datei', item.name || (!isAddress && path.split(/[/\\]/).pop()) || NONE],
-    ['Typ', item.type || NONE],
+    ['Typ', TYPES[item.type] ?? (item.type || NONE)],
     ['Dauer', (item.duration ?? 0) > 0 ? formatMarkerTime(item.duration!, Number(fps) || 30) : NONE, true],
     ['Auflösung', sizeText(item.width || known.width, item.height || known.height)],
     ['Bildrate', rateText(fps)],

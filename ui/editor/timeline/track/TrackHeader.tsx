@@ -1,6 +1,6 @@
 import { type DragEvent, memo, useState } from 'react'
 import { isMainTrack, type TimelineTrack } from '@/common/project'
-import { cx, Icon, MenuButton } from '@/ui/shell/kit'
+import { ContextMenu, cx, Icon, MenuButton } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { useStage } from '../stage'
 import { TrackLevelMeter } from './LevelMeter'
@@ -69,6 +69,8 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
   const { editor, operations } = useStage()
   const [dropAbove, setDropAbove] = useState(false)
   const [dragged, setDragged] = useState(false)
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number } | null>(null)
+  const menu = () => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })
   const look = trackLook(track)
   const carriesSound = track.type === 'video' || track.type === 'audio'
   const update = (changes: Partial<TimelineTrack>) => operations.onTrackUpdate(track.id, changes)
@@ -84,6 +86,10 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
         'sticky left-0 z-30 flex h-14 shrink-0 border-r border-b border-line bg-surface-1',
         dropAbove && 'shadow-[inset_0_2px_0_var(--color-accent)]',
       )}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        setMenuAt({ x: event.clientX, y: event.clientY })
+      }}
       onDragOver={(event) => {
         if (!isReorder(event)) return
         event.preventDefault()
@@ -203,10 +209,19 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             iconSize={14}
             menuWidth={200}
             className="size-[18px]! rounded!"
-            entries={() => trackMenuEntries({ track, trackIndex, hasAutomation, editor, operations })}
+            entries={menu}
           />
         </div>
       </div>
+      {menuAt && (
+        <ContextMenu
+          at={menuAt}
+          entries={menu()}
+          label={track.name}
+          width={200}
+          onClose={() => setMenuAt(null)}
+        />
+      )}
     </div>
   )
 }
