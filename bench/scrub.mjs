@@ -123,6 +123,7 @@ const ALL_CASES = [
 ]
 const CASES = ALL_CASES.filter(([name]) => !process.argv[2] || name === process.argv[2])
 let isSlow = false
+let copies = 0
 try {
   const app = await startApp({ devPage: 'editor-window' })
   const { page } = app
@@ -133,18 +134,10 @@ try {
     await page.waitForFunction(
       () => document.querySelector('[data-preview-container] video')?.readyState >= 2,
     )
-    // The light copy of this film.
-    for (let i = 0; i < 120; i++) {
-      const { queue } = await page.evaluate(() => desktopApi.proxyAPI.getQueue())
-      const ready = app.output().split('Proxy generated successfully').length
-      if (
-        queue.length === 0 &&
-        ready >
-          new Set(CASES.slice(0, CASES.findIndex(([one]) => one === name) + 1).map(([, one]) => one)).size
-      )
-        break
-      await pause(1000)
-    }
+    // Each project makes its own light copy of the film.
+    copies++
+    const made = () => app.output().split('Proxy generated successfully').length - 1
+    for (let i = 0; i < 120 && made() < copies; i++) await pause(1000)
     await pause(3000)
     const { asked, pictures, right } = await drag(page)
     const clicks = []
