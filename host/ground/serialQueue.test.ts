@@ -31,3 +31,20 @@ test.each([1, 2])('at most %i jobs run at once, in the order they came, past a f
     4,
   ])
 })
+
+test('a job that is cancelled before its turn fails at once, and the next one takes its place', async () => {
+  const queue = createSerialQueue()
+  let endFirst = () => {}
+  const first = queue.enqueue(() => new Promise<void>((resolve) => (endFirst = resolve)))
+  const cancel = new AbortController()
+  const second = queue.enqueue(() => 'second', cancel.signal)
+  const third = queue.enqueue(() => 'third', cancel.signal)
+  const last = queue.enqueue(() => 'last')
+  cancel.abort()
+  await expect(second).rejects.toThrow('cancelled')
+  await expect(third).rejects.toThrow('cancelled')
+  await turn()
+  endFirst()
+  await first
+  expect(await last).toBe('last')
+})

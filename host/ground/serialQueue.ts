@@ -1,3 +1,5 @@
+import { AsyncResource } from 'node:async_hooks'
+
 /** Jobs start in the order they came, at most `maxConcurrent` at a time. */
 export function createSerialQueue(maxConcurrent = 1) {
   const waiting: (() => Promise<void>)[] = []
@@ -12,10 +14,21 @@ export function createSerialQueue(maxConcurrent = 1) {
   }
 
   return {
-    /** Answers or fails exactly as `run` does; a failure doesn't stop the queue. */
-    enqueue<T>(run: () => T | Promise<T>): Promise<T> {
+    /**
+     * Answers or fails exactly as `run` does; a failure doesn't stop the queue. A job that is cancelled before its turn
+     * fails at once.
+     */
+    enqueue<T>(run: () => T | Promise<T>, signal?: AbortSignal): Promise<T> {
       return new Promise<T>((resolve, reject) => {
-        waiting.push(async () => {
+        const leave = () => {
+          const place = waiting.indexOf(job)
+          if (place < 0) return
+          waiting.splice(place, 1)
+          reject(new Error('cancelled'))
+        }
+        // Whoever lets it start is somebody else: what belongs to this one's caller goes along.
+        const job = AsyncResource.bind(async () => {
+          signal?.removeEventListener('abort', leave)
           let answer: () => void
           try {
             const value = await run()
@@ -28,6 +41,9 @@ export function createSerialQueue(maxConcurrent = 1) {
           startNext()
           answer()
         })
+        waiting.push(job)
+        signal?.addEventListener('abort', leave)
+        if (signal?.aborted) leave()
         startNext()
       })
     },

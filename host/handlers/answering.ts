@@ -1,5 +1,6 @@
 import type { Requests } from '@/host/bridge'
 import { failed } from '@/host/ground'
+import { endingWith } from '@/host/ground/process'
 import { type Handler, handle } from './registry'
 
 /**
@@ -19,4 +20,10 @@ export function handleAnswering<M extends keyof Requests>(
       return { ...failed(error), ...empty }
     }
   }) as Handler<M>)
+}
+
+/** Like `handleAnswering`, for work that nobody needs once the page that asked for it has gone: its programs end too. */
+export function handleForPage<M extends keyof Requests>(message: M, handler: Handler<M>) {
+  handleAnswering(message, ((sender, ...args) =>
+    endingWith(sender.gone, () => handler(sender, ...args))) as Handler<M>)
 }

@@ -1,4 +1,4 @@
-export { handleAnswering } from './answering'
+export { handleAnswering, handleForPage } from './answering'
 export { acceptPage, answerNow } from './connection'
 export { handleJob, type JobControl } from './jobs'
 export {
@@ -8,6 +8,7 @@ export {
   lastHeartbeat,
   notifyKey,
   notifyPages,
+  runHandler,
   type Sender,
   stampAction,
 } from './registry'

@@ -53,19 +53,21 @@ const FREE = new Set([
   'export:wysiwyg',
 ])
 
-test('every request that takes a path is in the list', () => {
+/** `projectPath: string`, `path: string` and `paths: string[]`, also as fields. */
+const NAMES_PATH = /\b(\w*(Path|Dir)|path)s?\??: (readonly )?string/
+
+test('every request and job that takes a path is in the list', () => {
   const folder = join(import.meta.dirname, '../bridge/contract')
   const source = readdirSync(folder)
     .map((name) => readFileSync(join(folder, name), 'utf8'))
     .join('\n')
-  const requests = [
-    ...source.matchAll(/(?:request|packedRequest|job)\(\s*'([^']+)',\s*of<\s*\(([\s\S]*?)\)\s*=>/g),
+  const declared = [
+    ...source.matchAll(/\b(?:request|packedRequest)\(\s*'([^']+)',\s*of<\s*\(([\s\S]*?)\)\s*=>/g),
+    ...source.matchAll(/\bjob\(\s*'([^']+)',\s*of<\s*\{\s*input:([\s\S]*?)\bprogress:/g),
   ]
-  expect(requests.length).toBeGreaterThan(150)
-  const missing = requests
-    .filter(
-      ([, message, parameters]) => /\w*(Path|Dir)\??:\s*string/.test(parameters!) && !FREE.has(message!),
-    )
+  expect(declared).toHaveLength(source.match(/\b(request|packedRequest|job)\(\s*'/g)!.length)
+  const missing = declared
+    .filter(([, message, taken]) => NAMES_PATH.test(taken!) && !FREE.has(message!))
     .map(([, message]) => message)
     .filter((message) => !Object.hasOwn(PATH_ARGUMENTS, message!))
   expect(missing).toEqual([])

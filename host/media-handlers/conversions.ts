@@ -3,7 +3,7 @@ import { readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { failed } from '@/host/ground'
-import { handleAnswering } from '@/host/handlers'
+import { handleAnswering, handleForPage } from '@/host/handlers'
 import { detectHwEncoder, ffmpegHandler } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { safeFileName } from './payload'
@@ -91,7 +91,7 @@ export function registerConversionHandlers() {
     cancelled: ffmpegHandler.cancelTranscode(jobId),
   }))
 
-  handleAnswering('ffmpeg:stillVideoFromImage', async (_, payload) => {
+  handleForPage('ffmpeg:stillVideoFromImage', async (_, payload) => {
     const { inputPath, seconds } = payload ?? {}
     if (!inputPath || typeof inputPath !== 'string')
       return failed('still-video-from-image: inputPath required')

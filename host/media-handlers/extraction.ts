@@ -1,22 +1,20 @@
-import { handleAnswering } from '@/host/handlers'
+import { handleForPage } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 
 /** Stretches, frames and sound of media files. */
 export function registerExtractionHandlers() {
-  handleAnswering('ffmpeg:extractTimelineAudio', (_, clips, options) =>
+  handleForPage('ffmpeg:extractTimelineAudio', (_, clips, options) =>
     ffmpegHandler.extractTimelineAudio(clips, options ?? {}),
   )
-  handleAnswering('ffmpeg:extractFrame', (_, path, options) =>
-    ffmpegHandler.extractFrame(path, options ?? {}),
-  )
-  handleAnswering('ffmpeg:extractAudioClip', (_, path, options) =>
+  handleForPage('ffmpeg:extractFrame', (_, path, options) => ffmpegHandler.extractFrame(path, options ?? {}))
+  handleForPage('ffmpeg:extractAudioClip', (_, path, options) =>
     ffmpegHandler.extractAudioClip(path, options ?? {}),
   )
-  handleAnswering('ffmpeg:extractVideoClip', (_, path, options) =>
+  handleForPage('ffmpeg:extractVideoClip', (_, path, options) =>
     ffmpegHandler.extractVideoClip(path, options ?? {}),
   )
-  handleAnswering('ffmpeg:joinVideoChunks', (_, paths, options) =>
+  handleForPage('ffmpeg:joinVideoChunks', (_, paths, options) =>
     ffmpegHandler.joinVideoChunks(paths, options ?? {}),
   )
-  handleAnswering('ffmpeg:deinterlaceIfNeeded', (_, path) => ffmpegHandler.deinterlaceIfNeeded(path))
+  handleForPage('ffmpeg:deinterlaceIfNeeded', (_, path) => ffmpegHandler.deinterlaceIfNeeded(path))
 }

@@ -1,5 +1,5 @@
 import { failed, isPlainFileName } from '@/host/ground'
-import { handleAnswering, notifyPages } from '@/host/handlers'
+import { handleAnswering, handleForPage, notifyPages } from '@/host/handlers'
 import { audioConformer, ffmpegHandler } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { refusalToWrite } from '@/host/projects'
@@ -7,8 +7,8 @@ import { ensureToolkit } from './frames'
 
 /** Facts and measurements of media files, and sound made ready for smooth playback. */
 export function registerProbeHandlers() {
-  handleAnswering('ffmpeg:getMetadata', (_, path) => ffmpegHandler.getVideoMetadata(validatePath(path)))
-  handleAnswering('ffmpeg:normalizeAudio', (_, path, options) =>
+  handleForPage('ffmpeg:getMetadata', (_, path) => ffmpegHandler.getVideoMetadata(validatePath(path)))
+  handleForPage('ffmpeg:normalizeAudio', (_, path, options) =>
     ffmpegHandler.normalizeAudio(validatePath(path), options ?? {}),
   )
 

@@ -1,2 +1,3 @@
+export { endingWith } from './owner'
 export { failureOf, type RunOptions, type RunResult, runProgram } from './run'
 export { killRunningPrograms, spawnTied, startFailure } from './tied'

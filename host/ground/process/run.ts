@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
+import { currentOwners } from './owner'
 import { spawnTied, startFailure } from './tied'
 
 export interface RunOptions {
@@ -39,6 +40,8 @@ export interface RunResult {
 /** Runs a program to its end, without a shell. Never fails: the result tells how it went. */
 export function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
   const { maxOutput = 512 * 1024 * 1024, errorTail = 64 * 1024 } = options
+  const signals = [...(options.signal ? [options.signal] : []), ...currentOwners()]
+  const isCancelled = () => signals.some(({ aborted }) => aborted)
   return new Promise<RunResult>((resolve) => {
     const output: Buffer[] = []
     let outputBytes = 0
@@ -56,19 +59,19 @@ export function runProgram(program: string, args: readonly string[], options: Ru
     const settle = (end: Partial<RunResult>) => {
       clearTimeout(timer)
       clearTimeout(forced)
-      options.signal?.removeEventListener('abort', cancel)
+      for (const signal of signals) signal.removeEventListener('abort', cancel)
       resolve({
         code: null,
         killedBy: null,
         stdout: Buffer.concat(output),
         stderr,
         timedOutMs,
-        cancelled: options.signal?.aborted ?? false,
+        cancelled: isCancelled(),
         ...end,
       })
     }
 
-    if (options.signal?.aborted) return settle({})
+    if (isCancelled()) return settle({})
     try {
       child = spawnTied(program, args, {
         cwd: options.cwd,
@@ -94,7 +97,7 @@ export function runProgram(program: string, args: readonly string[], options: Ru
       options.onError?.(text)
       if (stderr.length > errorTail * 2) stderr = stderr.slice(-errorTail)
     })
-    options.signal?.addEventListener('abort', cancel)
+    for (const signal of signals) signal.addEventListener('abort', cancel)
     if (options.timeoutMs)
       timer = setTimeout(() => {
         timedOutMs = options.timeoutMs

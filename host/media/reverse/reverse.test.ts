@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { greyOf, prepareTestMedia } from '../testMedia'
@@ -89,3 +90,16 @@ test('a cancelled clip leaves nothing behind', async () => {
   expect(await readdir(media.path('cache/reversed'))).toEqual(before)
   expect(cancelJob('e')).toBe(false)
 }, 300_000)
+
+test('a clip that waits for its turn is cancelled at once, and one whose source never answers too', async () => {
+  // Nobody writes into it.
+  spawnSync('mkfifo', [media.path('never.mp4')])
+  const slow = reverseClip('slow', media.path('never.mp4'), { outSec: 1 }, media.folder)
+  slow.catch(() => {})
+  const waiting = reverseClip('waiting', media.path('never.mp4'), { outSec: 2 }, media.folder)
+  waiting.catch(() => {})
+  await expect.poll(() => cancelJob('waiting')).toBe(true)
+  await expect(waiting).rejects.toThrow()
+  expect(cancelJob('slow')).toBe(true)
+  await expect(slow).rejects.toThrow()
+})

@@ -4,6 +4,7 @@ import { dirname, extname, join, relative, resolve } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
+import { endingWith } from '@/host/ground/process'
 import type { Probed } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
@@ -67,7 +68,10 @@ export async function reverseClip(
   const job = { sourcePath, inSec, duration, hasAudio, hasVideo, onProgress }
   await runNamed(
     nameOf(jobId),
-    (signal) => renders.enqueue(() => makeFile(outputPath, (partial) => render({ ...job, partial, signal }))),
+    (signal) => {
+      const make = () => makeFile(outputPath, (partial) => render({ ...job, partial, signal }))
+      return renders.enqueue(() => endingWith(signal, make), signal)
+    },
     owner,
   )
   onProgress(100)
