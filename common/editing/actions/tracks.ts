@@ -1,5 +1,5 @@
 import type { AudioTrackType, EditorState, TimelineTrack, TrackControl } from '@/common/project'
-import { composeHistoryLabel } from '../history/names'
+import { composeHistoryLabel, labelled, trackName } from '../history/names'
 import { findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { replaceClips } from '../ops/replace'
 import { step } from '../reducer/definition'
@@ -54,6 +54,16 @@ const toggleInMixer =
 const merge = (state: EditorState, trackId: string, updates: Partial<TimelineTrack>) =>
   updateTrack(state, trackId, (track) => ({ ...track, ...updates }))
 
+const FIELD_NAMES: Partial<Record<keyof TimelineTrack, string>> = {
+  name: 'Track umbenennen',
+  muted: 'Stumm',
+  solo: 'Solo',
+  locked: 'Gesperrt',
+  hidden: 'Track-Sichtbarkeit',
+}
+const nameOfChange = (updates: Partial<TimelineTrack>) =>
+  FIELD_NAMES[Object.keys(updates)[0] as keyof TimelineTrack] ?? 'Track ändern'
+
 export const trackActions = {
   ADD_TRACK: step(addTrack, (payload) => {
     const track = trackOf(payload)
@@ -64,8 +74,11 @@ export const trackActions = {
   CLEAR_TRACK: step((state, { trackId }: { trackId: string }) =>
     replaceClips(state, (_, track) => (track.id === trackId ? [] : undefined)),
   ),
-  UPDATE_TRACK: step((state, { trackId, updates }: { trackId: string; updates: Partial<TimelineTrack> }) =>
-    merge(state, trackId, updates),
+  UPDATE_TRACK: step(
+    (state, { trackId, updates }: { trackId: string; updates: Partial<TimelineTrack> }) =>
+      merge(state, trackId, updates),
+    ({ trackId, updates }, after, before) =>
+      labelled(nameOfChange(updates), trackName(trackId, before, after)),
   ),
   BATCH_UPDATE_TRACKS: step((state, { updates }: { updates: Record<string, Partial<TimelineTrack>> }) => {
     const tracks = mapKeeping(state.tracks, (track) =>

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { EditorAction } from '../reducer/table'
+import type { ActionDefinition } from '../reducer/definition'
+import { type EditorAction, editorActions } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
 import { createEditorHistory } from './history'
 import { historyActionLabel } from './labels'
+import { actionTypeWords } from './names'
 
 const many = (count: number) =>
   Array.from({ length: count }, (_, i) => clip(`c${i}`, i, 1, { title: `Clip ${i}` }))
@@ -304,9 +306,20 @@ describe('names of steps', () => {
     [{ type: 'DELETE_TRACK', payload: { trackId: 'v2' } }, 'Track löschen [v2]'],
     [{ type: 'ADD_PAINT_STROKE', payload: { clipId: 'i' } }, 'Add paint stroke [Intro]'],
     [{ type: 'GFX_COMMAND', payload: { id: 'nothing' } }, 'Grafik bearbeitet'],
+    [{ type: 'FREEZE_FRAME', payload: { clipId: 'i' } }, 'Standbild [Intro]'],
+    [{ type: 'UPDATE_TRACK', payload: { trackId: 'v2', updates: { muted: true } } }, 'Stumm [v2]'],
     [{}, 'Änderung'],
   ])('%j is called %s', (action, label) => {
     expect(historyActionLabel(action as EditorAction, run(state), state)).toBe(label)
+  })
+
+  test('every change that can be undone has one', () => {
+    // What makes its name from the payload is shown above.
+    const nameless = Object.entries<ActionDefinition<never>>(editorActions)
+      .filter(([, { undo, label }]) => undo !== 'none' && typeof label !== 'function')
+      .map(([type]) => type)
+      .filter((type) => historyActionLabel({ type } as never) === actionTypeWords(type))
+    expect(nameless).toEqual(['ADD_PAINT_STROKE'])
   })
 })
 
