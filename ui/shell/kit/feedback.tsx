@@ -16,11 +16,11 @@ export function ErrorBanner({ error, onDismiss, className }: ErrorBannerProps) {
     <div
       role="alert"
       className={cx(
-        'flex items-start gap-2 rounded-lg bg-error-container/40 py-1.5 pr-1.5 pl-3 text-[13px] text-error',
+        'flex flex-wrap items-start justify-end gap-x-2 rounded-lg bg-error-container/40 py-1.5 pr-1.5 pl-3 text-[13px] text-error',
         className,
       )}
     >
-      <span className="min-w-0 flex-1 py-0.5 select-text wrap-anywhere">{error}</span>
+      <span className="min-w-0 flex-[1_1_200px] py-0.5 select-text wrap-anywhere">{error}</span>
       <button
         type="button"
         className="h-6 shrink-0 rounded-full px-2 text-xs font-medium hover:bg-error/15"

@@ -84,7 +84,7 @@ function Content(props: ResultViewProps) {
     return (
       <Centre>
         <span role="status">{caption || 'Wird generiert…'}</span>
-        <ProgressBar value={progress / 100} label={spec.label} className="w-full" />
+        <ProgressBar value={progress > 0 ? progress / 100 : null} label={spec.label} className="w-full" />
         <Button size="xs" variant="secondary" onClick={onClear}>
           Abbrechen
         </Button>
@@ -107,7 +107,7 @@ export function GenerationResultView(props: ResultViewProps) {
       <PaneTitleBar
         title="Ergebnis"
         icon={spec.icon}
-        subtitle={running ? `${Math.round(progress)} %` : undefined}
+        subtitle={running && progress > 0 ? `${Math.round(progress)} %` : undefined}
         actions={
           hasResult && (
             <>

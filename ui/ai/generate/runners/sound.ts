@@ -1,5 +1,6 @@
 import { loadCloud } from '@/ui/ai/generation'
 import { ElevenLabsClient, VoiceStudioClient } from '@/ui/ai/voices'
+import { MissingKeyError } from '@/ui/shell/services'
 import type { MusicTaskTrack, Runner, RunnerInput } from '../types'
 
 const spoken = (audio: Blob) => ({ type: 'audio' as const, url: URL.createObjectURL(audio) })
@@ -49,7 +50,8 @@ export async function generateMusicTracks(
 }
 
 export const runMusicGeneration: Runner = async ({ prompt }, onProgress) => {
-  if (!isMusicAvailable()) throw new Error('Configure your ElevenLabs API key in Settings')
+  if (!isMusicAvailable())
+    throw new MissingKeyError('ElevenLabs', 'Configure your ElevenLabs API key in Settings')
   onProgress(95, 'Musik entsteht…')
   return { type: 'audio-tracks', url: '', tracks: await generateMusicTracks(prompt, { instrumental: true }) }
 }

@@ -173,6 +173,13 @@ describe('a server that is away', () => {
     expect([start.mock.calls.length, startedAfter, Date.now() - begin]).toEqual([1, 10_000, 180_000])
   })
 
+  it('is not waited for where none is installed', async () => {
+    const begin = Date.now()
+    const status = async () => ({ running: false, starting: false, installed: false })
+    expect(await client.waitForServerBack({ start: null, status })).toBe(false)
+    expect(Date.now()).toBe(begin)
+  })
+
   it.each([
     ['down', { ok: false, code: 'unreachable', detail: 'refused' }],
     [{ status: 500 }, { ok: false, code: 'http-error', detail: 'HTTP 500' }],

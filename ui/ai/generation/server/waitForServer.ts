@@ -2,10 +2,12 @@ import type { DesktopApi } from '@/host/bridge'
 import { type StageListener, sayWaiting } from '../lane'
 import { isDefaultActive } from './bases'
 import { probe } from './probe'
-import { isUnreachable } from './request'
+import { isUnreachable, unreachable } from './request'
 
 export const SERVER_BACK_TIMEOUT_MS = 180_000
 const POLL_MS = 2000
+const NOT_INSTALLED =
+  'Es ist auf diesem Computer nicht eingerichtet. Wähle ein Modell eines Dienstes, oder installiere ComfyUI und trage seinen Ordner als COMFYUI_HOME in die Datei „.env“ ein.'
 /** So long a server may be down before it is started again. */
 const RESTART_AFTER_MS = 10_000
 
@@ -41,8 +43,9 @@ export async function waitForServerBack({
     if (!now) return false
     if (now.starting) sawStart = true
     if (now.running && (await probeServer()).ok) return true
+    if (now.installed === false && !now.running && !now.starting) return false
     if (!now.starting && !now.running && !sawStart && Date.now() - begin >= RESTART_AFTER_MS) {
-      if (hasRestarted || now.installed === false || !startServer) return false
+      if (hasRestarted || !startServer) return false
       sayWaiting('ComfyUI wurde beendet — wird neu gestartet…', onEvent)
       hasRestarted = true
       sawStart = true
@@ -64,7 +67,10 @@ export async function retryAfterServerBack<Value>(
   } catch (error) {
     if (!isUnreachable(error)) throw error
     sayWaiting('ComfyUI antwortet nicht — wartet auf den Neustart…', onEvent)
-    if (!(await waitForServerBack({ onEvent }))) throw error
+    if (!(await waitForServerBack({ onEvent }))) {
+      const server = await (await hostServer())?.status().catch(() => null)
+      throw server && !server.installed && !server.running ? unreachable(NOT_INSTALLED) : error
+    }
     return step()
   }
 }
