@@ -35,13 +35,19 @@ export function MediaInputPanel() {
     if (revealedId) setActiveId(POOL.id)
   }, [revealedId])
   return (
-    <div className="flex h-full min-h-0">
+    <div className="@container flex h-full min-h-0">
       {tabs.length > 1 && (
-        <nav aria-label="Medienquellen" className="w-36 shrink-0 overflow-y-auto border-line border-r p-1">
+        // In a narrow panel the icons leave the room to the media.
+        <nav
+          aria-label="Medienquellen"
+          className="w-36 shrink-0 overflow-y-auto border-line border-r p-1 @max-[23.5rem]:w-10"
+        >
           {GROUPS.map((group) => (
             <Fragment key={group.heading}>
               {group.heading && tabs.some((tab) => tab.group === group.id) && (
-                <h3 className="px-2 pt-3 pb-1 text-[11px] text-muted">{group.heading}</h3>
+                <h3 className="px-2 pt-3 pb-1 text-[11px] text-muted @max-[23.5rem]:invisible @max-[23.5rem]:h-4 @max-[23.5rem]:p-0">
+                  {group.heading}
+                </h3>
               )}
               {tabs
                 .filter((tab) => tab.group === group.id)
@@ -49,6 +55,7 @@ export function MediaInputPanel() {
                   <button
                     key={id}
                     type="button"
+                    title={label}
                     aria-current={id === activeId}
                     onClick={() => {
                       stopSound()
@@ -62,7 +69,7 @@ export function MediaInputPanel() {
                     )}
                   >
                     <Icon name={icon} size={16} />
-                    <span className="truncate">{label}</span>
+                    <span className="truncate @max-[23.5rem]:sr-only">{label}</span>
                   </button>
                 ))}
             </Fragment>

@@ -154,7 +154,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
           event.target.value = ''
         }}
       />
-      <div className="flex shrink-0 flex-col gap-2 p-2">
+      <div className="@container flex shrink-0 flex-col gap-2 p-2">
         <SearchField value={search} onChange={onSearch} placeholder="Medien durchsuchen..." wrapper={false} />
         <div className="flex items-center gap-1">
           <ChipTabs
@@ -162,7 +162,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
             activeKey={category}
             onChange={setCategory}
             ariaLabel="Art der Medien"
-            className="flex-1 [&>button]:px-2.5"
+            className="flex-1 @max-[15rem]:[&>button]:px-2"
           />
           <IconButton
             icon={view === 'list' ? 'grid_view' : 'view_list'}

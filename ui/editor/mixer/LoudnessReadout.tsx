@@ -61,7 +61,7 @@ export function LoudnessReadout() {
   const away = shown - targetLUFS
   const fill = !Number.isFinite(shown) || away < -1 ? 'bg-text/40' : away > 1 ? 'bg-error' : 'bg-accent'
   return (
-    <section aria-label="Lautheit" className="flex w-36 shrink-0 flex-col gap-1.5 rounded-lg bg-text/4 p-2">
+    <section aria-label="Lautheit" className="flex min-w-33 flex-1 flex-col gap-1.5 rounded-lg bg-text/4 p-2">
       <h3 className="font-semibold text-[11px]">Lautheit</h3>
       <LoudnessValueRow label="M" value={momentary} unit="LUFS" />
       <LoudnessValueRow label="S" value={shortTerm} unit="LUFS" />

@@ -19,7 +19,7 @@ export function LoudnessTargetPicker() {
   return (
     <section
       aria-label="Lautheitsziel"
-      className="flex min-w-40 flex-1 flex-col gap-2 rounded-lg bg-text/4 p-2 text-[11px]"
+      className="flex w-48 flex-auto flex-col gap-2 rounded-lg bg-text/4 p-2 text-[11px]"
     >
       <h3 className="font-semibold">Lautheitsziel</h3>
       <SelectField

@@ -3,6 +3,7 @@ import type { PanelSlot } from '@/ui/editor/features'
 import { useWindowHeight } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { getSidePanel, SIDE_PANELS } from '@/ui/editor/tables'
+import { cx } from '@/ui/shell/kit'
 import { MediaDock, SideDock } from '../docks/docks'
 import { TierResizer, WidthResizer } from '../docks/resizers'
 import { frameSizes, LEFT_WIDTH, RIGHT_WIDTH } from '../layout/frameSizes'
@@ -24,14 +25,19 @@ function Slot({ name }: { name: PanelSlot }) {
 
 const MONITOR_TITLE_HEIGHT = 32
 
+/** A dock takes its height from the upper tier: the timeline keeps its bars and two tracks. */
+const useHasDock = () =>
+  useEditorSelector((state) => panelsIn('dock').some(({ isShown }) => !isShown || isShown(state)))
+
 function UpperTier() {
+  const hasDock = useHasDock()
   const { updateLayout } = useEditor()
   const sizes = useEditorView(({ currentLayout }) => currentLayout)
   const windowHeight = useWindowHeight()
   const { upperTierHeight, leftWidth, showLeft } = frameSizes(sizes, undefined, windowHeight)
   const hasMedia = panelsIn('media').length > 0
   return (
-    <div className="flex shrink-0" style={{ height: upperTierHeight }}>
+    <div className={cx('flex', hasDock ? 'min-h-50' : 'shrink-0')} style={{ height: upperTierHeight }}>
       {showLeft && hasMedia && (
         <>
           <MediaDock width={leftWidth} minWidth={LEFT_WIDTH.min} maxWidth={LEFT_WIDTH.max} header={false}>
@@ -101,13 +107,14 @@ export const availableSidePanels = (isGraphic: boolean) =>
 
 export function PanelFrame() {
   const { updateLayout } = useEditor()
+  const hasDock = useHasDock()
   return (
     <div className="flex min-h-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col">
         <UpperTier />
         <TierResizer onResize={(upperTierHeight) => updateLayout({ upperTierHeight })} />
         <Slot name="dock" />
-        <div className="min-h-0 flex-1">
+        <div className={cx('flex-1', hasDock ? 'min-h-53' : 'min-h-0')}>
           <Slot name="timeline" />
         </div>
       </div>

@@ -55,6 +55,7 @@ export function SmartBinDialog({ existingBin, onSave, onClose }: SmartBinDialogP
       icon="filter_alt"
       width={380}
       onClose={onClose}
+      onEnter={name.trim() ? save : undefined}
       footer={
         <DialogFooter>
           <DialogActions
