@@ -21,6 +21,16 @@ test('the facts of a film with sound', async () => {
   expect(facts.success && facts.duration).toBeCloseTo(2, 1)
 })
 
+test('a file that has changed is looked at again', async () => {
+  const film = (seconds: number) =>
+    media.make('growing.mp4', '-f', 'lavfi', '-i', `testsrc=s=64x36:r=10:d=${seconds}`)
+  for (const seconds of [1, 3]) {
+    const path = await film(seconds)
+    for (let again = 0; again < 2; again++)
+      expect(await ffmpegHandler.getVideoMetadata(path)).toMatchObject({ duration: seconds })
+  }
+})
+
 test('a file that is no medium is a failure with a reason', async () => {
   const answer = await ffmpegHandler.getVideoMetadata(media.path('nothing.mp4'))
   expect(answer).toMatchObject({ success: false, error: expect.stringContaining('No such file') })
