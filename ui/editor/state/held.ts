@@ -1,5 +1,5 @@
-/** A slider reports its last value a moment after the pointer was released. */
-const SETTLE_MS = 60
+/** A slider reports its last value a moment after the pointer was released, on a busy machine a longer one. */
+const SETTLE_MS = 300
 
 let isDown = false
 let releasedAt = Number.NEGATIVE_INFINITY

@@ -37,9 +37,13 @@ interface MenuListProps {
   label?: string
 }
 
+const ROW_HEIGHT = 32
+
 function MenuList({ entries, onDone, label }: MenuListProps) {
   const [openItem, setOpenItem] = useState<MenuItem | null>(null)
   const items = entries.filter((entry) => Boolean(entry)) as Exclude<MenuEntry, false | null | undefined>[]
+  // A long menu moves together before its end leaves a low window.
+  const isTight = items.length * ROW_HEIGHT > window.innerHeight - 24
   // Ticked rows and icons would not line up with rows that have neither.
   const hasLead = items.some(
     (entry) =>
@@ -55,6 +59,7 @@ function MenuList({ entries, onDone, label }: MenuListProps) {
             key={index}
             item={entry}
             hasLead={hasLead}
+            isTight={isTight}
             isOpen={openItem === entry || (openItem !== null && openItem.label === entry.label)}
             onOpen={() => setOpenItem(entry.items ? entry : null)}
             onDone={onDone}
@@ -68,12 +73,13 @@ function MenuList({ entries, onDone, label }: MenuListProps) {
 interface ItemProps {
   item: MenuItem
   hasLead: boolean
+  isTight: boolean
   isOpen: boolean
   onOpen: () => void
   onDone: () => void
 }
 
-function Item({ item, hasLead, isOpen, onOpen, onDone }: ItemProps) {
+function Item({ item, hasLead, isTight, isOpen, onOpen, onDone }: ItemProps) {
   const row = useRef<HTMLButtonElement>(null)
   const { items, checked } = item
   const leadIcon = item.icon ?? (checked ? 'check' : undefined)
@@ -90,7 +96,7 @@ function Item({ item, hasLead, isOpen, onOpen, onDone }: ItemProps) {
         active={item.active}
         danger={item.danger}
         disabled={item.disabled}
-        className="h-8! gap-2.5! px-2.5!"
+        className={cx('gap-2.5! px-2.5!', isTight ? 'h-6.5!' : 'h-8!')}
         onPointerEnter={onOpen}
         onClick={() => {
           if (items) {
@@ -145,6 +151,7 @@ interface MenuPopoverProps extends Omit<MenuListProps, 'onDone'> {
   popover: Popover<HTMLElement>
   open: boolean
   onClose: () => void
+  /** The least width: a long entry with its keys makes the menu wider. */
   width?: number
 }
 
@@ -155,13 +162,18 @@ export function MenuPopover({ popover, open, onClose, entries, width, label }: M
   const done = useCallback(() => close.current(), [])
   useMenuKeys(popover.popoverRef, open, done)
   return (
-    <PopoverSurface popover={popover} width={width} className="min-w-44 overflow-y-auto p-1">
+    <PopoverSurface
+      popover={popover}
+      width="max-content"
+      style={{ minWidth: width ?? 176, maxWidth: 'min(440px, calc(100vw - 16px))' }}
+      className="overflow-y-auto p-1"
+    >
       <MenuList entries={entries} label={label} onDone={done} />
     </PopoverSurface>
   )
 }
 
-const heightOf = (entries: MenuEntry[]) => entries.length * 32 + 10
+const heightOf = (entries: MenuEntry[]) => entries.length * ROW_HEIGHT + 10
 
 interface ContextMenuProps {
   at: { x: number; y: number }
