@@ -12,6 +12,9 @@ export const mean = (values: readonly number[]): number =>
 /** With zeros in front: 07. */
 export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')
 
+/** With the comma that people write: 2,5. */
+export const withComma = (value: number, digits: number): string => value.toFixed(digits).replace('.', ',')
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
 /** A size for people: 1.5 KB. */

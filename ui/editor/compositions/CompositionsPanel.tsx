@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { withComma } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
@@ -25,7 +26,7 @@ interface RowProps {
 
 function describe({ tracks, resolution }: Composition): string {
   const size = resolution?.width ? ` · ${resolution.width}×${resolution.height}` : ''
-  return `${tracks.length} Spuren · ${timelineEnd(tracks).toFixed(1)}s${size}`
+  return `${tracks.length} Spuren · ${withComma(timelineEnd(tracks), 1)} s${size}`
 }
 
 function CompositionRow(props: RowProps) {
@@ -83,7 +84,7 @@ function CompositionRow(props: RowProps) {
           <Icon name="layers" size={15} className="shrink-0 text-muted" />
           <span className="min-w-0 flex-1 truncate">{composition.name}</span>
           <span className="text-muted text-xs tabular-nums">
-            {timelineEnd(composition.tracks).toFixed(1)}s
+            {withComma(timelineEnd(composition.tracks), 1)} s
           </span>
         </button>
       )}

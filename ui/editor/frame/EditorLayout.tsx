@@ -79,7 +79,7 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
   const [back] = useState(() => () => leave.current())
 
   const [commands] = useState(() => commandContextOf(session))
-  const [menuCommands] = useState(() => menuCommandsOf(commands))
+  const [menuCommands] = useState(() => menuCommandsOf(commands, editor.view.get))
   useEffect(() => installShortcuts(commands), [commands])
   useOfferToMenu(menuCommands)
   useEffect(() => session.start(projectPath, back), [session, projectPath, back])

@@ -22,6 +22,7 @@ import {
   findExportPreset,
   findFormat,
   formatControls,
+  fpsOf,
   offeredPresets,
   presetAspectNote,
   saveLastPreset,
@@ -29,7 +30,7 @@ import {
 import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
 import { isDocumentFormat } from './documents'
-import { FormatPicker } from './FormatPicker'
+import { FormatDetails, FormatPicker } from './FormatPicker'
 import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'
@@ -101,6 +102,8 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const preset = findExportPreset(settings.presetId)
   const format = findFormat(settings.format)!
   const isFilm = format.group === 'video'
+  const controls = formatControls(format.id, 'desktop')
+  const rate = fpsOf(format.id, settings.fps)
   const resolutions = resolutionsFor(canvas)
   const { width, height } = resolutions.find(({ id }) => id === settings.resolution)!
   const size = { width, height }
@@ -139,7 +142,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const note = presetAspectNote(preset, canvas.width, canvas.height)
   return (
     <Modal
-      size="lg"
+      width={900}
       title="Video exportieren"
       icon="export"
       busy={isBusy}
@@ -194,85 +197,102 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
           Speichert als {baseName + format.extension}
         </span>
       </label>
-      <Choices
-        label="Preset"
-        ariaLabel="Export-Preset"
-        grid="grid-cols-3"
-        value={settings.presetId}
-        options={offeredPresets('desktop').map(({ id, label, description }) => ({
-          value: id,
-          label,
-          title: description,
-        }))}
-        disabled={isBusy}
-        onChange={(presetId) => choose(withPreset(settings, presetId, project.fps))}
-      >
-        {note && <p className="mt-1.5 text-[11px] text-warning">{note}</p>}
-      </Choices>
-      <FormatPicker settings={settings} disabled={isBusy} onChange={change} />
-      {format.group !== 'audio' && (
-        <>
+      <div className="grid gap-x-7 gap-y-4 min-[860px]:grid-cols-2">
+        <div className="flex flex-col gap-4">
           <Choices
-            label="Auflösung"
+            label="Preset"
+            ariaLabel="Export-Preset"
             grid="grid-cols-3"
-            value={settings.resolution}
-            options={resolutions
-              .filter(({ id, presetOnly }) => !presetOnly || id === settings.resolution)
-              .map(({ id, label, width, height }) => ({
-                value: id,
-                label: (
-                  <span className="py-1 leading-4">
-                    {label}
-                    <span className="block text-[11px]">
-                      {width} × {height}
+            value={settings.presetId}
+            options={offeredPresets('desktop').map(({ id, label, description }) => ({
+              value: id,
+              label,
+              title: description,
+            }))}
+            disabled={isBusy}
+            onChange={(presetId) => choose(withPreset(settings, presetId, project.fps))}
+          >
+            {note && <p className="mt-1.5 text-[11px] text-warning">{note}</p>}
+          </Choices>
+          <FormatPicker settings={settings} disabled={isBusy} onChange={change} />
+        </div>
+        <div className="flex flex-col gap-4">
+          <FormatDetails settings={settings} disabled={isBusy} onChange={change} />
+          {controls.size && (
+            <Choices
+              label="Auflösung"
+              grid="grid-cols-3"
+              value={settings.resolution}
+              options={resolutions
+                .filter(({ id, presetOnly }) => !presetOnly || id === settings.resolution)
+                .map(({ id, label, width, height }) => ({
+                  value: id,
+                  label: (
+                    <span className="py-1 leading-4">
+                      {label}
+                      <span className="block text-[11px]">
+                        {width} × {height}
+                      </span>
                     </span>
+                  ),
+                }))}
+              disabled={isBusy}
+              onChange={(resolution) => change({ resolution })}
+            />
+          )}
+          {controls.rate && (
+            <Choices
+              label="Bildrate"
+              value={settings.fps}
+              options={frameRates(project.fps).map(({ fps, label }) => ({ value: fps, label }))}
+              disabled={isBusy}
+              onChange={(fps) => change({ fps })}
+            >
+              {rate < settings.fps && (
+                <p className="mt-1.5 text-[11px] text-muted">
+                  {format.label}s laufen mit höchstens {rate} Bildern in der Sekunde.
+                </p>
+              )}
+            </Choices>
+          )}
+          {hardware && isFilm && (
+            <Toggle
+              label={
+                <>
+                  Hardware-Encoder verwenden <span className="text-muted">({hardware})</span>
+                </>
+              }
+              checked={withHardware}
+              disabled={isBusy}
+              onChange={setWithHardware}
+            />
+          )}
+          {controls.sound && (
+            <Toggle
+              label={
+                <>
+                  Ton auf das Lautheitsziel bringen{' '}
+                  <span className="text-muted">
+                    ({project.loudness.targetLUFS} LUFS, im Mixer einstellbar)
                   </span>
-                ),
-              }))}
-            disabled={isBusy}
-            onChange={(resolution) => change({ resolution })}
-          />
-          <Choices
-            label="Bildrate"
-            value={settings.fps}
-            options={frameRates(project.fps).map(({ fps, label }) => ({ value: fps, label }))}
-            disabled={isBusy}
-            onChange={(fps) => change({ fps })}
-          />
-        </>
-      )}
-      {hardware && isFilm && (
-        <Toggle
-          label={
-            <>
-              Hardware-Encoder verwenden <span className="text-muted">({hardware})</span>
-            </>
-          }
-          checked={withHardware}
-          disabled={isBusy}
-          onChange={setWithHardware}
-        />
-      )}
-      <Toggle
-        label={
-          <>
-            Ton auf das Lautheitsziel bringen{' '}
-            <span className="text-muted">({project.loudness.targetLUFS} LUFS, im Mixer einstellbar)</span>
-          </>
-        }
-        checked={matchLoudness}
-        disabled={isBusy}
-        onChange={setMatchLoudness}
-      />
-      {project.hasTexts && isFilm && (
-        <CaptionChoices
-          wish={captions}
-          canHide={project.hasCaptions}
-          canEmbed={formatControls(format.id, 'desktop').subtitles}
-          disabled={isBusy}
-          onChange={changeCaptions}
-        />
-      )}
+                </>
+              }
+              checked={matchLoudness}
+              disabled={isBusy}
+              onChange={setMatchLoudness}
+            />
+          )}
+          {project.hasTexts && isFilm && (
+            <CaptionChoices
+              wish={captions}
+              canHide={project.hasCaptions}
+              canEmbed={controls.subtitles}
+              disabled={isBusy}
+              onChange={changeCaptions}
+            />
+          )}
+        </div>
+      </div>
       {frame.saved && (
         <p role="status" className="truncate text-muted text-xs">
           Einzelbild gespeichert: {frame.saved}

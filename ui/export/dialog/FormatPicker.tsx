@@ -22,16 +22,12 @@ const RANGES: { value: HdrMode | ''; label: string; title: string }[] = [
   { value: 'hlg', label: 'HLG', title: 'Die Bilder der Vorschau in einem HDR-Film (BT.2020, HLG)' },
 ]
 
-export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps) {
-  const { format, codec, quality, alpha = false } = settings
-  const controls = formatControls(format, 'desktop', codec)
-  const codecs = codecsOf(format)
-  const setQuality = (quality: number) => onChange({ quality })
+export function FormatPicker({ settings: { format }, onChange, disabled }: FormatPickerProps) {
   return (
     <section>
       <h3 className={FIELD_LABEL_CLASS}>Format</h3>
       {groupFormats('desktop').map(({ id, label, formats }) => (
-        <div key={id} className="mb-2">
+        <div key={id} className="mt-2 first-of-type:mt-0">
           <p className="mb-1 text-[11px] text-muted">{label}</p>
           <SegmentedControl
             ariaLabel={label}
@@ -47,17 +43,30 @@ export function FormatPicker({ settings, onChange, disabled }: FormatPickerProps
           />
         </div>
       ))}
-      <p className="text-[11px] text-muted">{findFormat(format)?.description}</p>
+    </section>
+  )
+}
+
+/** What there is to choose within a format. */
+export function FormatDetails({ settings, onChange, disabled }: FormatPickerProps) {
+  const { format, codec, quality, alpha = false } = settings
+  const controls = formatControls(format, 'desktop', codec)
+  const codecs = codecsOf(format)
+  const setQuality = (quality: number) => onChange({ quality })
+  const { label, description } = findFormat(format)!
+  return (
+    <section>
+      <h3 className={FIELD_LABEL_CLASS}>{label}</h3>
+      <p className="mb-2 text-xs text-muted">{description}</p>
       {codecs.length > 0 && (
-        <LabeledRow label="Codec">
-          <SegmentedControl
-            ariaLabel="Codec"
-            value={codec ?? usualCodec(format)}
-            options={codecs}
-            disabled={disabled}
-            onChange={(codec) => onChange({ codec })}
-          />
-        </LabeledRow>
+        <SegmentedControl
+          ariaLabel="Codec"
+          value={codec ?? usualCodec(format)}
+          options={codecs}
+          disabled={disabled}
+          onChange={(codec) => onChange({ codec })}
+          className="mb-2 w-full"
+        />
       )}
       {codec === 'h265' && (
         <LabeledRow label="Helligkeitsumfang">

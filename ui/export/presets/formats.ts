@@ -111,8 +111,16 @@ export const groupFormats = (mode: ExportMode) =>
     formats: EXPORT_FORMATS.filter((format) => format.group === id && isFormatOffered(format.id, mode)),
   })).filter(({ formats }) => formats.length > 0)
 
-/** The controls that a format needs beside size and rate. */
+/** They hold drawings, cuts or sounds, which have no size of their own. */
+const WITHOUT_SIZE = new Set(['mp3', 'wav', 'lottie', 'mogrt', 'otio', 'edl', 'omf', 'adm'])
+const WITHOUT_RATE = new Set(['mp3', 'wav', 'omf', 'adm'])
+const WITH_MIX = new Set(['mp3', 'wav', 'mxf'])
+
+/** The controls that have an effect on a format. */
 export const formatControls = (formatId: string, mode: ExportMode, codec?: string) => ({
+  size: !WITHOUT_SIZE.has(formatId),
+  rate: !WITHOUT_RATE.has(formatId),
+  sound: codecsOf(formatId).length > 0 || WITH_MIX.has(formatId),
   quality: mode === 'desktop' && codecsOf(formatId).length > 0 && !LOSSLESS.has(codec ?? ''),
   alpha: formatId === 'png-seq' || formatId === 'tiff-seq',
   /** Texts that viewers switch on. */

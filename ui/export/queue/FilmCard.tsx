@@ -2,6 +2,7 @@ import type { ExportQueueJob } from '@/common/export'
 import { desktop } from '@/host/bridge'
 import { IconButton, ProgressBar } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
+import { STATUS_WORDS } from './jobs'
 
 /** A film that was left to the queue from the export dialog. */
 export function FilmCard({ film }: { film: ExportQueueJob }) {
@@ -15,8 +16,8 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
             {status === 'processing' || status === 'queued' ? step : outputPath}
           </p>
         </div>
-        <span className="font-mono text-muted">
-          {status === 'processing' ? `${Math.round(percent)}%` : status}
+        <span className="text-muted">
+          {status === 'processing' ? `${Math.round(percent)}%` : STATUS_WORDS[status]}
         </span>
         <IconButton
           icon="close"

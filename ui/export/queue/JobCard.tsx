@@ -1,7 +1,16 @@
+import { withComma } from '@/common/basics'
 import type { ExportQueueJob } from '@/common/export'
 import { desktop } from '@/host/bridge'
-import { Button, cx, IconButton, ProgressBar } from '@/ui/shell/kit'
-import { addOutput, changeOutput, progressOf, type RenderQueueJob, removeJob, removeOutput } from './jobs'
+import { Button, IconButton, ProgressBar } from '@/ui/shell/kit'
+import {
+  addOutput,
+  changeOutput,
+  progressOf,
+  type RenderQueueJob,
+  removeJob,
+  removeOutput,
+  STATUS_WORDS,
+} from './jobs'
 import { OutputModuleRow } from './OutputModuleRow'
 
 const TONES = { error: 'text-error', complete: 'text-success', rendering: 'text-text', queued: 'text-muted' }
@@ -11,7 +20,7 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
   const progress = progressOf(job, queue)
   const { status, percent } = progress
   const { outputModules, timeRange, renderPasses } = job
-  const range = timeRange && ` [${timeRange.start.toFixed(1)}s–${timeRange.end.toFixed(1)}s]`
+  const range = timeRange && ` [${withComma(timeRange.start, 1)}s–${withComma(timeRange.end, 1)}s]`
   const remove = () => {
     for (const id of job.films ?? []) void desktop().exportAPI.cancelQueued(id)
     removeJob(job.id)
@@ -27,8 +36,8 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
           </p>
           {renderPasses.length > 1 && <p className="text-muted">Passes: {renderPasses.join(', ')}</p>}
         </div>
-        <span className={cx('font-mono', TONES[status])}>
-          {status === 'rendering' ? `${Math.round(percent)}%` : status}
+        <span className={TONES[status]}>
+          {status === 'rendering' ? `${Math.round(percent)}%` : STATUS_WORDS[status]}
         </span>
         <IconButton
           icon="close"

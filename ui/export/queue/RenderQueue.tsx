@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { withComma } from '@/common/basics'
 import { computeTracksDuration } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
@@ -154,7 +155,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
               />
             </label>
           ))}
-          {(range.end - range.start).toFixed(1)}s
+          {withComma(range.end - range.start, 1)} s
         </div>
       )}
       <section>
@@ -165,6 +166,8 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
               key={id}
               label={label}
               title={description}
+              // Beside its own word, not beside that of the next column.
+              className="flex-row-reverse justify-end!"
               checked={passes.includes(id)}
               disabled={isAlwaysOn}
               onChange={(isOn) => setPasses(isOn ? [...passes, id] : passes.filter((other) => other !== id))}

@@ -115,6 +115,14 @@ export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]
   }
 }
 
+export const STATUS_WORDS = {
+  queued: 'wartet',
+  processing: 'wird exportiert',
+  rendering: 'wird exportiert',
+  complete: 'fertig',
+  error: 'fehlgeschlagen',
+}
+
 /** Times as people type them: none below zero, and an end beyond the project is its end. */
 export const startTyped = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0)
 export const endTyped = (value: number, duration: number) =>

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { messageOf, withComma } from '@/common/basics'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, LabeledRow, Modal, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -48,7 +48,7 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
   }
   const facts = {
     Clip: clip.title || clip.name || clip.id,
-    Dauer: `${clip.duration.toFixed(2)}s`,
+    Dauer: `${withComma(clip.duration, 2)} s`,
     Effekte: `${(clip.effectInstances ?? clip.effects ?? []).length}`,
     ...(isRendered && { Status: 'Vorgerendert' }),
   }

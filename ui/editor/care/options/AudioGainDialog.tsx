@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { clamp } from '@/common/basics'
+import { clamp, withComma } from '@/common/basics'
 import { filePathOf } from '@/common/media'
 import { findClip, type TimelineClip } from '@/common/project'
 import type { DialogProps } from '@/ui/editor/features'
@@ -59,9 +59,10 @@ export function AudioGainDialog({ onClose }: DialogProps) {
   return (
     <Modal
       title="Audio Gain"
-      subtitle={`Current level: ${Number.isFinite(level) ? level.toFixed(1) : '-∞'} dB`}
+      subtitle={`Current level: ${Number.isFinite(level) ? withComma(level, 1) : '-∞'} dB`}
       busy={busy}
       onClose={onClose}
+      onEnter={busy ? undefined : () => void confirm()}
       footer={<DialogActions confirmDisabled={busy} onCancel={onClose} onConfirm={() => void confirm()} />}
     >
       {GAIN_MODES.map(({ key, label, value: initial }) => (
@@ -85,8 +86,9 @@ export function AudioGainDialog({ onClose }: DialogProps) {
                 step={0.1}
                 aria-label={label}
                 value={value}
+                onFocus={(event) => event.target.select()}
                 onChange={(event) => setValue(event.target.value)}
-                className={`${inputClass({ size: 'sm' })} w-20`}
+                className={`${inputClass({ size: 'sm', fullWidth: false })} w-20`}
               />
               <span className="w-9 text-muted text-xs">{unit}</span>
             </>

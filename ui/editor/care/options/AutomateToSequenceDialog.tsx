@@ -61,7 +61,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       aria-label={label}
       {...{ min, max, step: 0.1, value }}
       onChange={(event) => change(event.target.value)}
-      className={`${inputClass({ size: 'sm' })} w-20`}
+      className={`${inputClass({ size: 'sm', fullWidth: false })} w-20`}
     />
   )
   return (
@@ -70,6 +70,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
       subtitle={`${items.length} ${items.length === 1 ? 'clip' : 'clips'} · Estimated duration: ${estimatedLength(items, clipOverlap)}`}
       size="lg"
       onClose={onClose}
+      onEnter={confirm}
       footer={<DialogActions onCancel={onClose} onConfirm={confirm} />}
     >
       <LabeledRow label="Ordering">

@@ -38,23 +38,19 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
       <span className="w-8 text-muted">{unit}</span>
     </label>
   )
+  const apply = () =>
+    onApply({
+      easing: 'bezier',
+      bezierHandles: handlesOfVelocity(velocity, keyframe, prevKeyframe, nextKeyframe),
+    })
   return (
     <Modal
       title="Keyframe Velocity"
       variant="plain"
       width={320}
       onClose={onCancel}
-      footer={
-        <DialogActions
-          onCancel={onCancel}
-          onConfirm={() =>
-            onApply({
-              easing: 'bezier',
-              bezierHandles: handlesOfVelocity(velocity, keyframe, prevKeyframe, nextKeyframe),
-            })
-          }
-        />
-      }
+      onEnter={apply}
+      footer={<DialogActions onCancel={onCancel} onConfirm={apply} />}
     >
       <div className="my-4 flex flex-col gap-4">
         {SECTIONS.map(({ title, speed, influence }) => (

@@ -95,6 +95,7 @@ export function SolidLayerDialog({
       icon="square"
       width={380}
       onClose={onCancel}
+      onEnter={() => onConfirm(layer)}
       footer={
         <DialogFooter>
           <Button variant="ghost" size="md" onClick={onCancel}>

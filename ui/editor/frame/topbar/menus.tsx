@@ -153,6 +153,9 @@ const PROJECT_ITEMS: readonly DialogItem[] = [
 const PUBLISH_ITEMS: readonly DialogItem[] = [
   { label: 'Veröffentlichen', icon: 'upload', dialog: 'Publish' },
   { label: 'Batch-Veröffentlichung', icon: 'upload', dialog: 'BatchPublish' },
+]
+
+const MEDIA_ITEMS: readonly DialogItem[] = [
   { label: 'Medien neu verknüpfen', icon: 'link', dialog: 'RelinkMedia' },
   { label: 'Ingest-Einstellungen', icon: 'settings', dialog: 'IngestSettings' },
 ]
@@ -208,6 +211,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
         },
       ]),
       ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
+      ...section('Medien', MEDIA_ITEMS.map(item)),
       item({
         label: 'Tastatur-Shortcuts',
         icon: 'info',

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { withComma } from '@/common/basics'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -13,7 +14,7 @@ interface Props {
   onClose(): void
 }
 
-const seconds = (value: number) => `${value.toFixed(2)}s`
+const seconds = (value: number) => `${withComma(value, 2)} s`
 
 export function TimeStretchDialog({ clip, onClose }: Props) {
   const { dispatch } = useStage().editor

@@ -1,8 +1,9 @@
-import { type ReactNode, type SyntheticEvent, useRef } from 'react'
+import { isValidElement, type KeyboardEvent, type ReactNode, type SyntheticEvent, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../classes'
 import { PanelHeader } from '../headers'
 import { useDialogFocus } from './focus'
+import { DialogActions, DialogFooter } from './footer'
 import { modalOrder, useLayer } from './layers'
 
 export const MODAL_SIZES = {
@@ -16,6 +17,8 @@ export const MODAL_SIZES = {
 
 interface ModalProps {
   onClose?: () => void
+  /** What Enter does in a field, where no form takes it: the same as the main button. */
+  onEnter?: () => void
   title?: string
   subtitle?: ReactNode
   /** A glyph name of the icon font. */
@@ -115,11 +118,24 @@ function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolea
   const { title, subtitle, variant, size = 'md', width, footer, className, bodyClassName, children } = props
   const titleId = title ? modalTitleId(title) : undefined
   const isPanel = variant === 'panel'
+  const latestEnter = useRef(props.onEnter)
+  latestEnter.current = props.onEnter
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, target, currentTarget, nativeEvent, defaultPrevented } = event
+    if (key !== 'Enter' || nativeEvent.isComposing || defaultPrevented || !props.onEnter) return
+    const isField = target instanceof HTMLInputElement && !target.matches('[type=color], [type=checkbox]')
+    // Dialogs of this one are its children for React.
+    if (!isField || !currentTarget.contains(target)) return
+    // A field that ends its own editing with Enter has lost the focus by then.
+    setTimeout(() => document.activeElement === target && latestEnter.current?.())
+  }
+  const areBareActions = isPanel && isValidElement(footer) && footer.type === DialogActions
   return (
     <div
       role="dialog"
       aria-modal="true"
       aria-labelledby={titleId}
+      onKeyDown={onKeyDown}
       className={cx(
         'w-full animate-pop-in rounded-2xl border border-line bg-surface-1 shadow-dialog',
         isPanel
@@ -158,7 +174,7 @@ function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolea
       >
         {children}
       </div>
-      {footer}
+      {areBareActions ? <DialogFooter>{footer}</DialogFooter> : footer}
     </div>
   )
 }

@@ -49,6 +49,9 @@ export function useDialogFocus(element: RefObject<HTMLElement | null>): void {
         entries.find((entry) => !entry.closest('[data-dialog-header]'))
       ;(wanted ?? card).focus({ preventScroll: true })
     }
+    // What is typed now takes the place of what stands there.
+    const field = document.activeElement
+    if (card?.contains(field) && field instanceof HTMLInputElement && field.value) field.select()
     const leave = card && keepPlace(card)
     return () => {
       leave?.()
