@@ -44,7 +44,7 @@ export interface CommandContext {
   getState(): EditorState
   dispatch(action: EditorAction): void
   /** Several changes as one step. */
-  apply(actions: readonly EditorAction[]): void
+  apply(actions: readonly EditorAction[], options?: { label?: string }): void
   playhead?: CommandClock | null
   ui?: CommandUi
 }
@@ -73,6 +73,8 @@ export interface CommandDefinition {
   scope?: 'global' | 'source'
   /** The assistant may list and plan this command. */
   agentSafe?: boolean
+  /** Its name in the history, where its last action alone doesn't say it. */
+  step?: string
   /** The actions that its plan can produce. */
   emits?: ActionType[]
   /** Listed, but not built yet. */

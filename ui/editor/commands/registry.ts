@@ -53,7 +53,7 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   const actions = planCommand(id, state, args)
   // One change alone may merge with the one before: the arrow keys held down.
   if (actions.length === 1) context.dispatch(actions[0]!)
-  else if (actions.length > 1) context.apply(actions)
+  else if (actions.length > 1) context.apply(actions, { label: command.step })
   command.run?.(context, args)
   if (context.getState() === state) tellWhatItTakes()
   return true

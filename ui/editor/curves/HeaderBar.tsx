@@ -85,7 +85,7 @@ export function HeaderBar(props: HeaderBarProps) {
         )}
       {canRove(curves) &&
         button('Rove', 'Rove Across Time — redistribute position keyframes for constant velocity', () =>
-          apply(rovePosition(clip), { label: 'Rove' }),
+          apply(rovePosition(clip), { label: 'Keyframes gleichmäßig verteilen' }),
         )}
       <Button
         variant="ghost"

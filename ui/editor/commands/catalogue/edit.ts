@@ -262,6 +262,7 @@ export const editCommands: CommandDefinition[] = [
     category: 'Timeline',
     agentSafe: true,
     emits: ['SPLIT_CLIP', 'DELETE_CLIP', 'REQUEST_SEEK'],
+    step: 'Ripple-Trim links',
     plan: planRippleTrim('head'),
   },
   {
@@ -271,6 +272,7 @@ export const editCommands: CommandDefinition[] = [
     category: 'Timeline',
     agentSafe: true,
     emits: ['SPLIT_CLIP', 'DELETE_CLIP'],
+    step: 'Ripple-Trim rechts',
     plan: planRippleTrim('tail'),
   },
   {

@@ -177,6 +177,7 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Ctrl+Alt+K',
     label: 'Keyframe an Abspielposition',
     category: 'Timeline',
+    step: 'Keyframe',
     plan: planKeyframes,
   },
   {
