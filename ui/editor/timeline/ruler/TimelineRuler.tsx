@@ -49,7 +49,7 @@ function RulerPlayhead() {
   return (
     <div
       ref={mark}
-      className="pointer-events-none absolute inset-y-0 left-0 z-10 w-0.5 -translate-x-px bg-playhead"
+      className="pointer-events-none absolute inset-y-0 left-0 z-10 w-0.5 -translate-x-px bg-playhead will-change-transform"
     >
       <div className="absolute bottom-0 left-1/2 h-2.5 w-2.5 -translate-x-1/2 rounded-t-sm bg-playhead [clip-path:polygon(0_0,100%_0,100%_55%,50%_100%,0_55%)]" />
     </div>
