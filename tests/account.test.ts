@@ -61,6 +61,7 @@ test('a new person registers, confirms the address and signs in, on a machine of
     await on.keyboard.press('Enter')
   }
   // The confirmed address is there already.
+  await sees(page, 'Your email address is confirmed')
   await page.waitForSelector('#login-password:focus')
   await page.keyboard.type('falsch')
   await page.keyboard.press('Enter')
@@ -96,7 +97,16 @@ test('an unconfirmed account stays out and can still be confirmed after a restar
   await page.keyboard.press('Enter')
   await sees(page, 'Please verify your email address before logging in')
   await press(page, 'Enter verification code')
-  await page.waitForSelector('[data-code]')
+  const shown = await page.waitForSelector('[data-code]')
+  const code = await shown!.evaluate((element) => element.getAttribute('data-code'))
+  const wrong = code === '111111' ? '222222' : '111111'
+  for (let attempt = 1; attempt <= 5; attempt++) {
+    await page.waitForSelector('[aria-label="Digit 1"]:focus')
+    await page.keyboard.type(wrong)
+    await sees(page, attempt < 5 ? 'Invalid verification code' : 'Too many failed attempts')
+  }
+  // It no longer counts, so it isn't offered either.
+  expect(await page.$('[data-code]')).toBeNull()
 })
 
 test('an error that nobody handles becomes a message', async () => {

@@ -39,6 +39,8 @@ export interface AppConfig {
 const NOT_CONFIGURED =
   'Sign-in is unavailable: Firebase is not configured. Set VITE_FIREBASE_API_KEY in ".env" and build again.'
 
+const SPENT_CODES: ReadonlySet<string> = new Set(['CODE_EXPIRED', 'CODE_USED', 'MAX_ATTEMPTS'])
+
 const mapped = async <Result>(work: Promise<Result>): Promise<Result> => {
   try {
     return await work
@@ -182,7 +184,11 @@ class AuthService {
 
   async verifyEmail(code: string, email: string): Promise<void> {
     const auth = this.client()
-    await mapped(applyActionCode(auth, actionCode(code, email)))
+    await mapped(applyActionCode(auth, actionCode(code, email))).catch((error: AuthError) => {
+      // No further try can make it count, so no screen offers it any more.
+      if (SPENT_CODES.has(error.code)) forgetShownCode('VERIFY_EMAIL', email)
+      throw error
+    })
     forgetShownCode('VERIFY_EMAIL', email)
     if (auth.currentUser) await reload(auth.currentUser).catch(() => {})
   }

@@ -6,7 +6,7 @@ import { hasGoogleSignIn } from '../google'
 import { authService } from '../service'
 import type { AuthUser } from '../user'
 import { GoogleMark } from './GoogleMark'
-import { ErrorLine, Field, LinkButton, useTask } from './parts'
+import { ErrorLine, Field, Hint, LinkButton, useTask } from './parts'
 
 interface LoginDialogProps {
   onClose?: () => void
@@ -93,6 +93,9 @@ export function LoginDialog(props: LoginDialogProps) {
     >
       <form id="login-form" className="flex flex-col gap-4" onSubmit={submit}>
         <ErrorLine>{signIn.error || google.error}</ErrorLine>
+        {email && email === knownEmail && !signIn.error && (
+          <Hint>Your email address is confirmed. Sign in to continue.</Hint>
+        )}
         {unconfirmed && onNeedsVerification && (
           <LinkButton onClick={() => onNeedsVerification(email)}>Enter verification code</LinkButton>
         )}

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { Button, DialogFooter, Modal, Spinner } from '@/ui/shell/kit'
+import { accountHome } from '../cloud'
 import { shownCode } from '../localCodes'
 import { authService } from '../service'
 import { CodeBoxes, type CodeBoxesHandle } from './CodeBoxes'
@@ -114,7 +115,9 @@ export function VerifyEmailDialog({ email, onSuccess, onBack }: VerifyEmailDialo
           <Spinner size={16} inline /> Verifying…
         </p>
       )}
-      <Hint>Expires in 10 minutes.{!code && ' Check spam folder.'}</Hint>
+      {(code || accountHome !== 'local') && (
+        <Hint>Expires in 10 minutes.{!code && ' Check spam folder.'}</Hint>
+      )}
     </Modal>
   )
 }
