@@ -5,7 +5,16 @@ import type { InspectorSection } from '@/ui/editor/features'
 import { InspectorSearchContext } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/ui/editor/tables'
-import { Button, ChipTabs, EmptyState, Icon, PanelHeader, SearchField, UnderlineTabs } from '@/ui/shell/kit'
+import {
+  Button,
+  ChipTabs,
+  cx,
+  EmptyState,
+  Icon,
+  PanelHeader,
+  SearchField,
+  UnderlineTabs,
+} from '@/ui/shell/kit'
 import { ExpressionOverlay } from '../expression/ExpressionOverlay'
 import { sectionsAt } from '../sections/registry'
 import { CaptionSection } from '../text/CaptionSection'
@@ -74,12 +83,19 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const sections = isCaption ? CAPTION_SECTIONS : sectionsAt(clip.type, category, tab)
   const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
   const isLocked = isTrackLocked || isClipLocked(clip)
+  const selectedCount = useEditorSelector((state) => state.selectedClipIds.length)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text moves the panel
   useEffect(() => {
     const found = findSearchPlace(search, categories, { category, tab })
     if (found) choose(found.category, found.sub)
   }, [search])
+
+  /** Who goes elsewhere wants to see all of it: what they looked for before would hide it. */
+  const goTo = (next: string, nextTab?: string) => {
+    setSearch('')
+    choose(next, nextTab)
+  }
 
   return (
     <ClipContext value={services}>
@@ -90,6 +106,11 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             subtitle={clip.title || clip.name}
             actions={<AutoKeyframeButton />}
           />
+          {selectedCount > 1 && (
+            <p className="shrink-0 px-3 pb-2 text-[11px] text-muted">
+              {selectedCount} Clips ausgewählt, geändert wird dieser.
+            </p>
+          )}
           {categories.length > 1 && (
             <UnderlineTabs
               // Four names fill the panel; icons would push the last one out of it.
@@ -98,7 +119,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
                 label: name,
               }))}
               activeKey={category}
-              onChange={(next) => choose(next)}
+              onChange={(next) => goTo(next)}
               ariaLabel="Kategorie"
             />
           )}
@@ -108,7 +129,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
                 <ChipTabs
                   tabs={asTabs(subtabs)}
                   activeKey={tab}
-                  onChange={(next) => choose(category, next)}
+                  onChange={(next) => goTo(category, next)}
                   ariaLabel="Bereich"
                 />
               )}
@@ -120,11 +141,16 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
-            <div inert={isLocked} className={isLocked ? 'opacity-50' : undefined}>
+            <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
               {sections.map(({ id, Section }) => (
                 <Section key={id} tab={tab} />
               ))}
             </div>
+            {search && (
+              <div className="hidden peer-empty:block">
+                <EmptyState icon="search" message="Nichts gefunden" />
+              </div>
+            )}
             {sections.length === 0 && (
               <EmptyState icon="sliders" message="Dieser Clip hat hier keine Eigenschaften." />
             )}

@@ -39,7 +39,7 @@ export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
     category: 'video',
     sub: 'frame',
     keywords: words(
-      'zuschnitt zuschneiden crop bildformat einpassung ausfüllen spiegeln aufteilung splitscreen hintergrund box rundung ecken',
+      'zuschnitt zuschneiden crop bildformat einpassung ausfüllen spiegeln aufteilung splitscreen hintergrund unscharfer unscharf ränder box rundung ecken',
     ),
   },
   {

@@ -36,7 +36,7 @@ export function CaptionSection() {
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
       />
       <Toggle
-        label="Gesprochenes Wort hervorheben"
+        label={<span className="text-muted text-xs">Gesprochenes Wort hervorheben</span>}
         checked={words.length > 0}
         onChange={(isOn) => change({ words: isOn ? timedWords(text, clip.duration) : [] })}
       />
