@@ -3,6 +3,8 @@ import { decodeAsPlayed } from './playedColours'
 
 /** Further ahead than this, decoding from the next key frame is faster than running on. */
 const RUN_AHEAD = 3
+/** Of the file, for pictures that are read again. */
+const KEPT_BYTES = 16 * 1024 * 1024
 
 export interface ReadFrame {
   frame: VideoSample
@@ -26,7 +28,8 @@ export class FrameReader {
   private last: Promise<unknown> = Promise.resolve()
 
   constructor(address: string) {
-    this.input = new Input({ source: new UrlSource(address), formats: ALL_FORMATS })
+    const source = new UrlSource(address, { maxCacheSize: KEPT_BYTES })
+    this.input = new Input({ source, formats: ALL_FORMATS })
   }
 
   /** The picture shown at a time. It stays open until two more are asked for. */

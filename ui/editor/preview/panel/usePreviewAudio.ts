@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react
 import type { Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
 import { AudioClipScheduler } from '../audio/ahead'
+import { listen } from '../audio/graph'
 
 const PREFETCH_AFTER_MS = 300
 
@@ -47,6 +48,15 @@ export function usePreviewAudio(options: PreviewAudioOptions): (layerKey: string
     const timer = setTimeout(() => scheduler.prefetch(time.current), PREFETCH_AFTER_MS)
     return () => clearTimeout(timer)
   }, [scheduler, enabled, playing, timeline, second])
+
+  // Whoever moves the playhead will probably play next: the graph is awake by then. A change of the timeline may come
+  // from work in the background, which nobody wants to hear.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every second that it moves
+  useEffect(() => {
+    if (!enabled || playing) return
+    const timer = setTimeout(() => listen()(), PREFETCH_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [enabled, playing, second])
 
   return useCallback((layerKey) => scheduler.plays(layerKey, time.current), [scheduler])
 }

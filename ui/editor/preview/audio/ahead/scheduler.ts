@@ -102,8 +102,6 @@ export class AudioClipScheduler {
   prefetch(time: number): void {
     const context = getSharedAudioContext()
     if (!context || !this.timeline) return
-    // Whoever moves the playhead will probably play next: the graph is awake by then.
-    listen()()
     this.warm(this.filesFor(context), soundsBetween(this.timeline, time, time + AHEAD), time, time + AHEAD)
   }
 
