@@ -76,7 +76,8 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
       title="Tastenkürzel"
       subtitle="Tastenkürzel anpassen und verwalten"
       icon="keyboard"
-      size="xl"
+      // The drawn keyboard fits as a whole.
+      width={760}
       dismissible={false}
       onClose={onClose}
       headerActions={
@@ -184,7 +185,6 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
       {conflict && (
         <Modal
           title="Konflikt erkannt"
-          subtitle="Diese Tastenkombination ist bereits vergeben"
           icon="alertTriangle"
           iconClassName="text-warning"
           dismissible={false}
@@ -200,7 +200,10 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
             </DialogFooter>
           }
         >
-          <p className="text-[13px]">Zugewiesen an: {labelOf(conflict.other)}</p>
+          <p className="text-[13px]">Diese Tastenkombination ist bereits vergeben</p>
+          <p className="mt-2 text-[13px]">
+            {shortcutLabel(conflict.shortcut)} · Zugewiesen an: {labelOf(conflict.other)}
+          </p>
         </Modal>
       )}
     </Modal>
