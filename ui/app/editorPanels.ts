@@ -27,5 +27,8 @@ export const editorPanels: EditorFeature = {
       load: async () => (await import('@/ui/editor/inspector')).InspectorPanel,
     }),
   ],
-  dialogs: { SmartBinDialog: async () => (await import('@/ui/editor/media')).SmartBinHost },
+  dialogs: {
+    SmartBinDialog: async () => (await import('@/ui/editor/media')).SmartBinHost,
+    Settings: async () => (await import('@/ui/home')).EditorSettingsDialog,
+  },
 }

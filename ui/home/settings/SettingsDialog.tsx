@@ -3,8 +3,18 @@ import { cx, Icon, Modal, PanelHeader } from '@/ui/shell/kit'
 import { SETTINGS_CATEGORIES } from './categories'
 import { StoreSection } from './StoreSection'
 
+interface SettingsDialogProps {
+  onClose: () => void
+  /** Beside open work, where signing out would end it. */
+  withoutAccount?: boolean
+}
+
+export const EditorSettingsDialog = ({ onClose }: { onClose: () => void }) => (
+  <SettingsDialog withoutAccount onClose={onClose} />
+)
+
 /** Everything the user can set; each change counts at once. */
-export function SettingsDialog({ onClose }: { onClose: () => void }) {
+export function SettingsDialog({ onClose, withoutAccount }: SettingsDialogProps) {
   const [activeId, setActiveId] = useState('general')
   const active = SETTINGS_CATEGORIES.find(({ id }) => id === activeId)!
   return (
@@ -21,22 +31,24 @@ export function SettingsDialog({ onClose }: { onClose: () => void }) {
             aria-label="Kategorien"
             className="flex w-52 shrink-0 flex-col gap-0.5 overflow-y-auto px-3 pb-3"
           >
-            {SETTINGS_CATEGORIES.map(({ id, name, icon }) => (
-              <button
-                key={id}
-                type="button"
-                data-autofocus={id === activeId ? '' : undefined}
-                aria-current={id === activeId ? 'page' : undefined}
-                onClick={() => setActiveId(id)}
-                className={cx(
-                  'flex h-9 shrink-0 items-center gap-3 rounded-lg px-3 text-left text-[13px] transition-colors',
-                  id === activeId ? 'bg-text/10 font-medium' : 'text-muted hover:bg-text/5 hover:text-text',
-                )}
-              >
-                <Icon name={icon} size={18} />
-                {name}
-              </button>
-            ))}
+            {SETTINGS_CATEGORIES.filter(({ id }) => !withoutAccount || id !== 'account').map(
+              ({ id, name, icon }) => (
+                <button
+                  key={id}
+                  type="button"
+                  data-autofocus={id === activeId ? '' : undefined}
+                  aria-current={id === activeId ? 'page' : undefined}
+                  onClick={() => setActiveId(id)}
+                  className={cx(
+                    'flex h-9 shrink-0 items-center gap-3 rounded-lg px-3 text-left text-[13px] transition-colors',
+                    id === activeId ? 'bg-text/10 font-medium' : 'text-muted hover:bg-text/5 hover:text-text',
+                  )}
+                >
+                  <Icon name={icon} size={18} />
+                  {name}
+                </button>
+              ),
+            )}
           </nav>
           <section
             key={active.id}

@@ -1,1 +1,1 @@
-export { SettingsDialog } from './SettingsDialog'
+export { EditorSettingsDialog, SettingsDialog } from './SettingsDialog'

@@ -212,6 +212,7 @@ export function MainMenu({ onBackToDashboard, onExport }: MainMenuProps) {
       ]),
       ...section('Veröffentlichung', PUBLISH_ITEMS.map(item)),
       ...section('Medien', MEDIA_ITEMS.map(item)),
+      item({ label: 'Einstellungen', icon: 'settings', dialog: 'Settings' }),
       item({
         label: 'Tastatur-Shortcuts',
         icon: 'info',

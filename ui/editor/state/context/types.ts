@@ -59,6 +59,7 @@ export const EDITOR_DIALOGS = [
   'SmartBinDialog',
   'AudioGain',
   'FindReplace',
+  'Settings',
   'PasteAttributes',
   'AutomateToSequence',
   'CrashRecovery',
