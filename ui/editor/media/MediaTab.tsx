@@ -162,7 +162,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
             activeKey={category}
             onChange={setCategory}
             ariaLabel="Art der Medien"
-            className="flex-1 @max-[15rem]:[&>button]:px-2"
+            className="flex-1 @max-[15.25rem]:[&>button]:px-2"
           />
           <IconButton
             icon={view === 'list' ? 'grid_view' : 'view_list'}
@@ -180,12 +180,6 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         <BinsBar />
       </div>
       <div className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2">
-        {importing && (
-          <p role="status" className="flex items-center gap-2 pb-2 text-muted text-xs">
-            <Spinner size={12} inline />
-            {importing.done + 1} von {importing.total} wird importiert…
-          </p>
-        )}
         {shown.length === 0 && !importing && (
           <EmptyState icon="folder_open" message={search ? 'Nichts gefunden' : 'Noch keine Medien'}>
             {!search && (
@@ -221,6 +215,16 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         )}
         {shown.length < filtered.length && <div ref={sentinel} className="h-8" />}
       </div>
+      {importing && (
+        // Below the cards, which would jump away from the pointer when it goes.
+        <p
+          role="status"
+          className="flex shrink-0 items-center gap-2 border-line border-t px-3 py-2 text-muted text-xs"
+        >
+          <Spinner size={12} inline />
+          {importing.done + 1} von {importing.total} wird importiert…
+        </p>
+      )}
       <div
         className={cx(
           'pointer-events-none absolute inset-1 rounded-lg border-2 border-accent border-dashed bg-accent/10 transition-opacity',

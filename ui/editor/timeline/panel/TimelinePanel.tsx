@@ -17,7 +17,7 @@ import { PrecompBreadcrumbs } from './PrecompBreadcrumbs'
 import { useSearchOpen } from './panelEvents'
 import { TimelineBody } from './TimelineBody'
 import { TrackListHeaderBar } from './TrackListHeader'
-import { showRowOf, useWheelAndZoom } from './viewport'
+import { showRowOf, useNewInSight, useWheelAndZoom } from './viewport'
 
 export interface TimelinePanelProps {
   /** Shows this composition in place of the active one. */
@@ -41,6 +41,7 @@ export function TimelinePanel({ compositionId, isPancakeSecondary = false }: Tim
   const [searchOpen, setSearchOpen] = useSearchOpen()
   useTimelineKeys(stage)
   useWheelAndZoom(panel, stage)
+  useNewInSight(stage, rows)
 
   return (
     <StageContext value={stage}>

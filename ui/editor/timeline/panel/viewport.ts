@@ -1,6 +1,12 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import type { TimelineTrack } from '@/common/project'
-import { type EditorContextValue, shallowEqual, usePxPerSec, useStoreSelector } from '@/ui/editor/state'
+import {
+  type EditorContextValue,
+  shallowEqual,
+  useEditorSelector,
+  usePxPerSec,
+  useStoreSelector,
+} from '@/ui/editor/state'
 import {
   HEADER_WIDTH,
   ROW_HEIGHT,
@@ -74,14 +80,37 @@ export function useSavedScroll(area: RefObject<HTMLElement | null>, saved: numbe
   }, [area, saved])
 }
 
-/** Scrolls up or down when a clip's row is out of sight. */
-export function showRowOf(stage: Stage, rows: readonly TimelineTrack[], clipId: string) {
-  const { area, editor } = stage
-  const index = rows.findIndex(({ clips }) => clips.some(({ id }) => id === clipId))
+/** Scrolls up or down when a row is out of sight. */
+function showRow({ area, editor }: Stage, rows: readonly TimelineTrack[], index: number) {
   const top = rowTops(rows, editor.getState().trackControls)[index]
   if (!area || top === undefined) return
   const room = area.clientHeight - RULER_HEIGHT - ROW_HEIGHT
   if (top < area.scrollTop || top > area.scrollTop + room) area.scrollTop = top - room / 2
+}
+
+export const showRowOf = (stage: Stage, rows: readonly TimelineTrack[], clipId: string) =>
+  showRow(
+    stage,
+    rows,
+    rows.findIndex(({ clips }) => clips.some(({ id }) => id === clipId)),
+  )
+
+/** A new track comes into sight, and so does the playhead when another composition is opened. */
+export function useNewInSight(stage: Stage, rows: readonly TimelineTrack[]) {
+  const compositionId = useEditorSelector((state) => state.activeCompositionId)
+  const [last] = useState(() => ({ compositionId, ids: new Set(rows.map(({ id }) => id)) }))
+  useLayoutEffect(() => {
+    const added = rows.filter(({ id }) => !last.ids.has(id))
+    const isOther = last.compositionId !== compositionId
+    last.ids = new Set(rows.map(({ id }) => id))
+    last.compositionId = compositionId
+    const { area, editor } = stage
+    if (!isOther && added.length === 1 && rows.length > 1) showRow(stage, rows, rows.indexOf(added[0]!))
+    if (!isOther || !area) return
+    const room = area.clientWidth - HEADER_WIDTH
+    const x = editor.playhead.getTime() * editor.zoom.pxPerSec
+    if (x < area.scrollLeft || x > area.scrollLeft + room) area.scrollLeft = x - room / 2
+  }, [rows, compositionId, last, stage])
 }
 
 /**
@@ -112,6 +141,16 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
     const margin = (area.clientWidth - HEADER_WIDTH) * 0.05
     area.scrollLeft = aim.start * stage.editor.zoom.pxPerSec - margin
   }, [aim, stage])
+
+  const sought = useStoreSelector(stage.editor.zoom.sought, itself)
+  useLayoutEffect(() => {
+    const { area } = stage
+    if (!area || !sought) return
+    const room = area.clientWidth - HEADER_WIDTH
+    const left = sought.time * stage.editor.zoom.pxPerSec
+    // At the very edge nobody sees what begins there.
+    if (left < area.scrollLeft || left > area.scrollLeft + room * 0.95) area.scrollLeft = left - room / 2
+  }, [sought, stage])
 
   useEffect(() => {
     const element = panel.current
