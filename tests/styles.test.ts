@@ -25,7 +25,7 @@ test('a look is chosen from pictures, and the panel says which model comes of it
   expect(await page.$('[data-style] svg')).toBeNull()
   await page.keyboard.type('laternen')
   await page.waitForFunction(() => document.querySelectorAll('[data-style]').length === 1)
-  await click(page, '[data-style=noir]')
+  await page.keyboard.press('Enter')
   await page.waitForFunction(
     (button) => document.querySelector(button)?.textContent?.includes('Film noir'),
     {},

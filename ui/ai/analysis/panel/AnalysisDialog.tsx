@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { Fragment, useCallback, useEffect, useMemo, useState } from 'react'
 import type { AnalysisRuntime, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
 import type { MediaItem } from '@/common/project'
@@ -18,6 +18,7 @@ import { analysisBridge } from '../bridge'
 import { chosenMedium } from '../chosen'
 import type { AnalysisPreset } from '../presets'
 import { buildMarkdownReport } from '../report'
+import { findingsOf } from './findings'
 import { loadEarlierAnalysis, startAnalysis, stopAnalysis, useAnalysisRun } from './runs'
 import { Setup } from './Setup'
 
@@ -33,9 +34,26 @@ const PRESETS: readonly { value: AnalysisPreset; label: string; title: string }[
 
 const Report = ({ record }: { record: Vdm2Record }) => {
   const text = useMemo(() => buildMarkdownReport(record, { toc: false, includeEmpty: false }), [record])
+  const findings = useMemo(() => findingsOf(record), [record])
   return (
-    <div className="max-h-[60vh] overflow-y-auto pr-2">
-      <Markdown text={text} />
+    <div className="flex max-h-[60vh] flex-col gap-4 overflow-y-auto pr-2 text-[13px]">
+      {record.run?.cancelled && (
+        <p className="text-warning">Die Analyse wurde abgebrochen. Hier steht, was sie bis dahin fand.</p>
+      )}
+      <dl className="grid grid-cols-[max-content_1fr] gap-x-6 gap-y-2">
+        {findings.map(([name, found]) => (
+          <Fragment key={name}>
+            <dt className="text-muted">{name}</dt>
+            <dd className="line-clamp-6 select-text wrap-anywhere">{found}</dd>
+          </Fragment>
+        ))}
+      </dl>
+      <details>
+        <summary className="cursor-pointer text-muted hover:text-text">
+          Vollständiger Bericht mit allen Messwerten (englisch)
+        </summary>
+        <Markdown text={text} />
+      </details>
     </div>
   )
 }
@@ -73,7 +91,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
       title="Videoanalyse"
       subtitle={item.name}
       icon="query_stats"
-      width={run.record ? 960 : 520}
+      width={run.record ? 760 : 520}
       onClose={onClose}
       footer={
         <DialogFooter>
@@ -111,6 +129,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
               options={PRESETS}
               onChange={setPreset}
               ariaLabel="Gründlichkeit"
+              className="[&>button]:flex-auto"
             />
           </div>
         )}

@@ -39,6 +39,11 @@ export function StylePicker({ value, onChange, disabled = false }: StylePickerPr
       empty={styles.length === 0}
       emptyText="Kein Stil gefunden."
       disabled={disabled}
+      onOpenChange={(open) => {
+        if (!open) return
+        setSearch('')
+        setHovered(null)
+      }}
       renderTrigger={({ open, toggle }) => (
         <button
           type="button"

@@ -73,7 +73,7 @@ export function SearchablePicker(props: SearchablePickerProps) {
       </div>
       <PopoverSurface popover={popover} width={width} role="dialog" className="flex flex-col overflow-hidden">
         <PickerHead {...props} />
-        <div className="min-h-0 flex-1 overflow-y-auto p-1">
+        <div data-found="" className="min-h-0 flex-1 overflow-y-auto p-1">
           {props.empty ? (
             <p className="px-3 py-6 text-center text-[13px] text-muted">{emptyText}</p>
           ) : (
@@ -95,6 +95,12 @@ function PickerHead(props: SearchablePickerProps) {
         placeholder={props.searchPlaceholder ?? 'Suchen…'}
         aria-label={props.searchPlaceholder ?? 'Suchen…'}
         onChange={(event) => props.onSearchChange(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !props.search.trim()) return
+          event.preventDefault()
+          const picker = event.currentTarget.closest('[role=dialog]')
+          picker?.querySelector<HTMLElement>('[data-found] button')?.click()
+        }}
         className={inputClass({ size: 'xs' })}
       />
       {props.categories && props.categories.length > 0 && (
