@@ -161,3 +161,17 @@ test('a clip at double speed is half as long, and back in one step', async () =>
   await undo()
   await vi.waitFor(async () => expect(await clipWidths()).toEqual([first, second]))
 })
+
+test('a search that finds nothing says so, and does not hide other places', async () => {
+  await selectClip(0)
+  const find = async (text: string) => {
+    await page.locator('aside input[placeholder^="Suchen"]').click({ count: 3 })
+    await page.keyboard.type(text)
+  }
+  await find('quatschwort')
+  await page.waitForSelector('aside ::-p-text(Nichts gefunden)', { visible: true })
+  await find('hintergrund')
+  await page.waitForSelector('aside ::-p-text(Freie Ränder füllen)')
+  await page.locator('aside [aria-label=Bereich] ::-p-text(Einfach)').click()
+  await page.waitForSelector('aside input[aria-label="Deckkraft"]')
+})

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { CollapsibleSection } from '@/ui/editor/kit'
+import { SearchableSection } from '@/ui/editor/kit'
 import { Button, IconButton, Spinner } from '@/ui/shell/kit'
 import type { AiJob } from './job'
 
@@ -47,7 +47,7 @@ export function AiToolSection(props: AiToolSectionProps) {
     />
   )
   return (
-    <CollapsibleSection
+    <SearchableSection
       title={title}
       icon={icon}
       actions={
@@ -65,7 +65,7 @@ export function AiToolSection(props: AiToolSectionProps) {
       )}
       {!isRunning && !hasResult && reason && <p className="text-muted text-xs">{reason}</p>}
       {children}
-    </CollapsibleSection>
+    </SearchableSection>
   )
 }
 
