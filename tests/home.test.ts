@@ -128,3 +128,26 @@ test('projects move into folders, and deleted folders come back from the trash',
   await page.waitForSelector('::-p-text(Der Papierkorb ist leer.)')
   expect(onDisk(app)).toEqual(['Serie- A-B'])
 })
+
+test('a key that two commands want goes to the one that people choose', async () => {
+  const app = await start()
+  const { page } = app
+  await app.signIn()
+  const keyOf = (command: string, key: string) => `[aria-label="${command}: ${key}"]`
+  await click(page, '::-p-xpath(//button[contains(., "Einstellungen")])')
+  await click(page, '::-p-xpath(//button[contains(., "Tastaturkürzel")])')
+  const wantKeyOfExport = async () => {
+    await click(page, keyOf('Duplizieren', 'Strg+D'))
+    await pressKeys(page, 'Control+KeyE')
+  }
+  await wantKeyOfExport()
+  await click(page, button('Dort lassen'))
+  await page.waitForSelector(keyOf('Exportieren…', 'Strg+E'))
+  await wantKeyOfExport()
+  await click(page, button('Hierher nehmen'))
+  await page.waitForSelector(keyOf('Exportieren…', 'keine Taste'))
+  await click(page, keyOf('Duplizieren', 'Strg+E'))
+  await pressKeys(page, 'Control+KeyN')
+  await page.waitForSelector('::-p-text(Strg+N bleibt beim Menü („Neues Projekt“).)')
+  await page.waitForSelector(keyOf('Duplizieren', 'Strg+E'))
+})

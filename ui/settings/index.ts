@@ -1,4 +1,5 @@
 export * from './defaults'
+export * from './menuKeys'
 export * from './settingsStore'
 export * from './shortcutDefaults'
 export * from './shortcutGrammar'

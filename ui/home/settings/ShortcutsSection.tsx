@@ -3,12 +3,15 @@ import {
   editorSettings,
   type KeyedCommand,
   keyedCommands,
+  menuEntryOf,
+  menuKeyFault,
   onShortcutsChanged,
   type Shortcut,
   sameShortcut,
   shortcutLabel,
 } from '@/ui/settings'
 import { Button, cx } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { recordedShortcut } from './shortcutText'
 
 /** Keys that another command has: people decide who gets them. */
@@ -65,8 +68,10 @@ export function ShortcutsSection() {
       }
       const shortcut = recordedShortcut(event)
       if (!shortcut) return
+      const entry = menuEntryOf(shortcut)
       const other = editorSettings.findConflict(shortcut, recording)
-      if (other) setTaken({ id: recording, shortcut, by: other.action })
+      if (entry) globalToast.error(menuKeyFault(shortcutLabel(shortcut), entry))
+      else if (other) setTaken({ id: recording, shortcut, by: other.action })
       else editorSettings.setShortcut(recording, shortcut)
       setRecording(null)
     }

@@ -4,6 +4,8 @@ import {
   defaultShortcut,
   editorSettings,
   keyedCommands,
+  menuEntryOf,
+  menuKeyFault,
   type ShortcutCategories,
   type ShortcutValue,
   sameShortcut,
@@ -19,6 +21,7 @@ import {
   SearchField,
   SegmentedControl,
 } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { exportShortcuts, importShortcutFile } from './file'
 import { KeyboardView } from './KeyboardView'
 import { CATEGORY_LOOKS } from './keyboard'
@@ -55,6 +58,8 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
     setConflict(null)
   }
   const confirm = (id: string, shortcut: ShortcutValue) => {
+    const entry = menuEntryOf(shortcut)
+    if (entry) return globalToast.error(menuKeyFault(shortcutLabel(shortcut), entry))
     const taken = editorSettings.findConflict(shortcut, id)
     if (taken) return setConflict({ id, shortcut, other: taken.action })
     editorSettings.setShortcut(id, shortcut)
