@@ -30,7 +30,10 @@ export function addOverlayEffectClip(
     ({ type, locked, clips }) => (type === 'overlay' || type === 'effect') && !locked && isFree(clips, start),
   )
   const trackId = track?.id ?? `effect_track_${made}`
-  const actions: EditorAction[] = [{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId, clip } }]
+  const actions: EditorAction[] = [
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId, clip } },
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ]
   if (!track)
     actions.unshift({
       type: 'ADD_TRACK',
