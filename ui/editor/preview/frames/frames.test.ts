@@ -68,3 +68,17 @@ test.each([
     turn % 180 ? { width: 2, height: 4 } : { width: 4, height: 2 },
   )
 })
+
+test('a film at half its size shows the means of its pixels', () => {
+  const [width, height] = [8, 4]
+  const luma = [0, 2, 10, 10, 200, 200, 0, 0, 4, 6, 10, 10, 200, 200, 100, 100]
+  const buffer = Uint8Array.from([...luma, ...luma, ...Array(8).fill(50), ...Array(8).fill(90)])
+  const layout = [
+    { offset: 0, stride: 8 },
+    { offset: 32, stride: 4 },
+    { offset: 40, stride: 4 },
+  ]
+  const target = new Uint8Array(12)
+  shrinkInto(target, { buffer, layout, width, height }, 2, 0)
+  expect([...target]).toEqual([3, 10, 200, 50, 3, 10, 200, 50, 50, 50, 90, 90])
+})

@@ -20,13 +20,38 @@ export const smallSize = (
   return turn % 180 ? { width: size.height, height: size.width } : size
 }
 
-/** Takes every `step`-th pixel of a frame, upright; that is a tenth of the work of scaling it. */
+/** Each pixel becomes the mean of four, four bytes at a time. False where rows don't begin at whole words. */
+function halveInto(target: Uint8Array, { buffer, layout, width, height }: Planes): boolean {
+  const isEven = layout.every(({ offset, stride }) => offset % 4 === 0 && stride % 4 === 0)
+  if (!isEven || width % 8 || (buffer.byteOffset | buffer.byteLength | target.byteOffset) % 4) return false
+  const from = new Uint32Array(buffer.buffer, buffer.byteOffset, buffer.byteLength / 4)
+  const halves = new Uint16Array(target.buffer, target.byteOffset, target.byteLength >> 1)
+  let to = 0
+  for (const [i, { offset, stride }] of layout.entries()) {
+    const words = width / (i ? 8 : 4)
+    const rows = shrunk(height, 2) / (i ? 2 : 1)
+    const down = stride / 4
+    for (let y = 0; y < rows; y++) {
+      let at = offset / 4 + y * 2 * down
+      for (let x = 0; x < words; x++, at++) {
+        const [upper, lower] = [from[at]!, from[at + down]!]
+        const mean = (upper & lower) + (((upper ^ lower) >>> 1) & 0x7f7f7f7f)
+        const pairs = ((mean & 0xff00ff) + ((mean >>> 8) & 0xff00ff)) >>> 1
+        halves[to++] = (pairs & 0xff) | ((pairs >>> 8) & 0xff00)
+      }
+    }
+  }
+  return true
+}
+
+/** Makes a frame smaller by a whole number, upright; by more than two it only takes every `step`-th pixel. */
 export function shrinkInto(
   target: Uint8Array,
   { buffer, layout, width, height }: Planes,
   step: number,
   turn: QuarterTurns,
 ) {
+  if (step === 2 && turn === 0 && halveInto(target, { buffer, layout, width, height })) return
   let to = 0
   for (const [i, { offset, stride }] of layout.entries()) {
     const columns = shrunk(width, step) / (i ? 2 : 1)
