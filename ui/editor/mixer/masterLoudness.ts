@@ -53,7 +53,14 @@ export function measureMaster(gainNow: () => number) {
     if (Object.entries(next).some(([key, value]) => old[key as keyof LoudnessReading] !== value))
       reading.set(next)
   }
-  const timer = setInterval(tick, TICK_MS)
+  let timer: ReturnType<typeof setInterval> | undefined
+  // The graph stands still while nothing plays.
+  const follow = () => {
+    clearInterval(timer)
+    if (context.state === 'running') timer = setInterval(tick, TICK_MS)
+  }
+  context.addEventListener('statechange', follow)
+  follow()
   return {
     reading,
     reset() {
@@ -61,6 +68,7 @@ export function measureMaster(gainNow: () => number) {
       reading.set(NOTHING)
     },
     stop() {
+      context.removeEventListener('statechange', follow)
       clearInterval(timer)
       master.disconnect(splitter)
       splitter.disconnect()

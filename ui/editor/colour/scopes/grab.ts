@@ -1,12 +1,15 @@
 import { useEffect, useState } from 'react'
-import { usePlayheadContext } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { paintPreview } from './paint'
 
 const SCOPE_GRAB_WIDTH = 320
 const SCOPE_GRAB_HEIGHT = 180
-const SCOPE_PLAY_INTERVAL_MS = 100
+const SCOPE_INTERVAL_MS = 100
 const SCOPE_SETTLE_MS = 180
-const SCOPE_IDLE_POLL_MS = 750
+/** An effect or a new file may take its time to show. */
+const SCOPE_LATE_MS = [750, 1500, 3000, 6000]
+/** What pictures of the preview say when they show something else. */
+const NEW_PICTURE = ['load', 'loadeddata', 'seeked']
 
 let surface: CanvasRenderingContext2D | null = null
 
@@ -29,12 +32,12 @@ export function grabPreviewFrame(
 
 /** The preview's picture, often enough to follow the film and soon after every change. */
 export function usePreviewFrameGrab(): ImageData | null {
-  const clock = usePlayheadContext()
+  const { playhead: clock, subscribe } = useEditor()
   const [frame, setFrame] = useState<ImageData | null>(null)
   useEffect(() => {
     let request = 0
-    let settling: ReturnType<typeof setTimeout> | undefined
-    let lastPlayed = 0
+    let later: ReturnType<typeof setTimeout>[] = []
+    let grabbed = Number.NEGATIVE_INFINITY
     const grab = () => {
       request ||= requestAnimationFrame(() => {
         request = 0
@@ -43,25 +46,22 @@ export function usePreviewFrameGrab(): ImageData | null {
       })
     }
     const follow = () => {
-      clearTimeout(settling)
-      if (clock.playing) {
-        const now = performance.now()
-        if (now - lastPlayed < SCOPE_PLAY_INTERVAL_MS) return
-        lastPlayed = now
-      } else settling = setTimeout(grab, SCOPE_SETTLE_MS)
+      for (const timer of later) clearTimeout(timer)
+      later = clock.playing ? [] : [SCOPE_SETTLE_MS, ...SCOPE_LATE_MS].map((delay) => setTimeout(grab, delay))
+      const now = performance.now()
+      if (now - grabbed < SCOPE_INTERVAL_MS) return
+      grabbed = now
       grab()
     }
-    grab()
-    const stop = clock.subscribeTime(follow)
-    const poll = setInterval(() => {
-      if (!clock.playing && !document.hidden) grab()
-    }, SCOPE_IDLE_POLL_MS)
+    follow()
+    const forget = [clock.subscribeTime(follow), clock.subscribeStatus(follow), subscribe(follow)]
+    for (const name of NEW_PICTURE) document.addEventListener(name, follow, true)
     return () => {
-      stop()
-      clearInterval(poll)
-      clearTimeout(settling)
+      for (const end of forget) end()
+      for (const name of NEW_PICTURE) document.removeEventListener(name, follow, true)
+      for (const timer of later) clearTimeout(timer)
       cancelAnimationFrame(request)
     }
-  }, [clock])
+  }, [clock, subscribe])
   return frame
 }
