@@ -44,6 +44,11 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   expect(await seconds()).toBeCloseTo(stopped + 1 / 30)
   await page.keyboard.press('Home')
   expect(await seconds()).toBe(0)
+
+  // A key that finds nothing to do says so, once however often it is pressed.
+  for (let press = 0; press < 3; press++) await page.keyboard.press('Semicolon')
+  await page.waitForSelector('text/Dazu braucht es einen Bereich')
+  expect(await page.$$('#global-toast-container > :not(.gt-leaving)')).toHaveLength(1)
 })
 
 test('the work is there again after the host was killed, and so is the window as it was arranged', async () => {

@@ -109,6 +109,11 @@ export function showToast(message: string, kind: ToastKind, duration: number): v
   close.setAttribute('aria-label', 'Schließen')
   close.title = 'Schließen'
   toast.append(icon, text, ...(look.copies ? [copyButton(message)] : []), close)
-  toastContainer().append(toast)
+  const container = toastContainer()
+  // What happens again is said once more, not once beside itself.
+  for (const shown of [...container.children] as HTMLElement[])
+    if (shown.dataset.kind === kind && shown.querySelector('.gt-text')?.textContent === message)
+      shown.remove()
+  container.append(toast)
   if (duration > 0) setTimeout(() => removeToast(toast), duration)
 }

@@ -4,10 +4,10 @@ import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { mediaUsageCounts } from './usage'
 
-type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view'>
+type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
 
 /** Puts a medium behind the last clip of a fitting track. */
-export function addMediaToTimeline({ apply, getState, playhead }: Editor, mediaId: string) {
+export function addMediaToTimeline({ apply, getState, playhead, zoom }: Editor, mediaId: string) {
   const state = getState()
   const item = state.media.find(({ id }) => id === mediaId)
   if (!item) {
@@ -19,6 +19,7 @@ export function addMediaToTimeline({ apply, getState, playhead }: Editor, mediaI
   const clip = clipOfMedium(item, start)
   const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track } }] : []
   apply([...makeRoom, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } }])
+  zoom.bringIntoView(start)
 }
 
 /**
