@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { Button, cx, IconButton } from '@/ui/shell/kit'
 
@@ -22,9 +22,16 @@ function ShortcutCaptureField({
   onCancel: () => void
 }) {
   const [shortcut, setShortcut] = useState<ShortcutValue>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const confirm = () => {
+    // Where these keys can't be had, the next press tries others.
+    field.current?.focus()
+    onConfirm(shortcut)
+  }
   return (
     <>
       <input
+        ref={field}
         autoFocus
         readOnly
         aria-label="Neue Taste"
@@ -38,7 +45,7 @@ function ShortcutCaptureField({
         className="h-7 w-40 rounded border border-accent bg-surface-2 px-2 font-mono text-xs outline-none"
       />
       {shortcut && (
-        <Button size="xs" onClick={() => onConfirm(shortcut)}>
+        <Button size="xs" onClick={confirm}>
           Bestätigen
         </Button>
       )}
