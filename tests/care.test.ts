@@ -77,7 +77,8 @@ test('ten edits that a kill left unsaved are offered, and are there again', asyn
   const prompt = (await page.waitForSelector('::-p-text(Nicht gespeicherte Schritte)'))!
   expect(await prompt.evaluate((element) => element.closest('dl')!.textContent)).toContain('Schritte10')
   await photograph('recovery')
-  await click(page, button('Wiederherstellen'))
+  await page.waitForFunction(() => document.activeElement?.textContent === 'Wiederherstellen')
+  await page.keyboard.press('Enter')
   const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8')).markers?.length
   await expect.poll(saved).toBe(10)
   await page.waitForFunction(() => !document.querySelector('[role=dialog]'))

@@ -118,7 +118,7 @@ export class CollaborationSession {
       this.#show()
       if (isLost)
         globalToast.warning(
-          'Ohne Verbindung kamen zu viele Änderungen zusammen. Es gilt der gemeinsame Stand; deiner steht unter den Versionen des Projekts.',
+          'Ohne Verbindung kamen zu viele Änderungen zusammen. Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.',
         )
       // Those that arrived before the connection broke are known there by their ids.
       for (const { operation } of this.#pending) this.service.resend(operation)

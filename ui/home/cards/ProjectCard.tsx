@@ -115,15 +115,16 @@ function GridCard({ entry, selected, name, actions, open, openMenu }: CardParts)
         aria-pressed={selected}
         onClick={open}
         className={cx(
-          'relative aspect-video w-full overflow-hidden rounded-xl bg-surface-2 transition-[box-shadow]',
+          'group/picture relative aspect-video w-full overflow-hidden rounded-xl bg-surface-2 outline-none',
           selected ? 'ring-2 ring-accent ring-inset' : 'ring-1 ring-line ring-inset',
         )}
       >
         <Cover entry={entry} fitsUpright iconSize={32} />
         <span
           className={cx(
-            'absolute inset-0 rounded-xl transition-colors group-hover:bg-text/6',
-            selected && 'ring-2 ring-accent ring-inset',
+            // Lines around a card are cut off where only visible cards are drawn.
+            'absolute inset-0 rounded-xl ring-accent ring-inset transition-colors group-hover:bg-text/6',
+            selected ? 'ring-2' : 'group-focus-visible/picture:ring-2',
           )}
         />
         {(entry.cloudSynced || entry.cloudOnly) && (

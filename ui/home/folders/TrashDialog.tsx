@@ -46,7 +46,9 @@ export function TrashDialog({ onClose, onRestored }: { onClose: () => void; onRe
             >
               <Icon name="folder" size={20} className="text-muted" />
               <span className="flex min-w-0 flex-1 flex-col">
-                <span className="truncate text-[13px]">{entry.name}</span>
+                <span className="truncate text-[13px]" title={entry.name}>
+                  {entry.name}
+                </span>
                 <span className="text-[11px] text-muted">{WHEN.format(entry.trashedAt)}</span>
               </span>
               <Button

@@ -47,7 +47,8 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
           <Button variant="ghost" disabled={busy} onClick={onDiscard}>
             Änderungen verwerfen
           </Button>
-          <Button disabled={busy} onClick={() => void recover()}>
+          {/* Enter must not throw the work away. */}
+          <Button data-autofocus="" disabled={busy} onClick={() => void recover()}>
             {busy ? 'Wird wiederhergestellt…' : 'Wiederherstellen'}
           </Button>
         </DialogFooter>

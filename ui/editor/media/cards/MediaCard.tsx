@@ -91,8 +91,8 @@ export const MediaCard = memo(function MediaCard({
         onDoubleClick={doubleClick}
         onContextMenu={(event) => onContextMenu(item, event)}
         className={cx(
-          'block w-full rounded-lg text-left outline-offset-2 transition-colors',
-          selected && 'ring-2 ring-accent',
+          'group/face relative block w-full rounded-lg text-left outline-none transition-colors',
+          selected && 'bg-accent/20',
         )}
       >
         <span className="relative block aspect-square overflow-hidden rounded-lg bg-surface-3">
@@ -112,7 +112,14 @@ export const MediaCard = memo(function MediaCard({
             ) : null}
           </span>
         </span>
-        <span className="block truncate px-0.5 pt-1 text-[11px] text-muted">{item.name}</span>
+        <span className="block truncate px-1 py-1 text-[11px] text-muted">{item.name}</span>
+        {/* Lines around a card are cut off where only visible cards are drawn. */}
+        <span
+          className={cx(
+            'pointer-events-none absolute inset-0 rounded-lg ring-accent ring-inset group-focus-visible/face:ring-2',
+            selected && 'ring-2',
+          )}
+        />
       </button>
       <button
         type="button"
