@@ -129,7 +129,13 @@ const Tab = ({
     className={cx('inline-flex items-center gap-1.5 px-3 text-xs transition-colors', className)}
   >
     {drawIcon(tab.icon, iconSize)}
-    {isIconOnly ? <span className="sr-only">{tab.label}</span> : tab.label}
+    {isIconOnly ? (
+      <span className="sr-only">{tab.label}</span>
+    ) : typeof tab.label === 'string' ? (
+      <span className="truncate">{tab.label}</span>
+    ) : (
+      tab.label
+    )}
     {children}
   </button>
 )

@@ -49,7 +49,6 @@ export function Toolbar({ fits, onZoom, showsSafeAreas, onToggleSafeAreas }: Too
         title="Bewegungsunschärfe in der Vorschau"
         onClick={() => graphicViewStore.set({ previewMotionBlur: !blurs })}
       />
-      <span className="mx-1 h-5 w-px shrink-0 bg-line" />
       <ToolsRow />
       <span data-gfx-timecode="" className="ml-auto pl-2 font-mono text-muted text-xs tabular-nums">
         {formatGraphicTimecode(time, comp.fps)}

@@ -26,7 +26,7 @@ export function DockRegion({ region, panels, dock }: DockRegionProps) {
     >
       <UnderlineTabs
         shrink
-        className="[&_[role=tab]]:h-7! [&_[role=tab]]:px-2! [&_[role=tablist]]:h-7!"
+        className="[&_[role=tab]]:h-7! [&_[role=tab]]:px-1.5! [&_[aria-selected=true]]:min-w-13 [&_[aria-selected=true]]:shrink! [&_[role=tablist]]:h-7!"
         ariaLabel={`Panels: ${DOCK_REGION_LABELS[region]}`}
         tabs={panels.map(({ id, title, icon }) => ({
           key: id,

@@ -47,5 +47,7 @@ export const GraphicToolsPanel = () => (
 /** The same tools above the picture, unless their panel shows them. */
 export function ToolsRow() {
   const isElsewhere = useGraphicView(({ dock }) => isPanelShown(dock, 'tools'))
-  return isElsewhere ? null : <ToolButtons isRow className="no-scrollbar min-w-0 overflow-x-auto" />
+  return isElsewhere ? null : (
+    <ToolButtons isRow className="no-scrollbar ml-1 min-w-0 overflow-x-auto border-line border-l pl-2" />
+  )
 }

@@ -35,7 +35,7 @@ export function SearchField({
         placeholder={placeholder}
         aria-label={label}
         onChange={(event) => onChange(event.target.value)}
-        className="h-8 w-full rounded-full border border-transparent bg-text/6 pr-8 pl-8 text-[13px] outline-none transition-colors placeholder:text-muted hover:bg-text/8 focus:border-accent"
+        className="h-8 w-full rounded-full border border-transparent bg-text/6 pr-3 pl-8 text-ellipsis not-placeholder-shown:pr-8 text-[13px] outline-none transition-colors placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
       {value && (
         <button
