@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { InlineNumberField } from '@/ui/shell/kit'
 import { parseHexColor, showHexColor } from './hexColor'
 
@@ -15,6 +15,7 @@ interface HexFieldProps {
 /** Commits a colour when it is left; anything else gives the last colour back. */
 export function HexField({ color, onChange, label = 'Farbwert', className = '' }: HexFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
+  const isGivenUp = useRef(false)
   return (
     <input
       aria-label={label}
@@ -24,11 +25,15 @@ export function HexField({ color, onChange, label = 'Farbwert', className = '' }
       onChange={(event) => setTyped(event.target.value)}
       onBlur={() => {
         const hex = parseHexColor(typed ?? '')
-        if (hex && hex !== color?.toLowerCase()) onChange(hex)
+        if (hex && hex !== color?.toLowerCase() && !isGivenUp.current) onChange(hex)
+        isGivenUp.current = false
         setTyped(null)
       }}
       onKeyDown={(event) => {
-        if (event.key === 'Enter') event.currentTarget.blur()
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        event.stopPropagation()
+        isGivenUp.current = event.key === 'Escape'
+        event.currentTarget.blur()
       }}
       className={`h-7 w-[70px] shrink-0 rounded-md border border-line bg-surface-2 px-1.5 font-mono text-[11px] ${className}`}
     />

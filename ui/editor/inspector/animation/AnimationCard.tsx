@@ -70,7 +70,7 @@ export const CardFrame = ({ label, isSelected, disabled, onClick, onHover, child
     onPointerLeave={() => onHover?.(false)}
     onFocus={(event) => event.currentTarget.matches(':focus-visible') && onHover?.(true)}
     onBlur={() => onHover?.(false)}
-    className="group/card flex min-w-0 flex-col gap-1 text-left disabled:cursor-not-allowed disabled:opacity-50"
+    className="group/card flex min-w-0 flex-col gap-1 text-left *:pointer-events-none disabled:cursor-not-allowed disabled:opacity-50"
   >
     <span
       className={cx(

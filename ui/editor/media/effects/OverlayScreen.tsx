@@ -27,7 +27,8 @@ function OverlayTile({ look, onClick }: TileProps) {
         onPointerLeave={() => setOver(false)}
         onFocus={(event) => event.currentTarget.matches(':focus-visible') && setOver(true)}
         onBlur={() => setOver(false)}
-        className="flex w-full flex-col gap-1 text-left"
+        // A press on a picture that the sample replaces would be no click.
+        className="flex w-full flex-col gap-1 text-left *:pointer-events-none"
       >
         <span className="relative block aspect-video w-full overflow-hidden rounded-lg bg-surface-2 group-hover/tile:ring-1 group-hover/tile:ring-text/30">
           {isOver ? (

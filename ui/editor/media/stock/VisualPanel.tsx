@@ -36,7 +36,8 @@ function Tile({ item, isBusy, isFavorite, onAdd, onStar }: TileProps) {
         onClick={onAdd}
         onPointerEnter={() => setOver(true)}
         onPointerLeave={() => setOver(false)}
-        className="block aspect-square w-full overflow-hidden rounded-lg bg-surface-2 transition-transform hover:scale-103 hover:ring-2 hover:ring-accent/60"
+        // A press on a picture that the film replaces would be no click.
+        className="block aspect-square w-full *:pointer-events-none overflow-hidden rounded-lg bg-surface-2 transition-transform hover:scale-103 hover:ring-2 hover:ring-accent/60"
         style={{ background: item.avgColor }}
       >
         {isOver && item.type === 'video' && item.preview ? (

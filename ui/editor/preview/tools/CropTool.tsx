@@ -53,8 +53,9 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' && event.key !== 'Enter') return
-      if (event.target instanceof HTMLElement && event.target.closest('input, button, [contenteditable]'))
-        return
+      // Enter presses the button that has the focus, as the one that began the cropping; Escape means the cropping.
+      const owner = event.key === 'Enter' ? 'input, button, [contenteditable]' : 'input, [contenteditable]'
+      if (event.target instanceof HTMLElement && event.target.closest(owner)) return
       event.preventDefault()
       event.stopPropagation()
       dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
