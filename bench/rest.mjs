@@ -5,13 +5,35 @@ import { join } from 'node:path'
 import { buildApp } from './app.mjs'
 
 const SECONDS = Number(process.argv[2]) || 8
-const SETTLE = Number(process.argv[3]) || 30
+/** Until the sound graph sleeps: whoever moves the playhead will probably play next. */
+const SETTLE = Number(process.argv[3]) || 65
 /** Percent of a core; pictures a second of each layer. */
 const RESTING = 2
 const PROJECTS = {
   'one clip': { layers: 1, effects: [], most: 100, least: 30 },
   'three layers': { layers: 3, effects: [], least: 30 },
   'three effects': { layers: 1, effects: ['gaussianBlur', 'sepia', 'vignette'], least: 28 },
+}
+
+const text = (words) =>
+  `::-p-xpath(//*[self::button or @role="tab" or @role="menuitem"][normalize-space(.)="${words}"])`
+const inMenu = (words) => ['button[title="Einstellungen"]', `::-p-text(${words})`]
+/** Screens of the editor that may stay open for hours: what opens them, and the seconds until they are made. */
+const SCREENS = {
+  scopes: { open: ['button[title^="Scopes einblenden"]'], settle: 10 },
+  mixer: { open: [text('Mixer')] },
+  chat: { open: [text('KI-Chat')] },
+  'media analysis': { open: [text('Projekt')] },
+  'effects browser': { open: [text('Effekte')] },
+  'canvas settings': { open: inMenu('Canvas-Einstellungen') },
+  'render queue': { open: inMenu('Render Queue') },
+  'multicam setup': { open: inMenu('Multicam-Sequenz') },
+  // A browser starts for the film that is probably made next.
+  'export dialog': { open: ['button[title^="Exportieren"]'], settle: 45 },
+  'graphic editor': {
+    open: [text('Grafiken'), '[title="Neue Grafik anlegen"]', text('Erstellen')],
+    settle: 15,
+  },
 }
 
 const { startApp, folder, close } = await buildApp()
@@ -47,7 +69,12 @@ function processorTime(root) {
         const stat = readFileSync(`/proc/${pid}/stat`, 'utf8')
         const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
         return [
-          { pid: Number(pid), parent: Number(fields[1]), ticks: Number(fields[11]) + Number(fields[12]) },
+          // With that of children which have ended.
+          {
+            pid: Number(pid),
+            parent: Number(fields[1]),
+            ticks: fields.slice(11, 15).reduce((a, b) => a + +b, 0),
+          },
         ]
       } catch {
         return []
@@ -105,6 +132,18 @@ async function measure(name, app, { most, least } = {}) {
   console.log(`${name}: ${facts.filter(Boolean).join(', ')}${isGood ? '' : ' TOO MUCH'}`)
 }
 
+async function measureScreens(app) {
+  const { page } = app
+  for (const [name, { open, settle = 5 }] of Object.entries(SCREENS)) {
+    for (const selector of open) await (await page.waitForSelector(selector, { visible: true })).click()
+    await wait(settle)
+    await measure(`editor with ${name}`, app, { most: RESTING })
+    if (process.env.PICTURES) await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) })
+    await page.keyboard.press('Escape')
+    await wait(1)
+  }
+}
+
 try {
   const first = await startApp(folders)
   await first.page.evaluateOnNewDocument(countFrames)
@@ -118,6 +157,9 @@ try {
   await first.page.waitForSelector('[data-project]', { visible: true })
   await wait(8)
   await measure('home', first, { most: RESTING })
+  await (await first.page.waitForSelector('::-p-text(Einstellungen)')).click()
+  await wait(5)
+  await measure('settings', first, { most: RESTING })
   await first.stop()
 
   const app = await startApp({ ...folders, devPage: 'editor-window' })
@@ -130,7 +172,8 @@ try {
     await page.waitForFunction(
       () => document.querySelector('[data-preview-container] video')?.readyState >= 2,
     )
-    // Until thumbnails, waveforms and light copies are made.
+    do await wait(5)
+    while ((await page.evaluate(() => desktopApi.proxyAPI.getQueue())).queue.length > 0)
     await wait(SETTLE)
     await measure(`${name}, paused`, app, { most: RESTING })
     await page.keyboard.press('Space')
@@ -139,6 +182,8 @@ try {
     if (process.env.PICTURES) await page.screenshot({ path: join(process.env.PICTURES, `${name}.png`) })
     await page.keyboard.press('Space')
   }
+  await wait(SETTLE)
+  await measureScreens(app)
   await app.stop()
 } finally {
   await close()
