@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
+import { pressKeys } from './helpers'
 
 const processesOf = async (app: RunningApp, kind: 'browser' | 'renderer') => {
   const session = await app.browser.target().createCDPSession()
@@ -176,7 +177,18 @@ test('foreign pages never take the place of the application', async () => {
 
 const opened = (app: RunningApp) => readFileSync(join(app.userData, 'opened'), 'utf8').trim().split('\n')
 
-test('work that was done a moment before the computer shuts down is saved', async () => {
+/** Nobody answers here, so it must not ask. */
+const closeWindow = async (app: RunningApp) => {
+  const ended = new Promise((resolve) => app.host.once('exit', resolve))
+  await pressKeys(app.page, 'Control+KeyQ')
+  await ended
+  await app.stop()
+}
+
+test.each([
+  ['the computer shuts down', (app: RunningApp) => app.stop()],
+  ['its window is closed', closeWindow],
+])('work that was done a moment before %s is saved', async (_, end) => {
   const folder = mkdtempSync(join(tmpdir(), 'zerquill-life-'))
   const app = await startApp({ userData: join(folder, 'user'), projectsRoot: join(folder, 'projects') })
   const { page } = app
@@ -188,7 +200,7 @@ test('work that was done a moment before the computer shuts down is saved', asyn
   await page.waitForSelector('input[aria-label="Projektname"]')
   await page.keyboard.type('Reise')
   await page.keyboard.press('Enter')
-  await app.stop()
+  await end(app)
   const saved = readFileSync(join(folder, 'projects/Film/timeline/timeline_v1.json'), 'utf8')
   expect(JSON.parse(saved).projectName).toBe('Reise')
   // Another computer could not tell that nobody holds it any more.

@@ -105,6 +105,8 @@ export interface ShellWindow {
   focus(): Promise<void>
   /** Closes it as its own button does: a page with unsaved work has a say. */
   askToClose(): Promise<void>
+  /** Lets the page save what it has not saved yet, for as long as that may take it. */
+  settleWork(): Promise<void>
   /** Closes it without asking the page. */
   close(): Promise<void>
   setFullScreen(on: boolean): Promise<void>

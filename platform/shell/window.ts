@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type Protocol from 'devtools-protocol'
 import { toOriginPath } from '@/common/windowAddresses'
 import type { Session } from './devtools'
@@ -30,6 +31,11 @@ const MAIN_DISPLAY = `(async () => {
   return { left: availLeft ?? 0, top: availTop ?? 0, width: availWidth, height: availHeight }
 })()`
 
+/** As when its window is closed: a page with unsaved work begins to save it, and objects as long as it has any. */
+const HAS_WORK = "!dispatchEvent(new Event('beforeunload', { cancelable: true }))"
+const WORK_ASKED_EVERY = 100
+const WORK_PATIENCE = 3000
+
 /** Settles when the page has been drawn, or can't be. */
 const DRAWN = `new Promise((settle) => {
   requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(settle)))
@@ -49,6 +55,7 @@ export class OwnWindow implements ShellWindow {
   #listeners: { [Event in keyof WindowEvents]?: ((...args: WindowEvents[Event]) => void)[] } = {}
   #watch: ReturnType<typeof setInterval> | undefined
   #isReady = false
+  #leaving: 'saving' | 'saved' | null = null
   #isAside = false
 
   constructor(id: string, surroundings: WindowSurroundings) {
@@ -187,6 +194,12 @@ export class OwnWindow implements ShellWindow {
     await this.session.trySend('Page.close')
   }
 
+  async settleWork() {
+    const end = Date.now() + WORK_PATIENCE
+    while (!this.closed && Date.now() < end && (await this.evaluate<boolean>(HAS_WORK)))
+      await sleep(WORK_ASKED_EVERY)
+  }
+
   async close() {
     await this.#surroundings.browser.trySend('Target.closeTarget', { targetId: this.id })
   }
@@ -243,6 +256,15 @@ export class OwnWindow implements ShellWindow {
       return
     }
     await this.session.trySend('Page.handleJavaScriptDialog', { accept: false })
+    if (this.#leaving === 'saving') return
+    // Only what the page still objects to after it could save is a question for people.
+    if (this.#leaving !== 'saved') {
+      this.#leaving = 'saving'
+      await this.settleWork().catch(() => {})
+      this.#leaving = 'saved'
+      return this.askToClose()
+    }
+    this.#leaving = null
     if (await this.#surroundings.confirmLeaving(this)) await this.close()
   }
 
