@@ -73,7 +73,8 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
     const value = gainFilter(warmth > 0 ? 'warm' : 'cool', rGain, bGain)
     parts.push({ kind: 'svg', value, ops: { rGain, bGain } })
   }
-  if (color.saturation) css(`saturate(${100 + color.saturation * 1.5}%)`)
+  // A page ignores a whole filter for one value below zero.
+  if (color.saturation) css(`saturate(${Math.max(0, 100 + color.saturation * 1.5)}%)`)
   if (light.exposure) css(`brightness(${100 + light.exposure * 0.8}%)`)
   if (light.contrast) css(`contrast(${100 + light.contrast * 0.7}%)`)
   if (light.highlights) css(`brightness(${100 + light.highlights * 0.3}%)`)
