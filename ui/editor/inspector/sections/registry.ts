@@ -72,7 +72,7 @@ const PICTURES: readonly ClipType[] = ['video', 'image']
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
   { id: 'audioToKeyframes', category: 'video', tab: 'simple', Section: AudioToKeyframesSection },
-  { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
+  { id: 'effects', category: 'video', tab: 'effekte', clipTypes: PICTURES, Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
   { id: 'denoise', category: 'video', tab: 'quality', clipTypes: PICTURES, Section: DenoiseSection },

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { SFX_LIBRARY, type SfxEntry, sfxMediaItem } from '@/common/sfx'
 import { sfxPublicUrl } from '@/ui/sfx'
@@ -19,10 +20,16 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
   const { nameDe, category, duration } = entry
   const played = sfxMediaItem(entry, sfxPublicUrl(entry))
   const isPlaying = useIsSounding(played.id)
-  const add = () =>
-    sounds.add(entry).catch((error) => {
+  const [isBusy, setBusy] = useState(false)
+  const add = async () => {
+    setBusy(true)
+    try {
+      await sounds.add(entry)
+    } catch (error) {
       globalToast.error(`Soundeffekt konnte nicht hinzugefügt werden: ${messageOf(error)}`)
-    })
+    }
+    setBusy(false)
+  }
   return (
     <li
       draggable
@@ -47,11 +54,13 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
         </span>
       </span>
       <IconButton
-        icon="plus"
+        icon={isBusy ? 'progress_activity' : 'plus'}
         size="xs"
+        disabled={isBusy}
+        className={isBusy ? 'animate-spin' : undefined}
         title="An der Abspielposition einfügen"
         aria-label={`${nameDe} zur Timeline hinzufügen`}
-        onClick={add}
+        onClick={() => void add()}
       />
     </li>
   )
