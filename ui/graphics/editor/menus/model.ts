@@ -1,6 +1,6 @@
 import type { GraphicCommand } from '@/common/graphics'
 import type { GraphicMenuContext } from './context'
-import { type BuiltEntry, COMMAND_MENU_PARAMS, type GraphicDialog } from './params'
+import { type BuiltEntry, COMMAND_MENU_PARAMS, type GraphicDialog, ownKey } from './params'
 
 export type BuiltinId = 'undo' | 'redo' | 'save' | 'openEffectControls' | 'resetDock'
 
@@ -23,17 +23,19 @@ export interface GraphicMenuModel {
   groups: GraphicMenuGroup[]
 }
 
-const builtin = (id: BuiltinId, label: string, shortcut?: string): GraphicMenuEntry => ({
+const builtin = (id: BuiltinId, label: string, command?: string): GraphicMenuEntry => ({
   key: id,
   label,
-  shortcut,
+  get shortcut() {
+    return command && ownKey(command)
+  },
   action: { kind: 'builtin', id },
 })
 
 /** The menus in their order, with what is in them besides commands. */
 const GRAPHIC_MENUS: readonly [label: string, builtins: readonly GraphicMenuEntry[]][] = [
-  ['Datei', [builtin('save', 'Speichern', 'Mod+S')]],
-  ['Bearbeiten', [builtin('undo', 'Rückgängig', 'Mod+Z'), builtin('redo', 'Wiederholen', 'Mod+Y')]],
+  ['Datei', [builtin('save', 'Speichern', 'file.save')]],
+  ['Bearbeiten', [builtin('undo', 'Rückgängig', 'edit.undo'), builtin('redo', 'Wiederholen', 'edit.redo')]],
   ['Komposition', []],
   ['Ebene', []],
   ['Effekt', [builtin('openEffectControls', 'Effekteinstellungen')]],

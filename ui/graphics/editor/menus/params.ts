@@ -123,7 +123,8 @@ const hasRovingKey = ({ comp, keyRefs }: GraphicMenuContext) =>
   })
 
 /** The film editor's key, which does the same here. */
-const ownKey = (command: string) => shortcutToString(editorSettings.getShortcut(command))
+export const ownKey = (command: string) =>
+  shortcutToString(editorSettings.getShortcut(command)).replace('ctrl', 'mod')
 
 /** How each command of the menus gets its parameters from the selection; commands without a row are in no menu. */
 export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
