@@ -10,6 +10,7 @@ import { ErrorBoundary } from './ErrorBoundary'
 import { reportFailures } from './failures'
 import { installFullscreenGuard } from './fullscreenGuard'
 import { startHeartbeat } from './heartbeat'
+import { letCaretRest } from './restingCaret'
 
 async function loadKeyStatus() {
   try {
@@ -39,6 +40,7 @@ export function startPage(): (screen: ReactNode) => void {
   reportFailures()
   void ensureBundledFontFaces()
   installFullscreenGuard()
+  letCaretRest()
   const root = createRoot(document.getElementById('root')!)
   return (screen) => root.render(screen)
 }
