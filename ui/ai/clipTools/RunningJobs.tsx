@@ -10,7 +10,7 @@ function JobRow({ tool, title, phase, progress }: RunningJob) {
           <span className="shrink-0 font-medium">{title}</span>
           <span className="min-w-0 truncate text-muted">{phase || 'Läuft'}…</span>
         </p>
-        <ProgressBar value={progress / 100} label={title} className="mt-1.5" />
+        <ProgressBar value={progress > 0 ? progress / 100 : null} label={title} className="mt-1.5" />
       </div>
       <IconButton icon="stop" size="sm" title={`${title} stoppen`} onClick={() => cancelJob(tool)} />
     </li>

@@ -106,7 +106,7 @@ export function GenerationResultView(props: ResultViewProps) {
     <section className="flex min-h-36 flex-1 flex-col overflow-hidden rounded-xl border border-line">
       <PaneTitleBar
         title="Ergebnis"
-        icon={spec.icon}
+        icon={hasResult ? undefined : spec.icon}
         subtitle={running && progress > 0 ? `${Math.round(progress)} %` : undefined}
         actions={
           hasResult && (
