@@ -49,6 +49,19 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   for (let press = 0; press < 3; press++) await page.keyboard.press('Semicolon')
   await page.waitForSelector('text/Dazu braucht es einen Bereich')
   expect(await page.$$('#global-toast-container > :not(.gt-leaving)')).toHaveLength(1)
+
+  // The timeline follows what is put behind its last clip.
+  for (let count = 2; count <= 5; count++) {
+    await card.click()
+    await page.waitForSelector(`text/×${count}`)
+  }
+  const scrolled = () =>
+    page.$eval('[data-track-type=video]', (lane) => lane.closest('.overflow-auto')!.scrollLeft)
+  await vi.waitFor(async () => expect(await scrolled()).toBeGreaterThan(0))
+  for (let count = 4; count >= 1; count--) {
+    await pressKeys(page, 'Control+KeyZ')
+    await page.waitForSelector(`text/×${count}`)
+  }
 })
 
 test('the work is there again after the host was killed, and so is the window as it was arranged', async () => {
