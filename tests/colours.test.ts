@@ -104,21 +104,43 @@ function stripesOf(path: string, frame = 0): number[][] {
   return COLOURS.map((_, i) => [...codes.subarray((i * 9 + 4) * 3, (i * 9 + 5) * 3)])
 }
 
-test.for(footage.map(({ name }, i) => [name, i] as const))('%s', async ([, i]) => {
-  const frame = i * FRAMES_EACH + 3
+/** The stripes of the present picture of a preview. */
+async function shownStripes({ page }: RunningApp, time: number): Promise<number[][]> {
   const state = { ...payload.editorState, tracks: payload.tracks, media: payload.media, previewZoom: 100 }
-  await app.page.evaluate(
+  await page.evaluate(
     async (state, time) => {
       preview.show(state as Parameters<typeof preview.show>[0])
       preview.seek(time)
       await preview.api.settle()
     },
     state,
-    frame / FPS,
+    time,
   )
   const path = join(app.projectsRoot, 'preview.png')
-  await (await app.page.$('[data-preview-container]'))!.screenshot({ path: path as `${string}.png` })
-  const [shown, filmed] = [stripesOf(path), stripesOf(film, frame)]
+  await (await page.$('[data-preview-container]'))!.screenshot({ path: path as `${string}.png` })
+  return stripesOf(path)
+}
+
+function expectAlike(shown: number[][], filmed: number[][]) {
   const different = shown.flat().map((code, i) => Math.abs(code - filmed.flat()[i]!))
   expect(Math.max(...different), `${shown.join(' | ')} became ${filmed.join(' | ')}`).toBeLessThan(6)
+}
+
+test.for(footage.map(({ name }, i) => [name, i] as const))('%s', async ([, i]) => {
+  const frame = i * FRAMES_EACH + 3
+  expectAlike(await shownStripes(app, frame / FPS), stripesOf(film, frame))
+})
+
+test('old television looks like its film where no graphics card puts pictures together', async () => {
+  const { projectsRoot } = app
+  const plain = await startApp({ devPage: 'preview', projectsRoot, env: { ZRQ_GPU: 'no-compositing' } })
+  try {
+    await plain.page.waitForFunction('globalThis.preview')
+    for (const name of ['small, NTSC', 'with an effect']) {
+      const frame = footage.findIndex((kind) => kind.name === name) * FRAMES_EACH + 3
+      expectAlike(await shownStripes(plain, frame / FPS), stripesOf(film, frame))
+    }
+  } finally {
+    await plain.stop()
+  }
 })

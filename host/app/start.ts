@@ -16,7 +16,7 @@ import { openOutside, startShell } from '@/platform/shell'
 import { startBackends } from './backends'
 import { app } from './context'
 import { registerFamilies } from './families'
-import { pageEngineSwitches, thisMachine } from './graphicsMode'
+import { pageEngineSwitches, showsRawColours, thisMachine } from './graphicsMode'
 import { recordGraphics } from './graphicsRecord'
 import { createWindow } from './mainWindow'
 import { startOAuthListener } from './oauthListener'
@@ -44,6 +44,11 @@ function followProcessEvents() {
   process.on('unhandledRejection', (reason) => console.error('Unhandled Rejection:', reason))
 }
 
+function windowScript() {
+  const script = readFileSync(join(BUILD_DIR, 'window', 'window.js'), 'utf8')
+  return `globalThis.zerquillShowsRawColours = ${showsRawColours(thisMachine())};\n${script}`
+}
+
 /** Brings the application up: what the pages ask for is there before their window is. */
 export async function startApplication() {
   followProcessEvents()
@@ -53,7 +58,7 @@ export async function startApplication() {
     profileDir: join(userData, 'browser'),
     pagesDir: pagesDir(),
     pagesServer: isJobRunner() ? null : process.env.ZRQ_PAGES_SERVER,
-    windowScript: readFileSync(join(BUILD_DIR, 'window', 'window.js'), 'utf8'),
+    windowScript: windowScript(),
     headless: isHeadless(),
     crashDumpsDir: join(userData, 'Crashpad'),
     debugPort: process.env.ZRQ_TEST === '1',

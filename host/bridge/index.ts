@@ -23,6 +23,8 @@ declare global {
         noteChange(filePath: string): void
       }
     | undefined
+  /** The browser shows videos in their own colours instead of the screen's. */
+  var zerquillShowsRawColours: boolean | undefined
 }
 
 /** For code that only runs inside of the application. */

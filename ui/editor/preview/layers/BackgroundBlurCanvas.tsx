@@ -4,6 +4,7 @@ import { BG_FILL_DOWNSCALE, bgBlurCoverRect, bgBlurCssFilter } from '@/ui/render
 import { usePreviewScope } from '../panel/previewScope'
 import { isDrawable, sizeOfPicture } from './effectFrame'
 import type { Scene } from './scene'
+import { isTelevision, toScreenColours } from './screenColours'
 import { useRedraw } from './useRedraw'
 
 interface BgBlur {
@@ -45,6 +46,7 @@ export function BackgroundBlurCanvas({
     const { x, y, w, h } = bgBlurCoverRect(...sizeOfPicture(source), surface.width, surface.height)
     context.filter = bgBlurCssFilter(settings.intensity, settings.dim, height, 1 / BG_FILL_DOWNSCALE)
     context.drawImage(source, x, y, w, h)
+    if (isTelevision(source)) toScreenColours(context)
   })
 
   return (

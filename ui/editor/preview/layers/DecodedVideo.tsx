@@ -10,7 +10,7 @@ import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects } from './clipEffects'
-import { TELEVISION_COLOURS, TelevisionColours } from './TelevisionColours'
+import { toScreenColours } from './screenColours'
 import { useLatePicture } from './useLatePicture'
 import type { PictureProps } from './VideoElement'
 
@@ -36,17 +36,17 @@ function paint(
   const { displayWidth: width, displayHeight: height } = frame
   if (surface.width !== width) surface.width = width
   if (surface.height !== height) surface.height = height
-  // A video element shows these in the colours of the screen, a canvas doesn't.
-  surface.style.filter = !pixels && hasTelevisionColours(frame) ? TELEVISION_COLOURS : ''
   const context = surface.getContext('2d')!
-  const whole = pixels ?? between
-  if (whole) return context.putImageData(whole, 0, 0)
-  context.globalAlpha = 1
-  context.clearRect(0, 0, width, height)
-  frame.draw(context, 0, 0, width, height)
-  if (!mixes || !next || progress < 0.01) return
-  context.globalAlpha = progress
-  next.draw(context, 0, 0, width, height)
+  if (pixels) return context.putImageData(pixels, 0, 0)
+  if (between) context.putImageData(between, 0, 0)
+  else {
+    context.globalAlpha = 1
+    context.clearRect(0, 0, width, height)
+    frame.draw(context, 0, 0, width, height)
+    context.globalAlpha = progress
+    if (mixes && next && progress >= 0.01) next.draw(context, 0, 0, width, height)
+  }
+  if (hasTelevisionColours(frame)) toScreenColours(context)
 }
 
 /** Keys and the like need the colours at edges exactly as the player draws them. */
@@ -145,10 +145,5 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
     },
     [elements, layerKey],
   )
-  return (
-    <>
-      <canvas ref={ref} className={className} />
-      <TelevisionColours />
-    </>
-  )
+  return <canvas ref={ref} className={className} />
 }

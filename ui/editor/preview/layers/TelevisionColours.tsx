@@ -3,7 +3,7 @@ import { TO_SCREEN } from '../frames/televisionColours'
 const ID = 'television-colours'
 const MATRIX = `${TO_SCREEN.map((row) => `${row.join(' ')} 0 0`).join(' ')} 0 0 0 1 0`
 
-/** Shows a canvas as a player shows such a video; who reads the canvas gets the video's own colours. */
+/** For a video whose colours the browser leaves as they are; who reads the video gets those. */
 export const TELEVISION_COLOURS = `url(#${ID})`
 
 export const TelevisionColours = () => (

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { type ActiveClip, mediaFrameRate } from '@/common/timeline'
 import { cx } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
@@ -5,6 +6,8 @@ import { presentFrame } from '../frames/presented'
 import { elementTimeOf } from '../media/address'
 import { useMediaElement } from '../media/useMediaElement'
 import { usePreviewScope } from '../panel/previewScope'
+import { isTelevision } from './screenColours'
+import { TELEVISION_COLOURS, TelevisionColours } from './TelevisionColours'
 import { useLatePicture } from './useLatePicture'
 
 export interface PictureProps {
@@ -22,6 +25,7 @@ interface Props extends PictureProps {
 export function VideoElement({ clip, address, className, isCovered }: Props) {
   const { elements, onMediaError, resync } = usePreviewScope()
   const { layerKey } = clip
+  const [hasRawColours, setRawColours] = useState(false)
   useLatePicture(clip.id, async () => {
     const video = elements.videoElements.get(layerKey)
     if (!video || isCovered) return undefined
@@ -33,18 +37,25 @@ export function VideoElement({ clip, address, className, isCovered }: Props) {
     return undefined
   })
   return (
-    <video
-      ref={useMediaElement<HTMLVideoElement>(elements, layerKey)}
-      src={address}
-      crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
-      data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}
-      playsInline
-      preload="auto"
-      className={cx(className, isCovered && 'invisible')}
-      onLoadedMetadata={() => resync(layerKey)}
-      onLoadedData={() => resync(layerKey)}
-      onSeeked={() => resync(layerKey)}
-      onError={(event) => onMediaError(clip, event.currentTarget)}
-    />
+    <>
+      <video
+        ref={useMediaElement<HTMLVideoElement>(elements, layerKey)}
+        src={address}
+        crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+        data-scrub-clip={clip.standby || clip.isComing ? undefined : clip.id}
+        playsInline
+        preload="auto"
+        className={cx(className, isCovered && 'invisible')}
+        style={hasRawColours ? { filter: TELEVISION_COLOURS } : undefined}
+        onLoadedMetadata={() => resync(layerKey)}
+        onLoadedData={({ currentTarget }) => {
+          setRawColours(globalThis.zerquillShowsRawColours === true && isTelevision(currentTarget))
+          resync(layerKey)
+        }}
+        onSeeked={() => resync(layerKey)}
+        onError={(event) => onMediaError(clip, event.currentTarget)}
+      />
+      {hasRawColours && <TelevisionColours />}
+    </>
   )
 }

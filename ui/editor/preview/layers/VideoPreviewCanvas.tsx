@@ -16,6 +16,7 @@ import { depthMapOf } from '../space/depthMap'
 import { effectFrameOf, fitOf, isDrawable, sizeOfPicture } from './effectFrame'
 import { playedPictures } from './playedPicture'
 import type { Scene } from './scene'
+import { isTelevision, toScreenColours } from './screenColours'
 import { useEarlierFrames } from './useEarlierFrames'
 import { useRedraw } from './useRedraw'
 
@@ -38,12 +39,14 @@ interface Props {
 /** Puts a picture on a surface of this size; photos stay there from frame to frame. */
 function resized(source: ClipPicture, width: number, height: number, surface: OffscreenCanvas): ClipPicture {
   const [ownWidth, ownHeight] = sizeOfPicture(source)
-  if (width === ownWidth && height === ownHeight) return source
+  const isRaw = isTelevision(source)
+  if (width === ownWidth && height === ownHeight && !isRaw) return source
   surface.width = width
   surface.height = height
   const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
   context.imageSmoothingQuality = 'medium'
   context.drawImage(source, 0, 0, width, height)
+  if (isRaw) toScreenColours(context)
   return surface
 }
 
