@@ -3,6 +3,8 @@ import { causeInWords } from './inWords'
 import { runFfmpeg } from './programs'
 
 export interface JobProgress {
+  /** Pictures written so far. */
+  frames: number
   currentFps: number
   /** kbit/s of the output, 0 while FFmpeg tells none. */
   currentKbps: number
@@ -70,6 +72,7 @@ function createProgressReader(report: (progress: JobProgress) => void) {
       // Before the first frame the time is N/A or far below zero.
       const time = /^\d+:\d\d:\d\d\.\d\d/.exec(values.out_time ?? '')?.[0]
       report({
+        frames: Number(values.frame) || 0,
         currentFps: Math.round(Number.parseFloat(values.fps ?? '')) || 0,
         currentKbps: Number.parseFloat(values.bitrate ?? '') || 0,
         timemark: time ?? '00:00:00.00',
