@@ -43,8 +43,8 @@ export interface ExportSurface {
   readonly surfaceSelector: string
   meta(): ExportSurfaceMeta
   stats(): ExportSurfaceStats
-  /** Resolves when the first frame is drawn; the same promise for every call. */
-  ready(): Promise<void>
+  /** Resolves when frames can be drawn, and the first one is if wanted; the same promise for every call. */
+  ready(drawsFirst: boolean): Promise<void>
   /** Resolves with the time of the frame once all of it is drawn; its mark then appears with it. */
   seekToFrame(frame: number): Promise<number>
   /** What frames are made of, for each from the first one to the one before the last; null for what only the page draws. */

@@ -14,8 +14,8 @@ interface FilmOptions extends Omit<MountOptions, 'signal'> {
   /** Windows to draw in. */
   windows: number
   totalFrames: number
-  /** A window that is open already. */
-  first: ExportWindow | null
+  /** A window that opens already. */
+  first: Promise<ExportWindow>
   /** Frames that need no window. */
   drawnByOthers: readonly FrameRange[]
   encode: Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'>
@@ -76,14 +76,13 @@ export async function captureFilm(options: FilmOptions): Promise<CapturedFilm> {
   const crashes = createCrashCount()
   const failures: unknown[] = []
 
-  let { first } = options
+  let first: Promise<ExportWindow> | null = options.first
   const openWindow = async (number: number): Promise<ExportWindow | null> => {
     try {
       const ready = first
       first = null
-      const window =
-        ready ??
-        (await mountExportWindow(shell, {
+      const window = await (ready ??
+        mountExportWindow(shell, {
           ...mount,
           signal,
           log: (message) => log(`window ${number}: ${message}`),

@@ -189,6 +189,20 @@ export function buildMixedArgs({ dst, fps, codec, encoderArgs, width, height }: 
   ]
 }
 
+interface GraphEncode extends Pick<ShardEncode, 'dst' | 'fps' | 'codec' | 'encoderArgs'> {
+  /** Inputs and filters that make the pictures. */
+  graph: readonly string[]
+  count: number
+}
+
+/** Takes pictures that FFmpeg puts together itself. */
+export function buildGraphArgs({ dst, fps, codec, encoderArgs, graph, count }: GraphEncode): string[] {
+  return [
+    ...['-y', ...graph, '-frames:v', `${count}`, '-chroma_sample_location', 'unspecified', ...COLOURS.tags],
+    ...['-c:v', codec ?? SOFTWARE, ...(encoderArgs ?? []), '-r', `${fps}`, dst],
+  ]
+}
+
 interface Join {
   listPath: string
   dst: string

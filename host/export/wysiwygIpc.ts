@@ -23,6 +23,7 @@ import { FILM_EXTENSIONS } from './outputs'
 import { progressSink } from './progress'
 import { cancelExport, enqueueExport, getExportQueue, type MakeFilm } from './queue'
 import { quickened } from './quickEncode'
+import { readyExportPage } from './readyPage'
 import { removeRender } from './removeRender'
 import { registerSavedTimelineHandlers } from './savedTimeline'
 import { surfaceOf } from './surface'
@@ -170,6 +171,7 @@ export function registerWysiwygExportHandlers(host: ExportHost) {
         windows: shardCount(Number.POSITIVE_INFINITY),
       },
     )
+    if (host.shell) readyExportPage(host.shell, size)
     return { success: true }
   })
   handle('export:wysiwygAbort', (_, jobId) =>

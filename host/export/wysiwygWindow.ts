@@ -4,6 +4,7 @@ import { resolveFfmpegPath } from '@/host/media'
 import type { RenderWindow, Shell } from '@/platform/shell'
 import { withCode, withTimeout } from './failures'
 import { type FramePump, startFramePump } from './framePump'
+import { EXPORT_PAGE, takeExportPage } from './readyPage'
 import { startScreenshotPump } from './screenshotPump'
 
 export interface MountOptions {
@@ -14,6 +15,8 @@ export interface MountOptions {
   transparent?: boolean
   /** Bound of each step, in milliseconds. */
   timeoutMs: number
+  /** It first tells what the film is made of, and draws nothing until then. */
+  isAskedFirst?: boolean
   signal?: AbortSignal
   log(message: string): void
 }
@@ -40,15 +43,18 @@ const preload = (payload: string) => `try {
   globalThis.__DUZ_EXPORT_PRELOAD_ERROR__ = error.message
 }`
 
+/** For a page that was opened before its film was known. */
+const showing = (payload: string) => `showExportFilm(JSON.parse(${JSON.stringify(payload)}))`
+
 /** Resolves as soon as the page offers its exporter. */
 const EXPORTER_THERE = `new Promise((resolve) => {
   if (globalThis.__exporter) resolve()
   else addEventListener('exporter-ready', () => resolve(), { once: true })
 })`
 
-/** Opens the export page at the size of the film and waits until its first frame is drawn. */
+/** Opens the export page at the size of the film and waits until it can draw. */
 export async function mountExportWindow(shell: Shell, options: MountOptions): Promise<ExportWindow> {
-  const { payload, width, height, transparent, timeoutMs, signal, log } = options
+  const { payload, width, height, transparent, timeoutMs, isAskedFirst = false, signal, log } = options
   const state: ExportWindow['state'] = { gone: null }
   let window: RenderWindow | undefined
   let pump: FramePump | undefined
@@ -58,14 +64,21 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     await Promise.all([pump?.stop(), window?.close()])
   }
   try {
-    window = await shell.openRenderWindow({
-      path: '/#/export-render',
-      pageScript: Promise.resolve(payload).then(preload),
-      width,
-      height: height + FRAME_MARK_ROWS,
-      transparent,
-      signal,
-    })
+    const waiting = transparent ? null : await takeExportPage({ width, height })?.catch(() => null)
+    window =
+      waiting ??
+      (await shell.openRenderWindow({
+        path: EXPORT_PAGE,
+        pageScript: Promise.resolve(payload).then(preload),
+        width,
+        height: height + FRAME_MARK_ROWS,
+        transparent,
+        signal,
+      }))
+    if (waiting) {
+      signal?.throwIfAborted()
+      signal?.addEventListener('abort', release)
+    }
     const page = window
     const lost = new Promise<never>((_, reject) => {
       const lose = (how: string) => {
@@ -92,7 +105,8 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     ).catch(() => undefined)
     if (failure) throw new Error(`export preload failed: ${failure}`)
     await evaluate('window.__exporter', EXPORTER_THERE)
-    await evaluate('exporter.ready()', '__exporter.ready()')
+    if (waiting) await evaluate('showExportFilm', showing(await payload))
+    await evaluate('exporter.ready()', `__exporter.ready(${!isAskedFirst})`)
     const meta = await evaluate<ExportSurfaceMeta>('exporter.meta()', '__exporter.meta()')
     const { framebuffer } = page
     const program = resolveFfmpegPath()

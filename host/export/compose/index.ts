@@ -5,16 +5,23 @@ import type { ExportTimelinePayload, MediaItem } from '@/common/project'
 import { isOnlyPlaced, type Timeline, visibleClipsAt } from '@/common/timeline'
 import { createSerialQueue } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
+import { runCounted } from '../countedJob'
 import type { FrameRange } from '../framePlan'
-import { buildMixedArgs, type ShardEncode } from '../wysiwygEncode'
+import type { Lanes, Probe } from '../plain'
+import { buildGraphArgs, buildMixedArgs, type ShardEncode } from '../wysiwygEncode'
 import type { ExportWindow } from '../wysiwygWindow'
+import { graphArgs } from './graph'
+import type { MixedFrame } from './mixer'
 import { createRecipeReader, type MixedStretch } from './recipes'
+import { layoutOf, type SteadyLayer, steadyLayers } from './steady'
 import type { MixJob, MixNews } from './thread'
 
 /** Decoders, a mixing thread and an encoder keep about two cores busy. */
-const lanes = () => Math.max(1, Math.ceil(availableParallelism() / 2))
+const mixers = () => Math.max(1, Math.ceil(availableParallelism() / 2))
 const MOST_FRAMES = 240
 const LEAST_FRAMES = 45
+/** Fewer are not worth an FFmpeg of their own. */
+const LEAST_STEADY = 24
 /** How many frames the page is asked about at once: films begin before it knows all of them. */
 const SECTION = 900
 
@@ -46,27 +53,50 @@ const ASKED_FRAMES = 15
 
 interface MixOptions extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> {
   fileOf(part: FrameRange): string
+  /** For what FFmpeg reads beside the sources. */
+  folder: string
   /** Of the colour behind all clips. */
   background: string
-  onFrame(): void
+  probe: Probe
+  /** For programs that keep one core busy. */
+  lanes: Lanes
+  onFrames(count: number): void
   signal: AbortSignal
 }
 
+const sliceOf = ({ from, frames, isKey }: MixedStretch, start: number, end: number): MixedStretch => ({
+  ...{ from: from + start, to: from + end },
+  ...{ frames: frames.slice(start, end), isKey: isKey.slice(start, end) },
+})
+
+/** Cuts a stretch where its frames are put together differently; short pieces stay together. */
+function layoutsOf(stretch: MixedStretch): MixedStretch[] {
+  const edges = [0]
+  let last = ''
+  for (const [i, frame] of stretch.frames.entries()) {
+    const layout = layoutOf(frame)
+    if (i > 0 && layout !== last) edges.push(i)
+    last = layout
+  }
+  edges.push(stretch.frames.length)
+  const isLong = (i: number) => edges[i + 1]! - edges[i]! >= LEAST_STEADY
+  const kept = edges.filter((_, i) => i === 0 || i === edges.length - 1 || isLong(i) || isLong(i - 1))
+  return kept.slice(1).map((end, i) => sliceOf(stretch, kept[i]!, end))
+}
+
 /** Cuts a stretch into parts of about this many frames, where possible at pictures that need no earlier one. */
-function partsOf({ from, to, frames, isKey }: MixedStretch, length: number): MixedStretch[] {
+function partsOf(stretch: MixedStretch, length: number): MixedStretch[] {
+  const { frames, isKey } = stretch
   const count = Math.max(1, Math.round(frames.length / length))
   const edges = [0]
   for (let i = 1; i < count; i++) {
     const wanted = Math.round((i * frames.length) / count)
-    const reach = Math.floor(frames.length / count / 4)
+    const reach = Math.floor(frames.length / count / 2) - 1
     const near = Array.from({ length: 2 * reach + 1 }, (_, k) => wanted + (k % 2 ? (k + 1) / 2 : -k / 2))
     edges.push(near.find((at) => isKey[at]) ?? wanted)
   }
   edges.push(frames.length)
-  return edges.slice(1).map((end, i) => ({
-    ...{ from: from + edges[i]!, to: end === frames.length ? to : from + end },
-    ...{ frames: frames.slice(edges[i], end), isKey: isKey.slice(edges[i], end) },
-  }))
+  return edges.slice(1).map((end, i) => sliceOf(stretch, edges[i]!, end))
 }
 
 /** Runs one part in a thread of its own. */
@@ -98,35 +128,59 @@ async function mixPart(job: MixJob, onFrame: () => void, signal: AbortSignal) {
  * other as the page says. Answers which frames it takes as soon as that is known; `done` then says that they are there.
  */
 export async function mixFilm(window: ExportWindow, open: readonly FrameRange[], options: MixOptions) {
-  const { fileOf, background, onFrame, signal, ...encode } = options
+  const { fileOf, background, folder, probe, lanes, onFrames, signal, ...encode } = options
   const ground = [1, 3, 5].map((at) => Number.parseInt(background.slice(at, at + 2), 16))
-  const reader = createRecipeReader(window, signal)
+  const reader = createRecipeReader(window, probe)
   const { film, sources, stills } = reader
-  const queue = createSerialQueue(lanes())
+  const queue = createSerialQueue(mixers())
   const parts: FrameRange[] = []
   const running: Promise<void>[] = []
 
-  const start = ({ from, to, frames }: MixedStretch) => {
-    const part = { from, to }
-    const used = new Set(frames.flatMap(({ still }) => still ?? []))
-    parts.push(part)
-    const job: MixJob = {
+  const layersOf = (frames: readonly MixedFrame[]) =>
+    frames.length >= LEAST_STEADY && frames.every((frame) => layoutOf(frame) === layoutOf(frames[0]!))
+      ? steadyLayers(frames, { fps: encode.fps, sources })
+      : null
+
+  async function makeGraph({ from, to, frames }: MixedStretch, layers: readonly SteadyLayer[]) {
+    signal.throwIfAborted()
+    const [{ still }] = frames as [MixedFrame]
+    const graph = await graphArgs({
+      ...{ film, fps: encode.fps, ground, layers, still: still === null ? null : stills[still]! },
+      ...{ folder, name: `graph${from}` },
+    })
+    const args = buildGraphArgs({ ...encode, dst: fileOf({ from, to }), graph, count: to - from })
+    await runCounted(args, { count: to - from, onFrames, signal })
+  }
+
+  const jobOf = ({ from, to, frames }: MixedStretch): MixJob => {
+    const used = new Set(frames.map(({ still }) => still))
+    return {
       ...{ isMix: true, film, ground, frames, sources: [...sources], program: resolveFfmpegPath() },
       // Others would be copied into the thread for nothing.
       stills: stills.map((still, i) => (used.has(i) ? still : { ...still, planes: [] })),
-      encodeArgs: buildMixedArgs({ ...encode, ...film, dst: fileOf(part) }),
+      encodeArgs: buildMixedArgs({ ...encode, ...film, dst: fileOf({ from, to }) }),
     }
-    const made = queue.enqueue(() => mixPart(job, onFrame, signal))
+  }
+
+  const start = (part: MixedStretch) => {
+    const layers = layersOf(part.frames)
+    const made = layers
+      ? lanes.enqueue(() => makeGraph(part, layers))
+      : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
     made.catch(() => {})
     running.push(made)
+    parts.push({ from: part.from, to: part.to })
   }
 
   for (const { from, to } of open)
     for (let at = from; at < to; at += SECTION) {
       const stretches = await reader.read({ from: at, to: Math.min(to, at + SECTION) })
       const found = stretches.reduce((sum, { frames }) => sum + frames.length, 0)
-      const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / lanes()))
-      for (const part of stretches.flatMap((stretch) => partsOf(stretch, length))) start(part)
+      const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / availableParallelism()))
+      for (const part of stretches.flatMap(layoutsOf).flatMap((piece) => partsOf(piece, length))) {
+        await reader.look(part.frames)
+        start(part)
+      }
     }
   return { parts, done: Promise.all(running) }
 }

@@ -30,7 +30,7 @@ test('what stands still is read from its pictures on black and white, and lies o
     return bytes
   }
   const layer = stillLayerOf(page(0), page(255), film)
-  expect(layer).toMatchObject({ x: 2, y: 0, width: 2, height: 2 })
+  expect(layer).toMatchObject({ x: 2, y: 0, width: 4, height: 4 })
   const target = filled(film, 0)
   drawStill(target, film, layer)
   expect(firstRow(target)).toEqual([16, 16, 235, 126, 16, 16, 16, 16])

@@ -1,6 +1,7 @@
 import type { FrameRecipe, StillGround } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import type { FrameRange } from '../framePlan'
+import type { Probe } from '../plain'
 import { type SourcePictures, storedPictures } from '../plain/source'
 import type { ExportWindow } from '../wysiwygWindow'
 import type { MixedFrame, Source } from './mixer'
@@ -30,24 +31,31 @@ function runsOf(frames: readonly (object | null)[], from: number): FrameRange[] 
   return runs.filter(({ from, to }) => to - from >= LEAST_FRAMES)
 }
 
-/** What changes from frame to frame is no still: the page draws it. */
+/** More frames in which something moves are drawn sooner by several windows than photographed by one. */
+const MOST_MOVING = 120
+
+/** Leaves frames to the windows where too much moves over the pictures. */
 function withoutMoving(recipes: (FrameRecipe | null)[]) {
+  const moving: number[] = []
   for (let i = 0; i < recipes.length; ) {
     const still = recipes[i]?.still
     let end = i + 1
     while (end < recipes.length && recipes[end] && recipes[end]!.still === still) end++
-    if (typeof still === 'string' && end - i < LEAST_FRAMES) recipes.fill(null, i, end)
+    if (typeof still === 'string' && end - i < LEAST_FRAMES) for (; i < end; i++) moving.push(i)
     i = end
   }
+  if (moving.length > MOST_MOVING) for (const i of moving) recipes[i] = null
 }
 
 /** Finds out what a film's frames are made of, and photographs what stands still in them. */
-export function createRecipeReader(window: ExportWindow, signal: AbortSignal) {
+export function createRecipeReader(window: ExportWindow, probe: Probe) {
   const { meta, within, timeoutMs, pump } = window
   const sources: Source[] = []
   const stills: StillLayer[] = []
   const known = new Map<string, SourcePictures & { index: number; last: number }>()
   const numbers = new Map<string, number>()
+  /** A frame that shows each of the stills. */
+  const shownIn: number[] = []
   const ask = <T>(question: string) => within('recipe', window.window.evaluate<T>(question))
 
   async function readSources(recipes: readonly (FrameRecipe | null)[]) {
@@ -58,7 +66,7 @@ export function createRecipeReader(window: ExportWindow, signal: AbortSignal) {
     }
     const found = [...spans].map(async ([address, span]) => {
       const path = filePathOf(address)
-      const read = path ? await storedPictures(path, [span], signal).catch(() => null) : null
+      const read = path ? await storedPictures(path, [span], probe).catch(() => null) : null
       if (!read || read.width % 2 || read.height % 2) return known.delete(address)
       const { fps, width, height } = read
       const index = known.get(address)?.index ?? sources.push({ path, fps, width, height }) - 1
@@ -83,10 +91,11 @@ export function createRecipeReader(window: ExportWindow, signal: AbortSignal) {
     return { frame: { pictures: placed, still: null }, isKey }
   }
 
-  async function photograph(frame: number): Promise<StillLayer> {
+  async function photograph(still: number): Promise<StillLayer> {
+    const frame = shownIn[still]!
     let layer: StillLayer | null = null
     for (const [i, ground] of (['black', 'white'] satisfies StillGround[]).entries()) {
-      const mark = FIRST_MARK + 2 * stills.length + i
+      const mark = FIRST_MARK + 2 * still + i
       await ask(`__exporter.showStill(${JSON.stringify({ frame, ground, mark })})`)
       layer = await within('photograph', pump.look!(mark, timeoutMs))
     }
@@ -108,14 +117,19 @@ export function createRecipeReader(window: ExportWindow, signal: AbortSignal) {
         for (let at = run.from; at < run.to; at++) {
           const still = recipes[at - from]!.still
           if (still === null) continue
-          if (!numbers.has(still)) numbers.set(still, stills.push(await photograph(at)) - 1)
+          if (!numbers.has(still)) numbers.set(still, shownIn.push(at) - 1)
           frames[at - from]!.frame.still = numbers.get(still)!
         }
-      await ask('__exporter.showStill(null)')
       return runs.map((run) => {
         const own = frames.slice(run.from - from, run.to - from)
         return { ...run, frames: own.map((one) => one!.frame), isKey: own.map((one) => one!.isKey) }
       })
+    },
+    /** Photographs what stands still in these frames. */
+    async look(frames: readonly MixedFrame[]) {
+      const wanted = new Set(frames.flatMap(({ still }) => still ?? []).filter((still) => !stills[still]))
+      for (const still of wanted) stills[still] = await photograph(still)
+      if (wanted.size > 0) await ask('__exporter.showStill(null)')
     },
     get film() {
       return { width: meta.width, height: meta.height }

@@ -21,7 +21,7 @@ const [BLUE, GREEN, RED] = [0, 1, 2]
 const throughAt = (black: Uint8Array, white: Uint8Array, at: number) =>
   Math.min(255, Math.max(0, white[at + GREEN]! - black[at + GREEN]!))
 
-/** The smallest part with even edges outside of which nothing is drawn. */
+/** A small part with even edges outside of which nothing is drawn, nor in its last colours: FFmpeg blurs those. */
 function drawnPart(black: Uint8Array, white: Uint8Array, { width, height }: Size) {
   const words = (bytes: Uint8Array) => new Uint32Array(bytes.buffer, bytes.byteOffset, width * height)
   const [onBlack, onWhite] = [words(black), words(white)]
@@ -35,8 +35,10 @@ function drawnPart(black: Uint8Array, white: Uint8Array, { width, height }: Size
       if (y < top) top = y
       bottom = y + 1
     }
+  if (right === 0) return { x: 0, y: 0, width: 0, height: 0 }
   const [x, y] = [left & ~1, top & ~1]
-  return { x, y, width: Math.max(0, (right + 1 - x) & ~1), height: Math.max(0, (bottom + 1 - y) & ~1) }
+  const upTo = (edge: number, end: number) => Math.min(end, (edge + 3) & ~1)
+  return { x, y, width: upTo(right, width) - x, height: upTo(bottom, height) - y }
 }
 
 /** Reads a layer out of two pictures of it, on black and on white. */

@@ -1,13 +1,14 @@
-import { availableParallelism } from 'node:os'
 import type { ExportSurfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
-import { createSerialQueue, messageOf } from '@/host/ground'
-import { runJob } from '@/host/media'
+import { type createSerialQueue, messageOf } from '@/host/ground'
+import { runCounted } from '../countedJob'
 import { buildPlainArgs, type ShardEncode } from '../wysiwygEncode'
 import { type PlainStretch, plainStretches } from './frames'
+import type { Probe } from './probes'
 import { partsOf } from './source'
 
 export type { PlainStretch } from './frames'
+export { type Probe, probeFilm } from './probes'
 
 /** Cuts of one source that are looked at; a film with more of them is drawn. */
 const MOST_STRETCHES = 2000
@@ -16,7 +17,7 @@ const MOST_STRETCHES = 2000
 export async function findPlainParts(
   payload: ExportTimelinePayload,
   film: ExportSurfaceMeta,
-  { signal, log }: { signal: AbortSignal; log(message: string): void },
+  { probe, log }: { probe: Probe; log(message: string): void },
 ): Promise<PlainStretch[]> {
   const stretches = plainStretches(payload, film)
   if (stretches.length > MOST_STRETCHES) return []
@@ -24,7 +25,7 @@ export async function findPlainParts(
   const parts = await Promise.all(
     sources.map((source) => {
       const own = stretches.filter((stretch) => stretch.source === source)
-      return partsOf(source, own, film.fps, signal).catch((error) => {
+      return partsOf(source, own, film.fps, probe).catch((error) => {
         log(`${source} is drawn (${messageOf(error)})`)
         return []
       })
@@ -38,22 +39,27 @@ export class PlainPartError extends Error {
   override name = 'PlainPartError'
 }
 
+/** Where parts that need no window wait for a core. */
+export type Lanes = ReturnType<typeof createSerialQueue>
+
 interface PlainEncode extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> {
   fileOf(part: PlainStretch): string
-  onDone(part: PlainStretch): void
+  lanes: Lanes
+  onFrames(count: number): void
+  /** Leaves the processor to windows that draw. */
+  background: boolean
   signal: AbortSignal
 }
 
-/** Makes them beside the windows, which go first: what these leave of the processor is enough. */
+/** Makes them beside the windows. */
 export async function makePlainParts(parts: readonly PlainStretch[], options: PlainEncode) {
-  const { fileOf, onDone, signal, ...encode } = options
-  const queue = createSerialQueue(Math.max(1, Math.ceil(availableParallelism() / 2)))
+  const { fileOf, lanes, onFrames, background, signal, ...encode } = options
   await Promise.all(
     parts.map((part) =>
-      queue.enqueue(async () => {
+      lanes.enqueue(async () => {
         signal.throwIfAborted()
-        await runJob(buildPlainArgs({ ...encode, part, dst: fileOf(part) }), { signal, background: true })
-        onDone(part)
+        const args = buildPlainArgs({ ...encode, part, dst: fileOf(part) })
+        await runCounted(args, { count: part.to - part.from, onFrames, background, signal })
       }),
     ),
   )

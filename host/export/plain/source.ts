@@ -1,12 +1,13 @@
 import { runFfprobe } from '@/host/media'
 import type { PlainStretch } from './frames'
+import type { Probe } from './probes'
 
 interface Packet {
   pts_time?: string
   flags?: string
 }
 
-interface SourceProbe {
+export interface SourceProbe {
   streams?: {
     codec_name?: string
     width?: number
@@ -59,9 +60,13 @@ function isStoredAsShown(probe: SourceProbe, fps: number): boolean {
 /** Packets are stored in another order than they are shown in. */
 const ORDER_SECONDS = 1
 
-type Span = readonly [begin: number, end: number]
+export type Span = readonly [begin: number, end: number]
 
-async function probeSpans(source: string, spans: readonly Span[], signal: AbortSignal) {
+export async function probeSpans(
+  source: string,
+  spans: readonly Span[],
+  signal: AbortSignal,
+): Promise<SourceProbe> {
   const entries = `stream=${FIELDS.join(',')}:stream_tags=rotate:stream_side_data:packet=pts_time,flags`
   const intervals = spans.map(([begin, end]) => `${begin.toFixed(6)}%${(end + ORDER_SECONDS).toFixed(6)}`)
   const options = ['-select_streams', 'v:0', '-show_entries', entries, '-read_intervals', intervals.join(',')]
@@ -85,9 +90,9 @@ export interface SourcePictures {
 export async function storedPictures(
   source: string,
   spans: readonly Span[],
-  signal: AbortSignal,
+  ask: Probe,
 ): Promise<SourcePictures | null> {
-  const probe = await probeSpans(source, spans, signal)
+  const probe = await ask(source, spans)
   const fps = rateOf(probe)
   const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
   const { width, height } = probe.streams?.[0] ?? {}
@@ -116,12 +121,12 @@ export async function partsOf(
   source: string,
   stretches: readonly PlainStretch[],
   fps: number,
-  signal: AbortSignal,
+  ask: Probe,
 ): Promise<PlainStretch[]> {
   const spans = stretches.map(
     ({ from, to, sourceFrame }): Span => [sourceFrame / fps, (sourceFrame + to - from) / fps],
   )
-  const probe = await probeSpans(source, spans, signal)
+  const probe = await ask(source, spans)
   const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
   if (!places) return []
   return stretches.flatMap(({ from, to, sourceFrame }) => {

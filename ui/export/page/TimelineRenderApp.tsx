@@ -57,11 +57,11 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
       surfaceSelector: '[data-preview-container]',
       meta: () => meta,
       stats: () => ({ ...stats, undrawnEffects: preview.current?.undrawnEffects() ?? [] }),
-      ready: () =>
+      ready: (drawsFirst) =>
         (warm ??= awaitTimelineFonts(payload.tracks).then(async () => {
           preview.current?.invalidateGraphics()
           // A clip that can't be drawn is told with its frame.
-          await draw(meta.startSec).catch(() => {})
+          if (drawsFirst) await draw(meta.startSec).catch(() => {})
         })),
       async seekToFrame(frame) {
         const time = frameTime(meta, frame)

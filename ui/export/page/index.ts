@@ -1,4 +1,5 @@
 import { createElement } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { ExportTimelinePayload } from '@/common/project'
 import { showPass } from './passes'
@@ -7,6 +8,8 @@ import { TimelineRenderApp } from './TimelineRenderApp'
 declare global {
   /** Set by the host before any script of the page. */
   var __EXPORT_TIMELINE__: ExportTimelinePayload | undefined
+  /** For the host, when it has opened the page before it knew the film. */
+  var showExportFilm: (payload: ExportTimelinePayload) => void
 }
 
 const NOTHING: ExportTimelinePayload = {
@@ -48,6 +51,11 @@ function asWanted(payload: ExportTimelinePayload): ExportTimelinePayload {
 
 /** Draws a film frame by frame for the host, in a window that nobody sees. */
 export function showExportPage() {
-  const payload = asWanted(globalThis.__EXPORT_TIMELINE__ ?? NOTHING)
-  createRoot(document.getElementById('root')!).render(createElement(TimelineRenderApp, { payload }))
+  const root = createRoot(document.getElementById('root')!)
+  let films = 0
+  globalThis.showExportFilm = (film) => {
+    const payload = asWanted(film)
+    flushSync(() => root.render(createElement(TimelineRenderApp, { key: films++, payload })))
+  }
+  showExportFilm(globalThis.__EXPORT_TIMELINE__ ?? NOTHING)
 }

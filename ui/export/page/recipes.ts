@@ -3,6 +3,7 @@ import {
   type ExportSurfaceMeta,
   type FrameRecipe,
   frameTime,
+  type PlacedPicture,
   type StillGround,
 } from '@/common/export'
 import type { ExportTimelinePayload, MediaItem } from '@/common/project'
@@ -15,6 +16,9 @@ const MIXES = /mix-blend|backdrop|<canvas|<video/
 
 /** Takes pictures that were already drawn, which a film has none of. */
 const UNUSED = /<canvas[^>]* hidden="[^>]*>/g
+
+/** Pixels that a film of another shape shows beside its canvas. */
+const BESIDE_FRAME = 10_000
 
 const frameBox = () => document.querySelector<HTMLElement>('[data-preview-container]')!
 
@@ -43,9 +47,18 @@ export function createRecipes(
     ...{ tracks, trackControls, compositions },
     mediaById: new Map(media.map((item) => [item.id, item])),
   }
+  /** The canvas fills the film as far as its shape lets it, in the middle. */
+  const scale = Math.min(meta.width / meta.canvasWidth, meta.height / meta.canvasHeight)
+  const left = (meta.width - scale * meta.canvasWidth) / 2
+  const top = (meta.height - scale * meta.canvasHeight) / 2
+  const inFilm = ({ box: [x, y, width, height], ...picture }: PlacedPicture): PlacedPicture => ({
+    ...picture,
+    box: [left + scale * x, top + scale * y, scale * width, scale * height],
+  })
+
   const isPlainFilm =
-    meta.width === meta.canvasWidth &&
-    meta.height === meta.canvasHeight &&
+    // What lies beside the canvas is black.
+    Math.max(left, top) < 1 &&
     [payload.transparent, payload.renderPass, canvasSettings.backgroundImage].every((value) => !value) &&
     !editorState.linearLightWorkflow &&
     isEmpty(editorState.backgroundLayers)
@@ -54,7 +67,7 @@ export function createRecipes(
   const picturesAt = (time: number, clips: readonly ActiveClip[]) =>
     filmPictures(clips, {
       ...{ time, clips, tracks, markers, compositions, duration, fps: meta.fps },
-      ...{ width: meta.width, height: meta.height },
+      ...{ width: meta.canvasWidth, height: meta.canvasHeight },
       ...{ playing: false, exportMode: true, linearLight: false, sound: null },
     })
 
@@ -76,10 +89,11 @@ export function createRecipes(
     const clips = seenAt(time)
     const found = effectClipsAt(tracks, time).length > 0 ? null : picturesAt(time, clips)
     if (!found || found.pictures.length === 0) return null
-    if (found.clips.length === clips.length) return { pictures: found.pictures, still: null }
+    const pictures = found.pictures.map(inFilm)
+    if (found.clips.length === clips.length) return { pictures, still: null }
     show(time)
     const still = stillBeside(found.clips)
-    return still === null ? null : { pictures: found.pictures, still }
+    return still === null ? null : { pictures, still }
   }
 
   let showAgain = () => {}
@@ -88,11 +102,11 @@ export function createRecipes(
     show(time)
     const box = frameBox()
     const hidden = trackBoxes(picturesAt(time, seenAt(time))?.clips ?? []) ?? []
-    const { background } = box.style
-    box.style.background = ground
+    const { background, boxShadow } = box.style
+    Object.assign(box.style, { background: ground, boxShadow: `0 0 0 ${BESIDE_FRAME}px ${ground}` })
     for (const { style } of hidden) style.visibility = 'hidden'
     showAgain = () => {
-      box.style.background = background
+      Object.assign(box.style, { background, boxShadow })
       for (const { style } of hidden) style.visibility = ''
       showAgain = () => {}
     }

@@ -1,0 +1,62 @@
+import { type ExportSurfaceMeta, frameTime } from '@/common/export'
+import { filePathOf } from '@/common/media/address'
+import type { ExportTimelinePayload, MediaItem } from '@/common/project'
+import { type Timeline, visibleClipsAt } from '@/common/timeline'
+import { probeSpans, type SourceProbe, type Span } from './source'
+
+const ASKED_SECONDS = 0.5
+/** A clip shows no more than this beside the moments at which it was asked about. */
+const BESIDE = 2
+/** Reading on is faster than asking again. */
+const NEAR = 20
+
+/** The parts of each source that a film shows, roughly. */
+function shownSpans(payload: ExportTimelinePayload, film: ExportSurfaceMeta): Map<string, Span[]> {
+  const { tracks, editorState } = payload
+  const timeline: Timeline = {
+    ...{ tracks, trackControls: editorState.trackControls, compositions: editorState.compositions },
+    mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
+  }
+  const times = new Map<string, number[]>()
+  const step = Math.max(1, Math.round(ASKED_SECONDS * film.fps))
+  for (let frame = 0; frame < film.totalFrames; frame += step)
+    for (const { type, mediaItem, clipTime } of visibleClipsAt(timeline, frameTime(film, frame))) {
+      const path = type === 'video' && mediaItem && filePathOf(mediaItem.url)
+      if (path) times.set(path, [...(times.get(path) ?? []), clipTime])
+    }
+  return new Map([...times].map(([path, found]) => [path, joined(found)]))
+}
+
+function joined(times: readonly number[]): Span[] {
+  const spans: [number, number][] = []
+  for (const time of times.toSorted((one, other) => one - other)) {
+    const last = spans.at(-1)
+    if (last && time - last[1] < NEAR) last[1] = time + BESIDE
+    else spans.push([Math.max(0, time - BESIDE), time + BESIDE])
+  }
+  return spans
+}
+
+export type Probe = (source: string, spans: readonly Span[]) => Promise<SourceProbe>
+
+/** Looks at the sources of a film while its page opens: starting FFprobe takes longer than what it reads. */
+export function probeFilm(
+  payload: ExportTimelinePayload,
+  film: ExportSurfaceMeta,
+  signal: AbortSignal,
+): Probe {
+  const known = new Map(
+    [...shownSpans(payload, film)].map(([source, spans]) => {
+      const probe = probeSpans(source, spans, signal)
+      probe.catch(() => {})
+      return [source, { spans, probe }] as const
+    }),
+  )
+  return (source, spans) => {
+    const found = known.get(source)
+    const isKnown = spans.every(([begin, end]) =>
+      found?.spans.some(([from, to]) => from <= begin && end <= to),
+    )
+    return found && isKnown ? found.probe : probeSpans(source, spans, signal)
+  }
+}
