@@ -52,6 +52,8 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   expect(await page.$eval('[title^="Rückgängig"]', (undo) => (undo as HTMLButtonElement).disabled)).toBe(true)
   const bar = await page.$$eval('[role=menubar] > *', (menus) => menus.map((menu) => menu.textContent))
   expect(bar).toEqual([...GRAPHIC_MENUS, 'Hilfe'])
+  await page.keyboard.press('F1')
+  await click(page, `[role=dialog] ${button('Schließen')}`)
   await click(page, menuItem('Ebene'))
   await click(page, menuItem('Ellipse'))
   await page.waitForSelector('[data-gizmo]')

@@ -23,8 +23,15 @@ const MENU_ACTIONS: Readonly<Record<string, GraphicAction>> = {
   'file.save': 'save',
 }
 
-/** They have fixed keys here, and those that the user has given them. */
-const OWN_KEYS = ['edit.undo', 'edit.redo', 'file.save']
+/** Commands of the film editor that its keys run here too; some have fixed keys besides. */
+const SHARED_COMMANDS = [
+  'edit.undo',
+  'edit.redo',
+  'file.save',
+  'file.saveAs',
+  'file.export',
+  'view.keyboardShortcuts',
+]
 
 /** Dialogs and open menus have the keys for themselves. */
 const isDialogOpen = () =>
@@ -80,10 +87,8 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
 
     /** Keys that the film editor has too. */
     const pressShared = (event: KeyboardEvent): boolean => {
-      const isKeyOf = (id: string) => matchesShortcut(event, editorSettings.getShortcut(id))
-      const action = OWN_KEYS.find(isKeyOf)
-      if (action) handleAction(MENU_ACTIONS[action]!, 'key')
-      else if (isKeyOf('file.export')) onExport()
+      const command = SHARED_COMMANDS.find((id) => matchesShortcut(event, editorSettings.getShortcut(id)))
+      if (command) offered.run(command)
       else {
         const tool = toolOfKey(event, graphicViewStore.get().tool)
         const comp = findComp(getDoc(), compId)
@@ -109,5 +114,5 @@ export function useGraphicKeyboard(graphic: GraphicEditor, onExport: () => void)
     }
     addEventListener('keydown', keyDown)
     return () => removeEventListener('keydown', keyDown)
-  }, [editor, getDoc, compId, run, can, onExport])
+  }, [editor, getDoc, compId, run, can, offered])
 }
