@@ -2,10 +2,15 @@ import { type SimpleColor, simpleColorCssFilter } from '@/common/effects'
 import type { ClipProps, FineTuningSettings, QualitySettings, TimelineClip } from '@/common/project'
 import { LEGACY_EFFECT_FILTERS, LOOK_PRESET_FILTERS } from './presets'
 
-/** Filter steps by name; a factor of 1 changes nothing and is left out, since every filter costs time. */
+/**
+ * Filter steps by name; a factor of 1 changes nothing and is left out, since every filter costs time. A page ignores
+ * all steps for one below zero.
+ */
 const factors = (steps: readonly (readonly [name: string, factor: number])[]) =>
   steps.flatMap(([name, factor]) =>
-    Math.abs(factor - 1) < 1e-6 || !Number.isFinite(factor) ? [] : `${name}(${Number(factor.toFixed(4))})`,
+    Math.abs(factor - 1) < 1e-6 || !Number.isFinite(factor)
+      ? []
+      : `${name}(${Number(Math.max(0, factor).toFixed(4))})`,
   )
 
 const own = (table: Readonly<Record<string, unknown>>, key: string) => Object.hasOwn(table, key)
