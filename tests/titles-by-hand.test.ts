@@ -58,6 +58,9 @@ const shownTitle = () =>
     }
   })
 
+/** The picture may follow the clock a moment later. */
+const says = (text: string) => vi.waitFor(async () => expect((await shownTitle()).text).toBe(text))
+
 test('a press on the picture sets a title there, a second one opens it again', async () => {
   await page.keyboard.press('t')
   await pressPicture(40, 35)
@@ -65,13 +68,13 @@ test('a press on the picture sets a title there, a second one opens it again', a
   await page.keyboard.type('eins zwei drei vier')
   await page.keyboard.press('Enter')
   await page.waitForSelector('[aria-label="Text auf dem Bild"]', { hidden: true })
-  expect((await shownTitle()).text).toBe('eins zwei drei vier')
+  await says('eins zwei drei vier')
 
   await pressPicture(42, 35)
   await page.waitForSelector('[aria-label="Text auf dem Bild"]')
   await page.keyboard.type('verworfen')
   await page.keyboard.press('Escape')
-  expect((await shownTitle()).text).toBe('eins zwei drei vier')
+  await says('eins zwei drei vier')
   expect(await titles()).toHaveLength(1)
 
   // At the same time as the first one, so it needs a track of its own.
@@ -99,12 +102,11 @@ test('the inspector writes it word by word, draws its outline and moves it by co
   await page.locator('aside button[title="Schreibmaschine"]').click()
   await typeNumber('Ein: Dauer', '1')
 
-  const words = []
-  for (const frame of [0, 8, 15, 23]) {
+  const words = ['eins', 'eins zwei', 'eins zwei drei', 'eins zwei drei vier']
+  for (const [index, frame] of [0, 8, 15, 23].entries()) {
     await goTo(frame)
-    words.push((await shownTitle()).text)
+    await says(words[index]!)
   }
-  expect(words).toEqual(['eins', 'eins zwei', 'eins zwei drei', 'eins zwei drei vier'])
 
   await tab('Inhalt')
   await goTo(15)
@@ -122,7 +124,7 @@ test('after a restart the title is as it was', async () => {
   await open()
   await vi.waitFor(async () => expect(await titles()).toHaveLength(1))
   await (await titles())[0]!.click()
-  expect((await shownTitle()).text).toBe('eins')
+  await says('eins')
   await tab('Stil')
   expect(await page.$eval('[aria-label="Konturbreite: Wert"]', (field) => field.textContent)).toBe('10 px')
   await tab('Animation')
