@@ -140,6 +140,8 @@ test.each([
   })
   await click(app.page, 'button ::-p-text(Qualität)')
   await app.page.waitForSelector('text/640×360 → 1920×1080')
+  // Messages of what was done before lie over the lower end of the inspector.
+  await app.page.waitForSelector('.gt-toast', { hidden: true })
   await click(app.page, '[aria-label="KI-Hochskalierung starten"]')
   await app.page.waitForSelector('text/Hochskaliert auf 1920×1080.')
   const clip = (await clips()).find(({ type }) => type === 'video')!
