@@ -33,7 +33,8 @@ async function seekTo(video: HTMLVideoElement, target: number, isWanted: (time: 
   video.currentTime = target
   const started = performance.now()
   let hasReloaded = false
-  for (let silence = 0; silence < SILENT_FRAMES; ) {
+  // One that is taken off the page meanwhile belongs to no picture any more.
+  for (let silence = 0; silence < SILENT_FRAMES && video.isConnected; ) {
     const waited = performance.now() - started
     if (video.error || waited > GIVE_UP_AFTER) throw new Error(`did not decode ${target.toFixed(3)}s`)
     const shown = video.seeking ? null : shownTime(video)
