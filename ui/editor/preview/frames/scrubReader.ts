@@ -64,7 +64,7 @@ export class ScrubReader {
     private readonly file: FileToScrub,
     private readonly tools: Tools,
   ) {
-    this.input = new Input({ source: new UrlSource(file.address), formats: ALL_FORMATS })
+    this.input = new Input({ source: new UrlSource(file.address, { maxCacheSize: 16 * 2 ** 20 }), formats: ALL_FORMATS })
     // So that the first picture doesn't wait for the file's index.
     this.opened = this.open()
     this.opened.catch((error) => this.fail(error))
