@@ -4,6 +4,8 @@ import type { FileToScrub, ScrubWant, SmallPicture } from './scrubMessages'
 import type { QuarterTurns } from './smallPicture'
 
 const MOST_BYTES = 64 * 1024 * 1024
+/** Of the file itself: its pictures are kept, so little of it is read again. */
+const MOST_FILE_BYTES = 16 * 1024 * 1024
 /** Seconds; a playhead that is already so much further doesn't wait for a picture that takes long. */
 const FAR = 0.15
 /** Milliseconds after which a picture on the way to the wanted one is shown. */
@@ -64,7 +66,10 @@ export class ScrubReader {
     private readonly file: FileToScrub,
     private readonly tools: Tools,
   ) {
-    this.input = new Input({ source: new UrlSource(file.address, { maxCacheSize: 16 * 2 ** 20 }), formats: ALL_FORMATS })
+    this.input = new Input({
+      source: new UrlSource(file.address, { maxCacheSize: 16 * 2 ** 20 }),
+      formats: ALL_FORMATS,
+    })
     // So that the first picture doesn't wait for the file's index.
     this.opened = this.open()
     this.opened.catch((error) => this.fail(error))
