@@ -67,7 +67,7 @@ export class ScrubReader {
     private readonly tools: Tools,
   ) {
     this.input = new Input({
-      source: new UrlSource(file.address, { maxCacheSize: 16 * 2 ** 20 }),
+      source: new UrlSource(file.address, { maxCacheSize: MOST_FILE_BYTES }),
       formats: ALL_FORMATS,
     })
     // So that the first picture doesn't wait for the file's index.
