@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { createSerialQueue, failed, tellHost } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
@@ -6,8 +7,9 @@ import { refusalToWrite } from '../currentProject'
 import { queueProxyFor } from './prepareMedia'
 
 export function registerAssetHandlers() {
-  // Each import probes, copies and reads a whole file: a drop of many must not do that all at once.
-  const imports = createSerialQueue(2)
+  // Each import probes, copies and reads a whole file: a drop of many must not do that all at once. Small files wait
+  // for programs to start, which a few can do beside each other.
+  const imports = createSerialQueue(Math.max(2, Math.ceil(availableParallelism() / 2)))
 
   handleAnswering('asset:import', (_, projectPath, filePath, copyMode, metadata) => {
     stampAction(`asset:import ${String(filePath).slice(-80)}`)

@@ -12,8 +12,8 @@ import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
 
-/** The host copies two files at a time. */
-const AT_ONCE = 2
+/** The host decides how many it takes in at a time; the next ones wait there already. */
+const AT_ONCE = 8
 
 const sourceOfFile = (file: File): ImportSource => ({
   name: file.name,
