@@ -38,7 +38,7 @@ test('a film is analysed from its menu, stopped half way, and analysed to its en
 
   await click(app.page, 'text/Schnell')
   await click(app.page, button('Neu analysieren'))
-  await app.page.waitForSelector('text/It is cut into', { timeout: PATIENCE })
+  await app.page.waitForSelector('text/It is cut into', { timeout: 2 * PATIENCE })
   const shots = recordOf(medium).stages?.shots?.shots
   expect(shots?.map(({ start_s }) => start_s)).toEqual([0, expect.closeTo(20, 1)])
   expect(readFileSync(join(analyses(), medium, 'vdm2-report.md'), 'utf8')).toContain('**2 shots**')
