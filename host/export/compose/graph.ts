@@ -18,7 +18,7 @@ interface Graph {
 
 /** Reads a source forwards from a place. FFmpeg finds the middle of the picture before: rounding can't skip one. */
 const reading = ({ source: { path, fps }, place }: SteadyLayer) => [
-  ...['-threads', '1', ...(place > 0 ? ['-ss', `${(place - 0.5) / fps}`] : []), '-i', path],
+  ...['-threads', '2', ...(place > 0 ? ['-ss', `${(place - 0.5) / fps}`] : []), '-i', path],
 ]
 
 const reader = (path: string, format: string, { width, height }: Size) => [

@@ -7,7 +7,7 @@ import { createSerialQueue } from '@/host/ground'
 import { resolveFfmpegPath } from '@/host/media'
 import { runCounted } from '../countedJob'
 import type { FrameRange } from '../framePlan'
-import type { Lanes, Probe } from '../plain'
+import { type Lanes, mostLanes, type Probe } from '../plain'
 import { buildGraphArgs, buildMixedArgs, type ShardEncode } from '../wysiwygEncode'
 import type { ExportWindow } from '../wysiwygWindow'
 import { graphArgs } from './graph'
@@ -42,14 +42,16 @@ export function isMostlyMixed(
     // Nobody can say where a picture of unknown size lies.
     return videos.length > 0 && videos.every(({ id, mediaItem }) => placed.has(id) && mediaItem?.width)
   }
+  const step = Math.max(LEAST_STEP, Math.round(film.totalFrames / MOST_ASKED))
   const asked = open.flatMap(({ from, to }) =>
-    Array.from({ length: Math.ceil((to - from) / ASKED_FRAMES) }, (_, i) => from + i * ASKED_FRAMES),
+    Array.from({ length: Math.ceil((to - from) / step) }, (_, i) => from + i * step),
   )
   return asked.filter(isMixed).length > asked.length / 4
 }
 
 const COLOUR = /^#[0-9a-f]{6}$/i
-const ASKED_FRAMES = 15
+/** Of a long film a sample is enough. */
+const [LEAST_STEP, MOST_ASKED] = [15, 400]
 
 interface MixOptions extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> {
   fileOf(part: FrameRange): string
@@ -58,7 +60,6 @@ interface MixOptions extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> 
   /** Of the colour behind all clips. */
   background: string
   probe: Probe
-  /** For programs that keep one core busy. */
   lanes: Lanes
   onFrames(count: number): void
   signal: AbortSignal
@@ -176,7 +177,7 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     for (let at = from; at < to; at += SECTION) {
       const stretches = await reader.read({ from: at, to: Math.min(to, at + SECTION) })
       const found = stretches.reduce((sum, { frames }) => sum + frames.length, 0)
-      const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / availableParallelism()))
+      const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / mostLanes()))
       for (const part of stretches.flatMap(layoutsOf).flatMap((piece) => partsOf(piece, length))) {
         await reader.look(part.frames)
         start(part)

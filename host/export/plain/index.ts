@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import type { ExportSurfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { type createSerialQueue, messageOf } from '@/host/ground'
@@ -39,8 +40,11 @@ export class PlainPartError extends Error {
   override name = 'PlainPartError'
 }
 
-/** Where parts that need no window wait for a core. */
+/** Where parts that need no window wait for their turn. */
 export type Lanes = ReturnType<typeof createSerialQueue>
+
+/** How many of them are made at once: their decoders have threads of their own. */
+export const mostLanes = () => Math.max(1, Math.round((availableParallelism() * 3) / 4))
 
 interface PlainEncode extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> {
   fileOf(part: PlainStretch): string

@@ -1,10 +1,13 @@
+import { availableParallelism } from 'node:os'
 import { type ExportSurfaceMeta, frameTime } from '@/common/export'
 import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload, MediaItem } from '@/common/project'
 import { type Timeline, visibleClipsAt } from '@/common/timeline'
+import { createSerialQueue } from '@/host/ground'
 import { probeSpans, type SourceProbe, type Span } from './source'
 
 const ASKED_SECONDS = 0.5
+const MOST_ASKED = 2000
 /** A clip shows no more than this beside the moments at which it was asked about. */
 const BESIDE = 2
 /** Reading on is faster than asking again. */
@@ -18,7 +21,7 @@ function shownSpans(payload: ExportTimelinePayload, film: ExportSurfaceMeta): Ma
     mediaById: new Map((payload.media as MediaItem[]).map((item) => [item.id, item])),
   }
   const times = new Map<string, number[]>()
-  const step = Math.max(1, Math.round(ASKED_SECONDS * film.fps))
+  const step = Math.ceil(Math.max(ASKED_SECONDS * film.fps, film.totalFrames / MOST_ASKED))
   for (let frame = 0; frame < film.totalFrames; frame += step)
     for (const { type, mediaItem, clipTime } of visibleClipsAt(timeline, frameTime(film, frame))) {
       const path = type === 'video' && mediaItem && filePathOf(mediaItem.url)
@@ -45,9 +48,10 @@ export function probeFilm(
   film: ExportSurfaceMeta,
   signal: AbortSignal,
 ): Probe {
+  const queue = createSerialQueue(availableParallelism())
   const known = new Map(
     [...shownSpans(payload, film)].map(([source, spans]) => {
-      const probe = probeSpans(source, spans, signal)
+      const probe = queue.enqueue(() => probeSpans(source, spans, signal))
       probe.catch(() => {})
       return [source, { spans, probe }] as const
     }),

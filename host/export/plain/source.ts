@@ -42,7 +42,8 @@ function isStoredAsShown(probe: SourceProbe, fps: number): boolean {
   if (!stream) return false
   const colours = [stream.color_space, stream.color_transfer, stream.color_primaries]
   const isNamed = colours.every((colour) => colour === 'bt709')
-  const isGuessed = colours.every((colour) => isOneOf(colour, 'unknown')) && (stream.height ?? 0) >= HD_LINES
+  const isGuessed =
+    colours.every((colour) => isOneOf(colour, 'unknown', 'bt709')) && (stream.height ?? 0) >= HD_LINES
   return (
     stream.codec_name === 'h264' &&
     stream.pix_fmt === 'yuv420p' &&
