@@ -89,6 +89,8 @@ test('a film that was moved away is found, linked again, and plays after the nex
   const [record] = Object.values<{ local_path: string }>(index())
   const elsewhere = join(folder, 'Neuer Ort.mp4')
   renameSync(join(project, record!.local_path), elsewhere)
+  await reloadSaved(page)
+  await page.waitForSelector('::-p-text(Die Datei „Strand.mp4“ fehlt)')
   await openFromMenu('Medien neu verknüpfen')
   await page.waitForSelector('[role=dialog] li::-p-text(Strand.mp4)')
   await photograph('relink')

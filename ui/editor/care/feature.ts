@@ -1,6 +1,6 @@
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { followProxies } from './media/autoProxies'
-import { checkFiles } from './media/places'
+import { tellMissingFiles } from './media/places'
 import { chosenMedia } from './options/chosenMedia'
 import { keepUnsavedWork, workWasSaved } from './unsaved/journal'
 
@@ -38,12 +38,19 @@ export const careFeature: EditorFeature = {
       onSelect: () => setShowAudioGain(true),
     },
   ],
+  mediaMenu: ({ setShowRelinkMedia }, item) => [
+    item.status === 'offline' && {
+      label: 'Medien neu verknüpfen',
+      icon: 'link',
+      onSelect: () => setShowRelinkMedia(true),
+    },
+  ],
   follow(editor) {
     editor.openAutomateToSequence = (items) => {
       chosenMedia.set(items)
       editor.setShowAutomateToSequence(true)
     }
-    void checkFiles(editor)
+    void tellMissingFiles(editor)
     const ends = [followProxies(editor), keepUnsavedWork(editor)]
     return () => {
       for (const end of ends) end()

@@ -2,6 +2,7 @@ import { filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 
 const withSlashes = (path: string) => path.replaceAll('\\', '/')
 
@@ -34,6 +35,16 @@ export async function checkFiles({ dispatch, getState }: Pick<EditorContextValue
       dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: item.id, updates } })
     }),
   )
+}
+
+/** Says at once what the film will lack, and where it is found again. */
+export async function tellMissingFiles(editor: Pick<EditorContextValue, 'dispatch' | 'getState'>) {
+  await checkFiles(editor)
+  const missing = editor.getState().media.filter(({ status }) => status === 'offline')
+  const [first] = missing
+  if (!first) return
+  const what = missing.length === 1 ? `Die Datei „${first.name}“ fehlt` : `${missing.length} Dateien fehlen`
+  globalToast.warning(`${what}. Das Zahnrad oben rechts hat „Medien neu verknüpfen“.`, 12_000)
 }
 
 type Editor = Pick<EditorContextValue, 'dispatch' | 'view'>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
-import { findTexts } from './rules'
+import { findTexts, isFaulty } from './rules'
 
 export function FindReplaceDialog({ onClose }: DialogProps) {
   const { apply } = useEditor()
@@ -54,7 +54,9 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
         {box('Regex', useRegex, setUseRegex)}
       </div>
       <p role="status" className="mt-3 text-muted text-xs">
-        {matches.length} {matches.length === 1 ? 'Clip' : 'Clips'}
+        {isFaulty({ search, caseSensitive, useRegex })
+          ? 'Der reguläre Ausdruck ist unvollständig oder falsch.'
+          : `${matches.length} ${matches.length === 1 ? 'Clip' : 'Clips'}`}
       </p>
       <ul className="max-h-56 overflow-y-auto text-xs">
         {matches.map(({ clipId, title, fields }) => (

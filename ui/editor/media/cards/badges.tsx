@@ -25,6 +25,9 @@ export function MediaBadges({ item }: { item: MediaItem }) {
   const percent = Math.round(conforming?.progress ?? 0)
   return (
     <>
+      {item.status === 'offline' && (
+        <Badge title="Die Datei ist nicht mehr an ihrem Platz — Rechtsklick zum Verknüpfen">fehlt</Badge>
+      )}
       {item.isSubclip && <SubclipBadge item={item} />}
       {conforming?.status === 'conforming' ? (
         <Badge title={`Konvertiere zu CFR... ${percent}%`}>{percent}%</Badge>
