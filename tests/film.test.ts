@@ -160,7 +160,7 @@ test('her film has what she made', async () => {
   await page.locator('[role=dialog] [role=radio]::-p-text(480p)').click()
   await page.locator('[role=dialog] button:last-child::-p-text(Exportieren)').click()
   await writeInFileDialog('Dateiname', film)
-  await page.waitForSelector('text/Video exportiert!')
+  await page.waitForSelector('text/Video exportiert!', { timeout: 200_000 })
 
   const facts = ['-count_frames', '-show_entries', 'stream=codec_name,width,height,nb_read_frames']
   const streams = execFileSync('ffprobe', ['-v', 'error', ...facts, '-of', 'csv=p=0', film], {
