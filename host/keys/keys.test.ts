@@ -97,6 +97,18 @@ describe('stored keys', () => {
     expect(await readFile(join(folder, aside!), 'utf8')).toBe('damaged')
   })
 
+  it('that waited for a locked key ring stay when another one is added', async () => {
+    await open().save({ openai: 'o' })
+    const secrets = openSecretStore(folder, null)
+    const unseal = vi.spyOn(secrets, 'unseal').mockRejectedValueOnce(new Error('locked'))
+    const store = createUserKeyStore(folder, secrets)
+    expect(await store.load()).toEqual({})
+    await store.save({ pexels: 'p' })
+    expect(unseal).toHaveBeenCalledTimes(2)
+    expect(await store.load()).toEqual({ openai: 'o', pexels: 'p' })
+    expect(await open().load()).toEqual({ openai: 'o', pexels: 'p' })
+  })
+
   it('of an older plain file are still read', async () => {
     await writeFile(join(folder, 'api-keys.enc'), '{"fal":"f"}')
     expect(await open().load()).toEqual({ fal: 'f' })
@@ -249,6 +261,16 @@ describe('a streamed request', () => {
     expect(answer.status).toBe(500)
     expect(onError).toHaveBeenCalledOnce()
     expect(proxy.cancel('s')).toBe(false)
+  })
+
+  it('never leaves when it is cancelled before', async () => {
+    const asked = vi.fn((_request, response: ServerResponse) => void response.end())
+    const url = await serve(asked)
+    const proxy = proxyWith({})
+    const answer = proxy.stream({ url, streamId: 's' }, silent)
+    expect(proxy.cancel('s')).toBe(true)
+    expect((await answer).status).toBe(500)
+    expect(asked).not.toHaveBeenCalled()
   })
 })
 

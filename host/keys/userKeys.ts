@@ -1,6 +1,6 @@
 import { readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
-import { messageOf, withFileAlone, writeFileWithRetry } from '@/host/ground'
+import { codeOf, messageOf, withFileAlone, writeFileWithRetry } from '@/host/ground'
 import type { SecretStore } from '@/platform/secrets'
 
 /** What the user entered in the settings, by service or by the name of another credential. */
@@ -26,15 +26,15 @@ export function createUserKeyStore(userData: string, secrets: SecretStore): User
   let keys: Promise<UserKeys> | undefined
   let isUnreadable = false
 
-  const read = async (): Promise<UserKeys> => {
+  /** Null when they can't be read. */
+  const read = async (): Promise<UserKeys | null> => {
     let stored: string
     try {
       stored = await readFile(path, 'utf8')
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {}
-      isUnreadable = true
+      if (codeOf(error) === 'ENOENT') return {}
       console.error('[ApiProxy] Failed to load user keys:', messageOf(error))
-      return {}
+      return null
     }
     try {
       return parseKeys(await secrets.unseal(stored))
@@ -43,16 +43,27 @@ export function createUserKeyStore(userData: string, secrets: SecretStore): User
         // Written by a run that could not seal.
         return parseKeys(stored)
       } catch {
-        isUnreadable = true
         console.error('[ApiProxy] Failed to load user keys:', messageOf(error))
-        return {}
+        return null
       }
     }
   }
 
   const load = () => {
-    keys ??= read()
+    keys ??= read().then((found) => {
+      isUnreadable = found === null
+      return found ?? {}
+    })
     return keys
+  }
+
+  /** They must not be lost with the next save; they may only have waited for a locked key ring. */
+  const rescueUnreadable = async () => {
+    const earlier = await read()
+    const all = await load()
+    if (earlier) Object.assign(all, { ...earlier, ...all })
+    else await rename(path, `${path}.unreadable-${Date.now()}`)
+    isUnreadable = false
   }
 
   return {
@@ -62,9 +73,7 @@ export function createUserKeyStore(userData: string, secrets: SecretStore): User
       keys = Promise.resolve(next)
       await withFileAlone(path, async () => {
         if (!(await secrets.canSeal())) throw new Error('Es gibt keinen sicheren Platz für Schlüssel.')
-        // It may only wait for a locked key ring: the user's keys must not be lost with this save.
-        if (isUnreadable) await rename(path, `${path}.unreadable-${Date.now()}`)
-        isUnreadable = false
+        if (isUnreadable) await rescueUnreadable()
         await writeFileWithRetry(path, await secrets.seal(JSON.stringify(await load())), undefined, {
           writeBackup: false,
           mode: 0o600,

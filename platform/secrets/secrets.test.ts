@@ -1,7 +1,7 @@
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { openSecretStore } from './index'
 import type { Keyring } from './keyring'
 
@@ -9,7 +9,10 @@ let folder: string
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'zq-secrets-'))
 })
-afterEach(() => rm(folder, { recursive: true }))
+afterEach(() => {
+  vi.unstubAllEnvs()
+  return rm(folder, { recursive: true })
+})
 
 const memoryRing = (): Keyring & { text: string | null } => ({
   text: null,
@@ -48,3 +51,36 @@ it('prefers the key ring, and reads its texts again when it is unlocked', async 
   expect(await store.canSeal()).toBe(true)
   expect(await openSecretStore(folder, ring).unseal(sealed)).toBe('geheim')
 })
+
+it('leaves the key in a locked ring alone, and finds it there once that is unlocked', async () => {
+  const ring = memoryRing()
+  const sealed = await openSecretStore(folder, ring).seal('geheim')
+  let isLocked = true
+  const store = openSecretStore(folder, {
+    read: async () => {
+      if (isLocked) throw new Error('locked')
+      return ring.read()
+    },
+    // The user unlocks it just as something is written.
+    write: (text) => ring.write(text),
+  })
+  await expect(store.unseal(sealed)).rejects.toThrow('cannot be read')
+  isLocked = false
+  expect(await store.unseal(sealed)).toBe('geheim')
+})
+
+it.runIf(process.platform === 'linux')(
+  'takes a secret that the desktop only names for a locked one',
+  async () => {
+    const program = join(folder, 'secret-tool')
+    const said = join(folder, 'said')
+    await writeFile(
+      program,
+      `#!/bin/sh\necho "$1" >> ${said}\n[ "$1" = search ] && echo "[/org/secrets/1]" || exit 1\n`,
+      { mode: 0o755 },
+    )
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+    await openSecretStore(folder).canSeal()
+    expect(await readFile(said, 'utf8')).toBe('search\nlookup\n')
+  },
+)

@@ -23,13 +23,14 @@ const toKey = (text: string | null): Buffer | null => {
 
 async function ringKey(ring: Keyring | null): Promise<Buffer | null> {
   if (!ring) return null
-  const known = toKey(await ring.read().catch(() => null))
-  if (known) return known
   try {
+    const known = await ring.read()
+    if (known !== null) return toKey(known)
     await ring.write(randomBytes(KEY_BYTES).toString('base64'))
     // A ring that forgets at once would cost the user every secret.
     return toKey(await ring.read())
   } catch {
+    // There is none, or it is locked: a new key in the place of the old one would cost the same.
     return null
   }
 }
@@ -53,9 +54,12 @@ async function fileKey(path: string): Promise<Buffer | null> {
 
 export function openSecretStore(folder: string, ring: Keyring | null = systemKeyring()): SecretStore {
   const keys: Partial<Record<KeyPlace, Promise<Buffer | null>>> = {}
-  const keyAt = (place: KeyPlace) => {
+  const keyAt = async (place: KeyPlace) => {
     keys[place] ??= place === 'ring' ? ringKey(ring) : fileKey(join(folder, 'secret.key'))
-    return keys[place]
+    const key = await keys[place]
+    // A key ring can be unlocked later.
+    if (!key) delete keys[place]
+    return key
   }
   const keyToSealWith = async (): Promise<{ place: KeyPlace; key: Buffer } | null> => {
     for (const place of ['ring', 'file'] as const) {
