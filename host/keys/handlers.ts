@@ -31,7 +31,8 @@ export function registerApiProxyHandlers({
       await keys.save(all)
       return { success: true }
     } catch (error) {
-      return failed(`Der Schlüssel gilt nur bis zum Beenden: ${reasonOf(error)}`)
+      const state = key ? 'gilt' : 'fehlt'
+      return failed(`Der Schlüssel ${state} nur bis zum Beenden: ${reasonOf(error)}`)
     }
   }
   const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))

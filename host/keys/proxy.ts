@@ -112,10 +112,11 @@ export function createProxy(keys: UserKeyStore) {
       const { streamId } = params
       const stop = new AbortController()
       let isStreaming = false
+      // It can be cancelled before it is sent, too.
+      activeStreams.set(streamId, stop)
       try {
         const outgoing = await prepare({ ...params, formDataFields: undefined, rawBody: undefined }, false)
         if ('status' in outgoing) return outgoing
-        activeStreams.set(streamId, stop)
         const answer = await send({ ...outgoing, signal: stop.signal })
         const head = { status: answer.status, headers: answer.headers }
         if (head.status >= 400) return { ...head, body: await bodyAs('json', answer) }
