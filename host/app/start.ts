@@ -4,7 +4,7 @@ import { registerAccounts } from '@/host/accounts'
 import { SOCKET_PATH, SYNC_PATH } from '@/host/bridge/wire'
 import { BUILD_DIR, isHeadless, isJobRunner, pagesDir } from '@/host/environment'
 import { exportsNote } from '@/host/export'
-import { messageOf } from '@/host/ground'
+import { messageOf, reasonOf } from '@/host/ground'
 import { acceptPage, answerNow, notifyPages } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 import { allowChosen, systemFolder, validatePath } from '@/host/paths'
@@ -68,6 +68,7 @@ export async function startApplication() {
     onChosen: allowChosen,
     leavingNote: exportsNote,
     downloadsFolder: systemFolder('downloads'),
+    reasonOf,
   })
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())
   inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())

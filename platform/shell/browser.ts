@@ -112,7 +112,7 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
     }),
   ])
   const windowOf = (frameId: string) => windows.get(frameId) ?? null
-  const removeDownloads = await askWhereToSave(browser, dialogs(), options.downloadsFolder, windowOf)
+  const removeDownloads = await askWhereToSave(browser, dialogs(), options, windowOf)
   let first: OwnWindow | undefined = [...windows.values()][0]
   // A damaged copy of a page would come back at every start.
   const cleared = first?.session.trySend('Network.clearBrowserCache')

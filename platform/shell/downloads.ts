@@ -1,15 +1,34 @@
 import { copyFile, mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Session } from './devtools'
 import type { Dialogs } from './dialogs'
-import type { ShellWindow } from './types'
+import type { ShellOptions, ShellWindow } from './types'
+
+/** The temporary folder mostly lies on another disk; a copy that breaks off there takes nothing that stood in its place. */
+async function moveTo(path: string, loaded: string) {
+  if (
+    await rename(loaded, path).then(
+      () => true,
+      () => false,
+    )
+  )
+    return
+  const part = `${path}.part-${basename(loaded)}`
+  try {
+    await copyFile(loaded, part)
+    await rename(part, path)
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {})
+    throw error
+  }
+}
 
 /** What a page gives out as a download goes where the user says. */
 export async function askWhereToSave(
-  browser: Session,
-  dialogs: Dialogs,
-  downloadsFolder: string,
+  browser: Pick<Session, 'on' | 'send'>,
+  dialogs: Pick<Dialogs, 'saveFile' | 'message'>,
+  { downloadsFolder, reasonOf }: Pick<ShellOptions, 'downloadsFolder' | 'reasonOf'>,
   windowOf: (frameId: string) => ShellWindow | null,
 ) {
   const folder = await mkdtemp(join(tmpdir(), 'zq-download-'))
@@ -22,16 +41,20 @@ export async function askWhereToSave(
     if (state === 'inProgress' || !download) return
     names.delete(guid)
     const loaded = join(folder, guid)
+    const window = windowOf(download.frameId)
     try {
       if (state !== 'completed') return
       const defaultPath = join(downloadsFolder, download.name)
-      const path = await dialogs.saveFile(windowOf(download.frameId), { defaultPath })
-      // The temporary folder may lie on another disk.
-      if (path) await rename(loaded, path).catch(() => copyFile(loaded, path))
+      const path = await dialogs.saveFile(window, { defaultPath })
+      if (path) await moveTo(path, loaded)
     } catch (error) {
       console.error('[Shell] download not saved:', error)
+      const message = `„${download.name}“ wurde nicht gespeichert.`
+      await dialogs
+        .message(window, { type: 'error', title: 'Speichern', message, detail: reasonOf(error) })
+        .catch(() => {}) // its window has gone meanwhile
     } finally {
-      await rm(loaded, { force: true })
+      await rm(loaded, { force: true }).catch(() => {})
     }
   })
   await browser.send('Browser.setDownloadBehavior', {

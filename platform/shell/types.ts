@@ -47,6 +47,8 @@ export interface ShellOptions {
   onChosen?(paths: string[]): void
   /** Where downloads of pages are offered to be saved. */
   downloadsFolder: string
+  /** Why something failed, for the user. */
+  reasonOf(error: unknown): string
   /** Lets a test drive the same windows over a second connection. */
   debugPort?: boolean
   switches?: string[]
