@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
 import { frameTheme } from './frameTheme'
+import { quietProfile } from './profile'
 import { startSwitches } from './switches'
 import type { ShellOptions } from './types'
 
@@ -19,27 +20,6 @@ function findChromium(): string | null {
     for (const folder of folders) if (existsSync(join(folder, name))) return join(folder, name)
   }
   return null
-}
-
-/** The browser's own offers, to translate a page or to keep a password, have no place in an application. */
-async function quietProfile(profileDir: string) {
-  const folder = join(profileDir, 'Default')
-  const file = join(folder, 'Preferences')
-  const preferences = await readFile(file, 'utf8')
-    .then(JSON.parse)
-    .catch(() => ({}))
-  // A maximised window of the last start would be in view before its page.
-  const { app_window_placement: _, ...browser } = preferences.browser ?? {}
-  const quiet = {
-    ...preferences,
-    browser,
-    translate: { ...preferences.translate, enabled: false },
-    credentials_enable_service: false,
-    profile: { ...preferences.profile, password_manager_enabled: false },
-    autofill: { ...preferences.autofill, profile_enabled: false, credit_card_enabled: false },
-  }
-  await mkdir(folder, { recursive: true })
-  await writeFile(file, JSON.stringify(quiet))
 }
 
 /** Starts the browser on its first page and connects to it. */

@@ -5,7 +5,7 @@ import type { Session } from './devtools'
 import type { Dialogs } from './dialogs'
 import type { ShellOptions, ShellWindow } from './types'
 
-/** The temporary folder mostly lies on another disk; a copy that breaks off there takes nothing that stood in its place. */
+/** The temporary folder mostly lies on another disk. A copy that breaks off takes nothing that stood in its place. */
 async function moveTo(path: string, loaded: string) {
   if (
     await rename(loaded, path).then(

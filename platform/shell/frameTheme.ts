@@ -1,5 +1,6 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
+import { writeIfPossible } from './profile'
 
 const NAME = 'Zerquill'
 const GROUND = 'window, .background, headerbar, .titlebar { background: #131313; color: #e8e8e8; }'
@@ -14,7 +15,7 @@ export async function frameTheme(profileDir: string): Promise<NodeJS.ProcessEnv>
   for (const [version, dark] of Object.entries(DARK_THEMES)) {
     const folder = join(profileDir, 'themes', NAME, version)
     await mkdir(folder, { recursive: true })
-    await writeFile(join(folder, 'gtk.css'), `@import url("${dark}");\n${GROUND}\n`)
+    await writeIfPossible(join(folder, 'gtk.css'), `@import url("${dark}");\n${GROUND}\n`)
   }
   const folders = process.env.XDG_DATA_DIRS || '/usr/local/share:/usr/share'
   return { GTK_THEME: NAME, XDG_DATA_DIRS: [profileDir, folders].join(delimiter) }
