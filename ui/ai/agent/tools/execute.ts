@@ -10,6 +10,7 @@ import {
 import type { TimelineCheck } from '../check'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
+import { faultOfChanges } from './intact'
 
 const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
 const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
@@ -70,7 +71,11 @@ export async function executeToolCall(
   if (!result.ok || actions.length === 0) return only(result)
 
   const make = (made: AgentToolResult): Executed => {
+    // The check takes a while; who stopped the run or closed the project meanwhile wants no more changes.
+    if (project.signal.aborted) return only({ ok: false, error: 'stopped before the change was made' })
     try {
+      const fault = faultOfChanges(project.state(), actions)
+      if (fault) return only({ ok: false, error: fault })
       project.apply(actions, step)
       return { result: made, hasChanged: true }
     } catch (error) {

@@ -4,7 +4,7 @@ import { clampToRange, clipNamed, refuse, withWarnings } from './input'
 
 export const setSpeed: AgentTool = {
   name: 'set_speed',
-  description: `Constant playback speed of a video or audio clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless.`,
+  description: `Constant playback speed of a video or audio clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless, on other tracks they make room for a longer one.`,
   input: {
     clip_id: { type: 'string' },
     rate: { type: 'number' },
@@ -14,7 +14,7 @@ export const setSpeed: AgentTool = {
   changes: true,
   run(project, { clip_id: clipId, rate: wanted, keep_pitch: keepPitch }) {
     if (!clipId) refuse('clip_id is required')
-    const { clip } = clipNamed(project.state(), clipId)
+    const { clip, track } = clipNamed(project.state(), clipId)
     if (clip.type !== 'video' && clip.type !== 'audio')
       refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video and audio clips`)
     const notes: string[] = []
@@ -28,7 +28,10 @@ export const setSpeed: AgentTool = {
       ...(typeof keepPitch === 'boolean' && { keepPitch }),
     }
     const speed = { ...DEFAULT_SPEED, ...present, mode: 'standard' as const, rate, audio }
-    project.apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } }])
+    project.apply([
+      { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
+      { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
+    ])
     return {
       clipId,
       rate,

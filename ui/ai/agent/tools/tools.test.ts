@@ -2,9 +2,10 @@ import { describe, expect, test } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
 import { registerBuiltInCommands } from '@/ui/editor/commands'
-import { callTool } from '../testing'
+import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
 import { AGENT_TOOLS } from '.'
+import { executeToolCall } from './execute'
 
 registerBuiltInCommands()
 
@@ -78,9 +79,50 @@ test.each<[string, ToolInput, string]>([
   ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],
   ['set_project_notes', {}, 'text must be a string'],
   ['export_with_preset', { preset_id: 'custom' }, 'unknown preset "custom" — one of youtube-1080p'],
+  ['add_clip', { clip: { text: 'Hi', start: -5, duration: 2 } }, 'start is 0 or later'],
+  ['add_clip', { clip: { text: 'Hi', duration: 5000000 } }, 'both in seconds'],
+  ['add_clip', { clip: { text: 'Hi', id: 'a' } }, 'clip id a already exists'],
+  ['add_clip', { clip: { text: 'Hi', keyframes: [{ time: 0 }] } }, 'must be a record of lists'],
+  ['add_clip', { clip: { text: 'Hi', effects: 'blur' } }, 'call apply_effect'],
+  [
+    'trim_clip',
+    { clipId: 'a', newStart: 0, newDuration: -4, newInPoint: 0, newOutPoint: 4 },
+    'duration more than 0',
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'a', property: 'opacity', value: 'halb' },
+    'opacity of clip a must be a number',
+  ],
+  ['set_canvas', { width: 1920, height: 1080000 }, 'end at 16384'],
 ])('%s %j changes nothing and says what to do instead', async (name, input, error) => {
   const { result, history } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+  expect(history.historyStack).toHaveLength(1)
+})
+
+test('a number written as text counts, and a track comes without clips that were never checked', async () => {
+  const scaled = await callTool('update_clip_prop', { clipId: 'a', property: 'scale', value: '50' }, film())
+  expect(clipOf(scaled.after, 'a').props!.scale).toBe(50)
+  const track = { id: 'neu', name: 'Neu', type: 'video', clips: ['a'] }
+  const { after } = await callTool('add_track', { track }, film())
+  expect(after.tracks.find(({ id }) => id === 'neu')!.clips).toEqual([])
+})
+
+test('who stops while a change is being checked gets none', async () => {
+  const { history, project: open } = openProject(film())
+  const stop = new AbortController()
+  const { result } = await executeToolCall(
+    { id: 'x', name: 'delete_clip', input: { clipId: 'a' } },
+    {
+      project: { ...open, signal: stop.signal },
+      async check(state, steps) {
+        stop.abort()
+        return localCheck(state, steps)
+      },
+    },
+  )
+  expect(result.ok).toBe(false)
   expect(history.historyStack).toHaveLength(1)
 })
 

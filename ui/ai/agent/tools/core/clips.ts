@@ -1,8 +1,16 @@
 import type { EditorAction } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, inTimeOrder } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, isNumber, isText, refuse } from '../input'
 import { lineBreaks } from './text'
+
+/** Small models write numbers as texts, and line breaks as two characters. */
+function plain(clip: TimelineClip, property: string, value: unknown): unknown {
+  if (!isText(value)) return value
+  if (property === 'text' && clip.type === 'text') return lineBreaks(value)
+  const isNumeric = isNumber(clip.props?.[property]) && value.trim() !== '' && isNumber(Number(value))
+  return isNumeric ? Number(value) : value
+}
 
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
@@ -14,9 +22,9 @@ const updateClipProp: AgentTool = {
   run(project, { clipId, property, value }) {
     if (!clipId || !property) refuse('clipId and property are required')
     const { clip } = clipNamed(project.state(), clipId)
-    const isWords = property === 'text' && clip.type === 'text' && isText(value)
-    const payload = { clipId, property, value: isWords ? lineBreaks(value) : value }
-    project.apply([{ type: 'UPDATE_CLIP_PROPS', payload }])
+    project.apply([
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property, value: plain(clip, property, value) } },
+    ])
     return { clipId, property }
   },
 }

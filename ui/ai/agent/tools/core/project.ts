@@ -33,6 +33,7 @@ const importMedia: AgentTool = {
   changes: true,
   run(project, { id, name, url, type, duration }) {
     if (!id || !name || !url || !type) refuse('id, name, url, type are all required')
+    if (![id, name, url].every(isText)) refuse('id, name and url must be texts')
     if (!MEDIA_TYPES.includes(type)) refuse(`type must be video|audio|image, got ${type}`)
     if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
     const item: MediaItem = { id, name, url, type, ...(isNumber(duration) && { duration }) }
@@ -55,7 +56,7 @@ const addTrack: AgentTool = {
   changes: true,
   run(project, { track: given, position: wanted }) {
     if (!given || typeof given !== 'object') refuse('track is required')
-    const { position: own, ...track } = { name: given.id, ...given }
+    const { position: own, clips: _, ...track } = { name: given.id, ...given }
     const state = project.state()
     if (!track.id || !track.name || !track.type) refuse('track.id, track.name, track.type are required')
     if (!TRACK_TYPES.includes(track.type)) refuse(`track.type must be video|audio|text, got ${track.type}`)
@@ -86,6 +87,9 @@ const setPlayhead: AgentTool = {
 /** Frames of odd sizes cannot be encoded. */
 const even = (size: number) => Math.round(size / 2) * 2
 
+/** Larger pictures can't be drawn in one piece. */
+const LARGEST_SIDE = 16_384
+
 const setCanvas: AgentTool = {
   name: 'set_canvas',
   description: 'Set the size of the picture in pixels, such as 1080 × 1920 for an upright video.',
@@ -95,6 +99,7 @@ const setCanvas: AgentTool = {
   run(project, { width: askedWidth, height: askedHeight }) {
     if (!isNumber(askedWidth) || askedWidth < 16) refuse('width must be a number >= 16')
     if (!isNumber(askedHeight) || askedHeight < 16) refuse('height must be a number >= 16')
+    if (Math.max(askedWidth, askedHeight) > LARGEST_SIDE) refuse(`width and height end at ${LARGEST_SIDE}`)
     const before = project.state().canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
     project.apply([{ type: 'SET_CANVAS_SETTINGS', payload: { width, height } }])

@@ -1,0 +1,49 @@
+import { isRecord } from '@/common/basics'
+import { type EditorAction, syncedReducer } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { isNumber, isText } from './input'
+
+/** No film lasts longer than a day; beyond it a model has mistaken its unit. */
+const LONGEST_S = 86_400
+const NUMBERS = ['opacity', 'scale', 'rotation', 'posX', 'posY', 'volume'] as const
+
+const isTime = (value: unknown) => isNumber(value) && value >= 0 && value <= LONGEST_S
+const isLeftOut = (value: unknown) => value === undefined || value === null
+const isListOfRecords = (value: unknown) =>
+  isLeftOut(value) || (Array.isArray(value) && value.every(isRecord))
+
+/** What a clip must be for the editor to show it; the first fault as a sentence for the model. */
+function faultOfClip(clip: TimelineClip): string | null {
+  if (!isRecord(clip) || !isText(clip.id) || !clip.id) return 'a clip must be a record with a text as its id'
+  const { id, start, duration, inPoint = 0, title, text, props = {}, keyframes = {} } = clip
+  if (!isTime(start) || !isTime(duration) || duration <= 0 || !isTime(inPoint))
+    return `clip ${id} would lie at ${start}s for ${duration}s — start is 0 or later, duration more than 0, both in seconds`
+  if (![title, text].every((words) => isLeftOut(words) || isText(words)))
+    return `title and text of clip ${id} must be texts`
+  if (!isRecord(props)) return `props of clip ${id} must be a record, such as {"color": "#ffffff"}`
+  const wrong = NUMBERS.find((name) => !isLeftOut(props[name]) && !isNumber(props[name]))
+  if (wrong) return `${wrong} of clip ${id} must be a number`
+  if (!isRecord(keyframes) || !Object.values(keyframes).every(isListOfRecords))
+    return `keyframes of clip ${id} must be a record of lists, such as {"opacity": [{"time": 0, "value": 0}]}`
+  if (!isListOfRecords(clip.effects) || !isListOfRecords(clip.effectInstances))
+    return `effects of clip ${id} must be a list of records — leave them out and call apply_effect`
+  return null
+}
+
+/** Why changes would break the timeline; null when they don't. What was wrong before is nobody's fault now. */
+export function faultOfChanges(before: EditorState, actions: readonly EditorAction[]): string | null {
+  const after = actions.reduce(syncedReducer, before)
+  if (after.tracks === before.tracks) return null
+  const known = new Set(before.tracks.flatMap(({ clips }) => clips))
+  const counts = new Map<string, number>()
+  const clips = after.tracks.flatMap((track) => track.clips)
+  for (const clip of clips) counts.set(clip?.id, (counts.get(clip?.id) ?? 0) + 1)
+  for (const clip of clips) {
+    if (known.has(clip)) continue
+    const fault = faultOfClip(clip)
+    if (fault) return fault
+    if (counts.get(clip.id)! > 1)
+      return `clip id ${clip.id} already exists — leave the id out to get a new one`
+  }
+  return null
+}
