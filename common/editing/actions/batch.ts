@@ -11,6 +11,7 @@ import {
   type Transition,
   trackEnd,
 } from '@/common/project'
+import { pushApart } from '../ops/apart'
 import { selectedIds } from '../ops/copy'
 import { coverClips, findClip, mapAllClips, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
@@ -73,10 +74,13 @@ function pasteAttributes(state: EditorState, { attributes }: { attributes: Attri
   )
   const { speed } = source
   if (!attributes.speed || !speed) return pasted
-  return [...targets].reduce(
+  const retimed = [...targets].reduce(
     (next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }),
     pasted,
   )
+  return retimed.tracks
+    .filter((track) => track.clips.some(({ id }) => targets.has(id)))
+    .reduce((next, track) => pushApart(next, track.id), retimed)
 }
 
 const BATCH_TRANSITIONS: Record<string, Transition> = {

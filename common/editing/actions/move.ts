@@ -6,6 +6,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { clipTitle, formatMinSec, labelled } from '../history/names'
+import { pushApart } from '../ops/apart'
 import { coverClips, findClip, findTrack, setClips } from '../ops/find'
 import { followMoves, partnersOf } from '../ops/links'
 import { inNewOrder, withClipAmong, withoutClip } from '../ops/mainTrack'
@@ -145,24 +146,10 @@ export const moveActions = {
   ),
   CLEANUP_TRACK_OVERLAPS: {
     undo: 'none' as const,
+    label: 'Platz für längere Clips',
     reduce: (state: EditorState, payload: { trackId?: string } | undefined) =>
       state.tracks
         .filter((track) => !payload?.trackId || track.id === payload.trackId)
-        .reduce((next, track) => setClips(next, track.id, pushApart(track.clips)), state),
+        .reduce((next, track) => pushApart(next, track.id), state),
   },
-}
-
-const EPSILON = 0.000001
-
-function pushApart(clips: TimelineClip[]): TimelineClip[] {
-  let end = Number.NEGATIVE_INFINITY
-  let moved = false
-  const apart = inTimeOrder(clips).map((clip) => {
-    const overlapped = clip.start < end - EPSILON
-    const next = overlapped ? { ...clip, start: end } : clip
-    moved ||= overlapped
-    end = next.start + next.duration
-    return next
-  })
-  return moved ? apart : clips
 }

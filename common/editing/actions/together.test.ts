@@ -83,6 +83,46 @@ describe('a sound follows its picture through', () => {
   })
 })
 
+describe('on a track above the main one, a clip at another speed', () => {
+  const slower = (rate: number): EditorAction => ({
+    type: 'UPDATE_CLIP_SPEED',
+    payload: { clipId: 'P', speed: { ...DEFAULT_SPEED, rate } },
+  })
+  const settled: EditorAction = { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: 'v2' } }
+
+  test('keeps its sound in step on the way, and what follows makes room with its own', () => {
+    const slow = run(linked(), slower(0.9), slower(0.4), slower(0.5), settled)
+    expect(layout(slow, 'v2')).toBe('P 0–8, Q 8–12')
+    expect(layout(slow, 'a1')).toBe('p 0–8, q 8–12, music 9–14')
+    expect(timing(slow, 'p')).toEqual(timing(slow, 'P'))
+    expect(timing(run(linked(), slower(0.9), slower(1), settled), 'p')).toMatchObject({
+      duration: 4,
+      outPoint: 14,
+    })
+  })
+
+  test('keeps a sound in step that ends later, and leaves locked clips in their place', () => {
+    const led = run(linked(), { type: 'TRIM_CLIP', payload: { clipId: 'P', newDuration: 3 } })
+    const later = run(led, { type: 'TRIM_CLIP', payload: { clipId: 'p', newDuration: 4 } }, slower(2))
+    expect(timing(later, 'p')).toMatchObject({ start: 0, duration: 2, inPoint: 10, outPoint: 14, rate: 2 })
+    const held = run(
+      linked(),
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Q', props: { locked: true } } },
+      slower(0.5),
+      settled,
+    )
+    expect(clipOf(held, 'Q').start).toBe(4)
+  })
+
+  test('takes its sound along when it keeps its end', () => {
+    const moved = run(linked(), slower(2), {
+      type: 'TRIM_CLIP_FULL',
+      payload: { clipId: 'P', newStart: 2, newDuration: 2, newInPoint: 10, newOutPoint: 14 },
+    })
+    expect(timing(moved, 'p')).toEqual(timing(moved, 'P'))
+  })
+})
+
 describe('locked', () => {
   const clipIds = ['P', 'Q', 'p', 'q', 'music']
   const edits: EditorAction[] = [

@@ -11,8 +11,9 @@ import {
 import { clipTimeToSourceTime } from '@/common/speed'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
+import { isTrimmed } from '../ops/follow'
 import { headroom, MIN_CLIP_S, sourceLengthOf } from '../ops/limits'
-import { followMoves } from '../ops/links'
+import { followMoves, movesBetween } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { keepAnimations, nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
 import { merging, step } from '../reducer/definition'
@@ -92,12 +93,15 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   if (!found || ![newStart, newDuration, newInPoint, newOutPoint].every(isNumber)) return state
   const { clip, track } = found
   const keepsEnd = Math.abs(newStart + newDuration - clipEnd(clip)) < 0.001
-  return replaceClip(state, track.id, clip, {
+  const trimmed = {
     ...keepAnimations(clip, keepsEnd ? newStart - clip.start : 0),
     ...sourceRange(newInPoint, newOutPoint),
     start: newStart,
     duration: newDuration,
-  })
+  }
+  const placed = replaceClip(state, track.id, clip, trimmed)
+  // Nothing but the place changed: that is a move.
+  return isTrimmed(clip, trimmed) ? placed : followMoves(placed, movesBetween([clip], [trimmed]))
 }
 
 interface RippleTrim extends ClipTarget {

@@ -23,8 +23,20 @@ const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
   isSame(sourceRangeOf(a).in, sourceRangeOf(b).in) && isSame(sourceRangeOf(a).out, sourceRangeOf(b).out)
 
 /** Whether more than its place changed: its edges, the stretch of source that it shows, or its speed. */
-const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
+export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
   !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
+
+const isEven = ({ speed }: TimelineClip) => !speed?.mode || speed.mode === 'standard'
+
+/** A sound that begins or ends elsewhere than its picture. Only even speeds tell where its own edges come to lie. */
+function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
+  const isAsFast = [sound, old, now].every(isEven) && meanRate(sound) === meanRate(old)
+  const longer = meanRate(old) / meanRate(now)
+  const start = now.start + (sound.start - old.start) * longer
+  if (!isAsFast || start < 0) return sound
+  const duration = sound.duration * longer
+  return { ...retime(sound, now.speed, duration), speed: now.speed, start, duration }
+}
 
 /** The sound after its picture was trimmed, slipped or played at another speed. */
 function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
@@ -33,7 +45,7 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   const range = sourceRangeOf(sound)
   const shown = { old: sourceRangeOf(old), now: sourceRangeOf(now) }
   if (old.speed !== now.speed) {
-    if (!startsTogether || !endsTogether) return sound
+    if (!startsTogether || !endsTogether) return inStep(sound, old, now)
     return {
       ...retime(sound, now.speed, now.duration),
       speed: now.speed,
@@ -64,7 +76,7 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
 }
 
 /** Ends a sound where the next one on its track begins. */
-function withinNeighbours(sound: TimelineClip, track: TimelineTrack): TimelineClip {
+export function withinNeighbours(sound: TimelineClip, track: TimelineTrack): TimelineClip {
   const next = Math.min(
     ...track.clips
       .filter((other) => other.id !== sound.id && other.start >= sound.start + ROUNDING)
@@ -116,5 +128,9 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
     const next = was && followed(was, picture.old, picture.now)
     return next && next !== was ? next : clip
   })
-  return change(trimmedToo, withinNeighbours)
+  // Clips behind a slower one make room at the end of that edit: what is cut off on the way would stay away.
+  return change(trimmedToo, (clip, track) => {
+    const picture = led.get(clip.id)!
+    return picture.old.speed === picture.now.speed ? withinNeighbours(clip, track) : clip
+  })
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { withComma } from '@/common/basics'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
@@ -17,13 +17,17 @@ interface Props {
 const seconds = (value: number) => `${withComma(value, 2)} s`
 
 export function TimeStretchDialog({ clip, onClose }: Props) {
-  const { dispatch } = useStage().editor
+  const { apply: change, getState } = useStage().editor
   const source = sourceStretch(clip)
   const base = source.out - source.in || 1
   const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
   const apply = () => {
     const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: 100 / factor }
-    dispatch({ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } })
+    const trackId = findClip(getState().tracks, clip.id)?.track.id
+    change([
+      { type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } },
+      { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } },
+    ])
     onClose()
   }
   return (

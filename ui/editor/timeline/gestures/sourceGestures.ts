@@ -93,6 +93,8 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
           if (edge === 'start' && !main) keepEnd(drag)
           drag.show({ tooltip: { ...tooltipAt(point), text: formatRate(rate) } })
         },
+        // The linked sound may have grown over the next one on its track.
+        finish: () => drag.dispatch({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } }),
       }
     },
   }
