@@ -79,6 +79,16 @@ test('a runtime is loaded once, with the packages that are used and what they ne
   expect(installed()).toBe(calls)
 })
 
+test('engines that are set up at the same time load their interpreter once', async () => {
+  const { makeEnvironment } = await import('.')
+  const loads: string[] = []
+  const onProgress = ({ phase }: { phase: string }) => phase === 'extract' && loads.push(phase)
+  const folders = ['one', 'two'].map((name) => join(home, name))
+  await Promise.all(folders.map((path) => makeEnvironment(path, { onProgress })))
+  expect(loads).toHaveLength(1)
+  for (const path of folders) expect(existsSync(join(path, 'bin/python'))).toBe(true)
+})
+
 test('what fails is said, and what was installed before it counts', async () => {
   const { ensureRuntime, installedTiers } = await import('./runtime')
   await expect(ensureRuntime({ tiers: ['huge'] })).rejects.toMatchObject({ code: 'ENOSPC_PREFLIGHT' })

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { pathExists } from '@/host/ground'
+import { pathExists, withFileAlone } from '@/host/ground'
 import { type DownloadProgress, extractTar, fetchArtifact } from '@/host/ground/download'
 import { failureOf, type RunOptions, runProgram } from '@/host/ground/process'
 import { type PipTier, readManifest, runtimeArchive } from './manifest'
@@ -35,10 +35,16 @@ export async function tool(
   return result.stdout
 }
 
-/** The interpreter that all engines build their environments on; loaded when it is missing. */
-export async function ensureManagedPython(steps: InstallSteps): Promise<string> {
-  const python = managedPython()
-  if (await pathExists(python)) return python
+/** The interpreter that all engines build their environments on; loaded when it is missing, once for all who wait. */
+const ensureManagedPython = (steps: InstallSteps): Promise<string> =>
+  withFileAlone(managedPython(), async () => {
+    steps.signal?.throwIfAborted()
+    const python = managedPython()
+    if (!(await pathExists(python))) await loadPython(steps)
+    return python
+  })
+
+async function loadPython(steps: InstallSteps) {
   const archive = runtimeArchive()
   if (!archive) throw new Error(`There is no interpreter for ${process.platform}-${process.arch}`)
   await ensureDirs()
@@ -57,7 +63,6 @@ export async function ensureManagedPython(steps: InstallSteps): Promise<string> 
     throw error
   }
   await rm(archivePath, { force: true })
-  return python
 }
 
 /** A fresh environment of an engine's own: what others install can't break it. */

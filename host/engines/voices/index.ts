@@ -1,15 +1,24 @@
 import { answerOf, newId } from '@/host/engines/child'
-import { cancelNamed, runNamed } from '@/host/ground'
+import { cancelNamed, createSerialQueue, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { probeVoices } from './probe'
-import { ensureModelRuntime, isVoiceModel } from './runtime'
+import { ensureModelRuntime, isVoiceModel, type VoiceModel } from './runtime'
 import { getVoiceSidecar, stopVoices } from './sidecar'
 import { ask, cleanRef, mouthActivity, pureRef, sample, speak } from './takes'
 
 const nameOf = (model: unknown) => `voices:install:${model}`
 
-async function install(sender: Sender, model: unknown, signal: AbortSignal) {
+/** All models share one environment: two at once would take it from under each other. */
+const installs = createSerialQueue()
+
+async function installInTurn(sender: Sender, model: unknown, signal: AbortSignal) {
   if (!isVoiceModel(model)) throw new Error(`Unbekanntes Stimmmodell: ${model}`)
+  if (installs.size > 0)
+    sender.notify('voices:progress', { model, phase: 'wait', label: 'Wartet auf die andere Einrichtung' })
+  return installs.enqueue(() => install(sender, model, signal), signal)
+}
+
+async function install(sender: Sender, model: VoiceModel, signal: AbortSignal) {
   const tell = (phase: string, label: string, fraction?: number) =>
     sender.notify('voices:progress', { model, phase, label, fraction })
   tell('pip', 'Python-Pakete', 0)
@@ -47,7 +56,11 @@ export function registerVoiceHandlers() {
   handle('voices:probe', () => probeVoices(newId))
   handle('voices:install', (sender, payload) =>
     answerOf('EINSTALL', () =>
-      runNamed(nameOf(payload?.model), (signal) => install(sender, payload?.model, signal), sender.gone),
+      runNamed(
+        nameOf(payload?.model),
+        (signal) => installInTurn(sender, payload?.model, signal),
+        sender.gone,
+      ),
     ),
   )
   handle('voices:cancelInstall', (_, model) => cancelNamed(nameOf(model)))

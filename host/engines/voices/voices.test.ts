@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { newId } from '@/host/engines/child'
+import { runHandler, type Sender } from '@/host/handlers'
+import { registerVoiceHandlers } from '.'
 import { probeVoices } from './probe'
 import { MODEL_SIZES } from './runtime'
 import { getVoiceSidecar, stopVoices } from './sidecar'
@@ -39,6 +41,24 @@ test('a voice is set up, speaks, survives a crash, and leaves no take behind', a
   await expect.poll(() => readdirSync(join(folder, 'voices/takes')), { timeout: 60_000 }).toEqual([])
   await expect(speak({ ...line, refAudio: '/etc/passwd' })).rejects.toMatchObject({ code: 'EPARAM' })
 })
+
+test('models are set up one after the other, and one that waits can be given up', async () => {
+  registerVoiceHandlers()
+  const steps: string[] = []
+  const page = {
+    notify: (_: string, { model, phase }: { model: string; phase: string }) =>
+      steps.push(`${model} ${phase}`),
+    gone: new AbortController().signal,
+  } as unknown as Sender
+  const install = (model: string) => runHandler(page, 'voices:install', [{ model }])
+  const [first, second, third] = [install('kokoro'), install('piper'), install('demucs')]
+  await runHandler(page, 'voices:cancelInstall', ['piper'])
+  expect(await second).toMatchObject({ ok: false })
+  expect(await first).toMatchObject({ ok: true })
+  expect(await third).toMatchObject({ ok: true })
+  expect(steps.slice(0, 2)).toEqual(['piper wait', 'demucs wait'])
+  expect(steps.indexOf('kokoro done')).toBeLessThan(steps.indexOf('demucs pip'))
+}, 60_000)
 
 test('a sample is made once; an empty one of a broken run does not count', async () => {
   const path = join(folder, 'voices/refs/af_sky.wav')
