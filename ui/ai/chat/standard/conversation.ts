@@ -1,12 +1,19 @@
 import type { ModelMessage } from '@/common/models'
 import type { AgentLoopResult } from '@/ui/ai/agent'
 
-/** Without calls at the end that got no answer: models refuse to go on from there. */
+const NOT_RUN = JSON.stringify({ ok: false, error: 'not run: the user stopped before it' })
+
+/** Models refuse to go on from calls without an answer. What was done before the stop must not be done again. */
 function settled(conversation: readonly ModelMessage[]): readonly ModelMessage[] {
   const at = conversation.findLastIndex(({ role }) => role === 'assistant')
   const calls = conversation[at]?.tool_calls
-  const isOpen = Array.isArray(calls) && conversation.length - at - 1 < calls.length
-  return isOpen ? conversation.slice(0, at) : conversation
+  if (!Array.isArray(calls)) return conversation
+  const answered = new Set(conversation.slice(at + 1).map((message) => message.tool_call_id))
+  const open = calls.filter(({ id }) => !answered.has(id))
+  return [
+    ...conversation,
+    ...open.map(({ id }) => ({ role: 'tool', tool_call_id: id, content: NOT_RUN }) as ModelMessage),
+  ]
 }
 
 interface Request {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, run as edited, project, track } from '@/common/editing/testing'
-import type { ModelCallRequest } from '@/common/models'
+import type { ModelCallRequest, ModelMessage } from '@/common/models'
 import { scriptedTransport } from '@/common/models/testing'
 import { craftQuestionBroker, createRunRegistry } from '@/ui/ai/runs'
 import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
@@ -10,6 +10,7 @@ import { getChatRun, planRunContinue } from '../records'
 import { loadChatMessages, storeChatType, upsertChatMessages } from '../storage'
 import { stubPageStorage } from '../storage/testing'
 import { runWithTurnUndo } from '../turns'
+import { conversationAfter } from './conversation'
 import { runBackgroundStandard } from './run'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
@@ -123,6 +124,23 @@ test('a stopped request can go on where it was', async () => {
   const conversation = plan.action === 'standard' ? plan.conversation! : []
   expect(conversation.map(({ role }) => role)).toEqual(['user', 'assistant', 'tool'])
   expect(said()).toContain('system')
+})
+
+test('of several calls, those that were done before the stop stay known', () => {
+  const call = (id: string) => ({ id, type: 'function', function: { name: 'delete_clip', arguments: '{}' } })
+  const conversation = [
+    { role: 'user', content: 'Lösche beide' },
+    { role: 'assistant', content: '', tool_calls: [call('c1'), call('c2')] },
+    { role: 'tool', tool_call_id: 'c1', content: '{"ok":true}' },
+  ] as ModelMessage[]
+  const next = conversationAfter(
+    { kind: 'error', error: 'aborted', aborted: true, turns: 1, conversation },
+    { instruction: 'Lösche beide', earlier: null, isReviewed: false },
+  )
+  expect(next.slice(0, 3)).toEqual(conversation)
+  expect(next.slice(3)).toEqual([
+    { role: 'tool', tool_call_id: 'c2', content: expect.stringContaining('not run') },
+  ])
 })
 
 test('a model that fails is told, and the next request knows the chat', async () => {
