@@ -9,6 +9,7 @@ import {
   deleteStoredChat,
   dropChatData,
   loadChatList,
+  loadChatMessages,
   loadRestoredChatMessages,
   mergeMessagesById,
   projectIdFromChatId,
@@ -68,6 +69,14 @@ export function createChat(inputs: () => AIChatInputs) {
 
   const append = (...added: ChatMessage[]) => changeMessages((messages) => [...messages, ...added])
 
+  /** Changes the chat that is meant, whichever the user looks at by now. */
+  function changeChat(chatId: string, change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]) {
+    if (chatId === state.get().chatId) return changeMessages(change)
+    if (projectIdFromChatId(chatId)) saveChatMessages(chatId, change(loadChatMessages(chatId)))
+  }
+  const say = (chatId: string, ...added: ChatMessage[]) =>
+    changeChat(chatId, (messages) => [...messages, ...added])
+
   function onStorage(event: ChatStorageEvent) {
     if (event.token === token) return
     const { chatId, messages, isStreaming } = state.get()
@@ -107,6 +116,8 @@ export function createChat(inputs: () => AIChatInputs) {
     show,
     append,
     changeMessages,
+    changeChat,
+    say,
     refreshChatList,
     takeStoppedText,
     newChat,

@@ -26,7 +26,7 @@ async function undoTurn(chat: Chat, inputs: AIChatInputs, cardId: string | null)
   const agent = editorOf(projectPath) ?? (inputs.agent?.path === projectPath ? inputs.agent : null)
   const outcome = await undoTurnCard({ card, messages, agent })
   if (!outcome.ok) return outcome
-  chat.changeMessages((now) => markUndone(now, card.id, { alone: outcome.alone }))
+  chat.changeChat(chatId, (now) => markUndone(now, card.id, { alone: outcome.alone }))
   tellModel(chatId, card.prompt)
   return outcome
 }
@@ -40,9 +40,15 @@ export function commandEnvironment(chat: Chat, inputs: AIChatInputs): CommandEnv
     projectPath: projectOf(chat.state.get(), inputs).projectPath,
     io: {
       echoUser: (text) =>
-        chat.append({ id: newMessageId(), role: 'user', text, attachments: [], createdAt: Date.now() }),
+        chat.say(chatId, { id: newMessageId(), role: 'user', text, attachments: [], createdAt: Date.now() }),
       pushNotice: (content) =>
-        chat.append({ id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() }),
+        chat.say(chatId, {
+          id: newMessageId(),
+          role: 'system',
+          isNotice: true,
+          content,
+          createdAt: Date.now(),
+        }),
     },
     getLastRun: getChatRun,
     inferRun: () => inferChatRun(messages),

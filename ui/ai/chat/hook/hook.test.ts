@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
-import { buildPlan } from '@/ui/ai/agent'
+import { buildPlan, rememberPlan } from '@/ui/ai/agent'
 import { type Runner, runRegistry } from '@/ui/ai/runs'
+import { loadProjectState } from '@/ui/editor/project-access'
 import { openEditor, projectInMemory } from '@/ui/editor/project-access/testing'
 import { currentProject } from '@/ui/editor/state'
 import { queuedChatMessages } from '../queue'
 import { applyPlanOnDisk } from '../standard'
-import { loadChatMessages, projectChatId, upsertChatMessages } from '../storage'
+import { loadChatMessages, projectChatId, upsertChatListEntry, upsertChatMessages } from '../storage'
 import { stubPageStorage } from '../storage/testing'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { createSender } from './send'
+import { decidePlan } from './standard'
 import type { AIChatInputs } from './types'
 
 const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
@@ -155,4 +158,25 @@ test('an accepted plan goes into the saved project, unless that changed meanwhil
   expect(disk.clips()).toEqual(['a', 'b'])
   expect(await applyPlanOnDisk(plan, path, disk.api)).toMatchObject({ ok: false, stale: true })
   expect(disk.saves).toHaveLength(1)
+})
+
+test('two clicks accept a plan once, and its chat says so though another one shows by then', async () => {
+  const disk = projectInMemory(path, start())
+  vi.stubGlobal('desktopApi', disk.api)
+  const [own, other] = [projectChatId(newProject())!, projectChatId(newProject())!]
+  upsertChatListEntry(own, { projectPath: path })
+  const effect = { id: 'e', type: 'blur', name: 'Blur', enabled: true, parameters: {} }
+  const actions = [{ type: 'ADD_EFFECT_TO_CLIP', payload: { clipId: 'a', effect } }] as EditorAction[]
+  const { state } = await loadProjectState(path, disk.api)
+  const plan = (await buildPlan({ baseState: state, actions }))!
+  upsertChatMessages(own, [{ id: 'plan', role: 'review_plan', plan, decision: null }])
+  rememberPlan('plan', plan)
+  const { chat } = open({ pinnedChatId: null })
+  chat.openChat(own)
+  const decisions = [0, 1].map(() => decidePlan(chat, {}, 'plan', 'apply'))
+  chat.openChat(other)
+  await Promise.all(decisions)
+  expect(disk.saves).toHaveLength(1)
+  expect(loadChatMessages(own)).toMatchObject([{ decision: 'applied' }, { role: 'turn_changes' }])
+  expect(loadChatMessages(other)).toEqual([])
 })

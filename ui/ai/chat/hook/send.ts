@@ -18,7 +18,6 @@ import {
   dropChatData,
   loadChatMessages,
   projectChatId,
-  projectIdFromChatId,
   rememberSentChatType,
   storeChatType,
   upsertChatListEntry,
@@ -45,7 +44,7 @@ const userMessage = (text: string): ChatMessage => ({
 type Hold = (chatId: string) => void
 
 export function createSender(chat: Chat, inputs: () => AIChatInputs) {
-  const { state, patch, append } = chat
+  const { state, patch, say } = chat
   /** Chats whose project is being made, with the request that is on its way into it. */
   const preparing = new Map<string, string>()
 
@@ -86,12 +85,6 @@ export function createSender(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   const isShown = (chatId: string) => state.get().chatId === chatId
-
-  /** In the chat that is meant, whichever the user looks at by now. */
-  function say(chatId: string, ...messages: ChatMessage[]) {
-    if (isShown(chatId)) append(...messages)
-    else if (projectIdFromChatId(chatId)) upsertChatMessages(chatId, messages)
-  }
 
   /** The line above the field belongs to the shown chat. */
   function fail(chatId: string, error: string, returnedPrompt = '') {

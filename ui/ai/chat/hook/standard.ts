@@ -3,7 +3,7 @@ import { type AgentPlan, applyPlan, recallPlan } from '@/ui/ai/agent'
 import { runRegistry, type StartedRun } from '@/ui/ai/runs'
 import { editorOf } from '@/ui/editor/project-access'
 import type { StandardStart } from '../commands'
-import type { ChatMessage, MessageOf, TurnSnapshot } from '../messages'
+import type { ChatMessage, MessageOf } from '../messages'
 import { newMessageId } from '../pieces'
 import { takeTurnSnapshot, turnChangesCard } from '../turns'
 import type { Chat } from './chat'
@@ -31,6 +31,9 @@ export function startStandardRun(
   return started
 }
 
+/** Cards whose changes are being made: another click on one is the same decision. */
+const deciding = new Set<string>()
+
 /** The user's word on changes that were only proposed. */
 export async function decidePlan(
   chat: Chat,
@@ -39,53 +42,57 @@ export async function decidePlan(
   decision: string,
 ): Promise<void> {
   const card = chat.state.get().messages.find(({ id }) => id === messageId)
-  if (card?.role !== 'review_plan' || card.decision) return
+  if (card?.role !== 'review_plan' || card.decision || deciding.has(messageId)) return
+  deciding.add(messageId)
+  try {
+    await decideCard(chat, inputs, card, decision)
+  } finally {
+    deciding.delete(messageId)
+  }
+}
+
+async function decideCard(
+  chat: Chat,
+  inputs: AIChatInputs,
+  card: MessageOf<'review_plan'>,
+  decision: string,
+): Promise<void> {
+  const { chatId, messages } = chat.state.get()
   const change = (fields: Partial<MessageOf<'review_plan'>>) =>
-    chat.changeMessages((messages) =>
-      messages.map(
+    chat.changeChat(chatId, (now) =>
+      now.map(
         (message): ChatMessage =>
-          message.id === messageId && message.role === 'review_plan' ? { ...message, ...fields } : message,
+          message.id === card.id && message.role === 'review_plan' ? { ...message, ...fields } : message,
       ),
     )
   if (decision === 'discard') return change({ decision: 'discarded' })
 
-  const plan = recallPlan(messageId, card.plan as AgentPlan)
+  const plan = recallPlan(card.id, card.plan as AgentPlan)
   const { projectPath } = projectOf(chat.state.get(), inputs)
-  const agent = inputs.agent ?? editorOf(projectPath)
-  let snapshot: TurnSnapshot | null = null
-  if (projectPath)
-    snapshot = await takeTurnSnapshot({ projectPath, agent }).catch((error) => {
-      console.warn('[useAIChat] no snapshot before the plan:', messageOf(error))
-      return null
-    })
-  // Two quick clicks are one decision.
-  const now = chat.state.get().messages.find(({ id }) => id === messageId)
-  if (now?.role !== 'review_plan' || now.decision) return
+  if (!projectPath) return change({ applyError: 'Dieser Chat hat kein Projekt.' })
+  const snapshot = await takeTurnSnapshot({ projectPath, agent: editorOf(projectPath) }).catch((error) => {
+    console.warn('[useAIChat] no snapshot before the plan:', messageOf(error))
+    return null
+  })
+  // An editor may have opened or closed meanwhile.
+  const agent = editorOf(projectPath)
   const answer = agent
     ? applyPlan(plan, agent)
-    : projectPath
-      ? await (await import('../standard')).applyPlanOnDisk(plan, projectPath)
-      : { ok: false as const, error: 'Dieser Chat hat kein Projekt.' }
+    : await (await import('../standard')).applyPlanOnDisk(plan, projectPath)
   if (!answer.ok)
     return change({ decision: 'stale' in answer && answer.stale ? 'stale' : null, applyError: answer.error })
   change({ decision: 'applied', appliedCount: answer.applied, headless: !agent, applyError: null })
   if (!snapshot) return
-  const lines = plan.steps.map(({ label }) => label)
-  const after = await takeTurnSnapshot({ projectPath: projectPath!, agent }).catch(() => null)
-  const request = chat.state
-    .get()
-    .messages.slice(
-      0,
-      chat.state.get().messages.findIndex(({ id }) => id === messageId),
-    )
-    .findLast((message) => message.role === 'user')
-  chat.append(
+  const after = await takeTurnSnapshot({ projectPath, agent }).catch(() => null)
+  const request = messages.slice(0, messages.indexOf(card)).findLast(({ role }) => role === 'user')
+  chat.say(
+    chatId,
     turnChangesCard({
       id: newMessageId(),
-      lines,
+      lines: plan.steps.map(({ label }) => label),
       snapshot,
       after: after?.version ?? null,
-      prompt: request?.text ?? '',
+      prompt: (request as MessageOf<'user'> | undefined)?.text ?? '',
     }),
   )
 }
