@@ -1,5 +1,6 @@
 import { networkInterfaces } from 'node:os'
 import { COLLABORATION_ROLES, type CollaborationRole } from '@/common/collaboration'
+import { createSerialQueue } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { type CollaborationServer, startCollaborationServer } from '@/platform/collaboration'
 
@@ -10,6 +11,7 @@ const ownAddress = () =>
     .find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1'
 
 let server: CollaborationServer | null = null
+const turns = createSerialQueue()
 
 async function stop() {
   const running = server
@@ -19,17 +21,24 @@ async function stop() {
 
 /** Lets others work on the open project; the addresses say what each of them may do. */
 export function registerCollaborationHandlers() {
-  handleAnswering('collaboration:share', async () => {
-    await stop()
-    server = await startCollaborationServer({ host: '0.0.0.0' })
-    const { port, pathOf } = server
+  handleAnswering('collaboration:share', async (sender) => {
+    const { port, pathOf } = await turns.enqueue(async () => {
+      await stop()
+      const started = await startCollaborationServer({ host: '0.0.0.0' })
+      server = started
+      // Without its page nobody here would know any more that others reach this computer.
+      const end = () => void turns.enqueue(() => server === started && stop())
+      if (sender.gone.aborted) end()
+      else sender.gone.addEventListener('abort', end)
+      return started
+    })
     const links = Object.fromEntries(
       COLLABORATION_ROLES.map((role) => [role, `ws://${ownAddress()}:${port}${pathOf[role]}`]),
     ) as Record<CollaborationRole, string>
     return { success: true as const, links }
   })
   handleAnswering('collaboration:stop', async () => {
-    await stop()
+    await turns.enqueue(stop)
     return { success: true as const }
   })
 }
