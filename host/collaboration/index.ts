@@ -27,7 +27,7 @@ export function registerCollaborationHandlers() {
       const started = await startCollaborationServer({ host: '0.0.0.0' })
       server = started
       // Without its page nobody here would know any more that others reach this computer.
-      const end = () => void turns.enqueue(() => server === started && stop())
+      const end = () => void turns.enqueue(() => (server === started ? stop() : undefined))
       if (sender.gone.aborted) end()
       else sender.gone.addEventListener('abort', end)
       return started
