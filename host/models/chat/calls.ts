@@ -12,19 +12,27 @@ const eventsFor = (sender: Sender, family: Family, streamId: string): StreamEven
   error: (failure) => sender.notifyKey(`${family}:error`, streamId, failure),
 })
 
-/** Calls in flight under the caller's ids. An id that is used again belongs to the later call. */
+/**
+ * Calls in flight under the caller's ids. An id that is used again belongs to the later call. A call ends with the page
+ * that asked: a model would think for minutes for nobody.
+ */
 export function createCalls(missing: string) {
   const active = new Map<string, AbortController>()
   return {
     async run<Answer>(
+      { gone }: Pick<Sender, 'gone'>,
       id: string | undefined,
       call: (signal: AbortSignal) => Promise<Answer>,
     ): Promise<Answer> {
       const stop = new AbortController()
+      const end = () => stop.abort(new Error('aborted'))
       if (id) active.set(id, stop)
+      gone.addEventListener('abort', end)
+      if (gone.aborted) end()
       try {
         return await call(stop.signal)
       } finally {
+        gone.removeEventListener('abort', end)
         if (id && active.get(id) === stop) active.delete(id)
       }
     },
@@ -47,6 +55,6 @@ export function createStreams(family: Family) {
       sender: Sender,
       streamId: string,
       stream: (events: StreamEvents, signal: AbortSignal) => Promise<StreamAnswer>,
-    ) => calls.run(streamId, (signal) => stream(eventsFor(sender, family, streamId), signal)),
+    ) => calls.run(sender, streamId, (signal) => stream(eventsFor(sender, family, streamId), signal)),
   }
 }

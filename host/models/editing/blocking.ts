@@ -40,7 +40,7 @@ function salvaged(body: string): string | null {
 }
 
 /** One question to the editing model, whose augmentation may take minutes before it says a word. */
-export async function chat(call: ChatCall, log: LogFile) {
+export async function chat(call: ChatCall, log: LogFile, signal?: AbortSignal) {
   const refuse = (error: string) => ({ ok: false as const, error })
   const { baseUrl, apiKey, model: configured } = getConfig()
   if (!hasMessages(call)) return refuse('messages array is required')
@@ -68,7 +68,8 @@ export async function chat(call: ChatCall, log: LogFile) {
   let answer: HttpAnswer
   let received: { body: string; broken?: string }
   try {
-    answer = await send({ url, method: 'POST', headers: chatHeaders(apiKey), body: sent, redirects: 0 })
+    const request = { url, method: 'POST', headers: chatHeaders(apiKey), body: sent }
+    answer = await send({ ...request, redirects: 0, signal })
     log.log(
       note('response', `status=${answer.status}`, `content-type=${answer.headers['content-type'] ?? ''}`),
     )

@@ -33,7 +33,7 @@ export function registerZqEditorHandlers() {
 
   handle('zq-editor:health', health)
   handle('zq-editor:augmentation-health', augmentationHealth)
-  handle('zq-editor:chat-blocking', (_sender, call) => chat(call, log))
+  handle('zq-editor:chat-blocking', ({ gone }, call) => chat(call, log, gone))
   handle('zq-editor:stream', async (sender, call) => {
     const { baseUrl, apiKey, model } = getConfig()
     if (!call.streamId) return { ok: false, error: 'streamId is required' }

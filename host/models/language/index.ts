@@ -41,8 +41,8 @@ export function registerQwenHandlers() {
   const streams = createStreams('qwen')
 
   handle('qwen:health', health)
-  handle('qwen:chat-blocking', (_sender, call) =>
-    blocking.run(call.requestId, (signal) => chatBlocking(call, signal, { log, transcript })),
+  handle('qwen:chat-blocking', (sender, call) =>
+    blocking.run(sender, call.requestId, (signal) => chatBlocking(call, signal, { log, transcript })),
   )
   handle('qwen:cancel-blocking', (_sender, requestId) => blocking.cancel(requestId))
   handle('qwen:stream', async (sender, call) => {

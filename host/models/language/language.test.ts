@@ -123,21 +123,24 @@ describe('a whole answer', () => {
   })
 
   it('counts as cancelled only when somebody cancelled', async () => {
-    await start({ breakAfter: 'request' }, { waitMs: 30_000 }, { text: 'Hallo', firstTextMs: 30_000 })
+    const slow = { text: 'Hallo', firstTextMs: 30_000 }
+    await start({ breakAfter: 'request' }, { waitMs: 30_000 }, slow, slow)
     expect(await ask()).toMatchObject({
       ok: false,
       aborted: false,
       error: expect.stringContaining('Verbindung abgebrochen'),
     })
     const running = createCalls('none')
-    for (const index of [1, 2]) {
-      const answer = running.run('id', (signal) => ask({}, signal))
-      await expect.poll(() => llm.requests.length, { timeout: 60_000 }).toBe(index + 1)
+    const page = new AbortController()
+    const cancel = () => expect(running.cancel('id')).toEqual({ ok: true })
+    for (const [index, end] of [cancel, cancel, () => page.abort()].entries()) {
+      const answer = running.run({ gone: page.signal }, 'id', (signal) => ask({}, signal))
+      await expect.poll(() => llm.requests.length, { timeout: 60_000 }).toBe(index + 2)
       // The headers of the last one are here by then.
       await new Promise((resolve) => setTimeout(resolve, 200))
-      expect(running.cancel('id')).toEqual({ ok: true })
+      end()
       expect(await answer).toEqual({ ok: false, aborted: true, error: 'aborted' })
-      await expect.poll(() => llm.requests[index]!.end, { timeout: 60_000 }).toBe('given up')
+      await expect.poll(() => llm.requests[index + 1]!.end, { timeout: 60_000 }).toBe('given up')
     }
     expect(running.cancel('id')).toEqual({ ok: false, error: 'none' })
   })
