@@ -78,6 +78,22 @@ test('three exports are made one after another while the project changes', async
   expect(films.map(streamsOf)).toEqual([['h264,1280,720', 'aac'], ['vp9,1920,1080', 'opus'], ['gif,640,360']])
 })
 
+test('an export whose folder can’t be made says so, and the next one is made', async () => {
+  await click(page, '[data-media-id] button')
+  await page.waitForSelector('[data-preview-container] video')
+  const good = join(renders, 'Danach.mp4')
+  for (const path of ['/proc/nirgends/Film.mp4', good]) {
+    await pressKeys(page, 'Control+KeyE')
+    app.chooseFiles([path])
+    await inDialog('Zur Warteschlange').click()
+    await page.waitForFunction(() => !document.querySelector('[role=dialog]'))
+  }
+  await page.locator('::-p-text(Den Ordner „/proc/nirgends“ gibt es nicht)').setTimeout(PATIENCE).wait()
+  await until(async () =>
+    (await queueNow()).some(({ outputPath, status }) => outputPath === good && status === 'complete'),
+  )
+})
+
 test('closing the window during an export asks first, and nothing half-written stays', async () => {
   await click(page, '[data-media-id] button')
   await page.waitForSelector('[data-preview-container] video')

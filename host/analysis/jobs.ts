@@ -1,8 +1,8 @@
-import { copyFile, mkdir, rename } from 'node:fs/promises'
+import { copyFile, rename } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { type AnalysisAnswer, safeId } from '@/common/analysis'
 import { EngineError } from '@/host/engines/child'
-import { createKeyedQueue, messageOf } from '@/host/ground'
+import { createKeyedQueue, ensureFolder, messageOf } from '@/host/ground'
 import type { Sender } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { homeDir, outputDir } from './paths'
@@ -138,7 +138,7 @@ export async function keepRecord(
   const kept = join(root, safeId(mediaId), 'vdm2.json')
   if (resolve(jsonPath) === resolve(kept)) return jsonPath
   try {
-    await mkdir(dirname(kept), { recursive: true })
+    await ensureFolder(dirname(kept))
     await copyFile(jsonPath, `${kept}.${process.pid}.tmp`)
     await rename(`${kept}.${process.pid}.tmp`, kept)
     return kept

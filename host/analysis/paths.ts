@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { safeId } from '@/common/analysis'
+import { ensureFolder } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 
 /** Raised when an install of before can no longer be used. */
@@ -38,5 +38,5 @@ export const outputDir = (projectPath?: string | null, mediaId?: string | null) 
 
 export async function ensureDirs() {
   for (const folder of [homeDir(), runtimeDir(), modelsDir(), logsDir(), cacheDir()])
-    await mkdir(folder, { recursive: true }).catch(() => {})
+    await ensureFolder(folder).catch(() => {})
 }

@@ -1,6 +1,5 @@
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { codeOf, failed, messageOf } from '@/host/ground'
+import { codeOf, ensureFolder, failed, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { getCurrentProjectPath, refusalToWrite, resolveAssetDest } from '@/host/projects'
@@ -37,7 +36,7 @@ export function registerDownloadHandlers() {
     if (projectPath?.trim()) validatePath(dest.target)
     const refusal = await refusalToWrite(projectPath?.trim() ? projectPath : getCurrentProjectPath()!)
     if (refusal) return failed(refusal)
-    await mkdir(dirname(dest.target), { recursive: true })
+    await ensureFolder(dirname(dest.target))
     return { success: true as const, ...(await downloadToFile(url, dest.target)) }
   })
 }

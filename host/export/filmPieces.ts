@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
+import { ensureFolder } from '@/host/ground'
 import { partialPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
@@ -26,7 +27,7 @@ const notesFolder = () => join(systemFolder('userData'), 'unfinished-films')
 
 /** Notes where pieces will lie, for the next start in case this one is killed; answers how to forget it. */
 export async function noteFilm(outputPath: string): Promise<() => Promise<void>> {
-  await mkdir(notesFolder(), { recursive: true })
+  await ensureFolder(notesFolder())
   const note = join(notesFolder(), randomUUID())
   await writeFile(note, outputPath)
   return () => rm(note, { force: true })

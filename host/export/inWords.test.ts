@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ShownError, withCode } from './failures'
 import { failureInWords } from './inWords'
 
-const system = (code: string) => Object.assign(new Error(`${code}: mkdir '/filme'`), { code })
+const system = (code: string) => Object.assign(new Error(`${code}: refused, mkdir '/filme'`), { code })
 const full = 'write EPIPE: [out#0/mp4 @ 0x55] Error writing trailer: No space left on device'
 
 test.each<[string, unknown, RegExp]>([
@@ -12,6 +12,7 @@ test.each<[string, unknown, RegExp]>([
     withCode(system('EACCES'), 'EACCES'),
     /^In „\/filme“ darfst du nichts speichern/,
   ],
+  ['a folder that nobody can make', system('ENOENT'), /^Den Ordner „\/filme“ gibt es nicht/],
   ['a page that does not come', withCode('exporter.ready() timed out', 'MOUNT_FAILED'), /^Schließe andere/],
   [
     'what is already in words',

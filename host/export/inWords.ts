@@ -12,6 +12,12 @@ interface Refusal {
 /** Why a place takes no film, and what helps. */
 const REFUSALS: readonly Refusal[] = [
   {
+    codes: [],
+    text: /^(ENOENT|ENOTDIR|EEXIST): .*, mkdir /,
+    sentence: (folder) =>
+      `Den Ordner „${folder}“ gibt es nicht, und er lässt sich nicht anlegen: Wähle einen anderen.`,
+  },
+  {
     codes: ['ENOSPC', 'EDQUOT'],
     text: /No space left on device|Disk quota exceeded/,
     sentence: () => 'Der Datenträger ist voll: Schaffe Platz oder speichere den Film an einem anderen Ort.',

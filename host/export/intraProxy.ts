@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises'
+import { readdir, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
 import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
-import { createSerialQueue, messageOf, replaceFile } from '@/host/ground'
+import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import {
   copyEncoder,
   copyExtension,
@@ -145,7 +145,7 @@ export async function ensureIntraProxy(source: string, options: IntraOptions): P
   }
   const job = running.get(target)
   if (job) return job
-  await mkdir(cacheDir, { recursive: true })
+  await ensureFolder(cacheDir)
   const started = makeIntra(source, target, options).finally(() => running.delete(target))
   running.set(target, started)
   return started

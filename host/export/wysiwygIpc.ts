@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import {
   type ExportProgressEvent,
@@ -8,7 +7,7 @@ import {
   type WysiwygExportSuccess,
 } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
-import { cancelNamed, failed, isRunningNamed, messageOf, runNamed } from '@/host/ground'
+import { cancelNamed, ensureFolder, failed, isRunningNamed, messageOf, runNamed } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
 import type { Shell, ShellWindow } from '@/platform/shell'
@@ -75,7 +74,7 @@ async function makeFilm(
   try {
     const outputPath = checkOutputPath(request.outputPath, EXTENSIONS)
     await keepSources(outputPath, payload.media ?? [])
-    await mkdir(dirname(outputPath), { recursive: true })
+    await ensureFolder(dirname(outputPath))
     const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))
     const isSound = extensionOf(outputPath) in SOUND_FILES
     const unfit = isSound ? null : codecRefusal(codecWord, extensionOf(outputPath))

@@ -27,6 +27,8 @@ export function reasonOf(error: unknown): string {
   const { path, syscall } = (error ?? {}) as NodeJS.ErrnoException
   // A program that can't be started is no file of the user's.
   if (!Object.hasOwn(REASONS, code) || syscall?.startsWith('spawn')) return messageOf(error)
+  if (code === 'ENOENT' && syscall === 'mkdir')
+    return `Der Ordner „${path}“ lässt sich nicht anlegen. (${code})`
   return `${REASONS[code]!(path ? `„${path}“` : 'eine Datei')} (${code})`
 }
 

@@ -1,4 +1,5 @@
 export { messageOf } from '@/common/basics'
+export { ensureFolder } from './ensureFolder'
 export { type HostEvents, onHostEvent, tellHost } from './events'
 export { codeOf, failed, reasonOf } from './failures'
 export { openDownload } from './httpDownload'

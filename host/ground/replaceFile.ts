@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { mkdir, realpath, rename, rm } from 'node:fs/promises'
+import { realpath, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { ensureFolder } from './ensureFolder'
 
 /**
  * Has a file made beside its target and put in its place when it is whole: a write that breaks off, on a full
@@ -16,7 +17,7 @@ export async function replaceFile(
   // Behind a link lies the file that is meant.
   const file = await realpath(target).catch(() => target)
   const part = partOf(file)
-  await mkdir(dirname(part), { recursive: true })
+  await ensureFolder(dirname(part))
   try {
     await make(part)
     await rename(part, file)

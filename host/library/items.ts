@@ -1,7 +1,14 @@
 import { constants } from 'node:fs'
-import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { copyFile, link, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import { createKeyedQueue, jsonText, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
+import {
+  createKeyedQueue,
+  ensureFolder,
+  jsonText,
+  pathExists,
+  readJsonFile,
+  writeJsonFile,
+} from '@/host/ground'
 import { isIdentifier, itemFolder, KINDS, libraryRoot, newIdentifier, ROLES } from './place'
 
 interface GivenFile {
@@ -85,7 +92,7 @@ export async function saveItem(userData: string, item: SavedItem) {
   if (item.payload === undefined || item.payload === null) throw new Error('payload is required')
   const id = newIdentifier()
   const folder = itemFolder(userData, id)
-  await mkdir(folder, { recursive: true })
+  await ensureFolder(folder)
   try {
     const summary = typeof item.summary === 'string' ? item.summary : ''
     const texts = {
@@ -134,7 +141,7 @@ export async function linkToProject({ id, kind, name, createdAt, project }: Libr
     const path = join(project.path, 'metadata', 'saved_items.json')
     const stored = await readJsonFile<unknown>(path).catch(() => [])
     const list = Array.isArray(stored) ? stored : []
-    await mkdir(join(project.path, 'metadata'), { recursive: true })
+    await ensureFolder(join(project.path, 'metadata'))
     await writeFile(path, jsonText([...list, { id, kind, name, savedAt: createdAt }]))
   } catch (error) {
     console.warn('[Library] The project was not told of the saved item:', error)

@@ -1,6 +1,6 @@
-import { mkdir, readFile, rm } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileWithRetry } from '@/host/ground'
+import { ensureFolder, writeFileWithRetry } from '@/host/ground'
 import { isIdentifier, pendingFolder } from './place'
 
 const FILE = 'style_pack.json'
@@ -8,7 +8,7 @@ const FILE = 'style_pack.json'
 /** Keeps what a finished run made until its user saves it or deletes the chat: the service sweeps its runs. */
 export async function savePending(userData: string, runId: unknown, text: unknown): Promise<void> {
   const folder = pendingFolder(userData, runId)
-  await mkdir(folder, { recursive: true })
+  await ensureFolder(folder)
   await writeFileWithRetry(join(folder, FILE), String(text ?? ''), undefined, { writeBackup: false })
 }
 

@@ -1,7 +1,7 @@
-import { mkdir, readdir, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { numberOr } from '@/common/basics'
-import { onHostEvent, readJsonFile } from '@/host/ground'
+import { ensureFolder, onHostEvent, readJsonFile } from '@/host/ground'
 import { handleAnswering, stampAction } from '@/host/handlers'
 import { cacheManager } from '@/host/media'
 import { systemFolder } from '@/host/paths'
@@ -51,7 +51,7 @@ function tidyClosedProjects() {
 
 async function clearFrameCache() {
   const folder = join(systemFolder('userData'), 'cache', 'frames')
-  await mkdir(folder, { recursive: true })
+  await ensureFolder(folder)
   const names = await readdir(folder)
   for (const name of names) await rm(join(folder, name), { recursive: true, force: true })
   return { success: true as const, deletedCount: names.length }

@@ -1,6 +1,5 @@
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { messageOf } from '@/host/ground'
+import { ensureFolder, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder, validatePath } from '@/host/paths'
 
@@ -28,7 +27,7 @@ export function registerRenderPathHandler() {
         console.warn('[IPC] Render goes to the downloads folder:', projectPath, messageOf(error))
       }
     }
-    await mkdir(folder, { recursive: true })
+    await ensureFolder(folder)
     return { success: true as const, path: join(folder, renderName(name)) }
   })
 }

@@ -1,7 +1,7 @@
-import { mkdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { contentTypeOf } from '@/common/media'
-import { isPlainFileName } from '@/host/ground'
+import { ensureFolder, isPlainFileName } from '@/host/ground'
 import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'
@@ -70,7 +70,7 @@ export async function generateDisplayVersion(
   const hasAlpha = /^(rgba|bgra|argb|abgr|ya|yuva|gbrap|pal8)/.test(size.pix_fmt ?? '')
   const display_path = `assets/media/display/${assetUuid}_display.${hasAlpha ? 'png' : 'jpg'}`
   const path = join(projectPath, display_path)
-  await mkdir(join(projectPath, 'assets/media/display'), { recursive: true })
+  await ensureFolder(join(projectPath, 'assets/media/display'))
 
   const max = MAX_DISPLAY_DIM
   const fit = `scale=w='min(iw,${max})':h='min(ih,${max})':force_original_aspect_ratio=decrease:flags=lanczos`

@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { messageOf, replaceFile } from '@/host/ground'
+import { ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import { runFfmpeg } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { assembleNarration, type Piece, RATE } from './assemble'
@@ -43,7 +43,7 @@ export async function joinNarration(request: NarrationRequest) {
     : await mkdtemp(join(tmpdir(), `zq-sprecher-${Date.now()}_`))
   const [wavPath, mp4Target] = [wavName, mp4Name].map((name) => validatePath(join(outDir, name)))
   const work = join(outDir, '.lines')
-  await mkdir(work, { recursive: true })
+  await ensureFolder(work)
   const pieces: Piece[] = []
   const skipped: { id: string; error: string }[] = []
   try {

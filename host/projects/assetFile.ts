@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import { constants, createReadStream } from 'node:fs'
-import { copyFile, link, mkdir, rm } from 'node:fs/promises'
+import { copyFile, link, rm } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
+import { ensureFolder } from '@/host/ground'
 import { makeReadable } from '@/host/media'
 import { MEDIA_FOLDERS } from './layout'
 
@@ -61,7 +62,7 @@ export async function placeFile(
 
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)
-  await mkdir(dirname(target), { recursive: true })
+  await ensureFolder(dirname(target))
   const undo = () => rm(target, { force: true })
   try {
     // A second name for the same bytes takes no time; other disks and some file systems have none.

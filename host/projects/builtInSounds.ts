@@ -1,8 +1,8 @@
 import { constants } from 'node:fs'
-import { copyFile, mkdir } from 'node:fs/promises'
+import { copyFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, pathExists } from '@/host/ground'
+import { codeOf, ensureFolder, failed, pathExists } from '@/host/ground'
 import { importAsset } from './importAsset'
 
 const soundsFolder = () => resolve(import.meta.dirname, '..', 'pages', 'sfx')
@@ -20,7 +20,7 @@ export async function importBuiltInSound(
   if (!(await pathExists(source))) return failed(`sound ${name} is not bundled`)
 
   const path = join(projectPath, 'assets/media/audio', `sfx_${name}`)
-  await mkdir(dirname(path), { recursive: true })
+  await ensureFolder(dirname(path))
   await copyFile(source, path, constants.COPYFILE_EXCL).catch((error) => {
     if (codeOf(error) !== 'EEXIST') throw error
   })

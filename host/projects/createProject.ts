@@ -1,10 +1,10 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { createKeyedQueue, failed, pathExists, writeJsonFile } from '@/host/ground'
+import { createKeyedQueue, ensureFolder, failed, pathExists, writeJsonFile } from '@/host/ground'
 import { isProjectFolder } from './folders'
 import { firstFiles, newManifest } from './initialFiles'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS } from './layout'
@@ -28,7 +28,7 @@ const ONE_DRIVE_WARNING =
   'WARNUNG: Projekt liegt in OneDrive. Cache-Ordner sollten von Sync ausgeschlossen werden.'
 
 export async function createProjectStructure(projectPath: string) {
-  for (const folder of PROJECT_FOLDERS) await mkdir(join(projectPath, folder), { recursive: true })
+  for (const folder of PROJECT_FOLDERS) await ensureFolder(join(projectPath, folder))
 }
 
 export async function initializeManifests(

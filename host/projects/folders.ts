@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, realpath, rename, stat } from 'node:fs/promises'
+import { readdir, realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
-import { failed, isEqualOrUnder, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
+import { ensureFolder, failed, isEqualOrUnder, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
 import { checkLock, isOwnLock } from './lock'
 import { changeManifest, loadManifest } from './manifestFile'
@@ -68,7 +68,7 @@ export async function createFolder(
   if (!check.valid) return failed(check.error)
   const path = join(await openRoot(), name)
   if (await pathExists(path)) return failed(NAME_TAKEN)
-  await mkdir(join(path, DETAILS_ASSETS_DIR), { recursive: true })
+  await ensureFolder(join(path, DETAILS_ASSETS_DIR))
   const marker = {
     id: randomUUID(),
     name,

@@ -1,7 +1,7 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import type { UnsavedWork } from '@/host/bridge'
-import { pathExists, readJsonFile, withFileAlone, writeFileWithRetry } from '@/host/ground'
+import { ensureFolder, pathExists, readJsonFile, withFileAlone, writeFileWithRetry } from '@/host/ground'
 import { ownPlace } from './layout'
 
 const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')
@@ -26,7 +26,7 @@ export function writeJournal(projectPath: string, text: string | null): Promise<
     if (!text) return rm(path, { force: true })
     // A project that was moved away must find its place free when it comes back.
     if (!(await pathExists(resolve(projectPath)))) return
-    await mkdir(dirname(path), { recursive: true })
+    await ensureFolder(dirname(path))
     await writeFileWithRetry(path, text, undefined, { writeBackup: false })
   })
 }

@@ -1,7 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { messageOf } from '@/host/ground'
+import { ensureFolder, messageOf } from '@/host/ground'
 import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths'
 import { isMounted, type MountPoint, mountPointOf } from './mounts'
 
@@ -29,7 +28,7 @@ export async function openRoot(): Promise<string> {
   const path = getBasePath()
   if (disk && !(await isMounted(disk)))
     throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Laufwerk angeschlossen?`)
-  await mkdir(path, { recursive: true })
+  await ensureFolder(path)
   disk ??= await mountPointOf(path)
   return path
 }

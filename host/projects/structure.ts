@@ -1,7 +1,7 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { validateProjectName } from '@/common/names'
-import { messageOf, pathExists } from '@/host/ground'
+import { ensureFolder, messageOf, pathExists } from '@/host/ground'
 import { validateProjectPath } from '@/host/paths'
 import { getBasePath as projectsRoot } from './root'
 
@@ -56,7 +56,7 @@ export async function createProjectStructure(projectName: string): Promise<Struc
   }
   const root = getBasePath()
   try {
-    await mkdir(root, { recursive: true })
+    await ensureFolder(root)
   } catch (error) {
     logError(`Basis-Ordner nicht nutzbar: ${root}`, error)
     return refused(`Basis-Ordner nicht nutzbar: ${root} (${messageOf(error)})`)
@@ -77,12 +77,12 @@ export async function createProjectStructure(projectName: string): Promise<Struc
     const path = join(projectPath, item).replace(/[/\\]$/, '')
     try {
       const isFolder = item.endsWith('/')
-      if (!isFolder) await mkdir(dirname(path), { recursive: true })
+      if (!isFolder) await ensureFolder(dirname(path))
       if (await pathExists(path)) {
         report.skipped.push(path)
         continue
       }
-      if (isFolder) await mkdir(path, { recursive: true })
+      if (isFolder) await ensureFolder(path)
       else await writeFile(path, '')
       report.created.push(path)
     } catch (error) {

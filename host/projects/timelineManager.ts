@@ -1,9 +1,10 @@
-import { appendFile, mkdir, readdir, rm } from 'node:fs/promises'
+import { appendFile, readdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { mendTimeline, type TimelineFile, type TimelineState } from '@/common/project'
 import type { Failure } from '@/common/results'
 import {
   createKeyedQueue,
+  ensureFolder,
   failed,
   jsonText,
   pathExists,
@@ -77,7 +78,7 @@ export function saveTimeline(
       const timeline = toTimelineFile(state, new Date().toISOString())
       const text = jsonText(timeline)
       const backup = { writeBackup: createHistory }
-      await mkdir(dirname(path), { recursive: true })
+      await ensureFolder(dirname(path))
       await writeFileWithRetry(path, text, undefined, { ...backup, isDamaged: !(await isUsable(path)) })
       usable.add(path)
       // At once: whoever is killed from here on is not offered less than was saved.

@@ -1,9 +1,9 @@
-import { mkdir, readdir, rename } from 'node:fs/promises'
+import { readdir, rename } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { findFreeName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, messageOf, pathExists } from '@/host/ground'
+import { ensureFolder, failed, messageOf, pathExists } from '@/host/ground'
 import { TRASH } from './layout'
 import { freeForRemoval, type LockStatus } from './lock'
 import { readManifest } from './manifestFile'
@@ -41,7 +41,7 @@ export async function trashProject(path: string, { force = false } = {}): Promis
     if (!(await pathExists(path))) return failed('Projekt existiert nicht')
     const refusal = await freeForRemoval(path, force)
     if (refusal) return refusal
-    await mkdir(trashPath(), { recursive: true })
+    await ensureFolder(trashPath())
     const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
     const target = join(trashPath(), entryName)
     await rename(path, target)

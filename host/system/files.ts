@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
-import { replaceFile } from '@/host/ground'
+import { ensureFolder, replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { openOutside } from '@/platform/shell'
@@ -45,13 +45,11 @@ export function registerFileHandlers() {
   }))
   handleAnswering('fs:writeFile', async (_, filePath, data) => {
     const path = validatePath(filePath)
-    await mkdir(dirname(path), { recursive: true })
     await replaceFile(path, (part) => writeFile(part, toFileData(data)))
     return { success: true }
   })
   handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {
     const [source, target] = [validatePath(sourcePath), validatePath(targetPath)]
-    await mkdir(dirname(target), { recursive: true })
     await replaceFile(target, (part) => copyFile(source, part))
     return { success: true, size: (await stat(target)).size, path: targetPath }
   })
@@ -61,7 +59,9 @@ export function registerFileHandlers() {
     return { success: true }
   })
   handleAnswering('fs:mkdir', async (_, dirPath, options) => {
-    await mkdir(validatePath(dirPath), options ?? { recursive: true })
+    const path = validatePath(dirPath)
+    if (options && !options.recursive) await mkdir(path, options)
+    else await ensureFolder(path, options?.mode)
     return { success: true }
   })
   handleAnswering('shell:openPath', async (_, filePath) => {

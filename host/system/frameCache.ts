@@ -1,6 +1,6 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isPlainFileName, messageOf, replaceFile } from '@/host/ground'
+import { ensureFolder, isPlainFileName, messageOf, replaceFile } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 
@@ -9,7 +9,7 @@ export const frameCacheDir = () => join(systemFolder('userData'), 'cache', 'fram
 
 export async function initCacheDir() {
   try {
-    await mkdir(frameCacheDir(), { recursive: true })
+    await ensureFolder(frameCacheDir())
     console.log('Cache directory initialized:', frameCacheDir())
   } catch (error) {
     console.error('Failed to create cache directory:', messageOf(error))

@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { messageOf, pathExists } from '@/host/ground'
+import { ensureFolder, messageOf, pathExists } from '@/host/ground'
 import { send } from '@/host/ground/http'
 import type { Release } from './feed'
 
@@ -70,7 +70,7 @@ export async function prepare(release: Release, dir: string): Promise<string> {
   const ready = join(folder, 'ready')
   if (!(await pathExists(ready))) {
     await rm(dir, { recursive: true, force: true })
-    await mkdir(folder, { recursive: true })
+    await ensureFolder(folder)
     const archive = join(folder, 'update.zip')
     await download(release, archive)
     await unpack(archive, folder)

@@ -1,8 +1,7 @@
 import { readFileSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { UsageSummary } from '@/host/bridge'
-import { messageOf, withFileAlone, writeJsonFile } from '@/host/ground'
+import { ensureFolder, messageOf, withFileAlone, writeJsonFile } from '@/host/ground'
 import { dayKey, monthKey } from './calendar'
 import { FIREBASE, marginalEur, PRICED_AT, type PriceRow, type Quantity, standingStorageEur } from './pricing'
 
@@ -112,7 +111,7 @@ export function createUsageLedger({ filePath, now = Date.now, onChange = () => {
     isWriteWaiting = true
     void withFileAlone(filePath, async () => {
       isWriteWaiting = false
-      await mkdir(dirname(filePath), { recursive: true })
+      await ensureFolder(dirname(filePath))
       await writeJsonFile(filePath, ledger, { writeBackup: false })
     }).catch((error) => console.error('[usage] could not save ledger:', messageOf(error)))
   }

@@ -1,8 +1,8 @@
-import { mkdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { allowedPath, answerOf, EngineError } from '@/host/engines/child'
-import { messageOf, pathExists, writeJsonFile } from '@/host/ground'
+import { ensureFolder, messageOf, pathExists, writeJsonFile } from '@/host/ground'
 import { handle, type Sender } from '@/host/handlers'
 import { install, type Steps, status } from './blender'
 import { concat } from './concat'
@@ -45,7 +45,7 @@ async function inputFile(name: 'layout' | 'shot', input: unknown, jobId: string)
   }
   if (!input || typeof input !== 'object') throw new EngineError(`${name} fehlt`, 'EPARAM')
   const path = join(jobsDir(), jobId, `${name}.json`)
-  await mkdir(dirname(path), { recursive: true })
+  await ensureFolder(dirname(path))
   await writeJsonFile(path, input)
   return path
 }
@@ -70,7 +70,7 @@ export async function render(request: OpenRecord, tell: Tell = () => {}, signal?
   const layout = await inputFile('layout', request.layout, jobId)
   const shot = await inputFile('shot', request.shot, jobId)
   const folder = request.outDir ? allowedPath(request.outDir) : join(outDir(), jobId)
-  await mkdir(folder, { recursive: true })
+  await ensureFolder(folder)
   const keeps = request.keepFrames === true ? ['--keep-frames'] : []
   const result = await timed(['--layout', layout, '--shot', shot, '--out', folder, ...keeps], steps)
   return { ...result, outDir: folder }
@@ -81,7 +81,7 @@ export async function plan(request: OpenRecord, tell: Tell = () => {}, signal?: 
   const { jobId, steps } = await begin(tell, signal)
   const layout = await inputFile('layout', request.layout, jobId)
   const path = request.out ? allowedPath(request.out) : join(outDir(), `plan_${jobId}.png`)
-  await mkdir(dirname(path), { recursive: true })
+  await ensureFolder(dirname(path))
   return timed(['--layout', layout, '--plan', path], steps)
 }
 

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
 import { userDataDir } from '@/host/engines/voices'
+import { ensureFolder } from '@/host/ground'
 
 export const homeDir = () => process.env.ZQ_BLOCKOUT_HOME || join(userDataDir(), 'blockout')
 export const blenderDir = () => join(homeDir(), 'blender')
@@ -12,7 +12,7 @@ export const stampFile = () => join(homeDir(), 'install.json')
 export const sourceDir = () => join(enginesFolder(), 'blockout')
 
 export async function ensureDirs() {
-  for (const folder of [homeDir(), outDir(), jobsDir()]) await mkdir(folder, { recursive: true })
+  for (const folder of [homeDir(), outDir(), jobsDir()]) await ensureFolder(folder)
 }
 
 export const newJobId = () => `${Date.now().toString(36)}_${randomBytes(4).toString('hex')}`

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rm } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createBackend, interpreterFor, programFolder, pythonEnvironment } from '@/host/engines/backends'
 import type { Launch } from '@/host/engines/child'
-import { messageOf } from '@/host/ground'
+import { ensureFolder, messageOf } from '@/host/ground'
 import { createRingLog } from '@/host/ground/supervise'
 import { handle, notifyPages } from '@/host/handlers'
 import { connectEmbeddedBackend } from '@/host/media-handlers'
@@ -43,7 +43,7 @@ async function command(): Promise<Launch> {
   if (!existsSync(join(root, 'api', 'embedded.py')))
     throw new Error(`DUZ source not found at ${root} (looked for api/embedded.py)`)
   await openDoor()
-  await mkdir(dataDir(), { recursive: true, mode: 0o700 })
+  await ensureFolder(dataDir(), 0o700)
   // One of a dead process must not pass for a fresh start.
   await rm(portFile(), { force: true })
   const env = {

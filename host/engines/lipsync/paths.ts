@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
 import { userDataDir } from '@/host/engines/voices'
+import { ensureFolder } from '@/host/ground'
 
 /** Raised when an install of before can no longer be used. */
 export const LIPSYNC_VERSION = '0.1.0'
@@ -27,5 +27,5 @@ export function pipCacheParent(): string {
 }
 
 export async function ensureDirs() {
-  for (const folder of [homeDir(), modelsDir(), outDir()]) await mkdir(folder, { recursive: true })
+  for (const folder of [homeDir(), modelsDir(), outDir()]) await ensureFolder(folder)
 }

@@ -1,6 +1,6 @@
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { enginesFolder } from '@/host/analysis'
+import { ensureFolder } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 
 export const VOICES_VERSION = '0.1.0'
@@ -23,6 +23,5 @@ export const refsDir = () => join(homeDir(), 'refs')
 export const stampFile = () => join(homeDir(), 'install.json')
 
 export async function ensureDirs() {
-  for (const folder of [homeDir(), modelsDir(), cacheDir(), takesDir(), refsDir()])
-    await mkdir(folder, { recursive: true })
+  for (const folder of [homeDir(), modelsDir(), cacheDir(), takesDir(), refsDir()]) await ensureFolder(folder)
 }

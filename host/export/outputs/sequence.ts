@@ -1,5 +1,6 @@
-import { mkdir, readdir, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { ensureFolder } from '@/host/ground'
 import { runJob } from '@/host/media'
 import { ZipWriter } from '@/host/projects'
 import type { FilmParts } from './types'
@@ -24,7 +25,7 @@ export async function makeSequence(target: string, parts: FilmParts) {
   let count = 0
   try {
     for (const { path } of pieces) {
-      await mkdir(folder, { recursive: true })
+      await ensureFolder(folder)
       const pattern = join(folder, `frame_%05d.${codecWord}`)
       const numbers = ['-f', 'image2', '-start_number', `${count + 1}`]
       await runJob(

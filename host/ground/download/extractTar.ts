@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { runProgram } from '@/host/ground/process'
+import { ensureFolder } from '../ensureFolder'
 import { ProcError } from './errors'
 
 interface ExtractOptions {
@@ -25,7 +26,7 @@ export async function extractTar(
   destDir: string,
   { onLog, signal, cleanupDir }: ExtractOptions = {},
 ): Promise<void> {
-  await mkdir(destDir, { recursive: true })
+  await ensureFolder(destDir)
   const tried: string[] = []
   for (const [program = 'tar', ...extra] of tarCandidates()) {
     const args = [...extra, '-xf', archivePath, '-C', destDir]

@@ -1,8 +1,9 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { type HttpAnswer, send } from '@/host/ground/http'
+import { ensureFolder } from '../ensureFolder'
 import { requireFreeDisk } from './disk'
 import { DownloadError } from './errors'
 import { createMeter, type DownloadProgress } from './meter'
@@ -55,7 +56,7 @@ export async function fetchArtifact(artifact: Artifact): Promise<FetchedArtifact
     report({ phase: 'verify', fraction: 0 })
     return sha256File(path, (fraction) => report({ phase: 'verify', fraction }), signal)
   }
-  await mkdir(dirname(destPath), { recursive: true })
+  await ensureFolder(dirname(destPath))
 
   const there = await sizeOf(destPath)
   if (there !== null) {

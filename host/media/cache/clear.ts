@@ -1,8 +1,8 @@
 import type { Stats } from 'node:fs'
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises'
+import { lstat, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { messageOf } from '@/host/ground'
+import { ensureFolder, messageOf } from '@/host/ground'
 
 type CacheKind = 'thumbnails' | 'waveforms' | 'render'
 
@@ -28,7 +28,7 @@ export async function clearCache(
     const path = join(projectPath, 'cache', folder)
     try {
       await rm(path, { recursive: true, force: true })
-      await mkdir(path, { recursive: true })
+      await ensureFolder(path)
       deletedCount++
     } catch (error) {
       console.error(`[CacheManager] Could not clear ${name}:`, messageOf(error))

@@ -1,7 +1,6 @@
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { HandlerResult } from '@/common/results'
-import { messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
+import { ensureFolder, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { runFfmpeg } from '../run/programs'
 import { cachePath } from './folders'
@@ -151,6 +150,6 @@ async function save(
     ...(tooLarge && { tooLarge }),
     generatedAt: new Date().toISOString(),
   }
-  await mkdir(dirname(path), { recursive: true })
+  await ensureFolder(dirname(path))
   await writeFileWithRetry(path, JSON.stringify(file), undefined, { writeBackup: false })
 }

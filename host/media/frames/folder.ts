@@ -1,7 +1,7 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { messageOf } from '@/host/ground'
+import { ensureFolder, messageOf } from '@/host/ground'
 
 let latest = 0
 
@@ -9,7 +9,7 @@ export async function createFramesDir(): Promise<string> {
   // Two exports that begin in the same millisecond get a folder each.
   latest = Math.max(Date.now(), latest + 1)
   const folder = join(tmpdir(), `zq-export-${latest}`)
-  await mkdir(folder, { recursive: true })
+  await ensureFolder(folder)
   return folder
 }
 

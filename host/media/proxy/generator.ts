@@ -1,9 +1,10 @@
 import { EventEmitter } from 'node:events'
-import { mkdir, readdir, rm, unlink } from 'node:fs/promises'
+import { readdir, rm, unlink } from 'node:fs/promises'
 import { dirname, isAbsolute, join, resolve } from 'node:path'
 import { assetNeedsProxy } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import {
+  ensureFolder,
   isEqualOrUnder,
   isPlainFileName,
   pathExists,
@@ -191,7 +192,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     const path = queueFile(projectPath)
     try {
       await withFileAlone(path, async () => {
-        await mkdir(dirname(path), { recursive: true })
+        await ensureFolder(dirname(path))
         if (this.isStopped) return
         const jobs = this.pendingJobs()
           .filter((job) => job.projectPath === projectPath)
