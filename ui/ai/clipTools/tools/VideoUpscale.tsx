@@ -6,6 +6,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { Button } from '@/ui/shell/kit'
 import { AiToolSection } from '../AiToolSection'
 import type { TaskContext } from '../job'
+import { applyNewSource } from '../newSource'
 import { markerAction } from '../results'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsSource } from './picture'
@@ -33,7 +34,8 @@ const statusOf =
   }
 
 async function upscaleOne(context: TaskContext, clip: TimelineClip, media: MediaItem | null) {
-  const { project, signal, setProgress, throwIfCancelled } = context
+  const { project, signal, setProgress } = context
+  const before = project.state()
   const { upscaleClip } = await import('@/ui/ai/upscale')
   setProgress(5)
   const made = await upscaleClip({
@@ -41,23 +43,25 @@ async function upscaleOne(context: TaskContext, clip: TimelineClip, media: Media
     onStatus: statusOf(context),
     onProgress: (fraction) => setProgress(5 + fraction * 90),
   })
-  throwIfCancelled()
   if (!made) return 'Schon scharf genug — nichts zu tun.'
   const { width, height } = made.need
   const marker = { mediaId: made.saved.id, size: `${width}×${height}` }
-  // The marker lies on the clip as it is after the change.
-  project.apply([...made.actions, ...markerAction(project, clip.id, 'aiUpscale', marker)], {
-    label: TOOL.title,
-  })
+  applyNewSource(
+    context,
+    before,
+    [...made.actions, ...markerAction(project, clip.id, 'aiUpscale', marker)],
+    TOOL.title,
+  )
   return null
 }
 
 async function upscaleAll(context: TaskContext) {
   const { project, signal } = context
   const { upscaleTimeline } = await import('@/ui/ai/upscale')
-  const made = await upscaleTimeline(project.state(), {
+  const before = project.state()
+  const made = await upscaleTimeline(before, {
     ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
-    dispatch: (actions) => project.apply(actions, { label: TOOL.title }),
+    dispatch: (actions) => applyNewSource(context, before, actions, TOOL.title),
   })
   return upscaleNote(made)
 }
@@ -65,9 +69,10 @@ async function upscaleAll(context: TaskContext) {
 async function cutWorkingFiles(context: TaskContext) {
   const { project, signal } = context
   const { makeExcerpts } = await import('@/ui/ai/excerpts')
-  const made = await makeExcerpts(project.state(), {
+  const before = project.state()
+  const made = await makeExcerpts(before, {
     ...{ projectPath: project.path, signal, onStatus: statusOf(context) },
-    dispatch: (actions) => project.apply(actions, { label: 'Kurze Arbeitsdatei' }),
+    dispatch: (actions) => applyNewSource(context, before, actions, 'Kurze Arbeitsdatei'),
   })
   return excerptNote(made)
 }

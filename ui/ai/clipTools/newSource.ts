@@ -1,0 +1,73 @@
+import type { EditorAction } from '@/common/editing'
+import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { clipWindow } from '@/common/timeline'
+import type { TaskContext } from './job'
+
+const CHANGED =
+  'Der Clip wurde inzwischen geändert und bleibt, wie er ist. Das neue Video liegt bei den Medien.'
+/** Seconds that a file may be shorter than what it was made of. */
+const ROUNDING_S = 0.05
+const PLACE = ['scale', 'posX', 'posY'] as const
+
+type Tracks = Pick<EditorState, 'tracks'>
+type NewSource = Extract<EditorAction, { type: 'REPLACE_CLIP_SOURCE' }>['payload']
+
+const clipIdOf = (action: EditorAction) => (action.payload as { clipId?: string } | undefined)?.clipId
+
+/** How far a clip's beginning has moved in its source since the work began; null when it plays something else. */
+function shiftOf(
+  was: TimelineClip | undefined,
+  is: TimelineClip | undefined,
+  swap: NewSource,
+): number | null {
+  const [before, now] = [was && clipWindow(was), is && clipWindow(is)]
+  if (!before || !now || was!.mediaId !== is!.mediaId || was!.path !== is!.path) return null
+  const { newInPoint = 0, newSourceDuration = Infinity } = swap
+  const from = newInPoint + now.start - before.start
+  const isCovered = from >= -ROUNDING_S && from + now.end - now.start <= newSourceDuration + ROUNDING_S
+  return isCovered ? now.start - before.start : null
+}
+
+/**
+ * The changes that give clips a new source, for the clips as they are now: they may have been trimmed, moved or
+ * removed while the file was being made. What no longer fits is left out; the new file stays.
+ */
+export function forClipsOfNow(
+  actions: readonly EditorAction[],
+  before: Tracks,
+  now: Tracks,
+): { actions: EditorAction[]; left: number } {
+  const clipsOf = (id: string) => [before, now].map(({ tracks }) => findClip(tracks, id)?.clip)
+  const isPlaced = actions.some(({ type, payload }) => type === 'UPDATE_CLIP_PROPS' && 'props' in payload)
+  const dropped = new Set<string>()
+  const changed = actions.map((action) => {
+    if (action.type !== 'REPLACE_CLIP_SOURCE') return action
+    const swap = action.payload
+    const [was, is] = clipsOf(swap.clipId)
+    const shift = shiftOf(was, is, swap)
+    const isMoved = isPlaced && PLACE.some((name) => was?.props?.[name] !== is?.props?.[name])
+    if (shift === null || isMoved) dropped.add(swap.clipId)
+    if (shift === null || is === was) return action
+    const newInPoint = Math.max(0, (swap.newInPoint ?? 0) + shift)
+    const { start, end } = clipWindow(is!)!
+    return { ...action, payload: { ...swap, newInPoint, newOutPoint: newInPoint + end - start } }
+  })
+  return { actions: changed.filter((action) => !dropped.has(clipIdOf(action) ?? '')), left: dropped.size }
+}
+
+/** Takes a new file into the project, and gives it to the clips that it was made for. */
+export function applyNewSource(
+  { project, signal, throwIfCancelled }: TaskContext,
+  before: Tracks,
+  wanted: readonly EditorAction[],
+  label: string,
+): void {
+  if (signal.aborted)
+    for (const action of wanted)
+      if (action.type === 'ADD_MEDIA')
+        void globalThis.desktopApi?.assetAPI.remove(project.path, action.payload.id, true).catch(() => {})
+  throwIfCancelled()
+  const { actions, left } = forClipsOfNow(wanted, before, project.state())
+  project.apply(actions, { label })
+  if (left > 0) throw new Error(CHANGED)
+}
