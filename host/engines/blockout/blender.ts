@@ -26,6 +26,7 @@ export interface Steps {
   signal?: AbortSignal
 }
 
+const LIST_MS = 30_000
 const DOWNLOAD_HOST = 'https://download.blender.org'
 const hostAddress = () => process.env.ZQ_BLOCKOUT_HOST || DOWNLOAD_HOST
 const platformKey = () => `${process.platform}-${process.arch}`
@@ -44,7 +45,7 @@ export async function status() {
 
 /** The digest that the release publishes for an archive. */
 async function publishedDigest(manifest: Manifest, name: string, signal?: AbortSignal): Promise<string> {
-  const answer = await send({ url: hostAddress() + manifest.checksumFile, signal })
+  const answer = await send({ url: hostAddress() + manifest.checksumFile, within: LIST_MS, signal })
   const list = answer.status === 200 ? await readText(answer) : ''
   const line = list.split('\n').find((one) => one.trim().endsWith(name))
   const digest = /^[0-9a-f]{64}\b/i.exec(line?.trim() ?? '')?.[0]

@@ -93,6 +93,16 @@ test.skipIf(!blender)(
   900_000,
 )
 
+test('a line that Blender itself has written into costs nothing but that line', async () => {
+  const program = join(folder, 'talking')
+  const result = '{"type": "result", "data": {"frames": 3}}'
+  const lines = ['BLOCKOUT {"type": "progInfo: Saved session', `BLOCKOUT ${result}`]
+  writeFileSync(program, `#!/bin/sh\n${lines.map((line) => `echo '${line}'`).join('\n')}\n`, { mode: 0o755 })
+  vi.stubEnv('ZQ_BLOCKOUT_BLENDER', program)
+  expect(await plan({ layout })).toMatchObject({ frames: 3 })
+  vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
+})
+
 test('sketches of different rates and sizes keep their lengths when they are joined', async () => {
   const films = ['24|160x90', '30|320x180'].map((kind, i) => {
     const [rate, size] = kind.split('|')

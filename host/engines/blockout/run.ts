@@ -18,6 +18,15 @@ interface Event {
   error?: string
 }
 
+/** Null for a line that Blender's own words have fallen into. */
+function eventOf(text: string): Event | null {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
 interface RunSteps {
   onProgress?: (progress: OpenRecord) => void
   signal?: AbortSignal
@@ -34,8 +43,9 @@ export async function runBlender(args: readonly string[], { onProgress, signal }
   let result: OpenRecord | undefined
   let failure: string | undefined
   const readLine = (line: string) => {
-    if (!line.startsWith(MARK)) return
-    const { type, data, error, ...progress } = JSON.parse(line.slice(MARK.length)) as Event
+    const event = line.startsWith(MARK) && eventOf(line.slice(MARK.length))
+    if (!event) return
+    const { type, data, error, ...progress } = event
     if (type === 'progress') onProgress?.(progress)
     else if (type === 'result') result = data
     else failure = error
