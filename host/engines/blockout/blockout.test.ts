@@ -1,13 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sha256File } from '@/host/ground/download'
+import { runHandler, type Sender } from '@/host/handlers'
 import { runFfprobe } from '@/host/media'
-import { plan, render } from '.'
+import { plan, registerBlockoutHandlers, render } from '.'
 import { install, status } from './blender'
 import { concat } from './concat'
 
@@ -103,6 +104,21 @@ test('a line that Blender itself has written into costs nothing but that line', 
   vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
 })
 
+test('a sketch is given up with the page that asked for it', async () => {
+  const [program, pid] = [join(folder, 'slow'), join(folder, 'pid')]
+  writeFileSync(program, `#!/bin/sh\necho $$ > "${pid}"\nexec sleep 600\n`, { mode: 0o755 })
+  vi.stubEnv('ZQ_BLOCKOUT_BLENDER', program)
+  registerBlockoutHandlers()
+  const page = new AbortController()
+  const sender = { notify() {}, gone: page.signal } as unknown as Sender
+  const answer = runHandler(sender, 'blockout:plan', [{ layout }])
+  await expect.poll(() => existsSync(pid) && readFileSync(pid, 'utf8'), { timeout: 60_000 }).toMatch(/\d\n/)
+  page.abort()
+  expect(await answer).toMatchObject({ ok: false })
+  expect(() => process.kill(Number(readFileSync(pid, 'utf8')), 0)).toThrow('ESRCH')
+  vi.stubEnv('ZQ_BLOCKOUT_BLENDER', '')
+})
+
 test('sketches of different rates and sizes keep their lengths when they are joined', async () => {
   const films = ['24|160x90', '30|320x180'].map((kind, i) => {
     const [rate, size] = kind.split('|')
@@ -131,10 +147,9 @@ test.skipIf(process.platform !== 'linux' || process.arch !== 'x64')(
     execFileSync('tar', ['-cJf', archive, '-C', folder, name])
     let sum = '0'.repeat(64)
     const asked: string[] = []
-    const server = createServer(async (request, response) => {
+    const server = createServer((request, response) => {
       asked.push(request.url!.split('.').at(-1)!)
       if (request.url!.endsWith('.sha256')) return response.end(`${sum}  ${name}.tar.xz\n`)
-      const { readFileSync } = await import('node:fs')
       response.end(readFileSync(archive))
     }).listen(0)
     await new Promise((ready) => server.once('listening', ready))

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { allowedPath, answerOf, EngineError } from '@/host/engines/child'
 import { ensureFolder, messageOf, pathExists, writeJsonFile } from '@/host/ground'
+import { endingWith } from '@/host/ground/process'
 import { handle, type Sender } from '@/host/handlers'
 import { install, type Steps, status } from './blender'
 import { concat } from './concat'
@@ -29,11 +30,12 @@ async function ensureBlender(steps: Steps) {
   if (ready) return
   if (!installable) throw new EngineError(`Kein Blender-Build für ${platform}.`, 'EMISSING')
   try {
-    await install(steps)
+    // Others may wait for the same one, and the next job needs it too.
+    await install({ onProgress: steps.onProgress })
   } catch (error) {
-    steps.signal?.throwIfAborted()
     throw new EngineError(messageOf(error), 'EMISSING')
   }
+  steps.signal?.throwIfAborted()
 }
 
 /** The script reads files: a record becomes one. */
@@ -105,7 +107,13 @@ export function registerBlockoutHandlers() {
   handle('blockout:install', (sender) =>
     answerOf('EINSTALL', () => install({ onProgress: (progress) => tell(sender)(progress) })),
   )
-  handle('blockout:render', (sender, payload) => answerOf('EDEAD', () => render(payload ?? {}, tell(sender))))
-  handle('blockout:plan', (sender, payload) => answerOf('EDEAD', () => plan(payload ?? {}, tell(sender))))
-  handle('blockout:concat', (_, payload) => answerOf('EDEAD', () => joinSketches(payload ?? {})))
+  handle('blockout:render', (sender, payload) =>
+    answerOf('EDEAD', () => render(payload ?? {}, tell(sender), sender.gone)),
+  )
+  handle('blockout:plan', (sender, payload) =>
+    answerOf('EDEAD', () => plan(payload ?? {}, tell(sender), sender.gone)),
+  )
+  handle('blockout:concat', ({ gone }, payload) =>
+    answerOf('EDEAD', () => endingWith(gone, () => joinSketches(payload ?? {}))),
+  )
 }
