@@ -100,6 +100,16 @@ export async function listFolders(): Promise<{ success: true; folders: ListedPro
   return { success: true, folders: folders.sort(newestFirst) }
 }
 
+/** An open project would lose its path under the editor, with all that is saved into it afterwards. */
+async function refusalToMove(folder: string): Promise<Failure | null> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (!entry.isDirectory() || entry.name === DETAILS_ASSETS_DIR) continue
+    if ((await checkLock(join(folder, entry.name))).exists)
+      return { ...failed(`„${entry.name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
+  }
+  return null
+}
+
 export async function renameFolder(
   folderPath: string,
   name: string,
@@ -109,12 +119,8 @@ export async function renameFolder(
   if (!check.valid) return failed(check.error)
   const target = join(getBasePath(), name)
   if (resolve(target) !== path) {
-    for (const entry of await readdir(path, { withFileTypes: true })) {
-      if (!entry.isDirectory() || entry.name === DETAILS_ASSETS_DIR) continue
-      // An open project would lose its path under the editor.
-      if ((await checkLock(join(path, entry.name))).exists)
-        return { ...failed(`„${entry.name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
-    }
+    const refusal = await refusalToMove(path)
+    if (refusal) return refusal
     if (await pathExists(target)) return failed(NAME_TAKEN)
     await rename(path, target)
   }
@@ -133,7 +139,7 @@ export async function deleteFolder(
   )
   if (projects.length > 0 && !force)
     return { ...failed(`Der Ordner enthält noch ${projects.length} Projekt(e).`), notEmpty: true }
-  return trashProject(path, { force: true })
+  return (await refusalToMove(path)) ?? trashProject(path, { force: true })
 }
 
 /** Moves a project into a Project Folder, or back to the root. */

@@ -151,13 +151,20 @@ test('projects move between folders, and a folder with an open project keeps its
 test('a deleted folder can be found again with its projects', async () => {
   const folder = await group('Serie')
   await create('A', folder)
+  await createProject('B', { folderPath: folder })
   expect(await deleteFolder(folder)).toMatchObject({ notEmpty: true })
+  expect(await deleteFolder(folder, { force: true })).toMatchObject({
+    locked: true,
+    error: expect.stringMatching('„B“'),
+  })
+  expect(await namesListed()).toEqual(['A', 'B'])
+  await releaseLock(join(folder, 'B'))
   await deleteFolder(folder, { force: true })
   expect(await namesListed()).toEqual([])
   await group('Serie')
   const [entry] = (await listTrashedProjects()).projects
   expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ name: 'Serie (2)' })
-  expect(await namesListed()).toEqual(['A'])
+  expect(await namesListed()).toEqual(['A', 'B'])
   expect(await restoreTrashedProject('1__../x')).toEqual({
     success: false,
     error: 'Ungültiger Papierkorb-Eintrag',
