@@ -64,12 +64,15 @@ async function findApp(folder: string): Promise<string> {
   )
 }
 
-/** Brings a release into the folder of updates, checked and unpacked; answers the new application. */
+/**
+ * Brings a release into the folder of updates, checked and unpacked; answers the new application. An older one that
+ * waits there stays until then: this one may never arrive.
+ */
 export async function prepare(release: Release, dir: string): Promise<string> {
   const folder = join(dir, release.version)
   const ready = join(folder, 'ready')
   if (!(await pathExists(ready))) {
-    await rm(dir, { recursive: true, force: true })
+    await rm(folder, { recursive: true, force: true })
     await ensureFolder(folder)
     const archive = join(folder, 'update.zip')
     await download(release, archive)
@@ -77,5 +80,8 @@ export async function prepare(release: Release, dir: string): Promise<string> {
     await rm(archive)
     await writeFile(ready, '')
   }
-  return findApp(folder)
+  const app = await findApp(folder)
+  const others = (await readdir(dir)).filter((name) => name !== release.version)
+  for (const name of others) await rm(join(dir, name), { recursive: true, force: true })
+  return app
 }

@@ -57,10 +57,14 @@ test('a damaged download is thrown away, a whole one is kept over a restart', as
   expect(release).toEqual({ version: '9.1.0', url: `${server.url}/new.zip`, sha512: digest() })
   answered = Buffer.from(archive)
   answered[40]! ^= 1
+  const waiting = join(updates, '9.0.0')
+  mkdirSync(waiting, { recursive: true })
   await expect(prepare(release, updates)).rejects.toThrow('the download is damaged (checksum differs)')
+  expect(existsSync(waiting)).toBe(true)
   answered = archive
   const app = await prepare(release, updates)
   expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
+  expect(existsSync(waiting)).toBe(false)
   const before = asked.length
   expect(await prepare(release, updates)).toBe(app)
   expect(asked).toHaveLength(before)
