@@ -1,4 +1,4 @@
-import type { EditorState } from '@/common/project'
+import type { ClipMarker, EditorState, TimelineClip } from '@/common/project'
 
 export const DEFAULT_MARKER_COLOR = '#FFD700'
 
@@ -51,24 +51,28 @@ export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>
     }
   })
   const clips = (state.tracks ?? []).flatMap((track) => track.clips ?? [])
+  // Trimming keeps the markers of what it takes away, for when it comes back.
+  const isShown = ({ time }: ClipMarker, { duration }: TimelineClip) => time >= 0 && time <= duration
   const inClips = clips.flatMap((clip) =>
-    (clip.markers ?? []).map((marker): MarkerRow => {
-      const time = seconds(clip.start) + seconds(marker.time)
-      return {
-        key: `clip:${clip.id}:${marker.id}`,
-        kind: 'clip',
-        id: marker.id,
-        clipId: clip.id,
-        clipName: clip.title || clip.name || '',
-        name: marker.label || '',
-        comment: '',
-        in: time,
-        out: time,
-        duration: 0,
-        color: marker.color || DEFAULT_MARKER_COLOR,
-        category: 'clip',
-      }
-    }),
+    (clip.markers ?? [])
+      .filter((marker) => isShown(marker, clip))
+      .map((marker): MarkerRow => {
+        const time = seconds(clip.start) + seconds(marker.time)
+        return {
+          key: `clip:${clip.id}:${marker.id}`,
+          kind: 'clip',
+          id: marker.id,
+          clipId: clip.id,
+          clipName: clip.title || clip.name || '',
+          name: marker.label || '',
+          comment: '',
+          in: time,
+          out: time,
+          duration: 0,
+          color: marker.color || DEFAULT_MARKER_COLOR,
+          category: 'clip',
+        }
+      }),
   )
   return [...sequence, ...inClips].sort((a, b) => a.in - b.in || a.key.localeCompare(b.key))
 }

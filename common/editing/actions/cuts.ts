@@ -3,13 +3,14 @@ import {
   clipEnd,
   type EditorState,
   sourceRange,
-  sourceRangeOf,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+import { timeRemapAt } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { selectedIds } from '../ops/copy'
-import { cutClip, pieceOf } from '../ops/cut'
+import { changeAnimations, cutClip } from '../ops/cut'
 import { coverClips, findClip, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { partnersOf, soundsOf } from '../ops/links'
@@ -89,16 +90,19 @@ function freezeFrame(
   const { clip, track } = found
   const duration = payload.duration || 2
   const at = freezeTime - clip.start
-  const frame = pieceOf(clip, at, clip.duration, clip.id)
+  // Masks and effects stay as they are at that moment: their time all but stands.
+  const held = changeAnimations(clip, (list) =>
+    list.map((entry) => ({ ...entry, time: (entry.time - at) * STANDSTILL })),
+  )
   const still: TimelineClip = {
-    ...clip,
+    ...held,
     ...sourceRange(0, duration),
     id: freeClipId(state, `${clip.id}_freeze`),
     type: 'image',
     start: freezeTime,
     duration,
     isFreezeFrame: true,
-    freezeSourceTime: sourceRangeOf(frame).in,
+    freezeSourceTime: clipTimeToSourceTime(clip, timeRemapAt(clip.timeRemap, at)),
     props: { ...clip.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
   }
@@ -108,6 +112,8 @@ function freezeFrame(
   const opened = rippleTrack(cut, track.id, freezeTime, duration)
   return coverClips(updateTrack(opened, track.id, (old) => insertClip(old, still)))
 }
+
+const STANDSTILL = 1e6
 
 const FREEZE_DROPS = [
   'speed',

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { clipFrameTime, timeRemapAt } from '@/common/timeline'
 import { linkPair } from '../ops/links'
 import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, round, run, track } from '../testing'
@@ -290,5 +291,65 @@ describe('trims', () => {
       payload: { clipId: 'A', newStart: 1, newDuration: 3, newInPoint: 1, newOutPoint: 4 },
     })
     expect(clipOf(trimmed, 'A').keyframes!.scale![0]!.time).toBe(2)
+  })
+})
+
+describe('everything in a clip stays at its picture', () => {
+  const path = (...times: number[]) => ({ vertices: times.map((time) => ({ time, vertices: [] })) })
+  const whole = clip('A', 0, 10, {
+    bezierMasks: [{ id: 'k', name: 'Maske', vertices: [], keyframes: path(1, 3, 6, 9) }],
+    captionData: { words: [{ text: 'Wort', start: 5, end: 6 }] },
+    animation: { loop: { presetId: 'pulse', startMs: 5000, endMs: 8000 } },
+    markers: [{ id: 'mark', time: 7 }],
+  })
+  const state = project([track('v2', [whole])])
+  const times = (from: EditorState, id: string) => {
+    const { bezierMasks, captionData, animation, markers } = clipOf(from, id)
+    return {
+      mask: bezierMasks![0]!.keyframes!.vertices!.map(({ time }) => round(time)),
+      word: captionData!.words![0]!.start,
+      loop: [animation!.loop!.startMs, animation!.loop!.endMs],
+      marker: markers?.[0]?.time,
+    }
+  }
+  const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
+
+  test('when it is cut, trimmed, slowed down or joined again', () => {
+    const later = { mask: [-3, -1, 2, 5], word: 1, loop: [1000, 4000], marker: 3 }
+    expect(times(cut, 'A_b')).toEqual({ ...later, mask: [-1, 2, 5] })
+    expect(times(run(state, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } }), 'A')).toEqual(
+      later,
+    )
+    const speed = { mode: 'standard' as const, rate: 0.5 }
+    const slow = run(state, { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed } })
+    expect(times(slow, 'A')).toMatchObject({ mask: [2, 6, 12, 18], marker: 14 })
+    const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
+    expect(times(run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal }), 'A_a')).toEqual(times(state, 'A'))
+  })
+
+  test('and all of it stands in a frozen frame', () => {
+    const payload = { clipId: 'A', freezeTime: 4, duration: 2 }
+    const frozen = clipOf(run(state, { type: 'FREEZE_FRAME', payload }), 'A_freeze')
+    const { vertices = [] } = frozen.bezierMasks![0]!.keyframes!
+    expect(vertices.filter(({ time }) => time > -1000 && time < 1000)).toEqual([])
+  })
+
+  test('with a time remap too', () => {
+    const timeRemap = {
+      enabled: true,
+      keyframes: [0, 10].map((time) => ({ time, value: time / 2 })),
+    }
+    const remapped = project([track('v2', [clip('A', 0, 10, { timeRemap })])])
+    const shown = (from: EditorState, id: string, time: number) => {
+      const found = clipOf(from, id)
+      return clipFrameTime(found, timeRemapAt(found.timeRemap, time - found.start), { fps: 30 })
+    }
+    const pieces = run(remapped, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
+    expect([shown(pieces, 'A_a', 2), shown(pieces, 'A_b', 6)]).toEqual([1, 3])
+    const trimmed = run(remapped, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } })
+    expect(shown(trimmed, 'A', 6)).toBe(3)
+    const heal = { leftClipId: 'A_a', rightClipId: 'A_b' }
+    const healed = run(pieces, { type: 'HEAL_THROUGH_EDIT', payload: heal })
+    expect([shown(healed, 'A_a', 2), shown(healed, 'A_a', 8)]).toEqual([1, 4])
   })
 })

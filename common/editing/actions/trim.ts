@@ -10,12 +10,13 @@ import {
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
+import { keepAnimations, playing } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
 import { headroom, MIN_CLIP_S, sourceLengthOf } from '../ops/limits'
 import { followMoves, movesBetween } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
-import { keepAnimations, nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
+import { nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
 import { merging, step } from '../reducer/definition'
 
 interface ClipTarget {
@@ -68,7 +69,7 @@ function trimLeft(state: EditorState, payload: TrimLeft): EditorState {
   const duration = payload.newDuration ?? trimmed.duration
   const next = {
     ...trimmed,
-    ...sourceRange(payload.newInPoint ?? range.in, range.out),
+    ...playing(clip, payload.newInPoint ?? range.in, range.out),
     duration,
   }
   if (!closesUp(state, track)) return replaceClip(state, track.id, clip, next)
@@ -95,7 +96,7 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const keepsEnd = Math.abs(newStart + newDuration - clipEnd(clip)) < 0.001
   const trimmed = {
     ...keepAnimations(clip, keepsEnd ? newStart - clip.start : 0),
-    ...sourceRange(newInPoint, newOutPoint),
+    ...playing(clip, newInPoint, newOutPoint),
     start: newStart,
     duration: newDuration,
   }
@@ -120,7 +121,7 @@ const rippleTrim = (edge: 'start' | 'end') =>
     const delta = payload.newDuration - clip.duration
     const trimmed = {
       ...keepAnimations(clip, edge === 'start' ? -delta : 0),
-      ...sourceRange(payload.newInPoint ?? range.in, payload.newOutPoint ?? payload.outPoint ?? range.out),
+      ...playing(clip, payload.newInPoint ?? range.in, payload.newOutPoint ?? payload.outPoint ?? range.out),
       duration: payload.newDuration,
     }
     return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
@@ -150,12 +151,12 @@ function roll(state: EditorState, payload: Roll): EditorState {
   const after = sourceRangeOf(b)
   const by = cut - b.start
   const rolled = new Map<TimelineClip, TimelineClip>([
-    [a, { ...a, ...sourceRange(before.in, clipTimeToSourceTime(a, cut - a.start)), duration: cut - a.start }],
+    [a, { ...a, ...playing(a, before.in, clipTimeToSourceTime(a, cut - a.start)), duration: cut - a.start }],
     [
       b,
       {
         ...keepAnimations(b, by),
-        ...sourceRange(Math.max(0, clipTimeToSourceTime(b, by)), after.out),
+        ...playing(b, Math.max(0, clipTimeToSourceTime(b, by)), after.out),
         start: cut,
         duration: clipEnd(b) - cut,
       },

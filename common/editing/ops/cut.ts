@@ -25,7 +25,7 @@ type ListChange = <T extends Timed>(list: T[]) => T[]
 const changeMap = (map: KeyframeMap, change: ListChange): KeyframeMap =>
   Object.fromEntries(Object.entries(map).map(([property, list]) => [property, change(list)]))
 
-/** Applies one change to everything in a clip that is keyed over time. */
+/** Applies one change to everything in a clip that has its time there. */
 export function changeAnimations(clip: TimelineClip, change: ListChange): TimelineClip {
   const next = { ...clip }
   if (clip.keyframes) next.keyframes = changeMap(clip.keyframes, change)
@@ -52,8 +52,35 @@ export function changeAnimations(clip: TimelineClip, change: ListChange): Timeli
     next.puppetPins = clip.puppetPins.map((pin) =>
       pin.keyframes ? { ...pin, keyframes: change(pin.keyframes) } : pin,
     )
+  if (clip.markers) next.markers = change(clip.markers)
   return next
 }
+
+/** Moves what else counts from the clip's start: the words of a caption and the stretch of a loop. */
+function shiftSpans(clip: TimelineClip, by: number): TimelineClip {
+  const { captionData, animation } = clip
+  const next = { ...clip }
+  if (captionData?.words) {
+    const words = captionData.words.map((word) => ({ ...word, start: word.start + by, end: word.end + by }))
+    next.captionData = { ...captionData, words }
+  }
+  if (animation?.loop) {
+    const { startMs = 0, endMs } = animation.loop
+    const moved = { startMs: startMs + by * 1000, ...(endMs !== undefined && { endMs: endMs + by * 1000 }) }
+    next.animation = { ...animation, loop: { ...animation.loop, ...moved } }
+  }
+  return next
+}
+
+/** Everything in the clip stays at its picture when the clip's head moves. */
+export function keepAnimations(clip: TimelineClip, headMovedBy: number): TimelineClip {
+  if (Math.abs(headMovedBy) < 1e-9) return clip
+  return changeAnimations(shiftSpans(clip, -headMovedBy), (list) => shiftTimes(list, -headMovedBy))
+}
+
+/** A time remap names places in the whole stretch of source, so a piece of the clip keeps all of it. */
+export const playing = (clip: TimelineClip, from: number, to: number): Partial<TimelineClip> =>
+  clip.timeRemap?.enabled ? {} : sourceRange(from, to)
 
 /** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
 function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
@@ -79,8 +106,9 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   const atEnd = to >= clip.duration
   const slice: ListChange = (list) => sliceTimes(list, from, to)
   const piece: TimelineClip = {
-    ...changeAnimations(whole, slice),
-    ...sourceRange(
+    ...changeAnimations(atStart ? whole : shiftSpans(whole, -from), slice),
+    ...playing(
+      clip,
       atStart ? range.in : clipTimeToSourceTime(whole, from),
       atEnd ? range.out : clipTimeToSourceTime(whole, to),
     ),

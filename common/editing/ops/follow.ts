@@ -7,11 +7,11 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { keepAnimations } from './cut'
 import { mapKeeping, withClips } from './find'
 import { meanRate } from './limits'
 import { isHeld } from './locks'
 import { retime } from './retime'
-import { keepAnimations } from './trim'
 
 /** So far apart edges still count as one cut through picture and sound. */
 const TOGETHER_S = 0.02

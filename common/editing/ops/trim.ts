@@ -1,25 +1,14 @@
 import { clamp } from '@/common/basics'
-import {
-  clipEnd,
-  type EditorState,
-  isMainTrack,
-  sourceRange,
-  sourceRangeOf,
-  type TimelineClip,
-} from '@/common/project'
-import { changeAnimations, shiftTimes } from './cut'
+import { clipEnd, type EditorState, isMainTrack, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { keepAnimations, playing } from './cut'
 import { type FoundClip, mapTrackClips } from './find'
 import { headroom, MIN_CLIP_S, meanRate } from './limits'
 import { ADJACENT, rippleTrack } from './ripple'
 
-/** Animations stay with their pictures when the clip's head moves. */
-export const keepAnimations = (clip: TimelineClip, headMovedBy: number): TimelineClip =>
-  Math.abs(headMovedBy) < 1e-9 ? clip : changeAnimations(clip, (list) => shiftTimes(list, -headMovedBy))
-
 /** The clip with another end; its source follows. */
 export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
   const range = sourceRangeOf(clip)
-  return { ...clip, ...sourceRange(range.in, range.in + duration * meanRate(clip)), duration }
+  return { ...clip, ...playing(clip, range.in, range.in + duration * meanRate(clip)), duration }
 }
 
 /** The clip with another beginning and the same end. */
@@ -28,7 +17,7 @@ export function withStart(clip: TimelineClip, start: number): TimelineClip {
   const by = start - clip.start
   return {
     ...keepAnimations(clip, by),
-    ...sourceRange(Math.max(0, range.in + by * meanRate(clip)), range.out),
+    ...playing(clip, Math.max(0, range.in + by * meanRate(clip)), range.out),
     start,
     duration: clip.duration - by,
   }

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 
 export const MIN_ANIMATION_MS = 100
@@ -22,9 +23,10 @@ export function clampAnimationDuration(
   return Math.max(MIN_ANIMATION_MS, Math.min(Math.round(wanted), Math.max(MIN_ANIMATION_MS, limit)))
 }
 
+/** As far as it lies in the clip: what was cut off since may hold its ends. */
 export const loopRangeOf = (loop: ClipLoopAnimation, total: number) => ({
-  start: loop.startMs ?? 0,
-  end: loop.endMs ?? total,
+  start: clamp(loop.startMs ?? 0, 0, total),
+  end: clamp(loop.endMs ?? total, 0, total),
 })
 
 export function withLoopEdge(
