@@ -273,7 +273,23 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
   const changes = SOURCE_FIELDS.flatMap(([from, fields]) =>
     payload[from] === undefined ? [] : fields.map((field) => [field, payload[from]]),
   )
-  return changes.length ? updateClipById(state, payload.clipId, Object.fromEntries(changes)) : state
+  if (!changes.length) return state
+  return updateClipById(state, payload.clipId, (clip) => ({
+    ...(payload.newMediaId && payload.newMediaId !== clip.mediaId
+      ? ofOtherMedium(clip, findMedium(state, payload.newMediaId))
+      : clip),
+    ...Object.fromEntries(changes),
+  }))
+}
+
+const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)
+
+/** Without what was made of the old medium alone: its copy that runs backwards, and its picture that stands. */
+function ofOtherMedium(clip: TimelineClip, medium: MediaItem | undefined): TimelineClip {
+  const { isReversed, reversedMediaPath, reversedSourceIn, isFreezeFrame, freezeSourceTime, ...rest } = clip
+  const isOfMedium = clip.type === 'video' || clip.type === 'image'
+  const showsOther = medium?.type === 'video' || medium?.type === 'image'
+  return isOfMedium && showsOther ? { ...rest, type: medium.type } : rest
 }
 
 export const clipActions = {

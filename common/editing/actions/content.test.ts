@@ -234,6 +234,27 @@ test('a nested composition dissolves into the clips it showed', () => {
   ).toEqual([[['top', 5, 1]], [['low', 5, 4]]])
 })
 
+test('another source shows itself, and nothing that was made of the old one', () => {
+  const backwards = { isReversed: true, reversedMediaPath: '/back.mp4', reversedSourceIn: 2 }
+  const state = project([track('v2', [clip('A', 0, 4, backwards)])], {
+    media: [film, { id: 'photo', name: 'Foto', type: 'image' }],
+  })
+  const payload = { clipId: 'A', newMediaId: 'photo' }
+  const replaced = clipOf(run(state, { type: 'REPLACE_CLIP_SOURCE', payload }), 'A')
+  expect(replaced).toMatchObject({ type: 'image', mediaId: 'photo' })
+  expect(replaced).not.toHaveProperty('reversedMediaPath')
+})
+
+test.each([
+  ['SET_TIMELINE_OUT', 1, [1, 4]],
+  ['SET_TIMELINE_IN', 9, [9, null]],
+  ['SET_TIMELINE_IN', 5, [5, 8]],
+] as const)('%s at %s s never leaves a range the wrong way round', (type, time, range) => {
+  const marked = { ...editorInitialState, timelineInPoint: 4, timelineOutPoint: 8 }
+  const { timelineInPoint, timelineOutPoint } = run(marked, { type, payload: { time } })
+  expect([timelineInPoint, timelineOutPoint]).toEqual(range)
+})
+
 test('in and out points and the work area are one range', () => {
   const marked = run(
     editorInitialState,

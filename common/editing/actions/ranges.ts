@@ -23,14 +23,17 @@ export const inOutFromWorkArea = (start: number, end: Time, enabled: boolean) =>
 type Range = EditorState['ramPreviewRange']
 
 export const rangeActions = {
-  SET_TIMELINE_IN: silent((state, { time }: { time: Time }) => ({
-    ...state,
-    ...workAreaFromInOut(time, state.timelineOutPoint),
-  })),
-  SET_TIMELINE_OUT: silent((state, { time }: { time: Time }) => ({
-    ...state,
-    ...workAreaFromInOut(state.timelineInPoint, time),
-  })),
+  /** Behind the Out point another range begins, whose end is still to come. */
+  SET_TIMELINE_IN: silent((state, { time }: { time: Time }) => {
+    const end = state.timelineOutPoint
+    return { ...state, ...workAreaFromInOut(time, time !== null && end !== null && time >= end ? null : end) }
+  }),
+  /** Before the In point the two change places. */
+  SET_TIMELINE_OUT: silent((state, { time }: { time: Time }) => {
+    const start = state.timelineInPoint
+    const swaps = time !== null && start !== null && time < start
+    return { ...state, ...(swaps ? workAreaFromInOut(time, start) : workAreaFromInOut(start, time)) }
+  }),
   CLEAR_TIMELINE_IN_OUT: silent((state) => ({ ...state, ...workAreaFromInOut(null, null) })),
   /** Setting an end shows the work area: a range that nobody sees would surprise at the export. */
   SET_WORK_AREA: step((state, payload: { workAreaIn?: number; workAreaOut?: Time }) => ({

@@ -5,7 +5,7 @@ import { useWithKey } from '@/ui/settings'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import { ROOMY } from './fitting'
-import { PLAYBACK_RATES, setOutPoint, stepFrames, togglePlayback } from './transport'
+import { PLAYBACK_RATES, stepFrames, togglePlayback } from './transport'
 
 interface Props {
   facts: ToolbarFacts
@@ -59,7 +59,9 @@ export function TransportGroup({ facts, width }: Props) {
       {button('line_start', withKey('Set In Point', 'playback.setInPoint'), () =>
         dispatch({ type: 'SET_TIMELINE_IN', payload: { time: playhead.getTime() } }),
       )}
-      {button('line_end', withKey('Set Out Point', 'playback.setOutPoint'), () => setOutPoint(editor))}
+      {button('line_end', withKey('Set Out Point', 'playback.setOutPoint'), () =>
+        dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: playhead.getTime() } }),
+      )}
       {fits(ROOMY) && (
         <>
           {button(

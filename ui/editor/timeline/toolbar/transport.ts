@@ -1,7 +1,6 @@
 import { timelineEnd } from '@/common/timeline'
 import { startPlayers } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { EditTransaction } from '../transaction'
 
 export const PLAYBACK_RATES = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 4]
 
@@ -19,18 +18,6 @@ export function togglePlayback({ getState, playhead }: EditorContextValue) {
   playhead.play(timelineEnd(tracks))
   // Starting sets the rate back, but a rate chosen before is meant for this playback.
   if (chosenRate > 0 && chosenRate !== 1) playhead.setPlaybackRate(chosenRate)
-}
-
-/** An Out point before the In point swaps the two. */
-export function setOutPoint(editor: EditorContextValue) {
-  const time = editor.playhead.getTime()
-  const start = editor.getState().timelineInPoint
-  const swap = start !== null && time < start
-  const transaction = new EditTransaction(editor)
-  if (swap) transaction.begin()
-  if (swap) editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time } })
-  editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: swap ? start : time } })
-  transaction.end()
 }
 
 export function stepFrames({ getState, playhead }: EditorContextValue, frames: number) {
