@@ -1,4 +1,4 @@
-import type { ClipMarker, EditorState, TimelineClip } from '@/common/project'
+import { type EditorState, isInClip } from '@/common/project'
 
 export const DEFAULT_MARKER_COLOR = '#FFD700'
 
@@ -51,11 +51,9 @@ export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>
     }
   })
   const clips = (state.tracks ?? []).flatMap((track) => track.clips ?? [])
-  // Trimming keeps the markers of what it takes away, for when it comes back.
-  const isShown = ({ time }: ClipMarker, { duration }: TimelineClip) => time >= 0 && time <= duration
   const inClips = clips.flatMap((clip) =>
     (clip.markers ?? [])
-      .filter((marker) => isShown(marker, clip))
+      .filter((marker) => isInClip(clip, marker))
       .map((marker): MarkerRow => {
         const time = seconds(clip.start) + seconds(marker.time)
         return {

@@ -12,6 +12,13 @@ export const isSfxTrack = ({ type, name }: Pick<TimelineTrack, 'type' | 'name'>)
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
+/**
+ * Whether a keyframe or marker of a clip lies in it. A piece that was cut or trimmed keeps the next ones outside, which
+ * still shape its animation and come back with the rest.
+ */
+export const isInClip = ({ duration }: Pick<TimelineClip, 'duration'>, { time }: { time: number }) =>
+  time > -0.001 && time < duration + 0.001
+
 /** So near to an edge a cut would leave nothing. */
 const EDGE = 0.01
 

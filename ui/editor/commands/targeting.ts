@@ -5,6 +5,7 @@ import {
   computeTracksDuration,
   type EditorState,
   inTimeOrder,
+  isInClip,
   isMainTrack,
   type TimelineClip,
   type TimelineTrack,
@@ -91,7 +92,7 @@ export const seekAction = (time: number | null | undefined): EditorAction | null
 export function selectedKeyframeTimes(state: EditorState): number[] {
   const clip = findClipAndTrack(state, state.selectedClipId)?.clip
   const times = Object.values(clip?.keyframes ?? {}).flatMap((list) =>
-    list.map((keyframe) => clip!.start + keyframe.time),
+    list.filter((keyframe) => isInClip(clip!, keyframe)).map((keyframe) => clip!.start + keyframe.time),
   )
   return [...new Set(times)].sort((a, b) => a - b)
 }

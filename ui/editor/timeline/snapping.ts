@@ -1,4 +1,4 @@
-import { clipEnd, type TimelineTrack } from '@/common/project'
+import { clipEnd, isInClip, type TimelineTrack } from '@/common/project'
 
 const CATCH_PX = 8
 const HOLD_FACTOR = 1.5
@@ -49,7 +49,7 @@ export function keyframeTimes(tracks: TimelineTrack[]): number[] {
     for (const clip of track.clips) {
       for (const keyframes of Object.values(clip.keyframes ?? {})) {
         if (!Array.isArray(keyframes)) continue
-        for (const { time } of keyframes) if (Number.isFinite(time)) times.push(clip.start + time)
+        for (const keyframe of keyframes) if (isInClip(clip, keyframe)) times.push(clip.start + keyframe.time)
       }
     }
   }

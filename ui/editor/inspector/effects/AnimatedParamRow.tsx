@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import type { Keyframe } from '@/common/project'
+import { isInClip, type Keyframe } from '@/common/project'
 import { keyframeNear, nextKeyframe, previousKeyframe } from '@/ui/editor/effects'
 import { DialogActions, IconButton, Modal } from '@/ui/shell/kit'
 import { KeyframeGlyph, KeyframeStrip } from './KeyframeStrip'
@@ -32,8 +32,9 @@ export function AnimatedParamRow({
 }: AnimatedParamRowProps) {
   const [asking, setAsking] = useState(false)
   const isAnimated = keyframes.length > 0
-  const previous = previousKeyframe(keyframes, time)
-  const next = nextKeyframe(keyframes, time)
+  const shown = keyframes.filter((keyframe) => isInClip({ duration }, keyframe))
+  const previous = previousKeyframe(shown, time)
+  const next = nextKeyframe(shown, time)
   const isKeyed = keyframeNear(keyframes, time, fps) !== null
   return (
     <div>

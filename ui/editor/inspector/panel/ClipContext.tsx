@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react'
+import { clamp } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
 import { clipLocalTime } from '@/ui/editor/effects'
@@ -47,9 +48,11 @@ export function createClipServices(
       dispatch(planKeyframeToggle(getState(), clip, property, value, clipTime())),
     setClipPropDirect: (property, value) =>
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }),
-    goToClipTime(time) {
-      playhead.seek(clip.start + time)
-      dispatch({ type: 'REQUEST_SEEK', payload: { time: clip.start + time } })
+    goToClipTime(wanted) {
+      // The next keyframe of a cut clip can lie outside of it.
+      const time = clip.start + clamp(wanted, 0, clip.duration)
+      playhead.seek(time)
+      dispatch({ type: 'REQUEST_SEEK', payload: { time } })
     },
   }
 }

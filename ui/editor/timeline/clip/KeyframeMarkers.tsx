@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { EditorAction } from '@/common/editing'
-import type { KeyframeMap, TimelineClip } from '@/common/project'
+import { isInClip, type TimelineClip } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { ContextMenu, cx } from '@/ui/shell/kit'
 import { keyframeLabel } from '../lanes/keyframeLook'
@@ -16,11 +16,11 @@ interface KeyframeMark {
 const SAME_TIME = 0.001
 
 /** One mark for each time at which any property has a keyframe. */
-function keyframeMarks(keyframes: KeyframeMap | undefined): KeyframeMark[] {
+export function keyframeMarks(clip: Pick<TimelineClip, 'duration' | 'keyframes'>): KeyframeMark[] {
   const marks = new Map<string, KeyframeMark>()
-  for (const [property, list] of Object.entries(keyframes ?? {})) {
+  for (const [property, list] of Object.entries(clip.keyframes ?? {})) {
     if (!Array.isArray(list)) continue
-    for (const { id, time, value } of list) {
+    for (const { id, time, value } of list.filter((keyframe) => isInClip(clip, keyframe))) {
       const key = time.toFixed(4)
       if (!marks.has(key)) marks.set(key, { property, keyframeId: id, time, value })
     }
@@ -50,7 +50,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
   const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
   return (
     <>
-      {keyframeMarks(clip.keyframes).map((mark) => {
+      {keyframeMarks(clip).map((mark) => {
         const isSelected =
           selected?.property === mark.property && Math.abs(selected.time - mark.time) < SAME_TIME
         const title = `${keyframeLabel(mark.property)}: ${valueText(mark.value)} @ ${mark.time.toFixed(2)}s`

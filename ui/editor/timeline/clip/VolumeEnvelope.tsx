@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { volumeKeyframesOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
-import type { TimelineClip } from '@/common/project'
+import { isInClip, type TimelineClip } from '@/common/project'
 import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
@@ -84,27 +84,30 @@ export function VolumeEnvelopeEditor({ clip }: { clip: TimelineClip }) {
   return (
     <div className="pointer-events-none absolute inset-0">
       <EnvelopeShape clip={clip} />
-      {keyframes.map(({ time, value }, index) => (
-        <button
-          key={index}
-          type="button"
-          data-clip-mark
-          aria-label={`Lautstärke ${value} % bei ${time.toFixed(2)} s`}
-          title={`${value} %`}
-          onPointerDown={press(index)}
-          onDoubleClick={(event) => event.stopPropagation()}
-          onContextMenu={(event) => {
-            event.preventDefault()
-            event.stopPropagation()
-            editor.dispatch({
-              type: 'DELETE_AUDIO_KEYFRAME',
-              payload: { clipId: clip.id, property: 'volume', index },
-            })
-          }}
-          style={{ left: `${(time / (clip.duration || 1)) * 100}%`, top: `${heightOf(value)}%` }}
-          className={`pointer-events-auto absolute z-[11] -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
-        />
-      ))}
+      {keyframes.map(
+        ({ time, value }, index) =>
+          isInClip(clip, { time }) && (
+            <button
+              key={index}
+              type="button"
+              data-clip-mark
+              aria-label={`Lautstärke ${value} % bei ${time.toFixed(2)} s`}
+              title={`${value} %`}
+              onPointerDown={press(index)}
+              onDoubleClick={(event) => event.stopPropagation()}
+              onContextMenu={(event) => {
+                event.preventDefault()
+                event.stopPropagation()
+                editor.dispatch({
+                  type: 'DELETE_AUDIO_KEYFRAME',
+                  payload: { clipId: clip.id, property: 'volume', index },
+                })
+              }}
+              style={{ left: `${(time / (clip.duration || 1)) * 100}%`, top: `${heightOf(value)}%` }}
+              className={`pointer-events-auto absolute z-[11] -translate-1/2 cursor-grab rounded-full bg-success ring-1 ring-surface ${dragged === index ? 'size-2.5 brightness-125' : 'size-2'}`}
+            />
+          ),
+      )}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { EasingName, TimelineTrack } from '@/common/project'
+import { type EasingName, isInClip, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -25,7 +25,7 @@ function summaryMarks(tracks: readonly TimelineTrack[]): SummaryMark[] {
     for (const clip of track.clips) {
       for (const [property, list] of Object.entries(clip.keyframes ?? {})) {
         if (!Array.isArray(list)) continue
-        for (const { id, time, easing = 'linear' } of list) {
+        for (const { id, time, easing = 'linear' } of list.filter((keyframe) => isInClip(clip, keyframe))) {
           const key = `${clip.id}@${time.toFixed(4)}`
           const known = marks.get(key)
           if (known) {
