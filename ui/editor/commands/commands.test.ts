@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createEditorHistory, type EditorAction, editorActions } from '@/common/editing'
+import { linkPair } from '@/common/editing/ops/links'
+import { layout } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import {
@@ -66,6 +68,15 @@ test('a source range lands at the playhead with one key', () => {
   expect(added).toMatchObject({ start: 8, duration: 3, inPoint: 2, outPoint: 5 })
   expect(history.getState().playheadPosition).toBe(11)
   expect(history.historyStack).toHaveLength(2)
+})
+
+test.each([
+  ['timeline.rippleTrimPrev', 'A 0–4, B_b 4–6', 'S_b 4–6'],
+  ['timeline.rippleTrimNext', 'A 0–4, B_a 4–6', 'S_a 4–6'],
+])('%s takes the linked sound along', (id, pictures, sounds) => {
+  const history = createEditorHistory(sample({ linkedPairs: [linkPair('B', 'S')] }))
+  runCommand(id, history as CommandContext, { time: 6 })
+  expect([layout(history.getState(), 't1'), layout(history.getState(), 'a2')]).toEqual([pictures, sounds])
 })
 
 describe('running', () => {

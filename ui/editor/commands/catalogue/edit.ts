@@ -1,4 +1,4 @@
-import { type EditorAction, resolveSourceEdit } from '@/common/editing'
+import { type EditorAction, isHeld, resolveSourceEdit } from '@/common/editing'
 import { canCutAt, clipEnd, type EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
@@ -39,6 +39,9 @@ const planCopy = (state: EditorState): EditorAction[] => [
   { type: 'COPY_CLIPS' },
 ]
 
+/** Nearer to its edge a clip is not cut. */
+const ROUNDING_OF_CUTS = 0.001
+
 /** Cuts the clip at the playhead and closes the gap that one half leaves. */
 const planRippleTrim =
   (half: 'head' | 'tail') =>
@@ -46,10 +49,22 @@ const planRippleTrim =
     const time = commandTime(state, args)
     const clip = findTargetClipAt(state, time)?.clip
     if (!clip) return null
-    const piece = `${clip.id}${half === 'head' ? '_a' : '_b'}`
+    const suffix = half === 'head' ? '_a' : '_b'
+    /** What goes of the sounds, which are cut with their picture. */
+    const sounds = state.linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
+      const found = videoClipId === clip.id ? findClipAndTrack(state, audioClipId) : undefined
+      if (!found || isHeld(found.track, found.clip)) return []
+      if (found.clip.start + ROUNDING_OF_CUTS < time && time < clipEnd(found.clip) - ROUNDING_OF_CUTS)
+        return [audioClipId + suffix]
+      const isBefore = clipEnd(found.clip) <= time + ROUNDING_OF_CUTS
+      return isBefore === (half === 'head') ? [audioClipId] : []
+    })
     return [
       { type: 'SPLIT_CLIP', payload: { clipId: clip.id, splitTime: time } },
-      { type: 'DELETE_CLIP', payload: { clipId: piece, forceRipple: true } },
+      ...sounds.map(
+        (clipId): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId, forceRipple: false } }),
+      ),
+      { type: 'DELETE_CLIP', payload: { clipId: clip.id + suffix, forceRipple: true } },
       half === 'head' && seekAction(clip.start),
     ]
   }

@@ -34,6 +34,18 @@ const edit =
       stage.editor.dispatch(actionWith(type, { clipId: clip.id, trackId: track.id, ...payload })),
   })
 
+/** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
+const remove =
+  (item: Omit<MenuItem, 'onSelect'>, forceRipple?: true): Build =>
+  ({ stage: { editor }, clip }) => ({
+    ...item,
+    onSelect() {
+      const { selectedClipIds } = editor.getState()
+      const clipIds = selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
+      editor.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple } })
+    },
+  })
+
 const isLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.locked === true
 
 function parentEntries({ stage, clip }: Context): MenuEntry[] {
@@ -70,7 +82,7 @@ const ENTRIES: Build[] = [
     const locked = isLocked(context.clip)
     const label = locked ? 'Delete (locked)' : 'Delete'
     const item = { label, icon: 'delete', danger: true, disabled: locked, hint: keyOf('edit.delete') }
-    return edit('DELETE_CLIP', item)(context)
+    return remove(item)(context)
   },
   (context) => {
     const locked = isLocked(context.clip)
@@ -82,7 +94,7 @@ const ENTRIES: Build[] = [
       disabled: locked,
       hint: keyOf('timeline.rippleDelete'),
     }
-    return edit('DELETE_CLIP', item, { forceRipple: true })(context)
+    return remove(item, true)(context)
   },
   (context) =>
     edit('DUPLICATE_CLIP', { label: 'Duplicate', icon: 'copy', hint: keyOf('clip.duplicate') })(context),

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { linkPair } from '@/common/editing/ops/links'
 import { payloadOf } from '@/common/editing/testing'
 import { createEditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
-import { removeKeyframesAt } from '../clip/KeyframeMarkers'
+import { keyframeMarks, removeKeyframesAt } from '../clip/KeyframeMarkers'
 import { differingFormat } from '../drops/formatCheck'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
@@ -26,6 +27,21 @@ test('layers follow one another, the one in front fades where they overlap', () 
     ['b', 3, 100],
     ['b', 4, 0],
   ])
+})
+
+test('a sound follows its picture in a sequence instead of standing behind it', () => {
+  const tracks = [
+    track('v2', [clip('a', 0, 3), clip('b', 9, 3)]),
+    track('a1', [clip('sound', 0, 3, { type: 'audio' })]),
+  ]
+  const settings = { overlap: 0, addTransition: false }
+  const actions = sequenceActions(tracks, ['a', 'sound', 'b'], settings, 30, [linkPair('a', 'sound')])
+  expect(actions.map(payloadOf).map(({ clipId, newStart }) => [clipId, newStart])).toEqual([['b', 3]])
+})
+
+test('a piece of an animated clip marks only the keyframes that lie in it', () => {
+  const keyframes = { scale: [-2, 1, 4].map((time) => ({ time, value: time })) }
+  expect(keyframeMarks(clip('a', 5, 3, { keyframes })).map(({ time }) => time)).toEqual([1])
 })
 
 const settings: WiggleSettings = {

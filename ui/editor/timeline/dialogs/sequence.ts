@@ -1,5 +1,12 @@
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, isMainTrack, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  isMainTrack,
+  type LinkedPair,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { withoutFollowers } from '../gestures/groupMove'
 import { sourceStretch } from '../gestures/source'
 
 export interface SequenceSettings {
@@ -58,12 +65,15 @@ export function sequenceActions(
   clipIds: readonly string[],
   { overlap, addTransition }: SequenceSettings,
   fps: number,
+  pairs: readonly LinkedPair[] = [],
 ): EditorAction[] {
+  const chosen = tracks.flatMap((track) => track.clips.filter((clip) => clipIds.includes(clip.id)))
+  const leads = new Set(withoutFollowers(chosen, pairs))
   const selected = tracks
     .flatMap((track, layer) =>
       track.locked || isMainTrack(track)
         ? []
-        : track.clips.filter((clip) => clipIds.includes(clip.id)).map((clip) => ({ clip, layer })),
+        : track.clips.filter((clip) => leads.has(clip)).map((clip) => ({ clip, layer })),
     )
     .sort((a, b) => a.clip.start - b.clip.start)
   const placed: Placed[] = []

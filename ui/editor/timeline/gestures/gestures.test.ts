@@ -147,6 +147,11 @@ test.each([
   expect(place && [place.beforeClipId, place.start]).toEqual(expected)
 })
 
+test('a gap of the packed track keeps its place in the order', () => {
+  const gapped = [clip('a', 0, 4), clip('b', 10, 4), clip('c', 14, 4)]
+  expect(sequencePlace(gapped, new Set(['c']), 14, 11)).toEqual({ beforeClipId: 'b', start: 10 })
+})
+
 test('several clips move as far as all of them have room', () => {
   const rows = [
     track('a', 'video', [clip('1', 0, 2), clip('x', 6, 2)]),

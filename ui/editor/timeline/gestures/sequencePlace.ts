@@ -1,4 +1,4 @@
-import { inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, inTimeOrder, type TimelineClip } from '@/common/project'
 
 /** Where dragged clips come to lie on the packed track. */
 export interface SequencePlace {
@@ -17,18 +17,22 @@ export function sequencePlace(
   from: number,
   held: number,
 ): SequencePlace | null {
+  const ordered = inTimeOrder([...clips])
+  // Gaps that were left on purpose keep their places in the order.
+  const gaps = ordered.map((clip, i) => Math.max(0, clip.start - (i ? clipEnd(ordered[i - 1]!) : 0)))
   let nearest: SequencePlace | null = null
   let distance = Math.abs(held - from)
-  let cut = 0
+  let passed = 0
+  let cut = gaps[0] ?? 0
   const consider = (beforeClipId: string | null) => {
     if (Math.abs(held - cut) >= distance - 1e-6) return
     nearest = { beforeClipId, start: cut }
     distance = Math.abs(held - cut)
   }
-  for (const clip of inTimeOrder([...clips])) {
+  for (const clip of ordered) {
     if (moved.has(clip.id)) continue
     consider(clip.id)
-    cut += clip.duration
+    cut += clip.duration + (gaps[++passed] ?? 0)
   }
   consider(null)
   return nearest

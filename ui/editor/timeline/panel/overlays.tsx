@@ -86,8 +86,8 @@ function SequenceLayers({ onClose }: OpenedProps) {
       clipCount={clipIds.length}
       onCancel={onClose}
       onConfirm={(settings) => {
-        const fps = stage.editor.getState().fps || 30
-        stage.editor.apply(sequenceActions(stage.tracks(), clipIds, settings, fps))
+        const { fps, linkedPairs } = stage.editor.getState()
+        stage.editor.apply(sequenceActions(stage.tracks(), clipIds, settings, fps || 30, linkedPairs))
         onClose()
       }}
     />
