@@ -72,7 +72,8 @@ export function pressClip(stage: Stage, event: PointerEvent, target = event.targ
   const pressed = clipUnder(stage, target)
   if (!pressed) return false
   const { clip, track, element } = pressed
-  if (isLocked(clip, track)) {
+  // The other buttons open menus: they cut and drag nothing.
+  if (event.button !== 0 || isLocked(clip, track)) {
     if (!track.locked) selectAtPress(stage, event, clip)
     return true
   }

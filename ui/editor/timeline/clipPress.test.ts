@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+
+import { clip, track } from '@/common/project/testing'
+import { pressClip } from './clipPress'
+import { createMarquee, pressLane } from './lanePress'
+import type { Stage } from './stage'
+
+test.each([
+  [0, 1],
+  [2, 0],
+])('the razor cuts with the first button only: %s', (button, cuts) => {
+  const tracks = [track('v2', [clip('A', 0, 8)])]
+  const dispatch = vi.fn()
+  const element = {
+    dataset: { clipId: 'A', trackId: 'v2' },
+    getBoundingClientRect: () => ({ left: 0, right: 800 }),
+  }
+  const stage = {
+    editor: { dispatch, getState: () => ({ toolMode: 'razor', selectedClipIds: [], media: [] }) },
+    operations: { onClipSelect: vi.fn() },
+    tracks: () => tracks,
+    timeAt: () => 4,
+  } as unknown as Stage
+  const event = { button, clientX: 400, target: { closest: () => element } } as unknown as PointerEvent
+  expect(pressClip(stage, event)).toBe(true)
+  pressLane(stage, createMarquee(), event)
+  expect(dispatch).toHaveBeenCalledTimes(2 * cuts)
+})
