@@ -299,6 +299,8 @@ export const ffmpegEncodeAPI = {
     'ffmpeg:upscaleStream',
     of<(job: OpenRecord) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
   ),
+  /** Ends a running `upscaleStream`, which then fails. */
+  cancelUpscale: request('ffmpeg:cancelUpscale', of<() => boolean>()),
   onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
   onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress>()),
   onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),

@@ -1,27 +1,33 @@
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { failed } from '@/host/ground'
+import { cancelNamed, failed, runNamed } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { resolveFfmpegPath } from '@/host/media'
 import { available } from './paths'
 import { run, type UpscaleJob } from './worker'
+
+const JOB = 'upscale'
 
 const newPath = () =>
   join(tmpdir(), `zq-upstream-${Date.now()}-${Math.random().toString(36).slice(2, 8)}.mp4`)
 
 export function registerUpscaleHandlers() {
   handle('ffmpeg:upscaleAvailable', available)
+  handle('ffmpeg:cancelUpscale', () => cancelNamed(JOB))
   handle('ffmpeg:upscaleStream', async (sender, job) => {
     const path = newPath()
     try {
-      const done = await run(
-        { ...(job as unknown as UpscaleJob), dst: path },
-        {
-          ffmpeg: resolveFfmpegPath(),
-          onProgress: (progress) => sender.notify('ffmpeg:upscaleProgress', progress),
-        },
-      )
+      const work = (signal: AbortSignal) =>
+        run(
+          { ...(job as unknown as UpscaleJob), dst: path },
+          {
+            ffmpeg: resolveFfmpegPath(),
+            onProgress: (progress) => sender.notify('ffmpeg:upscaleProgress', progress),
+            signal,
+          },
+        )
+      const done = await runNamed(JOB, work, sender.gone)
       return { success: true as const, path, ...done }
     } catch (error) {
       await rm(path, { force: true }).catch(() => {})

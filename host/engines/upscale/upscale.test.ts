@@ -21,6 +21,7 @@ const jobs = []
 require('readline').createInterface({ input: process.stdin }).on('line', (line) => {
   const { id, src } = JSON.parse(line)
   if (src === 'crash') { console.error('out of memory'); process.exit(9) }
+  if (src === 'long') return say({ id, frames: 1, total: 9 })
   if (src === 'fail') return say({ id, error: 'no picture' })
   say({ id, frames: 1, total: 2 })
   jobs.push(id)
@@ -61,6 +62,19 @@ it('says why a job failed, and takes a new worker after a crash', async () => {
   await expect(run(job('fail'), options)).rejects.toThrow('no picture')
   await expect(run(job('crash'), options)).rejects.toThrow('Hochskalierer beendet (9): out of memory')
   expect(await run(job('x'), options)).toMatchObject({ frames: expect.any(Number) })
+})
+
+it('ends the work itself when it is stopped', async () => {
+  const { seconds: pid } = await run(job('x'), options)
+  const stopping = new AbortController()
+  const running = run(job('long'), {
+    ...options,
+    signal: stopping.signal,
+    onProgress: () => stopping.abort(),
+  })
+  await expect(running).rejects.toThrow('Abgebrochen.')
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 60_000 })
+  expect((await run(job('x'), options)).seconds).not.toBe(pid)
 })
 
 it('names a worker that does not start', async () => {

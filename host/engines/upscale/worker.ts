@@ -108,16 +108,29 @@ function start(ffmpeg: string): Worker {
 interface RunOptions {
   ffmpeg: string
   onProgress?: Waiting['onProgress']
+  signal?: AbortSignal
 }
 
 /** Enlarges one stretch of a film into a file of its own, without its sound. */
-export async function run(job: UpscaleJob, { ffmpeg, onProgress }: RunOptions) {
+export async function run(job: UpscaleJob, { ffmpeg, onProgress, signal }: RunOptions) {
   clearTimeout(idle)
   const id = ++lastJob
   worker ??= start(ffmpeg)
   const current = worker
+  const giveUp = () => {
+    const given = current.waiting.get(id)
+    if (!given) return
+    current.waiting.delete(id)
+    given.reject(new Error('Abgebrochen.'))
+    // It can't drop a job: with nothing else to do it goes, and the next job gets a new one.
+    if (current.waiting.size > 0) return
+    if (worker === current) worker = null
+    current.child.kill()
+  }
+  signal?.addEventListener('abort', giveUp)
   try {
     await current.ready
+    signal?.throwIfAborted()
     const { frames = 0, seconds = 0 } = await new Promise<Answer>((resolve, reject) => {
       current.waiting.set(id, { resolve, reject, onProgress })
       current.child.stdin!.write(`${JSON.stringify({ ...job, id })}\n`, (error) => {
@@ -126,6 +139,7 @@ export async function run(job: UpscaleJob, { ffmpeg, onProgress }: RunOptions) {
     })
     return { frames, seconds }
   } finally {
+    signal?.removeEventListener('abort', giveUp)
     clearTimeout(idle)
     if (worker && worker.waiting.size === 0) idle = setTimeout(stop, IDLE_MS).unref()
   }

@@ -81,11 +81,14 @@ export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): Upsca
         LABEL,
         async () => {
           const stopListening = ffmpegEncodeAPI.onUpscaleProgress(({ frames, total }) => {
-            if (total) onProgress?.(Math.min(1, frames / total))
+            if (total && !signal?.aborted) onProgress?.(Math.min(1, frames / total))
           })
+          const stop = () => void ffmpegEncodeAPI.cancelUpscale()
+          signal?.addEventListener('abort', stop)
           try {
             return orThrow(await ffmpegEncodeAPI.upscaleStream({ ...job }), 'kein Ergebnis')
           } finally {
+            signal?.removeEventListener('abort', stop)
             stopListening()
           }
         },
