@@ -4,7 +4,7 @@ import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
 import { createStore, type ReadableStore, useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import { type AiResultMarker, type MarkerKey, markerAction } from './results'
+import { type AiResultMarker, inOneStep, type MarkerKey, markerAction } from './results'
 import { useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
@@ -37,14 +37,16 @@ const NO_CHOICE = createStore<unknown>(null)
 
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
 async function runTool(tool: MediaTool, task: ToolTask) {
-  const { project, clip, signal, setPhase, throwIfCancelled } = task
+  const { clip, signal, setPhase, throwIfCancelled } = task
+  const project = inOneStep(task.project, tool.title)
   const { url, name, marker } = await tool.work(task)
   throwIfCancelled()
   if (!url) throw new Error('Kein Ergebnis erhalten.')
   setPhase('Speichern')
   const kept = await addAIResultToMediaLibrary(project, url, tool.kind, name, signal)
+  if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const value = { ...marker, mediaId: kept.mediaId, url: kept.url ?? url }
-  project.apply(markerAction(project, clip.id, tool.marker, value), { label: tool.title })
+  project.apply(markerAction(project, clip.id, tool.marker, value))
   return value
 }
 

@@ -5,6 +5,8 @@ import { clipWindow } from '@/common/timeline'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 const { forClipsOfNow } = await import('./newSource')
+const { inOneStep, markerAction } = await import('./results')
+const { openEditor } = await import('@/ui/editor/project-access/testing')
 
 const film = () => project([track('v2', [clip('a', 0, 10, { inPoint: 20, outPoint: 30 })])])
 const swap = { newMediaId: 'sharp', newInPoint: 0, newOutPoint: 10, newSourceDuration: 10 }
@@ -45,4 +47,14 @@ test('a clip that was deleted meanwhile stays away, and the new file is kept', (
   const add: EditorAction = { type: 'ADD_MEDIA', payload: { id: 'sharp', name: 'x', type: 'video' } }
   const gone = run(film(), { type: 'DELETE_CLIP', payload: { clipId: 'a' } })
   expect(forClipsOfNow([add, replace], film(), gone)).toEqual({ actions: [add], left: 1 })
+})
+
+test('what a tool changes in a row is taken back by one undo', () => {
+  const { history, open } = openEditor('/p', film())
+  const tool = inOneStep(open, 'Upscaler')
+  tool.apply([{ type: 'ADD_MEDIA', payload: { id: 'new', name: 'x', type: 'video' } }])
+  tool.apply(markerAction(open, 'a', 'aiUpscale', { mediaId: 'new' }))
+  history.undo()
+  expect(history.getState().media).toEqual(film().media)
+  expect(clipOf(history.getState(), 'a').props).toEqual(clipOf(film(), 'a').props)
 })

@@ -64,7 +64,7 @@ export function applyNewSource(
 ): void {
   if (signal.aborted)
     for (const action of wanted)
-      if (action.type === 'ADD_MEDIA')
+      if (action.type === 'ADD_MEDIA' && 'id' in action.payload)
         void globalThis.desktopApi?.assetAPI.remove(project.path, action.payload.id, true).catch(() => {})
   throwIfCancelled()
   const { actions, left } = forClipsOfNow(wanted, before, project.state())

@@ -38,6 +38,15 @@ export function markerAction(
   return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: 'quality', value: quality } }]
 }
 
+/** The project for a tool whose changes, made in a row, are one step of the history. */
+export function inOneStep<Project extends Pick<OpenProject, 'apply'>>(
+  project: Project,
+  label: string,
+): Project {
+  const step = { label, partOf: `${label}_${Date.now()}` }
+  return { ...project, apply: (actions) => project.apply(actions, step) }
+}
+
 /** Puts a result behind the last clip of a fitting track. Films are silent there unless somebody speaks in them. */
 export function addAIResultToTrack(project: OpenProject, mediaId: string, { isHeard = false } = {}): void {
   const state = project.state()

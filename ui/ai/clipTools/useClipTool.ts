@@ -30,9 +30,13 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
   useEffect(() => onKeyStatus(() => redraw((count) => count + 1)), [])
   const marker = markerOf(clip, key)
 
+  /** What the tool makes of another clip goes on. */
+  const endOwn = () => {
+    if (job.clipId === clip.id) job.reset()
+  }
+
   /** The medium goes too, unless clips play it. */
   const remove = async () => {
-    job.cancel()
     const { tracks, compositions } = editor.getState()
     const clips = [tracks, ...compositions.map((one) => one.tracks)].flat().flatMap((track) => track.clips)
     const mediaId = marker?.mediaId
@@ -44,7 +48,7 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
   const forget = () => {
     const project = currentProject.get()
     if (project) project.apply(markerAction(project, clip.id, key), { label: `${title}: Ergebnis entfernt` })
-    job.reset()
+    endOwn()
   }
 
   return {
@@ -52,7 +56,7 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     marker,
     remove,
     forget,
-    isRunning: job.running && job.clipId === clip.id,
+    endOwn,
     start: <Result>(task: (context: TaskContext) => Promise<Result>) =>
       job.run(task, { clipId: clip.id, title }),
     place(options?: { isHeard?: boolean }) {

@@ -2,7 +2,7 @@ import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project
 import { speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
 import type { ToolTask } from '../MediaTool'
-import { markerAction } from '../results'
+import { inOneStep, markerAction } from '../results'
 import { loadAudioSource } from '../source'
 import { analyzeMusic } from './analyse'
 import { encodeWav16, renderSections } from './render'
@@ -19,7 +19,8 @@ export const targetLength = (tracks: readonly TimelineTrack[], clip: TimelineCli
 
 /** Makes a clip's music as long as the film, from its own parts. */
 export async function remixClip(task: ToolTask): Promise<void> {
-  const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+  const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+  const project = inOneStep(task.project, 'Auto-Remix')
   const target = targetLength(project.state().tracks, clip)
   setPhase('Analysiere')
   setProgress(15)
@@ -47,23 +48,20 @@ export async function remixClip(task: ToolTask): Promise<void> {
       newPath: kept.path ?? undefined,
     }
     const marker = { mediaId: kept.mediaId, url: kept.url, duration: length }
-    project.apply(
-      [
-        {
-          type: 'REPLACE_CLIP_SOURCE',
-          payload: {
-            ...{ clipId: clip.id, ...source },
-            ...{ newInPoint: 0, newOutPoint: length, newSourceDuration: length },
-          },
+    project.apply([
+      {
+        type: 'REPLACE_CLIP_SOURCE',
+        payload: {
+          ...{ clipId: clip.id, ...source },
+          ...{ newInPoint: 0, newOutPoint: length, newSourceDuration: length },
         },
-        {
-          type: 'TRIM_CLIP',
-          payload: { clipId: clip.id, newDuration: speedAdjustedDuration(length, clip.speed) },
-        },
-        ...markerAction(project, clip.id, 'aiRemix', marker),
-      ],
-      { label: 'Auto-Remix' },
-    )
+      },
+      {
+        type: 'TRIM_CLIP',
+        payload: { clipId: clip.id, newDuration: speedAdjustedDuration(length, clip.speed) },
+      },
+      ...markerAction(project, clip.id, 'aiRemix', marker),
+    ])
   } finally {
     URL.revokeObjectURL(address)
   }

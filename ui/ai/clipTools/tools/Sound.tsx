@@ -79,7 +79,7 @@ async function isolateVoice({ project, clip, media, throwIfCancelled, setPhase, 
 }
 
 function VoiceIsolate({ clip, media }: ViewProps) {
-  const { job, start } = useClipTool(
+  const { job, start, endOwn } = useClipTool(
     { id: 'voice-isolate', title: 'Stimme optimieren', marker: 'aiVoiceClone' },
     clip,
   )
@@ -93,7 +93,7 @@ function VoiceIsolate({ clip, media }: ViewProps) {
       ],
       { label: 'Ursprünglicher Ton' },
     )
-    job.reset()
+    endOwn()
   }
   const isClean = Boolean(clip.props?.enhancedAudioSrc)
   return (
