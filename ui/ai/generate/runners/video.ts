@@ -17,7 +17,7 @@ const LOOK_MS = 5000
 
 /** Changes a film by words. */
 async function fromVideo(
-  { runwayTools, runway }: Cloud,
+  { runwayTools, runway, askAgain }: Cloud,
   file: File,
   prompt: string,
   onProgress: OnRunnerProgress,
@@ -26,7 +26,7 @@ async function fromVideo(
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
   for (let look = 0; look < LOOKS; look++) {
     await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
-    const { status, progress, outputUrl, failureReason } = await runway.pollVideoJob(jobId)
+    const { status, progress, outputUrl, failureReason } = await askAgain(() => runway.pollVideoJob(jobId))
     onProgress(Math.min(95, 5 + (progress ?? 0) * 90))
     if (status === 'SUCCEEDED' && outputUrl) return outputUrl
     if (status === 'FAILED' || status === 'CANCELLED')

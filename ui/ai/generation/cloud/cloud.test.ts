@@ -140,6 +140,18 @@ describe('a shot of the cloud', () => {
     expect(progress).toEqual([5, 10, 53, 95, 95, 100])
   })
 
+  it('is waited for through a moment without connection, and not paid for twice', async () => {
+    const away = (percent: number) => {
+      if (percent === 5)
+        cloud.refusals.push(
+          ...Array.from({ length: 3 }, () => ({ service: 'runway', status: 503, json: {} })),
+        )
+    }
+    const made = clients.runway.generateVideoWithPolling('Meer', {}, away)
+    expect(await ended(made)).toEqual({ outputUrl: film, jobId: 'job-1' })
+    expect(asked().filter((request) => request.includes('POST'))).toHaveLength(1)
+  })
+
   it('ends its wait when the callback throws, and after its limit', async () => {
     const stop = () => {
       throw new Error('Abgebrochen')

@@ -1,5 +1,6 @@
 import { apiRequest, hasKey, serializeFormData } from '@/ui/shell/proxy'
 import { apiBodyText, MissingKeyError, ServiceError } from '@/ui/shell/services'
+import { askAgain } from './askAgain'
 import { pollJob } from './pollJob'
 
 const HEYGEN_BASE_URL = 'https://api.heygen.com'
@@ -80,7 +81,7 @@ export async function pollHeyGenVideo(id: string, options: PollOptions = {}): Pr
   const { onProgress, intervalMs = 4000, maxAttempts = 300, signal } = options
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
     if (signal?.aborted) throw new DOMException('Video polling aborted', 'AbortError')
-    const video = await getHeyGenVideo(id)
+    const video = await askAgain(() => getHeyGenVideo(id), intervalMs)
     onProgress?.({ status: video.status, attempt, maxAttempts, video })
     if (['completed', 'failed'].includes(video.status)) return video
     await new Promise((resolve) => setTimeout(resolve, intervalMs))

@@ -1,3 +1,4 @@
+export { askAgain } from './askAgain'
 export * as assemblyai from './assemblyai'
 export * as cloudinary from './cloudinary'
 export * as fal from './fal'

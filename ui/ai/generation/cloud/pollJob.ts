@@ -1,3 +1,5 @@
+import { askAgain } from './askAgain'
+
 export const POLL_MS = 5000
 
 interface PollOptions<Result> {
@@ -20,7 +22,7 @@ export async function pollJob<Result>({
 }: PollOptions<Result>): Promise<Result> {
   for (let index = 0; index < looks; index++) {
     await new Promise((resolve) => setTimeout(resolve, everyMs))
-    const result = await look(index)
+    const result = await askAgain(() => look(index), everyMs)
     if (result !== undefined) return result
   }
   throw timedOut()

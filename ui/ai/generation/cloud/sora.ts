@@ -1,5 +1,6 @@
 import { serializeFormData } from '@/ui/shell/proxy'
 import { apiBodyText, loadMedia, MissingKeyError } from '@/ui/shell/services'
+import { askAgain } from './askAgain'
 import { openai } from './openaiService'
 import { POLL_MS } from './pollJob'
 import { blobOf, bodyText, inMemory, type MediaResult } from './service'
@@ -71,6 +72,21 @@ async function orFail<Value>(step: Promise<Value>, message: string): Promise<Val
   }
 }
 
+async function look(id: string): Promise<Job> {
+  const answer = await orFail(openai.request<Job>(`/videos/${id}`), 'Sora Netzwerkfehler beim Statuscheck.')
+  if (answer.status === 200) return answer.body
+  throw openai.fail(`Sora Poll-Fehler (${answer.status}): ${bodyText(answer.body)}`, answer)
+}
+
+async function download(id: string) {
+  const answer = await orFail(
+    openai.request(`/videos/${id}/content?variant=video`, { responseType: 'arraybuffer' }),
+    'Sora Netzwerkfehler beim Video-Download.',
+  )
+  if (answer.status === 200) return answer
+  throw openai.fail(`Sora Download-Fehler (${answer.status}): ${apiBodyText(answer.body)}`, answer)
+}
+
 async function waitFor(created: Job, onProgress: OnProgress): Promise<Job> {
   const begin = Date.now()
   let job = created
@@ -78,13 +94,7 @@ async function waitFor(created: Job, onProgress: OnProgress): Promise<Job> {
     if (Date.now() - begin > TIMEOUT_MS)
       throw openai.fail('Sora Videogenerierung hat zu lange gedauert (Timeout nach 10 Minuten).')
     await new Promise((resolve) => setTimeout(resolve, POLL_MS))
-    const answer = await orFail(
-      openai.request<Job>(`/videos/${job.id}`),
-      'Sora Netzwerkfehler beim Statuscheck.',
-    )
-    if (answer.status !== 200)
-      throw openai.fail(`Sora Poll-Fehler (${answer.status}): ${bodyText(answer.body)}`, answer)
-    job = answer.body
+    job = await askAgain(() => look(created.id))
     const waited = (Date.now() - begin) / 1000
     const guess = 80 * (1 - Math.exp(-waited / 120))
     onProgress(10 + Math.round(job.progress ? 0.85 * job.progress : guess))
@@ -126,13 +136,7 @@ export async function generateSoraVideo(
     throw openai.fail(`Sora Videogenerierung fehlgeschlagen: ${job.failure_reason || 'Unbekannter Fehler'}`)
   onProgress(95)
   console.log('[Sora] Downloading video...')
-  const answer = await orFail(
-    openai.request(`/videos/${job.id}/content?variant=video`, { responseType: 'arraybuffer' }),
-    'Sora Netzwerkfehler beim Video-Download.',
-  )
-  if (answer.status !== 200)
-    throw openai.fail(`Sora Download-Fehler (${answer.status}): ${apiBodyText(answer.body)}`, answer)
-  const blob = blobOf(answer, 'video/mp4')
+  const blob = blobOf(await askAgain(() => download(job.id)), 'video/mp4')
   if (blob.size < LEAST_BYTES)
     throw openai.fail(`Sora hat ein leeres Video zurückgegeben (${blob.size} bytes)`)
   onProgress(100)

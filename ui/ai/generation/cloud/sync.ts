@@ -1,5 +1,6 @@
 import { serializeFormData } from '@/ui/shell/proxy'
 import { apiBodyText } from '@/ui/shell/services'
+import { askAgain } from './askAgain'
 import { compressClip } from './compressClip'
 import { cloudService, inMemory, type MediaResult } from './service'
 
@@ -87,13 +88,14 @@ export async function lipSyncVideo(
   let job = await createLipSyncJob(small, audio, options)
   console.log(`[Sync] Job created: ${job.id}, status: ${job.status}`)
   onProgress(35)
+  const { id } = job
   const begin = Date.now()
   while (!ENDED.includes(job.status)) {
     const waited = Date.now() - begin
     if (waited > PATIENCE_MS) throw sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).')
     await new Promise((resolve) => setTimeout(resolve, POLL_MS))
     options.signal?.throwIfAborted()
-    job = await pollLipSyncJob(job.id)
+    job = await askAgain(() => pollLipSyncJob(id), POLL_MS)
     onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
   }
   if (job.status === 'FAILED')
