@@ -3,6 +3,7 @@ import type { OpenProject } from '@/common/editing'
 import type { MediaItem, MediaKind } from '@/common/project'
 import { cover, toJpeg, withVideoFrame } from '@/ui/pictures'
 import { loadMedia, ServiceError } from '@/ui/shell/services'
+import { globalToast } from '@/ui/shell/toast'
 
 const LONGEST_NAME = 40
 const WAIT_MS = 5000
@@ -67,7 +68,12 @@ export async function addAIResultToMediaLibrary(
   signal?.throwIfAborted()
   const kept = await persistBlobToProjectPath(project.path, address, kind)
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
+  if (!kept && globalThis.desktopApi)
+    globalToast.warning(
+      `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf der Festplatte noch Platz?`,
+    )
   const facts = await FACTS[kind](address, url)
+  if (kept && address !== result) URL.revokeObjectURL(address)
   if (signal?.aborted) {
     // Whoever stops at the last moment finds nothing half-made either.
     if (kept) await globalThis.desktopApi?.assetAPI.remove(project.path, id, true).catch(() => {})

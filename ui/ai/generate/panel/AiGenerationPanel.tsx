@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { styleById, withStyle } from '@/common/generation'
 import { addAIResultToTrack } from '@/ui/ai/clipTools'
-import { addAIResultToMediaLibrary } from '@/ui/ai/generation'
 import { StylePicker } from '@/ui/ai/styles'
 import { ElevenLabsClient } from '@/ui/ai/voices'
 import { MediaPickerDialog } from '@/ui/editor/kit'
@@ -16,6 +15,7 @@ import { mediaItemToAttachment } from './attachment'
 import { GenerationPromptBox } from './PromptBox'
 import { GenerationResultView } from './ResultView'
 import { useGenerationJob } from './useGenerationJob'
+import { useImport } from './useImport'
 import { VideoChoiceNote } from './VideoChoiceNote'
 import { AUTOMATIC, useVideoChoice } from './videoChoice'
 
@@ -57,10 +57,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const media = useEditorSelector((state) => state.media)
   const [attachment, setAttachment] = useState<GenerationAttachment | null>(null)
   const [isPicking, setPicking] = useState(false)
-  /** The medium that the last result became, by its address. */
-  const [imported, setImported] = useState<Readonly<Record<string, string>>>({})
   const voices = useAccountVoices(spec.model?.dynamic === 'voices')
   const job = useGenerationJob(spec.id)
+  const importResult = useImport(job.result)
 
   const options = [...(spec.model?.options ?? []), ...voices]
   const model = models[spec.id] ?? spec.model?.default ?? null
@@ -82,13 +81,6 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const canSend = !job.running && isReady && hasEngine && (!spec.attach?.required || attachment !== null)
   const title = prompt.trim() || spec.label
 
-  const importResult = async (address: string, type: 'image' | 'video' | 'audio', name: string) => {
-    const project = currentProject.get()
-    if (!project) return null
-    const { mediaId } = await addAIResultToMediaLibrary(project, address, type, name)
-    setImported((before) => ({ ...before, [address]: mediaId }))
-    return mediaId
-  }
   const send = () =>
     void job.run(
       {
@@ -105,7 +97,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     )
   const addToTimeline = async (address: string, type: 'image' | 'video' | 'audio', name: string) => {
     try {
-      const mediaId = imported[address] ?? (await importResult(address, type, name))
+      const mediaId = await importResult(address, type, name)
       const project = currentProject.get()
       if (project && mediaId) addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
     } catch (error) {

@@ -21,12 +21,15 @@ export function useGenerationJob(toolId: string) {
   const current = useRef(0)
   const cancel = useRef(new AbortController())
 
-  const clear = useCallback(() => {
+  const drop = useCallback(() => {
     current.current++
     cancel.current.abort()
-    setState(IDLE)
   }, [])
-  useEffect(() => () => void current.current++, [])
+  const clear = useCallback(() => {
+    drop()
+    setState(IDLE)
+  }, [drop])
+  useEffect(() => drop, [drop])
 
   const run = async (
     input: RunnerInput,
