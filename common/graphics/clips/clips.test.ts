@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import type { GraphicClip } from '../clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
+import { buildLayerTree } from '../frame'
 import { findComp, type GraphicDocument } from '../model'
 import { contentsOf, withMigratedContents } from '../shapes'
 import { Desk, SECOND } from '../testing'
@@ -53,4 +55,27 @@ test('what no clip can show stays a graphic or is named', () => {
   const { clips, lostFeatures } = graphicAsClips(work.doc)!
   expect(clips.map(({ type }) => type)).toEqual(['graphic', 'shape', 'text'])
   expect(lostFeatures).toEqual(['Einstellungsebenen', 'Effekte'])
+})
+
+test('a layer that stays a graphic keeps its parent, its matte and its blend mode', () => {
+  const work = new Desk()
+    .run('layer.new.solid', { layerId: 'S', color: '#123456' })
+    .run('layer.precompose', { layerIds: ['S'], name: 'Grund' })
+    .run('layer.new.null', { layerId: 'N', position: [300, 200] })
+    .run('layer.new.shape', { layerId: 'M', shape: { type: 'ellipse' } })
+  const layerId = work.doc.items[0]!.comp.layers.find(({ kind }) => kind === 'precomp')!.id
+  work
+    .run('layer.parent.set', { layerId, parentId: 'N' })
+    .run('layer.matte.set', { layerId, matte: { layerId: 'M', mode: 'alpha' } })
+    .run('layer.blendMode', { layerId, mode: 'colorDodge' })
+    .run('prop.set', { layerId: 'N', path: 'transform/rotation', value: 30 })
+  const [clip] = graphicAsClips(work.doc)!.clips as GraphicClip[]
+  expect(clip!.blendMode).toBe('color-dodge')
+  const { graphicDocument: doc } = clip!
+  const shown = (from: GraphicDocument) =>
+    buildLayerTree(from, from.settings.activeCompId, 0)
+      .layers.filter(({ id }) => id === layerId || id === 'M')
+      .map(({ id, world, matte, isMatteSource }) => ({ id, world, matte, isMatteSource }))
+  expect(shown(doc)).toHaveLength(2)
+  expect(shown(doc)).toEqual(shown(work.doc))
 })

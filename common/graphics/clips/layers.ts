@@ -29,6 +29,10 @@ interface Context {
   span: Span
 }
 
+/** The name that clips have for a layer's blend mode. */
+const blendModeOf = ({ blendMode }: GraphicLayer) =>
+  blendMode.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
+
 function clipOf(
   type: TimelineClip['type'],
   layer: GraphicLayer,
@@ -37,7 +41,7 @@ function clipOf(
 ): TimelineClip {
   const { props, keyframes } = placeOf(comp, layer, type, span)
   const duration = ticksToSeconds(span.end - span.start)
-  const blendMode = layer.blendMode.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
+  const blendMode = blendModeOf(layer)
   return {
     id: generateId(`${type}_clip`),
     type,
@@ -53,22 +57,41 @@ function clipOf(
   }
 }
 
+/** A layer for itself: what it hangs on and what cuts it out come along unseen, and it covers nothing. */
+function aloneIn({ layers }: GraphicCompBody, layer: GraphicLayer): GraphicLayer[] {
+  const needed = new Set([layer.id])
+  const byId = new Map(layers.map((other) => [other.id, other]))
+  for (const id of needed) {
+    const { parentId, trackMatte } = byId.get(id) ?? {}
+    for (const other of [parentId, trackMatte?.layerId]) if (other) needed.add(other)
+  }
+  return layers
+    .filter(({ id }) => needed.has(id))
+    .map((other) =>
+      other === layer
+        ? { ...layer, blendMode: 'normal' }
+        : { ...other, switches: { ...other.switches, visible: false } },
+    )
+}
+
 /** A layer that no other clip can show stays a graphic, alone in a composition of the same size. */
 function asGraphicClip(layer: GraphicLayer, { doc, compId, comp, span }: Context): LayerClips {
   const alone: GraphicCompBody = {
     ...comp,
     background: 'transparent',
     workArea: [span.start, span.end],
-    layers: [{ ...layer, parentId: null, trackMatte: null }],
+    layers: aloneIn(comp, layer),
   }
   const items = doc.items.map((item) => (item.id === compId ? { ...item, comp: alone } : item))
+  const blendMode = blendModeOf(layer)
   const clip = buildGraphicClip({
     doc: { settings: { activeCompId: compId }, items },
     name: layer.name,
     start: ticksToSeconds(span.start),
     canvas: comp,
+    props: { blendMode },
   })
-  return { clips: clip ? [clip] : [], lost: [] }
+  return { clips: clip ? [{ ...clip, ...(blendMode !== 'normal' && { blendMode }) }] : [], lost: [] }
 }
 
 function solidClips(layer: GraphicLayer, context: Context): LayerClips {
