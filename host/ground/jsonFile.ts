@@ -22,25 +22,7 @@ export async function readJsonFile<T>(path: string): Promise<T> {
 /** How every JSON file of a project is written: indented by two blanks, no newline at the end. */
 export const jsonText = (value: unknown) => JSON.stringify(value, null, 2)
 
-/** Replaces a JSON file as a whole; for a change of what stands there use `changeJsonFile`. */
+/** Replaces a JSON file as a whole; a change of what stands there belongs into `withFileAlone`. */
 export function writeJsonFile(path: string, value: unknown, options?: SafeWriteOptions): Promise<true> {
   return writeFileWithRetry(path, jsonText(value), undefined, options)
-}
-
-/**
- * Reads a record, hands it to `change` and writes back what that returns (nothing when it returns
- * undefined). Changes of one file never overwrite each other.
- */
-export function changeJsonFile<T>(
-  path: string,
-  change: (value: T) => T | undefined | Promise<T | undefined>,
-  options?: SafeWriteOptions,
-): Promise<T> {
-  return withFileAlone(path, async () => {
-    const value = await readJsonFile<T>(path)
-    const next = await change(value)
-    if (next === undefined) return value
-    await writeJsonFile(path, next, options)
-    return next
-  })
 }

@@ -3,7 +3,7 @@ import fs from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { changeJsonFile, readJsonFile, writeFileWithRetry, writeJsonFile } from '.'
+import { readJsonFile, withFileAlone, writeFileWithRetry, writeJsonFile } from '.'
 
 let folder: string
 let target: string
@@ -71,7 +71,10 @@ test('any other failure ends at once and leaves the old file alone', async () =>
 test('changes of one file do not overwrite each other', async () => {
   await writeJsonFile(target, { list: [] })
   const change = (n: number) =>
-    changeJsonFile<{ list: number[] }>(target, ({ list }) => ({ list: [...list, n] }))
+    withFileAlone(target, async () => {
+      const { list } = await readJsonFile<{ list: number[] }>(target)
+      await writeJsonFile(target, { list: [...list, n] })
+    })
   await Promise.all([1, 2, 3, 4, 5].map(change))
   expect(JSON.parse(await fs.readFile(target, 'utf8'))).toEqual({ list: [1, 2, 3, 4, 5] })
 })

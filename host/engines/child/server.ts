@@ -26,9 +26,6 @@ export interface LocalServer<Health> {
   ensure(): Promise<ServerStart<Health>>
   /** Ends only a server that was started here; tells whether there was one. */
   stop(graceMs?: number): Promise<boolean>
-  /** Replaces our own server, or starts one where none answers. */
-  restart(): Promise<ServerStart<Health>>
-  isOwn(): boolean
 }
 
 /** A server on this computer that speaks HTTP: probed, adopted or owned, and ended with the host. */
@@ -84,13 +81,5 @@ export function createServer<Health>(settings: ServerSettings<Health>): LocalSer
     return true
   }
 
-  return {
-    ensure,
-    stop,
-    isOwn,
-    restart: async () => {
-      await stop()
-      return ensure()
-    },
-  }
+  return { ensure, stop }
 }
