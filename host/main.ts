@@ -31,8 +31,10 @@ const running = onlyHandsOver
     })
 if (running) {
   console.error('[Main] Another instance of this app is already running — exiting.')
-  console.error('[Main] Its window has been focused instead. If you cannot see one,')
-  console.error(`[Main] end that instance with: kill ${running.pid}`)
+  if (running.pid) {
+    console.error('[Main] Its window has been focused instead. If you cannot see one,')
+    console.error(`[Main] end that instance with: kill ${running.pid}`)
+  } else console.error('[Main] It does not answer. End it before you start another one.')
   process.exit(0)
 }
 if (onlyHandsOver) process.exit(NOBODY_RUNS)

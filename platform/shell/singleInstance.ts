@@ -34,7 +34,7 @@ function listen(address: string, onSecondStart: () => void): Promise<Server | nu
   })
 }
 
-/** Asks the running instance to show its window. */
+/** Asks the running instance to show its window; null when none answers, though one may be there and busy. */
 function knock(address: string): Promise<Running | null> {
   return new Promise((done) => {
     const socket = connect(address)
@@ -43,7 +43,10 @@ function knock(address: string): Promise<Running | null> {
     socket.on('data', (chunk) => {
       answer += chunk
     })
-    socket.on('error', () => {})
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      // A file that a crash left behind takes the place of nobody.
+      if (error.code === 'ECONNREFUSED' && address.endsWith('.sock')) rmSync(address, { force: true })
+    })
     socket.on('close', () => {
       try {
         done(JSON.parse(answer))
@@ -71,8 +74,6 @@ export async function claimSingleInstance(
     }
     const running = await knock(address)
     if (running) return running
-    // A file that a crash left behind takes the place of nobody.
-    if (address.endsWith('.sock')) rmSync(address, { force: true })
     if (attempt === 3) return { pid: 0 }
   }
 }
