@@ -186,5 +186,6 @@ async function sendPageFile(pagesDir: string, url: URL, response: ServerResponse
     'cache-control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
     'document-isolation-policy': 'isolate-and-credentialless',
   })
-  createReadStream(path).pipe(response)
+  // A window that leaves half-way must not keep the file open, nor a file that has just gone end the host.
+  await pipeline(createReadStream(path), response).catch(() => {})
 }
