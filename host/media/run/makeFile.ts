@@ -1,7 +1,9 @@
 import { rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { pathExists, replaceFile } from '@/host/ground'
+import { createKeyedQueue, pathExists, replaceFile } from '@/host/ground'
 
+/** Two at once would write into the same half file. */
+const writing = createKeyedQueue()
 /** Files being made right now, by their final path. */
 const making = new Map<string, Promise<void>>()
 
@@ -21,7 +23,7 @@ export function partialPath(path: string): string {
  * Lets `make` write a file that gets its final name once it is whole: a crash, a failure or an empty
  * result leaves whatever stood there before.
  */
-export async function writeWhole(path: string, make: (partial: string) => Promise<void>): Promise<void> {
+export function writeWhole(path: string, make: (partial: string) => Promise<void>): Promise<void> {
   const makeWhole = async (part: string) => {
     await rm(part, { force: true })
     await make(part)
@@ -29,7 +31,7 @@ export async function writeWhole(path: string, make: (partial: string) => Promis
     const isThere = await pathExists(part)
     throw new Error(`FFmpeg meldete Erfolg, aber die Datei ${isThere ? 'ist leer' : 'fehlt'}: ${path}`)
   }
-  await replaceFile(path, makeWhole, partialPath)
+  return writing.enqueue(path, () => replaceFile(path, makeWhole, partialPath))
 }
 
 /** Like `writeWhole`, for files that many ask for: a second request joins the running one. */
