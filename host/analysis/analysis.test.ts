@@ -108,10 +108,11 @@ test('a film is analysed on the interpreter of the system, and its record is kep
   vi.stubEnv('ZQ_ANALYSIS_PYTHON', '/usr/bin/python3')
   const jobs = await import('./jobs')
   const { faceBoxes } = await import('./faceBoxes')
-  const source = join(folder, 'film.mp4')
+  const projectPath = join(folder, 'project')
+  mkdirSync(projectPath, { recursive: true })
+  const source = join(projectPath, 'film.mp4')
   const colours = 'color=red:s=320x180:r=25:d=1.2[a];color=blue:s=320x180:r=25:d=1.8[b];[a][b]concat'
   execFileSync('ffmpeg', ['-v', 'error', '-filter_complex', colours, source])
-  const projectPath = join(folder, 'project')
 
   expect(await jobs.ensureRuntime(sender, 'install')).toMatchObject({ tiers: ['core'], installed: [] })
   const request = { source, projectPath, mediaId: '..', preset: 'fast' }
@@ -132,6 +133,8 @@ test('a film is analysed on the interpreter of the system, and its record is kep
 
   const outside = jobs.analyze(sender, 'four', { ...request, projectPath: '/etc' })
   await expect(outside).rejects.toThrow('Access denied')
+  const foreign = jobs.analyze(sender, 'five', { ...request, source: '/etc/passwd' })
+  await expect(foreign).rejects.toThrow('Access denied')
   expect(await faceBoxes([{ id: 'a', video: source, times: [0.5] }])).toEqual({
     results: { a: [{ t: 0.5, w: 320, h: 180, faces: [] }] },
   })

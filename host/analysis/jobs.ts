@@ -70,7 +70,7 @@ export async function analyze(
       // An identifier or a project of a page may lead outside as well as a folder may.
       const outDir = validatePath(params.outDir || outputDir(params.projectPath, params.mediaId || jobId))
       const availableTiers = await runtime.installedTiers()
-      const request = { ...params, outDir, availableTiers }
+      const request = { ...params, source: validatePath(params.source), outDir, availableTiers }
       const result = await sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {
         signal,
         onProgress: (message) => emit('progress', message),

@@ -91,6 +91,7 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:measurePictureBox': ['0'],
 
   'vdm2:analyze': ['0.outDir', '0.projectPath'],
+  'vdm2:face-boxes': ['0.items[].image', '0.items[].video'],
   'vdm2:read-record': ['0.jsonPath'],
   'vdm2:write-artifact': ['0.outDir'],
   'narration:join': ['0.outDir'],
