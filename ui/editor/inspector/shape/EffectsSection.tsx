@@ -2,6 +2,7 @@ import type { ShapeEffect } from '@/common/graphics'
 import { KeyframeDiamond, SearchableSection } from '@/ui/editor/kit'
 import { IconButton } from '@/ui/shell/kit'
 import { ColorPropertyRow, PropertySliderRow, SelectRow } from './rows'
+import { withoutEffect } from './shapeEdits'
 import { useShape } from './useShape'
 
 type EffectParam =
@@ -53,7 +54,7 @@ export const SHAPE_EFFECT_CATALOGUE: Readonly<
 }
 
 function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
-  const { props, write, numberAt, writeNumber, isKeyed, toggleKeyframe } = useShape()
+  const { props, write, writeAndRename, numberAt, writeNumber, isKeyed, toggleKeyframe } = useShape()
   const { name, params } = SHAPE_EFFECT_CATALOGUE[effect.type]!
   const effects = props.effects!
   const change = (key: string, value: number | string) =>
@@ -67,7 +68,7 @@ function EffectCard({ effect, index }: { effect: ShapeEffect; index: number }) {
           size="xs"
           iconSize={14}
           title={`${name} entfernen`}
-          onClick={() => write('effects', effects.toSpliced(index, 1))}
+          onClick={() => writeAndRename({ effects: effects.toSpliced(index, 1) }, withoutEffect(index))}
         />
       </header>
       {Object.entries(params).map(([key, param]) => {

@@ -83,8 +83,16 @@ function TrimRows({ index }: { index: number }) {
   )
 }
 
+/** Only the first trim has keyframes; the next one would take them over. */
+const withoutTrim = (property: string) => (property.startsWith('trimPaths.') ? null : property)
+
 function TrimPaths() {
   const { list, change } = useTrims()
+  const { writeAndRename } = useShape()
+  const remove = (index: number) =>
+    index === 0
+      ? writeAndRename({ trimPathsArray: list.slice(1), trimPaths: list[1] ?? null }, withoutTrim)
+      : change(list.toSpliced(index, 1))
   return (
     <>
       <Enable of="Trim Paths" isOn={list.length > 0} onChange={(isOn) => change(isOn ? [WHOLE] : [])} />
@@ -93,7 +101,7 @@ function TrimPaths() {
           {list.length > 1 && (
             <div className="flex items-center">
               <span className="flex-1 font-medium text-xs">Trim {index + 1}</span>
-              <Button variant="ghost" size="xs" onClick={() => change(list.toSpliced(index, 1))}>
+              <Button variant="ghost" size="xs" onClick={() => remove(index)}>
                 Entfernen
               </Button>
             </div>

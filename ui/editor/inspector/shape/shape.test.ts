@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { movedTo, operatorOrderOf, propsWith, valueAtPath } from './shapeEdits'
+import {
+  movedTo,
+  operatorOrderOf,
+  propsWith,
+  renamedKeyframes,
+  valueAtPath,
+  withoutEffect,
+} from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
   const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }
@@ -14,4 +21,13 @@ test('operators take the place of the one they are dropped on', () => {
   const order = operatorOrderOf(['repeater', 'unknown'])
   expect(order).toEqual(['repeater', 'trimPaths', 'mergePaths'])
   expect(movedTo(order, 'mergePaths', 'repeater')).toEqual(['mergePaths', 'repeater', 'trimPaths'])
+})
+
+test('keyframes stay with their effect when one before it is removed', () => {
+  const keyframes = { 'effects.0.blur': [], 'effects.1.radius': [], 'effects.2.width': [], rotation: [] }
+  expect(Object.keys(renamedKeyframes(keyframes, withoutEffect(1)))).toEqual([
+    'effects.0.blur',
+    'effects.1.width',
+    'rotation',
+  ])
 })

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { ClipProps } from '@/common/project'
+import type { ClipProps, KeyframeMap } from '@/common/project'
 
 /** A record with the value at a path such as `repeater.copies` replaced; records on the way are made. */
 function withValueAt(record: unknown, [key, ...rest]: readonly string[], value: unknown): unknown {
@@ -17,6 +17,22 @@ export function propsWith(props: ClipProps, path: string, value: unknown): ClipP
   const change: ClipProps = { [key]: withValueAt(props[key], rest, value) }
   // Older edits have left values under the whole path, which would hide the new one.
   return rest.length && path in props ? { ...change, [path]: undefined } : change
+}
+
+/** Keyframes under other names; those that get none are gone. */
+export function renamedKeyframes(
+  keyframes: KeyframeMap = {},
+  rename: (property: string) => string | null,
+): KeyframeMap {
+  const named = Object.entries(keyframes).map(([property, list]) => [rename(property), list] as const)
+  return Object.fromEntries(named.filter(([property]) => property !== null))
+}
+
+/** Effects are named by their place in the list: those behind a removed one move up. */
+export const withoutEffect = (removed: number) => (property: string) => {
+  const [, place, name] = /^effects\.(\d+)\.(.+)$/.exec(property) ?? []
+  if (place === undefined || Number(place) < removed) return property
+  return Number(place) === removed ? null : `effects.${Number(place) - 1}.${name}`
 }
 
 /** The list with one entry taken to another's place. */

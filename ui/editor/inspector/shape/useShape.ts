@@ -3,7 +3,7 @@ import type { ClipProps } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { planPropertyEdit } from '../panel/propertyEdit'
-import { propsWith, valueAtPath } from './shapeEdits'
+import { propsWith, renamedKeyframes, valueAtPath } from './shapeEdits'
 
 /** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
 export function useShape() {
@@ -23,6 +23,14 @@ export function useShape() {
       changes = { ...changes, ...change }
     }
     changeProps(changes)
+  }
+  /** Takes something away together with its keyframes. */
+  const writeAndRename = (values: ClipProps, rename: (property: string) => string | null) => {
+    const keyframes = renamedKeyframes(clip.keyframes, rename)
+    apply([
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: values } },
+      { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } },
+    ])
   }
   const numberAt = (path: string, fallback: number) => {
     const stored = Number(props[path] ?? valueAtPath(props, path) ?? fallback)
@@ -44,6 +52,7 @@ export function useShape() {
     time,
     write,
     writeAll,
+    writeAndRename,
     numberAt,
     writeNumber,
     isKeyed: (path: string) => Boolean(clip.keyframes?.[path]?.length),

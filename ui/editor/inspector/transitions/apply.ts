@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, historyCoalesceKey } from '@/common/editing'
 import type { CutPoint, Transition } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { setTransitionSfxActions } from '@/ui/sfx'
@@ -22,10 +22,10 @@ async function soundActions({ getState, view }: Editor, clipId: string, sfx: Tra
 const isSame = (one: Transition['sfx'], other: Transition['sfx']) =>
   one?.id === other?.id && one?.gainDb === other?.gainDb
 
-/** Puts a transition on a cut, or takes it away, together with its sound: one step of undo. */
+/** Puts a transition on a cut, or takes it away, together with its sound; setting it up is one step of undo. */
 export async function applyTransition(
   editor: Editor,
-  { fromClipId, toClipId }: CutPoint,
+  { fromClipId, toClipId }: Pick<CutPoint, 'fromClipId' | 'toClipId'>,
   transition: Transition | null,
   earlierSound: Transition['sfx'],
 ) {
@@ -37,5 +37,5 @@ export async function applyTransition(
   const sounds = isSame(transition?.sfx, earlierSound)
     ? []
     : await soundActions(editor, toClipId, transition?.sfx)
-  editor.apply([change, ...sounds])
+  editor.apply([change, ...sounds], { merge: historyCoalesceKey(change) })
 }

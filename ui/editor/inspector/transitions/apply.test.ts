@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
+import { createStore, type EditorContextValue } from '@/ui/editor/state'
+import { applyTransition } from './apply'
+
+test('setting up a transition is one step of undo, choosing another kind the next', async () => {
+  const history = createEditorHistory(project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])]))
+  const editor = { ...history, view: createStore({} as ReturnType<EditorContextValue['view']['get']>) }
+  const cut = { fromClipId: 'a', toClipId: 'b' }
+  for (const duration of [0.4, 0.5, 0.6])
+    await applyTransition(editor, cut, { type: 'crossfade', duration }, undefined)
+  await applyTransition(editor, cut, { type: 'wipe', duration: 0.6 }, undefined)
+  const shown = () => history.getState().tracks[0]!.clips[1]!.transitionIn
+  history.undo()
+  expect(shown()).toMatchObject({ type: 'crossfade', duration: 0.6 })
+  history.undo()
+  expect(shown()).toBeUndefined()
+})
