@@ -1,4 +1,5 @@
 import { useCallback, useRef } from 'react'
+import { filePathOf } from '@/common/media'
 import { useStoreSelector } from '@/ui/editor/state'
 import { Icon } from '@/ui/shell/kit'
 import { UndrawnClipError } from '../frames/latePictures'
@@ -11,14 +12,6 @@ import { useLatePicture } from './useLatePicture'
 import { VideoPicture } from './VideoPicture'
 
 const VIDEO_FILE = /\.(mp4|webm|mov|avi|mkv|m4v)$/i
-
-function decoded(address: string) {
-  try {
-    return decodeURIComponent(address)
-  } catch {
-    return address
-  }
-}
 
 function VideoLayer(props: LayerProps) {
   const { mediaErrors } = usePreviewScope()
@@ -54,7 +47,7 @@ function FailedVideo({ clip, style, address }: LayerProps) {
       <Icon name="movie" size={96} />
       <span>{clip.title}</span>
       <span className="text-error">{message}</span>
-      <span className="max-w-200 truncate text-2xl text-muted">{decoded(address ?? '')}</span>
+      <span className="max-w-200 truncate text-2xl text-muted">{filePathOf(address)}</span>
     </div>
   )
 }
