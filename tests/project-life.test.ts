@@ -35,6 +35,9 @@ const rename = async (name: string) => {
 test('a new project from the menu keeps its name and its copy is a project of its own', async () => {
   await choose('Datei', 'Neues Projekt')
   await rename('Urlaub')
+  await rename('Ferien')
+  await page.locator('[aria-label^="Rückgängig"], [title^="Rückgängig"]').click()
+  await page.waitForSelector('::-p-xpath(//button[@title="Projektname bearbeiten"][.="Urlaub"])')
   await choose('Datei', 'Speichern unter')
   await page.waitForSelector('text/Das Projekt wird mit allen Medien kopiert')
   await page.keyboard.press('Enter')

@@ -80,13 +80,18 @@ function ProxySwitch() {
 function ProjectName() {
   const dispatch = useDispatch()
   const name = useEditorSelector((state) => state.projectName)
-  const [editing, setEditing] = useState(false)
-  if (!editing)
+  const [text, setText] = useState<string | null>(null)
+  const keep = () => {
+    const chosen = text?.trim()
+    if (chosen && chosen !== name) dispatch({ type: 'SET_PROJECT_NAME', payload: chosen })
+    setText(null)
+  }
+  if (text === null)
     return (
       <button
         type="button"
         title="Projektname bearbeiten"
-        onClick={() => setEditing(true)}
+        onClick={() => setText(name ?? '')}
         className="h-8 max-w-72 min-w-0 truncate rounded-full px-3 font-medium text-[13px] hover:bg-text/8"
       >
         {name || 'Untitled'}
@@ -96,12 +101,13 @@ function ProjectName() {
     <input
       autoFocus
       aria-label="Projektname"
-      value={name ?? ''}
+      value={text}
       onFocus={(event) => event.target.select()}
-      onChange={(event) => dispatch({ type: 'SET_PROJECT_NAME', payload: event.target.value })}
-      onBlur={() => setEditing(false)}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={keep}
       onKeyDown={(event) => {
-        if (event.key === 'Enter' || event.key === 'Escape') setEditing(false)
+        if (event.key === 'Enter') keep()
+        if (event.key === 'Escape') setText(null)
       }}
       className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
     />
