@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import { clipBars } from './clipBars'
 import { makeEnvelope } from './resample'
+import { loadWaveform } from './waveformStore'
 
 /** Two seconds of silence, two of a tone, two of silence. */
 const tone = makeEnvelope(
@@ -32,4 +33,20 @@ test.each([
   ['beyond the end', { inPoint: 5 }, '0000'],
 ])('bars %s', (_, extra, expected) => {
   expect(quarters(extra)).toBe(expected)
+})
+
+test('levels that a missing file had not are asked for again once the medium is found elsewhere', async () => {
+  const asked: string[] = []
+  const getWaveform = async (_project: string, _id: string, path: string) => {
+    asked.push(path)
+    return path === '/new.wav'
+      ? { success: true, rms: [0.5], peaks: [0.5], duration: 1 }
+      : { success: false, error: 'ENOENT' }
+  }
+  vi.stubGlobal('desktopApi', { cacheAPI: { getWaveform } })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const path of ['/old.wav', '/old.wav', '/new.wav', '/proxy.mp4']) await loadWaveform('m', path, '/p')
+  expect(asked).toEqual(['/old.wav', '/new.wav'])
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })

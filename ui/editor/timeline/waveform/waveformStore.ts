@@ -4,11 +4,11 @@ import { type Envelope, makeEnvelope } from './resample'
 export interface WaveformEntry {
   /** Null when nothing could be had. */
   envelope: Envelope | null
-  tooLarge?: boolean
-  failed?: boolean
+  /** Without levels another file of the medium is asked: a found original or its proxy. */
+  path: string
 }
 
-/** One entry and at most one request for each medium, for the life of the page. */
+/** One entry and at most one request at a time for each medium, for the life of the page. */
 const entries = new Map<string, WaveformEntry>()
 const requests = new Map<string, Promise<void>>()
 const listeners = new Set<() => void>()
@@ -18,18 +18,18 @@ function keep(mediaId: string, entry: WaveformEntry) {
   for (const listener of [...listeners]) listener()
 }
 
-async function request(mediaId: string, mediaPath: string, projectPath: string) {
+async function request(mediaId: string, path: string, projectPath: string) {
   try {
-    const answer = await globalThis.desktopApi!.cacheAPI.getWaveform(projectPath, mediaId, mediaPath)
+    const answer = await globalThis.desktopApi!.cacheAPI.getWaveform(projectPath, mediaId, path)
     if (!answer.success) {
       console.warn('[Waveform]', mediaId, answer.error)
-      return keep(mediaId, { envelope: null, tooLarge: answer.tooLarge, failed: true })
+      return keep(mediaId, { envelope: null, path })
     }
     const levels = answer.rms?.length ? answer.rms : answer.peaks
-    keep(mediaId, { envelope: levels?.length ? makeEnvelope(levels, answer.duration || 0) : null })
+    keep(mediaId, { envelope: levels?.length ? makeEnvelope(levels, answer.duration || 0) : null, path })
   } catch (error) {
     console.warn('[Waveform]', mediaId, error)
-    keep(mediaId, { envelope: null, failed: true })
+    keep(mediaId, { envelope: null, path })
   } finally {
     requests.delete(mediaId)
   }
@@ -41,7 +41,9 @@ export function loadWaveform(
   mediaPath: string | null,
   projectPath: string | null,
 ): Promise<void> {
-  if (!mediaId || !mediaPath || !projectPath || entries.has(mediaId)) return Promise.resolve()
+  if (!mediaId || !mediaPath || !projectPath) return Promise.resolve()
+  const known = entries.get(mediaId)
+  if (known && (known.envelope || known.path === mediaPath)) return Promise.resolve()
   if (!globalThis.desktopApi) return Promise.resolve()
   const running = requests.get(mediaId) ?? request(mediaId, mediaPath, projectPath)
   requests.set(mediaId, running)
