@@ -7,13 +7,9 @@ const REFRESH_MS = 50
 export const decibelsOf = (level: number) =>
   level > 0 ? Math.max(FLOOR_DB, Math.round(20 * Math.log10(level))) : FLOOR_DB
 
-interface PublishedLevels {
-  levels: Record<string, number>
-}
-
 /** What the preview plays at the moment; levels of tracks already contain their faders. */
 function levelNow(trackId: string | null): number {
-  const levels = (globalThis as { __audioLevels?: PublishedLevels }).__audioLevels?.levels ?? {}
+  const levels = globalThis.__audioLevels?.levels ?? {}
   return trackId === null ? Math.max(0, ...Object.values(levels)) : (levels[trackId] ?? 0)
 }
 

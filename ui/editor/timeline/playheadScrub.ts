@@ -9,13 +9,14 @@ import type { Stage } from './stage'
 function playheadSeeker(stage: Stage) {
   const { editor } = stage
   const hold = new SnapHold()
+  // Nothing is edited while the playhead is held.
+  const tracks = stage.tracks()
+  const end = timelineEnd(tracks) || Number.POSITIVE_INFINITY
+  const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
   let last: number | null = null
   return ({ clientX }: DragPoint) => {
-    const tracks = stage.tracks()
-    const end = timelineEnd(tracks) || Number.POSITIVE_INFINITY
     const { fps } = editor.playhead
     const time = Math.min(end, Math.max(0, Math.round(stage.timeAt(clientX) * fps) / fps))
-    const points = [0, end, ...clipEdgeTimes(tracks), ...keyframeTimes(tracks)]
     const catches = editor.getState().snapping && stage.timeAt(clientX) > 0
     const snap = catches ? hold.snap(time, points, editor.zoom.pxPerSec) : null
     const isHeld = snap !== null && snap === last

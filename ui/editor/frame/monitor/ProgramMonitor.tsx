@@ -1,6 +1,7 @@
 import { lazy, type ReactNode, Suspense } from 'react'
 import { formatTimecode } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
+import { startPlayers } from '@/ui/editor/commands'
 import {
   useEditor,
   useEditorSelector,
@@ -62,7 +63,12 @@ export function MonitorTransport() {
   const clock = usePlayheadContext()
   const { getState } = useEditor()
   const playing = usePlayheadStatus(({ playing }) => playing)
-  const toggle = () => (clock.playing ? clock.pause() : clock.play(timelineEnd(getState().tracks)))
+  const toggle = () => {
+    if (clock.playing) return clock.pause()
+    const { ramPreviewRange, tracks } = getState()
+    startPlayers(ramPreviewRange, clock.getTime())
+    clock.play(timelineEnd(tracks))
+  }
   const withKey = useWithKey()
   const playTitle = withKey(playing ? 'Pause' : 'Abspielen', 'playback.play')
   return (

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { drawSmall, mediaAddress, scrubSource } from '@/ui/editor/preview'
+import { drawSmall, elementTimeOf, mediaAddress, scrubSource } from '@/ui/editor/preview'
 import { useEditorSelector } from '@/ui/editor/state'
 
 interface FrameProps {
@@ -17,16 +17,17 @@ function SourceFrame({ clip, media, time = 0, label }: FrameProps) {
   const address = clip && mediaAddress(media, clip, { proxyMode: 'proxy' })
   const isFilm = clip?.type === 'video'
   const fps = useEditorSelector((state) => state.fps || 30)
+  const fileTime = clip ? elementTimeOf({ ...clip, clipTime: time }) : 0
   useEffect(() => {
     if (!isFilm || !address) return
     const source = scrubSource(address)
     const key = `trim ${label}`
     source.want(key, {
-      time,
+      time: fileTime,
       show: (picture) => canvas.current && drawSmall(canvas.current, picture),
     })
     return () => source.forget(key)
-  }, [isFilm, address, time, label])
+  }, [isFilm, address, fileTime, label])
   return (
     <figure className="relative flex min-w-0 flex-1 items-center justify-center bg-black">
       {address && clip.type === 'image' && (

@@ -53,8 +53,8 @@ export function mediaAddress(
   return toLocalMediaUrl(clip.path) ?? (isAddress(clip.src) ? clip.src : null)
 }
 
-/** Where the clip's present frame lies in the file that plays; a reversed copy begins at 0. */
-export function elementTimeOf(clip: ActiveClip): number {
+/** Where a frame of the clip lies in the file that plays; a reversed copy begins at 0. */
+export function elementTimeOf(clip: TimelineClip & Pick<ActiveClip, 'clipTime'>): number {
   if (!playsReversedCopy(clip)) return clip.clipTime
   return Math.max(0, clip.clipTime - (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0))
 }
