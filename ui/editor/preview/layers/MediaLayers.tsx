@@ -147,7 +147,7 @@ function SolidLayer({ clip, style }: LayerProps) {
 export const MEDIA_LAYERS = {
   video: {
     applies: (clip, address) =>
-      Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(decoded(address!))),
+      Boolean(address) && (clip.type ? clip.type === 'video' : VIDEO_FILE.test(filePathOf(address!))),
     Layer: VideoLayer,
   },
   freeze: {
@@ -156,7 +156,7 @@ export const MEDIA_LAYERS = {
   },
   animation: {
     applies: (clip, address) =>
-      clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(decoded(address!)),
+      clip.type === 'image' && Boolean(address) && ANIMATION_FILE.test(filePathOf(address!)),
     Layer: AnimatedImageLayer,
   },
   image: {
