@@ -187,6 +187,9 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
       const mixing = await mixFilm(asked, open, {
         ...{ ...encode, background: job.timeline.canvasSettings.backgroundColor, folder, probe },
         onFrames: count,
+      }).catch((error) => {
+        drawAllInstead(error)
+        throw error
       })
       mixed = mixing.parts
       making.push(mixing.done.catch(drawAllInstead))

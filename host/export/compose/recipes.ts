@@ -52,7 +52,7 @@ export function createRecipeReader(window: ExportWindow, probe: Probe) {
   const { meta, within, timeoutMs, pump } = window
   const sources: Source[] = []
   const stills: StillLayer[] = []
-  const known = new Map<string, SourcePictures & { index: number; last: number }>()
+  const known = new Map<string, SourcePictures & { index: number }>()
   const numbers = new Map<string, number>()
   /** A frame that shows each of the stills. */
   const shownIn: number[] = []
@@ -70,7 +70,7 @@ export function createRecipeReader(window: ExportWindow, probe: Probe) {
       if (!read || read.width % 2 || read.height % 2) return known.delete(address)
       const { fps, width, height } = read
       const index = known.get(address)?.index ?? sources.push({ path, fps, width, height }) - 1
-      return known.set(address, { ...read, index, last: Math.max(...read.places.keys()) })
+      return known.set(address, { ...read, index })
     })
     await Promise.all(found)
   }

@@ -85,7 +85,12 @@ export interface SourcePictures {
   height: number
   /** Flags of its packets by the places of their pictures; "K" stands for those that need no earlier one. */
   places: ReadonlyMap<number, string>
+  /** The place behind which nothing is known. */
+  last: number
 }
+
+/** Long films are asked about a part at a time, and of one probe. */
+const read = new WeakMap<SourceProbe, SourcePictures | null>()
 
 /** The pictures of parts of a source, in seconds; null when they can't go into a film as they are stored. */
 export async function storedPictures(
@@ -94,10 +99,18 @@ export async function storedPictures(
   ask: Probe,
 ): Promise<SourcePictures | null> {
   const probe = await ask(source, spans)
+  if (!read.has(probe)) read.set(probe, picturesOf(probe))
+  return read.get(probe)!
+}
+
+function picturesOf(probe: SourceProbe): SourcePictures | null {
   const fps = rateOf(probe)
   const places = isStoredAsShown(probe, fps) ? placesOf(probe, fps) : null
   const { width, height } = probe.streams?.[0] ?? {}
-  return places && width && height ? { fps, width, height, places } : null
+  if (!places || !width || !height) return null
+  let last = 0
+  for (const place of places.keys()) last = Math.max(last, place)
+  return { fps, width, height, places, last }
 }
 
 /** The flags of each picture by its place; null when one lies between two places, or isn't shown. */

@@ -26,7 +26,7 @@ async function keyframesOf(path: string, fps: number): Promise<number[]> {
     ...entries,
     path,
   ])
-  const first = Math.min(...packets.map(({ pts_time }) => Number(pts_time)))
+  const first = packets.reduce((least, { pts_time }) => Math.min(least, Number(pts_time)), Infinity)
   return packets
     .filter(({ flags }) => flags.startsWith('K'))
     .map(({ pts_time }) => Math.round((Number(pts_time) - first) * fps))
