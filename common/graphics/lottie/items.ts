@@ -58,7 +58,7 @@ export const ITEM_FORMS: Readonly<Partial<Record<ShapeItemKind, ItemForm>>> = {
   trim: {
     ty: 'tm',
     values: { start: ['s', number], end: ['e', number], offset: ['o', number] },
-    choices: { mode: { key: 'm', options: ['simultaneous', 'individual'] } },
+    choices: { mode: { key: 'm', options: ['simultaneous', 'individually'] } },
   },
   offset: { ty: 'op', values: { amount: ['a', number], miterLimit: ['ml', number] }, choices: { join } },
   pucker: { ty: 'pb', values: { amount: ['a', number] } },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
 import { buildLayerTree } from '../frame'
-import { findComp, type GraphicDocument, updatePropertyAt } from '../model'
+import { findComp, type GraphicDocument, leavesOf, updatePropertyAt } from '../model'
 import { contentsOf } from '../shapes'
 import { Desk, SECOND } from '../testing'
 import { documentToLottie, type LottieAnimation, lottieToDocument } from '.'
@@ -130,4 +130,14 @@ test('animations of other programs come in with their layers', () => {
   expect(draw).toMatchObject({ paint: { type: 'fill', color: '#808080', opacity: 50 } })
   expect(draw!.matrix[2]).toBe(5)
   expect(buildLayerTree(doc, doc.settings.activeCompId!, SECOND).layers).toHaveLength(3)
+})
+
+test('a trim of all paths as one line stays one', () => {
+  const work = new Desk()
+    .run('layer.new.shape', { layerId: 'A', shape: { type: 'star' } })
+    .run('shape.item.add', { layerIds: ['A'], kind: 'trim', itemId: 'T' })
+    .run('prop.set', { layerId: 'A', path: 'contents/T/mode', value: 'individually' })
+  const { doc } = lottieToDocument(documentToLottie(work.doc, 'Linie').json)
+  const items = leavesOf(contentsOf(findComp(doc, doc.settings.activeCompId)!.layers[0]!)!)
+  expect(items.find(({ matchName }) => matchName === 'mode')!.value).toBe('individually')
 })
