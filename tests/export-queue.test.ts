@@ -81,16 +81,19 @@ test('three exports are made one after another while the project changes', async
 test('an export whose folder can’t be made says so, and the next one is made', async () => {
   await click(page, '[data-media-id] button')
   await page.waitForSelector('[data-preview-container] video')
-  const good = join(renders, 'Danach.mp4')
-  for (const path of ['/proc/nirgends/Film.mp4', good]) {
+  const enqueue = async (path: string) => {
     await pressKeys(page, 'Control+KeyE')
     app.chooseFiles([path])
     await inDialog('Zur Warteschlange').click()
     await page.waitForFunction(() => !document.querySelector('[role=dialog]'))
   }
+  await enqueue('/proc/nirgends/Film.mp4')
   await page.locator('::-p-text(Den Ordner „/proc/nirgends“ gibt es nicht)').setTimeout(PATIENCE).wait()
+  await page.locator('.gt-toast[data-kind=error] .gt-close').click()
+  const next = join(renders, 'Danach.mp4')
+  await enqueue(next)
   await until(async () =>
-    (await queueNow()).some(({ outputPath, status }) => outputPath === good && status === 'complete'),
+    (await queueNow()).some(({ outputPath, status }) => outputPath === next && status === 'complete'),
   )
 })
 
