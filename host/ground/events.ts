@@ -5,6 +5,8 @@ import type { AssetRecord } from '@/common/project'
 export interface HostEvents {
   projectOpened: { projectPath: string; readOnly: boolean }
   projectClosed: { projectPath: string }
+  /** A project, or a folder of them, is about to be deleted or to get another place. */
+  projectLeaves: { path: string }
   mediumImported: { projectPath: string; record: AssetRecord }
 }
 

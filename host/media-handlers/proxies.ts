@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { failed } from '@/host/ground'
+import { failed, onHostEvent } from '@/host/ground'
 import { handleAnswering, notifyPages, stampAction } from '@/host/handlers'
 import { proxyGenerator } from '@/host/media'
 import { refusalToWrite } from '@/host/projects'
@@ -21,6 +21,7 @@ export function registerProxyHandlers() {
     { queue: [] },
   )
 
+  onHostEvent('projectLeaves', ({ path }) => proxyGenerator.forget(path))
   proxyGenerator.on('progress', (progress) => notifyPages('proxy:progress', progress))
   proxyGenerator.on('job-completed', ({ id, assetUuid, projectPath, result }) => {
     const proxyPath = result?.proxyPath ?? null

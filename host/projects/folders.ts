@@ -4,7 +4,15 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
-import { ensureFolder, failed, isEqualOrUnder, pathExists, readJsonFile, writeJsonFile } from '@/host/ground'
+import {
+  ensureFolder,
+  failed,
+  isEqualOrUnder,
+  pathExists,
+  readJsonFile,
+  tellHost,
+  writeJsonFile,
+} from '@/host/ground'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from './layout'
 import { checkLock, isOwnLock } from './lock'
 import { changeManifest, loadManifest } from './manifestFile'
@@ -122,6 +130,7 @@ export async function renameFolder(
     const refusal = await refusalToMove(path)
     if (refusal) return refusal
     if (await pathExists(target)) return failed(NAME_TAKEN)
+    tellHost('projectLeaves', { path })
     await rename(path, target)
   }
   const { path: _, ...marker } = await readFolderMarker(target)
@@ -155,6 +164,7 @@ export async function moveProjectToFolder(
   const target = join(folderPath ? await resolveFolder(folderPath) : resolve(getBasePath()), basename(path))
   if (target === path) return { success: true, projectPath: path }
   if (await pathExists(target)) return failed('Dort gibt es schon ein Projekt mit diesem Namen')
+  tellHost('projectLeaves', { path })
   await rename(path, target)
   return { success: true, projectPath: target }
 }

@@ -4,7 +4,15 @@ import { join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, messageOf, readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import {
+  codeOf,
+  failed,
+  messageOf,
+  readJsonFile,
+  tellHost,
+  withFileAlone,
+  writeJsonFile,
+} from '@/host/ground'
 import { LOCK } from './layout'
 import { processStart } from './processStart'
 
@@ -131,6 +139,7 @@ export async function freeForRemoval(projectPath: string, force: boolean) {
       lockInfo: lock,
     }
   if (lock.exists) await releaseLock(projectPath, { force: true })
+  tellHost('projectLeaves', { path: projectPath })
   return null
 }
 

@@ -126,7 +126,8 @@ export async function generateWaveform(
     const { peaks, rms, samples } = meter.read(LEVELS)
     const waveform = { peaks, rms, duration: samples / SAMPLE_RATE }
     stampPhase('waveform:cache-write', assetUuid)
-    await save(path, assetUuid, waveform)
+    // The project may have gone while its sound was read.
+    await save(fileOf(projectPath, assetUuid), assetUuid, waveform)
     stampPhase('waveform:done', assetUuid)
     return { success: true, cached: false, ...waveform, sampleRate: SAMPLE_RATE, v: VERSION }
   } catch (error) {

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { PictureTraits } from '@/common/media'
+import { pathExists } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import {
   colourLabels,
@@ -134,6 +135,9 @@ export async function generateProxy(
     console.log('[ProxyGenerator] FFmpeg args:', args.join(' '))
     return runJob(args, { background: true, signal, durationS: duration || 60, onProgress: report })
   }
+  signal.throwIfAborted()
+  // Its folder would be there again.
+  if (!(await pathExists(projectPath))) throw new Error(`The project is gone: ${projectPath}`)
   await makeFile(path, async (partial) => {
     try {
       await encode(partial, decoder, encoder)

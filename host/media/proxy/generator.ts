@@ -48,6 +48,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
   queue: ProxyJob[] = []
   currentJob: ProxyJob | null = null
   private running: AbortController | null = null
+  /** Ends the current job alone. */
+  private leaving: AbortController | null = null
   private isStopped = false
 
   addToQueue(
@@ -85,6 +87,16 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     this.currentJob = null
     this.running?.abort()
     this.running = null
+  }
+
+  /**
+   * Gives up what is made for a project, or for all in a folder, which is about to leave its place. What was pending
+   * stays stored there.
+   */
+  forget(folder: string): void {
+    const isTheirs = ({ projectPath }: ProxyJob) => isEqualOrUnder(projectPath, folder)
+    this.queue = this.queue.filter((job) => !isTheirs(job))
+    if (this.currentJob && isTheirs(this.currentJob)) this.leaving?.abort()
   }
 
   /** Queues again what was pending when the editor ended. */
@@ -167,8 +179,11 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
       this.currentJob = job
       job.status = 'processing'
       this.emit('job-started', job)
+      const leaving = new AbortController()
+      this.leaving = leaving
       try {
-        job.result = await generateProxy(job, run.signal, (progress) => {
+        const signal = AbortSignal.any([run.signal, leaving.signal])
+        job.result = await generateProxy(job, signal, (progress) => {
           job.progress = progress
           this.emit('progress', { jobId: job.id, progress })
         })
@@ -182,7 +197,7 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
       }
       if (this.running === run) {
         this.currentJob = null
-        void this.persistQueue(job.projectPath)
+        if (!leaving.signal.aborted) void this.persistQueue(job.projectPath)
       }
     }
     if (this.running === run) this.running = null
@@ -192,8 +207,8 @@ export class ProxyGenerator extends EventEmitter<ProxyEvents> {
     const path = queueFile(projectPath)
     try {
       await withFileAlone(path, async () => {
+        if (this.isStopped || !(await pathExists(projectPath))) return
         await ensureFolder(dirname(path))
-        if (this.isStopped) return
         const jobs = this.pendingJobs()
           .filter((job) => job.projectPath === projectPath)
           .map(({ id, assetUuid, assetPath, profile, isLater }) => ({

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { AssetIndex, AssetRecord } from '@/common/project'
@@ -105,6 +105,27 @@ test('a copy that was cut off goes on after the next start', async () => {
   expect(await next.queueMissingProxies(project)).toEqual({ success: true, queued: 0 })
   expect(await settled(next)).toBe('completed')
   expect(await readdir(join(project, 'assets/proxies'))).toEqual(['film_720p30.mp4'])
+}, 300_000)
+
+test('a project that leaves takes its work along, and no folder comes back in its place', async () => {
+  const source = await bigFilm()
+  for (const uuid of ['film', 'next', 'other']) addAsset(uuid, {})
+  const [there, other] = [`${project}-moved`, media.path('stays')]
+  await mkdir(other, { recursive: true })
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'film', source)
+  generator.addToQueue(project, 'next', source)
+  generator.addToQueue(other, 'other', source)
+  const queue = 'cache/proxy-queue.json'
+  await expect
+    .poll(() => readFile(join(project, queue), 'utf8').catch(() => ''), { timeout: 60_000 })
+    .toContain('"next"')
+  generator.forget(project)
+  await rename(project, there)
+  await new Promise((done) => generator.once('job-completed', done))
+  expect(index.assets.other!.proxy_available).toBe(true)
+  expect(existsSync(project)).toBe(false)
+  expect(JSON.parse(await readFile(join(there, queue), 'utf8'))).toHaveLength(2)
 }, 300_000)
 
 test('copies that only make scrubbing smoother wait for the others', async () => {
