@@ -1,3 +1,4 @@
+import { picturedState } from '@/common/graphics'
 import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { buildExportTimelinePayload } from './exportPayload'
@@ -5,7 +6,8 @@ import { frameBaseName } from './fileName'
 import { askSavePath } from './savePath'
 
 /** Saves the picture under the playhead as the film would show it; answers its path, null without a place. */
-export async function exportCurrentFrame(state: EditorState, time: number): Promise<string | null> {
+export async function exportCurrentFrame(project: EditorState, time: number): Promise<string | null> {
+  const state = picturedState(project)
   const fps = state.fps || 30
   const startSec = Math.floor(time * fps + 1e-6) / fps
   const payload = buildExportTimelinePayload(state, { range: { startSec, endSec: startSec + 1 / fps } })

@@ -1,5 +1,5 @@
 import type { EditorState } from '@/common/project'
-import { findComp } from '../model/document'
+import { asGraphicDocument, findComp } from '../model/document'
 import { buildGraphicClip } from './clip'
 import { getGraphicExportMeta } from './timing'
 
@@ -36,4 +36,16 @@ export function exportedState(state: EditorState): EditorState {
     timelineOutPoint: null,
     graphicDocument: null,
   }
+}
+
+const WHOLE = [0, 0] as const
+
+/** The same for a single picture, which may lie beside the work area of a composition. */
+export function picturedState(state: EditorState): EditorState {
+  const doc = asGraphicDocument(state.graphicDocument)
+  if (!doc) return state
+  const items = doc.items.map((item) =>
+    item.comp ? { ...item, comp: { ...item.comp, workArea: WHOLE } } : item,
+  )
+  return exportedState({ ...state, graphicDocument: { ...doc, items } })
 }
