@@ -246,3 +246,14 @@ test('an effect is dragged from the browser onto a layer', async () => {
   await page.mouse.up()
   await vi.waitFor(async () => expect(await effects()).toBe(before + 1))
 })
+
+test('a number that is being typed stays with its layer when another one is pressed', async () => {
+  const { page } = app
+  await page.click('[data-layer=box] button[data-grabs]')
+  await tab('Ebene')
+  await page.click('[data-panel=layerProps] button[aria-label="Deckkraft"]')
+  await page.keyboard.type('37')
+  await page.click('[data-layer=other] button[data-grabs]')
+  await vi.waitFor(async () => expect((await leaf('opacity')).value).toBe(37))
+  expect((await leaf('opacity', 'other')).value).toBe(100)
+})

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { InlineNumberField } from '@/ui/shell/kit'
+import { InlineNumberField, leaveBeforePress } from '@/ui/shell/kit'
 import { parseHexColor, showHexColor } from './hexColor'
 
 export const CHECKERBOARD =
@@ -18,6 +18,7 @@ export function HexField({ color, onChange, label = 'Farbwert', className = '' }
   const isGivenUp = useRef(false)
   return (
     <input
+      ref={leaveBeforePress}
       aria-label={label}
       value={typed ?? showHexColor(color)}
       spellCheck={false}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { findClip } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
-import { EmptyState, FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
+import { EmptyState, FIELD_LABEL_CLASS, inputClass, leaveBeforePress } from '@/ui/shell/kit'
 import { type Fact, fileFacts, projectFacts } from './facts'
 
 const LOG_FIELDS = [
@@ -41,6 +41,7 @@ function LogField({ label, isLong, value, onCommit }: LogFieldProps) {
   const [text, setText] = useState(value)
   useEffect(() => setText(value), [value])
   const field = {
+    ref: leaveBeforePress,
     value: text,
     'aria-label': label,
     onBlur: () => text !== value && onCommit(text),

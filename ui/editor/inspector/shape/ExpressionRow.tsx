@@ -9,7 +9,7 @@ import {
   onExpressionsReady,
   presetExpression,
 } from '@/ui/render/expressions'
-import { Button, cx, IconButton } from '@/ui/shell/kit'
+import { Button, cx, IconButton, leaveBeforePress } from '@/ui/shell/kit'
 import { PropertySliderRow, SelectRow } from './rows'
 
 export const EXPRESSION_PROPERTY_LABELS: Readonly<Record<string, string>> = {
@@ -91,6 +91,7 @@ function CodeField({ code, onType, onApply }: CodeFieldProps) {
   return (
     <>
       <textarea
+        ref={leaveBeforePress}
         aria-label="Custom Code"
         value={code}
         placeholder={FIRST_CODE}

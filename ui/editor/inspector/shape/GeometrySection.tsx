@@ -3,7 +3,7 @@ import { parseSvgPathData } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
 import { SearchableSection } from '@/ui/editor/kit'
 import { shapeToPathData } from '@/ui/render/shapes'
-import { cx } from '@/ui/shell/kit'
+import { cx, leaveBeforePress } from '@/ui/shell/kit'
 import { SelectRow, ShapeNumberRow } from './rows'
 import { useShape } from './useShape'
 
@@ -105,6 +105,7 @@ function PathText() {
     <label className="flex flex-col gap-1 text-muted text-xs">
       Pfaddaten
       <textarea
+        ref={leaveBeforePress}
         value={typed ?? stored}
         spellCheck={false}
         rows={3}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { inputClass } from '@/ui/shell/kit'
+import { inputClass, leaveBeforePress } from '@/ui/shell/kit'
 
 interface TimesFieldProps {
   /** Starts afresh whenever this text changes. */
@@ -13,6 +13,7 @@ export function TimesField({ text, title, onCommit }: TimesFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
   return (
     <input
+      ref={leaveBeforePress}
       aria-label="Zeiten"
       title={title}
       value={typed ?? text}

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { cx } from '../classes'
+import { leaveBeforePress } from './leaveBeforePress'
 import { type NumberFormat, shownNumber, typedNumber } from './numberText'
 
 interface InlineNumberFieldProps extends Partial<NumberFormat> {
@@ -110,6 +111,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
   }
   return (
     <input
+      ref={leaveBeforePress}
       autoFocus
       type="text"
       inputMode="decimal"

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { type GraphicLeaf, TEXT_FIELD_LABELS } from '@/common/graphics'
-import { inputClass } from '@/ui/shell/kit'
+import { inputClass, leaveBeforePress } from '@/ui/shell/kit'
 import { editKey, type SetValue, useShownValue } from '../../properties'
 
 interface SourceTextAreaProps {
@@ -16,6 +16,7 @@ export function SourceTextArea({ property, set, locked }: SourceTextAreaProps) {
   const isCancelled = useRef(false)
   return (
     <textarea
+      ref={leaveBeforePress}
       rows={3}
       aria-label={TEXT_FIELD_LABELS.content}
       disabled={locked}

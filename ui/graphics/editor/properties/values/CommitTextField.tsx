@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { cx, inputClass } from '@/ui/shell/kit'
+import { cx, inputClass, leaveBeforePress } from '@/ui/shell/kit'
 
 interface CommitTextFieldProps {
   value: string
@@ -19,6 +19,7 @@ export function CommitTextField(props: CommitTextFieldProps) {
   const isCancelled = useRef(false)
   return (
     <input
+      ref={leaveBeforePress}
       type="text"
       spellCheck={false}
       aria-label={label}
