@@ -69,6 +69,15 @@ describe('dragging keyframes', () => {
   }
   const still = frames([0, 0], [1, 0], [3, 0])
 
+  test('keyframes that a cut has left outside of the clip hold nothing up', () => {
+    const cut = frames([-2, 0], [1, 0], [7, 0])
+    expect(drag(cut, [1, 0, 2], { time: 1.5 })[0]).toEqual([
+      [-1.5, 0],
+      [1.5, 0],
+      [7.5, 0],
+    ])
+  })
+
   test.each([
     [
       'takes the time of a neighbour in reach, which gives way',

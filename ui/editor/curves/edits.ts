@@ -2,7 +2,13 @@ import { clamp } from '@/common/basics'
 import { bezierPointsOf, DEFAULT_BEZIER_HANDLES } from '@/common/easing'
 import type { EditorAction } from '@/common/editing'
 import { constantVelocityTimes } from '@/common/keyframes'
-import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
+import {
+  type BezierHandles,
+  type EasingName,
+  isInClip,
+  type Keyframe,
+  type TimelineClip,
+} from '@/common/project'
 import { curvesOf, type KeyframeLists, type KeyframeRef, numberOf, TIME_REMAP } from './graph/curves'
 import type { Handle, Plot } from './graph/plot'
 
@@ -63,7 +69,11 @@ export function dragKeyframes(
   const wanted =
     (snaps ? snappedTime(drag, plot, visible, pointer.time) : undefined) ??
     Math.round(pointer.time * 100) / 100
-  const times = moving.map(({ property, index }) => curves[property]![index]!.time)
+  // Those that a cut has left outside go along, but hold nothing up.
+  const times = moving
+    .map(({ property, index }) => curves[property]![index]!)
+    .filter((keyframe) => isInClip(plot, keyframe))
+    .map(({ time }) => time)
   const later = clamp(wanted - held.time, -Math.min(...times), plot.duration - Math.max(...times))
   const higher = Math.round(pointer.value * 10) / 10 - numberOf(held.value)
   const lists: Lists = new Map()

@@ -1,3 +1,4 @@
+import { isInClip } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
 import { GridLines } from '../drawing/GridLines'
 import { HandleArm } from '../drawing/HandleArm'
@@ -122,6 +123,7 @@ export function GraphCurves(props: GraphCurvesProps) {
       {shown.map((property) => (
         <g key={property} data-curve={property} className={cx(property !== active && 'opacity-80')}>
           {curves[property]!.map((keyframe, index) => {
+            if (!isInClip(plot, keyframe)) return null
             const key = keyOf({ property, index })
             const isSelected = selection.has(key)
             return (

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
+import { isInClip } from '@/common/project'
 import { multiples } from '../drawing/lines'
 import { type KeyframeLists, type KeyframeRef, numberOf, speedAt } from './curves'
 
@@ -119,7 +120,7 @@ interface Spot {
 }
 
 const isNear = (plot: Plot, at: Spot, { time, value }: { time: number; value: unknown }, reach: number) =>
-  Math.hypot(plot.xOf(time) - at.x, plot.yOf(numberOf(value)) - at.y) < reach
+  isInClip(plot, { time }) && Math.hypot(plot.xOf(time) - at.x, plot.yOf(numberOf(value)) - at.y) < reach
 
 export const handleAt = (plot: Plot, curves: KeyframeLists, property: string, at: Spot): Handle | undefined =>
   handlesOf(curves, property).find((handle) => isNear(plot, at, handle, HANDLE_REACH))
@@ -149,7 +150,9 @@ export function keyframesWithin(
     value >= Math.min(a, b) && value <= Math.max(a, b)
   return visible.flatMap((property) =>
     (curves[property] ?? []).flatMap(({ time, value }, index) =>
-      isBetween(plot.xOf(time), from.x, to.x) && isBetween(plot.yOf(numberOf(value)), from.y, to.y)
+      isInClip(plot, { time }) &&
+      isBetween(plot.xOf(time), from.x, to.x) &&
+      isBetween(plot.yOf(numberOf(value)), from.y, to.y)
         ? [{ property, index }]
         : [],
     ),
