@@ -31,6 +31,12 @@ it('keeps its key in a file of this user alone where no key ring answers', async
   if (process.platform !== 'win32') expect((await stat(join(folder, 'secret.key'))).mode & 0o77).toBe(0)
 })
 
+it('makes its key anew where a full disk has left an empty one', async () => {
+  await writeFile(join(folder, 'secret.key'), '')
+  const sealed = await openSecretStore(folder, null).seal('Schlüssel')
+  expect(await openSecretStore(folder, null).unseal(sealed)).toBe('Schlüssel')
+})
+
 it('refuses a text that was changed', async () => {
   const store = openSecretStore(folder, null)
   const sealed = await store.seal('Schlüssel')

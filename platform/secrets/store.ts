@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { type Keyring, systemKeyring } from './keyring'
 
@@ -38,16 +38,21 @@ async function ringKey(ring: Keyring | null): Promise<Buffer | null> {
 async function fileKey(path: string): Promise<Buffer | null> {
   const read = async () => toKey(await readFile(path, 'utf8'))
   try {
-    return await read()
+    const known = await read()
+    if (known) return known
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null
   }
+  // None yet, or what a full disk left of one: nothing was ever sealed with that.
+  const part = `${path}.part`
   try {
     await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, randomBytes(KEY_BYTES).toString('base64'), { mode: 0o600, flag: 'wx' })
-    await chmod(path, 0o600)
+    await writeFile(part, randomBytes(KEY_BYTES).toString('base64'), { mode: 0o600 })
+    await chmod(part, 0o600)
+    await rename(part, path)
   } catch {
-    // another start was faster, or the folder can't be written: reading tells
+    // the folder can't be written: reading tells
+    await rm(part, { force: true }).catch(() => {})
   }
   return read().catch(() => null)
 }
