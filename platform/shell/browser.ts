@@ -125,8 +125,16 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
     if (!opener) throw new Error('No window is open')
     const key = randomUUID()
     const opened = new Promise<OwnWindow>((resolve, reject) => {
-      waiting.set(key, resolve)
-      setTimeout(() => reject(new Error('The window did not open')), OPENS_WITHIN).unref()
+      const tooLate = () => {
+        // It may still come, and would stand there empty.
+        if (waiting.has(key)) waiting.set(key, (window) => void window.close())
+        reject(new Error('The window did not open'))
+      }
+      const timer = setTimeout(tooLate, OPENS_WITHIN).unref()
+      waiting.set(key, (window) => {
+        clearTimeout(timer)
+        resolve(window)
+      })
     })
     await opener.session.send('Runtime.evaluate', {
       expression: `void window.open('${ORIGIN}${BLANK_PATH}?${key}', '_blank', 'popup,noopener,width=400,height=300')`,

@@ -85,9 +85,9 @@ export async function startDisplay(width: number, height: number, folder: string
     child.once('error', reject)
     child.once('exit', (code) => reject(new Error(`${PROGRAM} ended with ${code}`)))
   })
-  return {
-    env: { DISPLAY: `:${number}`, XAUTHORITY: auth },
-    framebuffer: await readLayout(join(folder, 'Xvfb_screen0')),
-    stop,
-  }
+  const framebuffer = await readLayout(join(folder, 'Xvfb_screen0')).catch(async (error) => {
+    await stop()
+    throw error
+  })
+  return { env: { DISPLAY: `:${number}`, XAUTHORITY: auth }, framebuffer, stop }
 }
