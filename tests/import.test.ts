@@ -58,6 +58,15 @@ test('a scan comes in as a picture that pages can draw', async () => {
   await expect.poll(() => assets().find(({ type }) => type === 'image')?.local_path).toMatch(/\.jpg$/)
 })
 
+test('a file that is there already is shown, not taken in again', async () => {
+  const { page } = app
+  app.chooseFiles([file('Lauf.mp4')])
+  await click(page, 'button[title="Medien importieren"]')
+  await page.waitForSelector('text/„Lauf.mp4“ ist schon im Projekt.')
+  await page.waitForSelector('[data-media-id].ring-2 ::-p-text(Lauf.mp4)')
+  expect(assets()).toHaveLength(2)
+})
+
 test('footage that is interpreted at half its rate takes twice the time everywhere', async () => {
   const { page } = app
   await click(page, button('Video'))

@@ -19,6 +19,7 @@ import {
 import { importBuiltInSound } from './builtInSounds'
 import { createProject } from './createProject'
 import { sweepPendingDeletes } from './deleteProject'
+import { assetsOfFile } from './sameFile'
 import { givenProjectsRoot } from './testProjects'
 
 const place = givenProjectsRoot()
@@ -62,6 +63,22 @@ test('an imported video keeps its bytes, its ending and its facts', async () => 
     audio_codec: 'aac',
   })
   expect(await loadIndex(project)).toEqual({ version: '1.0.0', assets: { [record.uuid]: record } })
+})
+
+test('a file is known as what it was imported as, until it changes or its copy is gone', async () => {
+  const file = await source('Ton.wav', 'first')
+  const first = await imported(project, file)
+  expect(await assetsOfFile(project, file)).toEqual([first.uuid])
+  expect(await assetsOfFile(project, await source('Kopie.wav', 'first'))).toEqual([])
+  await source('Ton.wav', 'other')
+  expect(await assetsOfFile(project, file)).toEqual([])
+  const second = await imported(project, file)
+  // The same bytes written anew are the same file.
+  await source('Ton.wav', 'first')
+  expect(await assetsOfFile(project, file)).toEqual([first.uuid])
+  await source('Ton.wav', 'other')
+  await fs.rm(join(project, second.local_path!))
+  expect(await assetsOfFile(project, file)).toEqual([])
 })
 
 test('what no project can take changes nothing', async () => {

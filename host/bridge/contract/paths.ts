@@ -31,6 +31,7 @@ export const PATH_ARGUMENTS = {
   'folders:writeDetails': ['0'],
   'folders:addAsset': ['0', '1'],
   'asset:import': ['0', '1'],
+  'asset:ofFile': ['0', '1'],
   'asset:update': ['0'],
   'asset:remove': ['0'],
   'asset:resolve': ['0'],

@@ -251,6 +251,11 @@ export const assetAPI = {
       ) => HandlerResult<{ uuid: string; metadata: AssetRecord }, { unreadable: true }>
     >(),
   ),
+  /** The assets that a file, as it is now, was imported as. */
+  ofFile: request(
+    'asset:ofFile',
+    of<(projectPath: string, filePath: string) => ListResult<{ uuids: string[] }>>(),
+  ),
   update: request(
     'asset:update',
     of<

@@ -4,6 +4,7 @@ import { handleAnswering, stampAction } from '@/host/handlers'
 import { importAsset, listAssets, removeAsset, resolveAssetPath, updateAsset } from '../assetRegistry'
 import { importBuiltInSound } from '../builtInSounds'
 import { refusalToWrite } from '../currentProject'
+import { assetsOfFile } from '../sameFile'
 import { queueProxyFor } from './prepareMedia'
 
 export function registerAssetHandlers() {
@@ -23,6 +24,12 @@ export function registerAssetHandlers() {
       return { ...answer, metadata: await queueProxyFor(projectPath, answer.metadata) }
     })
   })
+
+  handleAnswering(
+    'asset:ofFile',
+    async (_, projectPath, filePath) => ({ success: true, uuids: await assetsOfFile(projectPath, filePath) }),
+    { uuids: [] },
+  )
 
   handleAnswering('sfx:import', async (_, projectPath, fileName) => {
     const refusal = projectPath ? await refusalToWrite(projectPath) : null

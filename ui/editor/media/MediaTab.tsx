@@ -1,5 +1,5 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import type { MediaItem } from '@/common/project'
+import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { featuresWith } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -74,7 +74,23 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list starts with its first page
   useEffect(() => setShownCount(MEDIA_PAGE_SIZE), [category, search, activeBinId])
-  useReveal(setCategory)
+  useReveal(
+    useCallback(
+      (item) => {
+        const { media, mediaBins, smartBins, activeBinId } = editor.getState()
+        setCategory(CATEGORIES.find(({ type }) => type === item.type)!.key)
+        onSearch('')
+        if (!mediaOfBin(media, mediaBins, smartBins, activeBinId).includes(item))
+          editor.dispatch({ type: 'SET_ACTIVE_BIN', payload: ROOT_BIN_ID })
+      },
+      [editor, onSearch],
+    ),
+  )
+  const revealedId = useEditorSelector((state) => state.highlightedMediaId)
+  useEffect(() => {
+    const place = filtered.findIndex(({ id }) => id === revealedId)
+    setShownCount((count) => Math.max(count, place + 1))
+  }, [revealedId, filtered])
 
   const showMore = useCallback(() => setShownCount((count) => count + MEDIA_PAGE_SIZE), [])
   const sentinel = useInfiniteScrollSentinel({

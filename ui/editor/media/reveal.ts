@@ -1,20 +1,19 @@
 import { useEffect } from 'react'
+import type { MediaItem } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 
 const FIND_AFTER_MS = 100
 const SHOWN_MS = 2000
 const HIGHLIGHT = ['ring-2', 'ring-warning', 'rounded-lg']
 
-const CATEGORY_OF = { video: 'video', image: 'bild', audio: 'audio' }
-
-/** Scrolls to a medium that another part of the editor asks to see. */
-export function useReveal(showCategory: (category: string) => void) {
+/** Scrolls to a medium that another part of the editor asks to see, once it is on the list. */
+export function useReveal(list: (item: MediaItem) => void) {
   const { dispatch, getState } = useEditor()
   const mediaId = useEditorSelector((state) => state.highlightedMediaId)
   useEffect(() => {
     if (!mediaId) return
-    const type = getState().media.find(({ id }) => id === mediaId)?.type
-    if (type) showCategory(CATEGORY_OF[type])
+    const item = getState().media.find(({ id }) => id === mediaId)
+    if (item) list(item)
     let card: Element | null = null
     const find = setTimeout(() => {
       card = document.querySelector(`[data-media-id="${CSS.escape(mediaId)}"]`)
@@ -27,5 +26,5 @@ export function useReveal(showCategory: (category: string) => void) {
       clearTimeout(clear)
       card?.classList.remove(...HIGHLIGHT)
     }
-  }, [mediaId, dispatch, getState, showCategory])
+  }, [mediaId, dispatch, getState, list])
 }

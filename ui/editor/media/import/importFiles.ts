@@ -107,13 +107,27 @@ const refuse = (name: string, reason: string) => {
   return null
 }
 
+/** The medium that the project already has of a file; one that has changed since then is another. */
+async function findKnown(
+  api: DesktopApi,
+  { getState }: EditorContextValue,
+  folder: string,
+  path: string,
+): Promise<MediaItem | undefined> {
+  const { uuids } = await api.assetAPI.ofFile(folder, path)
+  return getState().media.find(({ id }) => uuids.includes(id))
+}
+
 async function register(
   api: DesktopApi | undefined,
-  folder: string | null,
+  editor: EditorContextValue,
   source: ImportSource,
   type: MediaKind,
 ): Promise<MediaItem | null> {
+  const folder = editor.view.get().currentProjectPath
   if (!api || !folder || !source.path) return looseItem(source, type)
+  const known = await findKnown(api, editor, folder, source.path)
+  if (known) return known
   const facts = { type, duration: type === 'image' ? PICTURE_SECONDS : 0 }
   const answer = await api.assetAPI.import(folder, source.path, 'copy', facts)
   if (answer.success) {
@@ -155,20 +169,34 @@ function examine(api: DesktopApi, editor: EditorContextValue, item: MediaItem, p
   void followGrowingFile(api, editor, item, path)
 }
 
-/** Takes files into the project's media, in their order. A file that fails stops no other. */
+function showKnown(known: readonly MediaItem[], { dispatch }: EditorContextValue, isAll: boolean) {
+  const [first] = known
+  if (!first) return
+  globalToast.info(
+    known.length === 1
+      ? `„${first.name}“ ist schon im Projekt.`
+      : `${known.length} dieser Dateien sind schon im Projekt.`,
+  )
+  if (isAll) dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: first.id } })
+}
+
+/**
+ * Takes files into the project's media, in their order, and answers these. A file that fails stops no other; one that
+ * is there already stays the one that it is.
+ */
 export async function importSources(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
   onProgress: (done: number, total: number) => void = () => {},
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
-  const folder = editor.view.get().currentProjectPath
   const media = await importByFeatures(sources, editor)
   const accepted = media.filter((source) => isAccepted(source, importKindOf(source)))
   const items: MediaItem[] = []
+  const known: MediaItem[] = []
   const started: Promise<MediaItem | null>[] = []
   const start = (source: ImportSource) =>
-    register(api, folder, source, importKindOf(source) as MediaKind).catch((error) => {
+    register(api, editor, source, importKindOf(source) as MediaKind).catch((error) => {
       console.error('[MediaInputPanel] Import failed:', source.name, error)
       globalToast.error(`${source.name} konnte nicht importiert werden.`)
       return null
@@ -180,11 +208,16 @@ export async function importSources(
     const item = await started[index]
     if (!item) continue
     items.push(item)
+    if (editor.getState().media.some(({ id }) => id === item.id)) {
+      known.push(item)
+      continue
+    }
     editor.dispatch({ type: 'ADD_MEDIA', payload: item })
     const { path } = accepted[index]!
     if (api && path) examine(api, editor, item, path)
   }
   onProgress(accepted.length, accepted.length)
+  showKnown(known, editor, known.length === items.length)
   return items
 }
 
