@@ -6,14 +6,21 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import { fittingTools, hiddenTools } from './fitting'
 import { nextTime } from './jumps'
-import { TOOLS, toolsForMenu } from './tools'
+import { moreMenuEntries } from './moreMenu'
+import { TOOLS } from './tools'
 import { sliderToZoom, zoomToSlider } from './zoom'
 
-test.each([1300, 900, 500, 250, 40])('at %i px every tool is a button or in the menu', (width) => {
+test.each([1300, 900, 500, 250, 40])('at %i px every tool is a button or once in the menu', (width) => {
   const shown = fittingTools(width)
-  const menu = new Set(toolsForMenu(hiddenTools(shown)).map(({ key }) => key))
-  for (const key of hiddenTools(shown)) {
-    if (key !== 'split' && key !== 'delete') expect(menu.has(key), key).toBe(true)
+  const hidden = hiddenTools(shown)
+  const menu = moreMenuEntries({
+    ...{ editor: { playhead: {} }, facts: {}, hidden, hiddenView: [], hidesTransport: true },
+    visibleWidth: () => width,
+  } as never).map((entry) => (entry && typeof entry === 'object' && 'label' in entry ? entry.label : ''))
+  for (const { key, entry, title } of TOOLS) {
+    if (!hidden.includes(key) || key === 'split' || key === 'delete') continue
+    const names = menu.filter((label) => label.replace(/ \(.*\)$/, '') === (entry ?? title))
+    expect(names, key).toHaveLength(1)
   }
   expect(shown.has('more')).toBe(true)
 })

@@ -13,7 +13,7 @@ export interface Tool {
   title: string
   /** Does the same; its key stands behind the names. */
   command?: string
-  /** Name in the menu of what does not fit; without one it has no entry there. */
+  /** Name in the menu of what does not fit; without one it has no entry there, or always has one. */
   entry?: string
   danger?: boolean
   separator?: boolean
@@ -178,7 +178,6 @@ export const TOOLS: Tool[] = [
     icon: 'arrow_left',
     title: 'Vorheriger Marker',
     command: 'timeline.prevMarker',
-    entry: 'Vorheriger Marker',
     isEnabled: (facts) => facts.hasMarkers,
     run: (editor) => jumpToMarker(editor, -1),
   },
@@ -187,7 +186,6 @@ export const TOOLS: Tool[] = [
     icon: 'arrow_right',
     title: 'Nächster Marker',
     command: 'timeline.nextMarker',
-    entry: 'Nächster Marker',
     isEnabled: (facts) => facts.hasMarkers,
     run: (editor) => jumpToMarker(editor, 1),
   },
@@ -220,16 +218,11 @@ export const TOOLS: Tool[] = [
   },
 ]
 
-/** Hidden ones bring their companions into the menu. */
-const COMPANIONS: ToolKey[][] = [
-  ['markerPrev', 'markerNext'],
-  ['kfPrev', 'kfAdd', 'kfNext'],
-]
+/** Where one of them is hidden, the menu shows all. */
+const KEYFRAME_TOOLS: ToolKey[] = ['kfPrev', 'kfAdd', 'kfNext']
 
 export function toolsForMenu(hidden: readonly ToolKey[]): Tool[] {
   const wanted = new Set(hidden)
-  for (const group of COMPANIONS) {
-    if (group.some((key) => wanted.has(key))) for (const key of group) wanted.add(key)
-  }
+  if (KEYFRAME_TOOLS.some((key) => wanted.has(key))) for (const key of KEYFRAME_TOOLS) wanted.add(key)
   return TOOLS.filter((tool) => tool.entry && wanted.has(tool.key))
 }
