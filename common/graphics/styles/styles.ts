@@ -17,9 +17,6 @@ export const takesLayerStyles = (kind: LayerKind): boolean => kind !== 'null' &&
 
 export const findLayerStyle = (name: unknown) => LAYER_STYLE_DEFS.find((style) => style.name === name)
 
-export const isStyleSwitchPath = (path: string): boolean =>
-  path.startsWith(`${STYLES_GROUP}/`) && path.endsWith(`/${STYLE_ENABLED}`)
-
 /** A style with its defaults, switched off. */
 export function makeStyleGroup(name: LayerStyleName, enabled = 0): GraphicGroup {
   const { label, params } = findLayerStyle(name)!

@@ -49,5 +49,3 @@ export function createRunWaits(writer: RunWriter, patchJob: (fields: Partial<Run
     },
   }
 }
-
-export type RunWaits = ReturnType<typeof createRunWaits>

@@ -1,6 +1,3 @@
-/** How often a chat looks for the file of a video that is being made. */
-export const PENDING_RENDER_CHECK_MS = 4000
-
 /** Fails with "aborted" when the signal comes first. */
 export const waitOrAbort = (milliseconds: number, signal?: AbortSignal): Promise<void> =>
   new Promise((resolve, reject) => {

@@ -1,4 +1,4 @@
-import { type Mat3, mat3Multiply } from '@/common/graphics'
+import type { Mat3 } from '@/common/graphics'
 import type { DrawContext } from './canvas'
 
 /** Canvases list a matrix column by column. */
@@ -21,6 +21,3 @@ export const matrixOf = (context: DrawContext): Mat3 => {
   const { a, b, c, d, e, f } = context.getTransform()
   return matrixFromCanvas(a, b, c, d, e, f)
 }
-
-export const withMatrix = (context: DrawContext, base: Mat3, matrix: Mat3) =>
-  setMatrix(context, mat3Multiply(base, matrix))
