@@ -1,6 +1,6 @@
 import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readJsonFile, writeJsonFile } from '@/host/ground'
+import { codeOf, readJsonFile, writeJsonFile } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 import { ACCOUNT_PATHS, type Account, type AccountStorage, createAccountService } from '@/platform/accounts'
 import type { Shell } from '@/platform/shell'
@@ -9,8 +9,6 @@ import { sessionSecret } from './secret'
 export { SECRET_VARIABLE, sessionSecret } from './secret'
 
 const FILE = 'accounts.json'
-
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 
 /** Keeps the accounts of this machine in a file that only its user can read. */
 function accountStorage(userData: string): AccountStorage {
@@ -21,7 +19,7 @@ function accountStorage(userData: string): AccountStorage {
       try {
         return await readList(path)
       } catch (error) {
-        if (isMissing(error)) return []
+        if (codeOf(error) === 'ENOENT') return []
         // Never start anew over a damaged file: its accounts would be lost with the next write.
         const accounts = await readList(`${path}.bak`)
         await copyFile(path, `${path}.damaged-${Date.now()}`)

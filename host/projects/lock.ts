@@ -4,15 +4,8 @@ import { join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
-import {
-  codeOf,
-  failed,
-  messageOf,
-  readJsonFile,
-  tellHost,
-  withFileAlone,
-  writeJsonFile,
-} from '@/host/ground'
+import { failed, messageOf, readJsonFile, tellHost, withFileAlone, writeJsonFile } from '@/host/ground'
+import { isRunning } from '@/platform/processes'
 import { LOCK } from './layout'
 import { processStart } from './processStart'
 
@@ -34,17 +27,6 @@ const isFromHere = (lock: ProjectLock) => !lock.hostname || lock.hostname === HO
 const renewed = new Map<string, NodeJS.Timeout>()
 
 export const isOwnLock = (lock: ProjectLock) => lock.pid === process.pid && isFromHere(lock)
-
-export function isRunning(pid: number): boolean {
-  if (!Number.isInteger(pid) || pid <= 0) return false
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    // A process of another user may not be asked, so it is there.
-    return codeOf(error) === 'EPERM'
-  }
-}
 
 /** How long ago the lock was renewed. Clocks of other computers go wrong: then the file's own date counts. */
 async function ageOf(lock: ProjectLock, projectPath: string): Promise<number> {

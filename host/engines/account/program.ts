@@ -7,6 +7,7 @@ import { parseArgs } from 'node:util'
 import { isRecord } from '@/common/basics'
 import { SECRET_VARIABLE } from '@/host/accounts'
 import { createAccountApi, createTokenCheck } from '@/platform/accounts'
+import { isRunning } from '@/platform/processes'
 import { ORIGIN } from '@/platform/shell/origin'
 
 const PARENT_EVERY_MS = 1000
@@ -26,15 +27,6 @@ function cloudSignIn() {
   if (!apiKey) return undefined
   const service = 'identitytoolkit.googleapis.com'
   return { apiKey, address: emulator ? `http://${emulator}/${service}` : `https://${service}` }
-}
-
-function isRunning(pid: number) {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch {
-    return false
-  }
 }
 
 /** The account backend: a program of its own, which ends with the one that started it. */

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import { dataOf } from '../chat'
 
 interface Frame {
@@ -23,9 +24,6 @@ export interface DecodedBody {
 
 const EMPTY: DecodedBody = { json: null, text: '', error: null, errorStatus: null }
 const MOST_WRAPPINGS = 6
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function parsed(text: string): { value: unknown } | null {
   try {

@@ -1,20 +1,12 @@
 import { mkdtemp, readdir, rm, statfs } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { isRunning } from '@/platform/processes'
 
 /** Enough for a handful of browsers with their profiles and the pictures of their screens. */
 const NEEDED_BYTES = 1024 ** 3
 const MEMORY = '/dev/shm'
 const KIND = 'zq-render'
-
-const isRunning = (pid: number) => {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch {
-    return false
-  }
-}
 
 /** Removes folders of `folderOfProcess` whose process was killed. */
 export async function removeLeftFolders(parent: string, kind: string) {
