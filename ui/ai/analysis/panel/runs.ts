@@ -47,7 +47,7 @@ const follow = (id: string) => (event: AnalysisEvent) => {
 export async function startAnalysis(item: MediaItem, projectPath: string | null, preset: AnalysisPreset) {
   const sourcePath = filePathOf(item.path || item.url)
   const { id } = item
-  const { keptPath } = runs.get(id) ?? IDLE
+  const before = runs.get(id) ?? IDLE
   if (!sourcePath || controllers.has(id)) return
   const controller = new AbortController()
   controllers.set(id, controller)
@@ -58,14 +58,15 @@ export async function startAnalysis(item: MediaItem, projectPath: string | null,
       mediaId: id,
       projectPath: projectPath ?? undefined,
       preset,
-      baseRecord: keptPath ?? undefined,
+      baseRecord: before.keptPath ?? undefined,
       signal: controller.signal,
       onEvent: follow(id),
     })
     const { record, reportPath, keptPath: kept } = result
     change(id, { status: 'done', record, reportPath, keptPath: kept })
   } catch (error) {
-    change(id, { status: 'idle', error: controller.signal.aborted ? undefined : messageOf(error) })
+    const status = before.record ? 'done' : 'idle'
+    change(id, { ...before, status, error: controller.signal.aborted ? undefined : messageOf(error) })
   } finally {
     controllers.delete(id)
   }

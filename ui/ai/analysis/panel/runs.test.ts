@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest'
+import type { MediaItem } from '@/common/project'
+import { startAnalysis, useAnalysisRun } from './runs'
+
+const analyse = vi.hoisted(() => vi.fn())
+vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () => unknown) => read() }))
+vi.mock('../client', () => ({ analyzeClipLocal: analyse }))
+
+test('a new analysis that fails leaves what an earlier one found', async () => {
+  const item = { id: 'lake', path: '/media/lake.mp4' } as MediaItem
+  const found = { record: { media: {} }, reportPath: '/p/report.md', keptPath: '/p/vdm2.json' }
+  analyse
+    .mockResolvedValueOnce(found)
+    .mockRejectedValueOnce(new Error('Kein Platz'))
+    .mockResolvedValueOnce(found)
+  await startAnalysis(item, '/p', 'balanced')
+  await startAnalysis(item, '/p', 'balanced')
+  expect(useAnalysisRun('lake')).toEqual({ ...found, status: 'done', error: 'Kein Platz' })
+  await startAnalysis(item, '/p', 'balanced')
+  expect(analyse.mock.lastCall?.[0]).toMatchObject({ baseRecord: '/p/vdm2.json' })
+  expect(useAnalysisRun('lake')).toEqual({ ...found, status: 'done' })
+})
