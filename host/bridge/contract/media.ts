@@ -219,7 +219,13 @@ export const ffmpegEncodeAPI = {
     'ffmpeg:extractTimelineAudio',
     of<
       (
-        clipDescriptors: { filePath: string; startTime: number; sourceIn: number; duration: number }[],
+        clipDescriptors: {
+          filePath: string
+          startTime: number
+          sourceIn: number
+          duration: number
+          speed?: number
+        }[],
         opts?: { sampleRate?: number; channels?: number },
       ) => HandlerResult<{ path: string }>
     >(),

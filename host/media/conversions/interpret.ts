@@ -6,6 +6,7 @@ import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
+import { tempoFilters } from '../sound/tempo'
 
 const toRec709 = (transfer: string, primaries: string) => [
   'scale=out_color_matrix=bt709:out_range=tv',
@@ -74,12 +75,6 @@ export function interpretFootage(
     const { duration } = factsOf(await probe(outputPath))
     return { outputPath, duration, fps: rate }
   })
-}
-
-/** One filter slows sound down to half at most. */
-function tempoFilters(tempo: number): string {
-  const steps = Math.max(1, Math.ceil(-Math.log2(tempo)))
-  return Array.from({ length: steps }, () => `atempo=${tempo ** (1 / steps)}`).join(',')
 }
 
 const QUALITY = { quality: { h264: 14, vp9: 14 }, keyEvery: 15 }

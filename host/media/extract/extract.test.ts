@@ -88,6 +88,8 @@ test('sounds of the timeline lie at their times, equally loud, and a silent clip
   await utimes(stale, 0, 0)
   const mono = await media.make('mono.wav', '-f', 'lavfi', '-i', "aevalsrc='0.3*sin(3000*t)':d=9")
   const spans = [0, 1, 2, 3].map((i) => ({ filePath: mono, startTime: i * 2, sourceIn: i, duration: 1 }))
+  // Twice as fast it is as long as the others.
+  Object.assign(spans[1]!, { duration: 2, speed: 2 })
   const silent = { filePath: await ramp(), startTime: 0, duration: 1 }
   const path = await keep(
     await ffmpegHandler.extractTimelineAudio([...spans, silent], { sampleRate: 48_000, channels: 2 }),

@@ -10,13 +10,17 @@ import { writeWhole } from '../run/makeFile'
 import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
 import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
+import { tempoFilters } from '../sound/tempo'
 
 /** A stretch of a file's sound and where it lies on the timeline, in seconds. */
 export interface TimelineAudioSpan {
   filePath: string
   startTime?: number
   sourceIn?: number
+  /** Of the file, not of the timeline. */
   duration: number
+  /** How many times as fast it is heard. */
+  speed?: number
 }
 
 const KIND = 'timeline-audio'
@@ -53,10 +57,11 @@ export function extractTimelineAudio(
       // Some containers can't be asked for a place, not even for their beginning.
       ...[...(sourceIn > 0.0005 ? ['-ss', `${sourceIn}`] : []), '-t', timeArg(duration), '-i', filePath],
     ])
-    const parts = heard.map(({ filePath, startTime = 0 }, i) => {
+    const parts = heard.map(({ filePath, startTime = 0, speed = 1 }, i) => {
       const layout = channels === 2 ? toStereo(sources.get(filePath)!.sound!.channels) : 'anull'
       const delay = Math.round(startTime * 1000)
-      return `[${i}:a]${SOUND_IN_TIME},${layout}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
+      const tempo = speed > 0 && speed !== 1 ? `,${tempoFilters(speed)}` : ''
+      return `[${i}:a]${SOUND_IN_TIME},${layout}${tempo}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
     })
     const labels = heard.map((_, i) => `[a${i}]`).join('')
     const mix = heard.length > 1 ? mixFilter(heard.length) : 'anull'

@@ -32,11 +32,18 @@ test('only audible clips with a file are read, each where it plays', () => {
     clips,
     ...extra,
   })
-  const tracks = [track('a'), track('b', { muted: true }), track('c', {}, [clip('c', { disabled: true })])]
+  const fast = clip('d', { speed: { mode: 'standard', rate: 2 } })
+  const tracks = [
+    track('a'),
+    track('d', {}, [fast]),
+    track('b', { muted: true }),
+    track('c', {}, [clip('c', { disabled: true })]),
+  ]
   const mediaById = new Map([
     ['m', { id: 'm', name: 'm', type: 'audio', path: '/m.wav', duration: 9 } as MediaItem],
   ])
   expect(soundSpans({ tracks: tracks as unknown as TimelineTrack[], mediaById })).toEqual([
     { filePath: '/m.wav', startTime: 2, sourceIn: 1, duration: 3 },
+    { filePath: '/m.wav', startTime: 2, sourceIn: 1, duration: 6, speed: 2 },
   ])
 })

@@ -6,13 +6,16 @@ import {
   isTrackAudible,
 } from '@/common/audio'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
+import { playedSourceLength } from '@/common/speed'
 import type { Timeline } from '@/common/timeline'
 
 interface SoundSpan {
   filePath: string
   startTime: number
   sourceIn: number
+  /** Of the file. */
   duration: number
+  speed?: number
 }
 
 /** Where which file is heard on the timeline. */
@@ -26,8 +29,12 @@ export function soundSpans({ tracks, trackControls, mediaById }: Timeline): Soun
       const filePath = filePathOf(media?.path ?? media?.url ?? clip.path)
       if (!clipCarriesAudio(clip, media) || !filePath) return []
       const { start, end } = clipAudioSourceSpan(clip, media)
-      const duration = Math.min(clip.duration, end - start)
-      return duration > 0 ? [{ filePath, startTime: clip.start, sourceIn: start, duration }] : []
+      // A curve of speeds is heard at its mean one.
+      const speed = playedSourceLength(clip) / clip.duration
+      const isOther = Math.abs(speed - 1) > 1e-3
+      const duration = isOther ? end - start : Math.min(clip.duration, end - start)
+      const span = { filePath, startTime: clip.start, sourceIn: start, duration, ...(isOther && { speed }) }
+      return duration > 0 ? [span] : []
     })
 }
 
