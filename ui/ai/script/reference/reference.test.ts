@@ -146,7 +146,7 @@ test('each person of the film plays one character', () => {
 })
 
 test('characters keep the names that the film gives them, and can be told apart', () => {
-  const story = { people, transcriptLines: ['Komm her, Kael.'] }
+  const story = { people, transcriptLines: ['Komm her, Kael.', 'Alle Schüler(innen) sind da.'] }
   expect(referenceNameFaults(characters({ name: 'Uwe' }), story)[0]).toContain('weber, marta, kael')
   expect(referenceNameFaults(characters({ name: 'Kael' }), story)).toEqual([])
   const twins = characters(

@@ -1,3 +1,4 @@
+import { escaped } from '../words/values'
 import { faceMomentsOf } from './faces'
 import { frameSizeOf } from './frame'
 import { matchVoices } from './matching'
@@ -37,8 +38,6 @@ const shotLines = (record: Loose): string[] =>
       `Shot ${numberAt(shot, 'shot') ?? index + 1}${start === null ? '' : ` (${clock(start)})`}: ${caption}`,
     ]
   })
-
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 /** A text in which people are called by their names instead of the analysis' labels. */
 function withNames(text: string, people: readonly ReferencePerson[]): string {

@@ -44,7 +44,8 @@ export const withoutParts = (text: string, unwanted: RegExp): string =>
     .filter((part) => part && !unwanted.test(part))
     .join(', ')
 
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+/** A text as it stands in a pattern that looks for exactly it. */
+export const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 /** Whether one of these words or phrases stands in a text as a whole. */
 export const wholeWords = (words: readonly string[]): RegExp =>

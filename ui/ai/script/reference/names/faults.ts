@@ -1,6 +1,6 @@
 import type { Entity } from '../../records'
 import { wordsOf } from '../../words/sentences'
-import { wholeWords } from '../../words/values'
+import { escaped, wholeWords } from '../../words/values'
 import type { ReferenceStory } from '../types'
 import { isGenericLabel, isNameLike } from './like'
 import { nameMentions } from './mentions'
@@ -39,7 +39,7 @@ export function referenceNameFaults(
     .filter(({ kind }) => kind === 'character')
     .map(({ name, id }) => `${name} ${id}`.toLowerCase())
     .join(' ')
-  const isKept = (name: string) => new RegExp(`(?<![a-zà-ÿ])${name}(?![a-zà-ÿ])`).test(written)
+  const isKept = (name: string) => new RegExp(`(?<![a-zà-ÿ])${escaped(name)}(?![a-zà-ÿ])`).test(written)
   if (names.length === 0 || names.some(isKept)) return []
   return [
     `The characters must keep the names the reference gives them (spoken in the reference: ${names.slice(0, 8).join(', ')}). Name each returning character exactly as the reference calls them.`,
