@@ -8,6 +8,8 @@ import { createSerialQueue } from '@/host/ground'
 import { failureOf, runProgram, SOUND_IN_TIME } from '@/host/media'
 import { throwIfAborted } from './failures'
 
+/** Compressed sound needs a little of what was before to begin rightly: cuts would click. */
+const LEAD_SECONDS = 0.05
 /** Keeps rounding from cutting off a clip's last samples. */
 const PAD_SECONDS = 0.5
 const CONCURRENCY = 3
@@ -117,14 +119,16 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
       if (!source) return
       // A reversed copy begins where the clip does.
       const begin = isReversed ? (clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0) : 0
-      const cut = { source, start: Math.max(0, span.from - begin), length: span.to - span.from + PAD_SECONDS }
+      // FFmpeg is asked in whole milliseconds.
+      const start = Math.floor(Math.max(0, span.from - begin - LEAD_SECONDS) * 1000) / 1000
+      const cut = { source, start, length: span.to - begin - start + PAD_SECONDS }
       const key = JSON.stringify(cut)
       const made = cuts.get(key) ?? make(cut, join(tmpDir, `aseg-${cuts.size}.wav`))
       cuts.set(key, made)
       const file = await made
       if (file === null) failed++
       else if (file === 'none') segments.set(clip, { none: true })
-      else segments.set(clip, { url: toLocalMediaUrl(file)!, offset: span.from })
+      else segments.set(clip, { url: toLocalMediaUrl(file)!, offset: begin + start })
     }),
   )
 
