@@ -74,6 +74,15 @@ function parentEntries({ stage, clip }: Context): MenuEntry[] {
 const canReplace = ({ type }: TimelineClip) => type === 'video' || type === 'image' || type === 'audio'
 const isPrecomp = ({ type, compositionId }: TimelineClip) => type === 'precomp' && Boolean(compositionId)
 
+/** Always there, but a sound has nothing that it could change. */
+const ofPictures =
+  (build: Build): Build =>
+  (context) => {
+    const entry = build(context)
+    const isItem = entry && typeof entry === 'object' && 'label' in entry
+    return isItem && context.clip.type === 'audio' ? { ...entry, disabled: true } : entry
+  }
+
 const ENTRIES: Build[] = [
   (context) =>
     context.clip.type === 'video' &&
@@ -110,8 +119,8 @@ const ENTRIES: Build[] = [
       icon: 'movie_edit',
       onSelect: () => stage.editor.openRenderReplace?.(clip),
     },
-  edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' }),
-  ({ stage: { editor }, clip }) => {
+  ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
+  ofPictures(({ stage: { editor }, clip }) => {
     const { colorClipboard, selectedClipIds, selectedClipId } = editor.getState()
     return {
       label: 'Farbkorrektur einfügen',
@@ -123,7 +132,7 @@ const ENTRIES: Build[] = [
         editor.dispatch({ type: 'PASTE_COLOR_GRADE' })
       },
     }
-  },
+  }),
   () => 'divider',
   (context) => {
     const { disabled } = context.clip
@@ -145,12 +154,13 @@ const ENTRIES: Build[] = [
     const item = { label: locked ? 'Unlock' : 'Lock', icon: locked ? 'lock' : 'unlock' }
     return edit('UPDATE_CLIP_PROPS', item, { props: { locked: !locked } })(context)
   },
-  (context) =>
+  ofPictures((context) =>
     edit('TOGGLE_GUIDE_LAYER', {
       label: 'Guide Layer',
       icon: 'frame_inspect',
       checked: context.clip.guideLayer === true,
     })(context),
+  ),
   () => 'divider',
   ({ stage }) => ({
     label: 'Pre-compose',
@@ -168,11 +178,11 @@ const ENTRIES: Build[] = [
       icon: 'stacked_line_chart',
       onSelect: () => stage.overlay.set({ kind: 'sequenceLayers' }),
     },
-  ({ stage }) => ({
+  ofPictures(({ stage }) => ({
     label: 'Wiggler',
     icon: 'waves',
     onSelect: () => stage.overlay.set({ kind: 'wiggler' }),
-  }),
+  })),
   (context) =>
     isPrecomp(context.clip) &&
     edit(
@@ -183,7 +193,7 @@ const ENTRIES: Build[] = [
   (context) =>
     isPrecomp(context.clip) &&
     edit('FLATTEN_COMPOSITION', { label: 'Flatten Composition', icon: 'layers_clear' })(context),
-  (context) => ({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) }),
+  ofPictures((context) => ({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) })),
   ({ stage: { editor }, clip }) =>
     clip.mediaId
       ? {
