@@ -17,7 +17,7 @@ import { HomeSidebar } from './Sidebar'
 import { HOME_SECTIONS, sectionById } from './sections'
 import { TopBar } from './TopBar'
 import { ToastStack, useHomeToasts } from './toasts'
-import { shownEntries } from './view'
+import { shownEntries, shownSelection } from './view'
 
 const MINI = 'zq_sidebar_mini'
 
@@ -35,7 +35,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const [sectionId, setSectionId] = useState(initialSidebarItem)
   const [mini, setMini] = useState(() => localStorage.getItem(MINI) === '1')
   const [search, setSearch] = useState('')
-  const [selection, setSelection] = useState<readonly string[]>([])
+  const [chosen, setSelection] = useState<readonly string[]>([])
   const [openFolderPath, setOpenFolderPath] = useState<string | null>(null)
   const [moveTarget, setMoveTarget] = useState<HomeProjectEntry | null>(null)
   const [detailsFolder, setDetailsFolder] = useState<ListedProjectFolder | null>(null)
@@ -49,6 +49,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     () => shownEntries(projects.projects, { kind: section.lists, folderId: openFolder?.id, search }),
     [projects.projects, section.lists, openFolder?.id, search],
   )
+  const selection = shownSelection(chosen, entries)
 
   const { getById, rename, duplicate, setThumbnail, delete: remove, reload, refresh, create } = projects
   const { show, showUndo } = toasts

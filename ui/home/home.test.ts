@@ -7,7 +7,7 @@ import { engineWarnings } from './settings/LocalEnginesSection'
 import { newPasswordFault } from './settings/password'
 import { recordedShortcut } from './settings/shortcutText'
 import { formatCount, formatEuro, formatStorageSize, formatUsageMonth } from './settings/usageText'
-import { shownEntries } from './view'
+import { shownEntries, shownSelection } from './view'
 
 const entry = (id: string, fields: Partial<HomeProjectEntry> = {}) =>
   ({ id, name: id, projectType: 'video', ...fields }) as HomeProjectEntry
@@ -23,6 +23,8 @@ it('shows videos by folder and graphics all together', () => {
   expect(ids({ search: '', folderId: 'f' })).toEqual(['Folge'])
   expect(ids({ search: '', kind: 'graphic' })).toEqual(['Logo'])
   expect(ids({ search: 'REE' })).toEqual(['Reel'])
+  // Delete works on what is seen.
+  expect(shownSelection(['Reel', 'Folge'], shownEntries(all, { search: '' }))).toEqual(['Reel'])
 })
 
 it.each([

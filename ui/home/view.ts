@@ -20,3 +20,9 @@ export function shownEntries(
       entry.name.toLowerCase().includes(wanted),
   )
 }
+
+/** What is seen of a selection: nobody means to delete what a search hides. */
+export const shownSelection = (
+  selected: readonly string[],
+  entries: readonly Pick<HomeProjectEntry, 'id'>[],
+): string[] => selected.filter((chosen) => entries.some(({ id }) => id === chosen))
