@@ -8,6 +8,7 @@ export {
   planDeleteSelection,
   planMatchFrame,
   planNudgeClips,
+  playRange,
   startPlayers,
 } from './plans'
 export * from './registry'

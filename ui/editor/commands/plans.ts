@@ -112,3 +112,11 @@ export function startPlayback(context: CommandContext) {
   startPlayers(context.getState().ramPreviewRange, context.playhead.getTime())
   context.playhead.play(projectDuration(context))
 }
+
+/** Plays a stretch and stops at its end. */
+export function playRange(context: CommandContext, start: number, end: number | null | undefined) {
+  if (!context.playhead) return
+  context.playhead.seek(start)
+  startPlayback(context)
+  if (end != null && end > start) context.playhead.setPlayRangeEnd(end)
+}

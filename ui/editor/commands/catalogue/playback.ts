@@ -1,6 +1,6 @@
 import type { EditorState } from '@/common/project'
 import type { CommandClock, CommandContext, CommandDefinition } from '../context'
-import { multicamAngleCommand, startPlayback } from '../plans'
+import { multicamAngleCommand, playRange, startPlayback } from '../plans'
 import {
   commandTime,
   contextTime,
@@ -25,14 +25,6 @@ const jumpFrames =
   (frames: number): CommandDefinition['run'] =>
   (context, args) =>
     context.playhead?.seek(contextTime(context, args) + frames / frameRate(context.getState()))
-
-/** Plays a stretch and stops at its end. */
-function playRange(context: CommandContext, start: number, end: number | null | undefined) {
-  if (!context.playhead) return
-  context.playhead.seek(start)
-  startPlayback(context)
-  if (end != null && end > start) context.playhead.setPlayRangeEnd(end)
-}
 
 const commands: Omit<CommandDefinition, 'category'>[] = [
   {

@@ -1,11 +1,12 @@
-import { useState } from 'react'
+import { useContext, useState } from 'react'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
-import { FixedSection } from '@/ui/editor/kit'
-import { useDispatch } from '@/ui/editor/state'
+import { FixedSection, InspectorSearchContext } from '@/ui/editor/kit'
+import { useDispatch, useEditor } from '@/ui/editor/state'
 import { ANIMATION_CATEGORIES } from '@/ui/editor/tables'
 import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { AnimationCard, CardFrame } from './AnimationCard'
+import { playOnce } from './playOnce'
 import {
   type AnimationSlot,
   type CatalogPreset,
@@ -58,44 +59,47 @@ export function AnimationTimingSection() {
 interface PresetGridProps {
   /** One of the sub-categories. */
   kind: string
+  search: string
   textMode?: boolean
 }
 
-function PresetGrid({ kind, textMode }: PresetGridProps) {
+function PresetGrid({ kind, search, textMode }: PresetGridProps) {
   const { clip } = useClip()
+  const editor = useEditor()
   const { apply, set } = useAnimationSlots()
-  const [search, setSearch] = useState('')
   const current = currentPresetFor(kind, clip.animation)
   // A text moves all the time that it is read; a picture comes and then stands.
-  const choose = (preset: CatalogPreset) =>
-    set(withPreset(clip.animation, kind, preset, clip.duration, textMode === true))
+  const choose = (preset: CatalogPreset) => {
+    const animation = withPreset(clip.animation, kind, preset, clip.duration, textMode === true)
+    set(animation)
+    playOnce(editor, { ...clip, animation }, slotOf(kind))
+  }
   return (
-    <>
-      <SearchField value={search} onChange={setSearch} placeholder="Animation suchen…" wrapper={false} />
-      <div className="grid grid-cols-2 gap-2">
-        <CardFrame label="Keine" isSelected={!current} onClick={() => apply(slotOf(kind), null)}>
-          <Icon name="block" size={24} className="text-muted" />
-        </CardFrame>
-        {presetsFor(kind, search).map((preset) => (
-          <AnimationCard
-            key={preset.id}
-            preset={preset}
-            isSelected={preset.id === current}
-            textMode={textMode}
-            onClick={choose}
-          />
-        ))}
-      </div>
-    </>
+    <div className="grid grid-cols-2 gap-2">
+      <CardFrame label="Keine" isSelected={!current} onClick={() => apply(slotOf(kind), null)}>
+        <Icon name="block" size={24} className="text-muted" />
+      </CardFrame>
+      {presetsFor(kind, search).map((preset) => (
+        <AnimationCard
+          key={preset.id}
+          preset={preset}
+          isSelected={preset.id === current}
+          textMode={textMode}
+          onClick={choose}
+        />
+      ))}
+    </div>
   )
 }
 
 function AnimationSection({ textMode }: { textMode: boolean }) {
   const [kind, setKind] = useState('einblenden')
+  const [search, setSearch] = useState('')
   return (
     <FixedSection title="Animation" icon="transitions">
       <CategoryTabs categories={KINDS} activeId={kind} onSelect={setKind} />
-      <PresetGrid kind={kind} textMode={textMode} />
+      <SearchField value={search} onChange={setSearch} placeholder="Animation suchen…" wrapper={false} />
+      <PresetGrid kind={kind} search={search} textMode={textMode} />
     </FixedSection>
   )
 }
@@ -108,9 +112,10 @@ const KIND_NAMES = new Map(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]
 
 /** The same for pictures, in a tab for each kind. */
 export function PictureAnimationSection({ tab: kind = 'einblenden' }: { tab?: string }) {
+  const search = useContext(InspectorSearchContext)
   return (
     <FixedSection title={KIND_NAMES.get(kind)} icon="transitions">
-      <PresetGrid key={kind} kind={kind} />
+      <PresetGrid kind={kind} search={search} />
     </FixedSection>
   )
 }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
-import { currentPresetFor, presetsFor, withPreset, withSlot } from './slots'
+import { PlayheadClock } from '@/ui/editor/state'
+import { playOnce } from './playOnce'
+import { type AnimationSlot, currentPresetFor, presetsFor, withPreset, withSlot } from './slots'
 import { clampAnimationDuration, formatLength, withLoopEdge } from './timing'
 
 const part = (presetId: string, durationMs = 500) => ({ presetId, durationMs })
@@ -54,3 +56,26 @@ test.each([
       expect(evaluateClipAnimation(animation, 2.5, 0, 5)).toMatchObject({ opacity: 1, scale: 1 })
   },
 )
+
+test.each<[string, AnimationSlot, number, number, number]>([
+  ['a title that is still coming is left where it stands', 'in', 4, 4, 6],
+  ['one that is on its way out is left where it stood', 'out', 9, 7, 7],
+  ['a place outside of the way in is kept', 'in', 8, 4, 8],
+  ['a loop changes no place', 'loop', 4.5, 4, 4.5],
+])('a chosen animation is played once: %s', (_, slot, time, first, last) => {
+  let draw: (ms: number) => void = () => {}
+  const requestFrame = (callback: typeof draw) => {
+    draw = callback
+    return 1
+  }
+  const playhead = new PlayheadClock({ duration: 20, now: () => 0, requestFrame, cancelFrame: () => {} })
+  const editor = { playhead, getState: () => ({ tracks: [], projectDuration: 20 }) } as never
+  const clip = { id: 't', start: 4, duration: 5, animation: { [slot]: part('a', 2000) } } as never
+  playhead.seek(time)
+  playOnce(editor, clip, slot)
+  expect([playhead.playing, playhead.getTime()]).toEqual([true, first])
+  draw(1000)
+  expect(playhead.getTime()).toBe(first + 1)
+  draw(2500)
+  expect([playhead.playing, playhead.getTime()]).toEqual([false, last])
+})

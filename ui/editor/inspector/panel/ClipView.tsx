@@ -20,6 +20,7 @@ import { sectionsAt } from '../sections/registry'
 import { CaptionSection } from '../text/CaptionSection'
 import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
+import { cardSearchAt } from './cardSearch'
 import { placeFor, type useChosenPlace } from './clipPlace'
 import { findSearchPlace } from './searchIndex'
 
@@ -85,8 +86,10 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const isLocked = isTrackLocked || isClipLocked(clip)
   const selectedCount = useEditorSelector((state) => state.selectedClipIds.length)
 
+  const cardSearch = cardSearchAt(category, tab)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text moves the panel
   useEffect(() => {
+    if (cardSearch?.has(search)) return
     const found = findSearchPlace(search, categories, { category, tab })
     if (found) choose(found.category, found.sub)
   }, [search])
@@ -133,7 +136,12 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
                   ariaLabel="Bereich"
                 />
               )}
-              <SearchField value={search} onChange={setSearch} wrapper={false} />
+              <SearchField
+                value={search}
+                onChange={setSearch}
+                placeholder={cardSearch?.placeholder}
+                wrapper={false}
+              />
             </div>
           )}
           <div

@@ -1,12 +1,13 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useContext, useEffect, useMemo, useState } from 'react'
 import { type CutPoint, clipEnd, findCutPoints, type Transition, transitionAtCut } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
-import { FixedSection } from '@/ui/editor/kit'
+import { FixedSection, InspectorSearchContext } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
-import { EmptyState, Icon, SearchField } from '@/ui/shell/kit'
+import { EmptyState, Icon } from '@/ui/shell/kit'
 import { CardFrame, usePlayback } from '../animation/AnimationCard'
 import { useClip } from '../panel/ClipContext'
+import { isTransitionFor } from '../panel/cardSearch'
 import { applyTransition } from './apply'
 import { TransitionCutBar } from './CutBar'
 import { sampleStill, TransitionSample } from './TransitionSample'
@@ -56,15 +57,12 @@ function useChosenCut(cuts: readonly CutPoint[], clipId: string) {
   return { cut, choose }
 }
 
-const matches = ({ nameDe, tag = '' }: TransitionEntry, search: string) =>
-  `${nameDe} ${tag}`.toLowerCase().includes(search.trim().toLowerCase())
-
 /** Puts transitions on the cuts of the selected clip's track. */
 export function TransitionSection() {
   const { clip } = useClip()
   const editor = useEditor()
   const tracks = useEditorSelector((state) => state.tracks)
-  const [search, setSearch] = useState('')
+  const search = useContext(InspectorSearchContext)
   const track = useMemo(
     () => tracks.filter(({ clips }) => clips.some(({ id }) => id === clip.id)),
     [tracks, clip.id],
@@ -87,7 +85,6 @@ export function TransitionSection() {
       />
       {cut ? (
         <>
-          <SearchField value={search} onChange={setSearch} placeholder="Übergang suchen…" wrapper={false} />
           <div className="grid grid-cols-3 gap-2">
             <CardFrame label="Keiner" isSelected={!current} onClick={() => current && apply(null)}>
               <Icon name="block" size={24} className="text-muted" />
@@ -95,7 +92,7 @@ export function TransitionSection() {
             {TRANSITION_CATALOGUE.map((entry, index) => {
               const isCurrent = entry.type === transitionKind(current)
               return (
-                matches(entry, search) && (
+                isTransitionFor(entry, search) && (
                   <TransitionCard
                     key={entry.id}
                     entry={entry}

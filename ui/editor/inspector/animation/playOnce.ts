@@ -1,0 +1,54 @@
+import type { TimelineClip } from '@/common/project'
+import { playRange } from '@/ui/editor/commands'
+import type { EditorContextValue } from '@/ui/editor/state'
+import type { AnimationSlot } from './slots'
+
+/** When one of a clip's animations runs, and when the clip stands in its place; null where it always does. */
+function stretchOf({ start, duration, animation }: TimelineClip, slot: AnimationSlot, frame: number) {
+  const end = start + duration
+  const record = animation?.[slot]
+  const length = Math.min(duration, (record?.durationMs ?? 0) / 1000)
+  if (slot === 'out') return { from: end - length, to: end, rest: end - length }
+  const to = Math.min(start + length, end - frame)
+  return { from: start, to, rest: slot === 'loop' ? null : to }
+}
+
+let showing: { origin: number; leave(): void } | null = null
+
+/**
+ * Shows what was chosen. The playhead then goes back to where it was, unless the clip is still on its way there: it
+ * would seem to be gone.
+ */
+export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: AnimationSlot) {
+  const { playhead } = editor
+  const earlier = showing
+  if (playhead.playing && !earlier) return
+  earlier?.leave()
+  const frame = 1 / playhead.fps
+  const { from, to, rest } = stretchOf(clip, slot, frame)
+  const origin = earlier?.origin ?? playhead.getTime()
+  playRange(editor, from, to)
+
+  let last = from
+  const endings = [
+    // Whoever goes elsewhere meanwhile wants to stay there.
+    playhead.subscribeTime(() => {
+      const time = playhead.getTime()
+      if (playhead.playing && (time < last || time > to)) playhead.pause()
+      last = time
+    }),
+    playhead.subscribeStatus(() => {
+      if (playhead.playing) return
+      showing?.leave()
+      if (Math.abs(playhead.getTime() - to) < frame / 2)
+        playhead.seek(rest !== null && origin >= from && origin <= to ? rest : origin)
+    }),
+  ]
+  showing = {
+    origin,
+    leave() {
+      showing = null
+      for (const end of endings) end()
+    },
+  }
+}
