@@ -1,8 +1,8 @@
 import { memo, useEffect, useRef } from 'react'
 import type { HistoryEntry } from '@/common/editing'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { useWithKey } from '@/ui/settings'
-import { cx, EmptyState, IconButton } from '@/ui/shell/kit'
+import { cx, EmptyState } from '@/ui/shell/kit'
+import { HistoryButtons } from '../topbar/HistoryButtons'
 import { formatRelativeTime } from './relativeTime'
 
 const dotClass = ({ isCurrent, isFuture }: HistoryEntry) => {
@@ -40,32 +40,16 @@ const Step = memo(function Step({ entry, onJump }: { entry: HistoryEntry; onJump
 
 /** The named steps of the work; a click goes back or forth to one. */
 export const HistoryPanel = memo(function HistoryPanel() {
-  const { undo, redo, jumpToHistory } = useEditor()
+  const { jumpToHistory } = useEditor()
   const steps = useEditorView((view) => view.historyStack)
   const current = useEditorView((view) => view.currentHistoryIndex)
-  const canUndo = useEditorView((view) => view.canUndo)
-  const canRedo = useEditorView((view) => view.canRedo)
-  const withKey = useWithKey()
   return (
     <div className="flex h-full flex-col">
       <div className="flex h-9 shrink-0 items-center gap-1 border-line border-b px-3">
         <span className="flex-1 font-mono text-[11px] text-muted">
           {steps.length > 0 ? `${current + 1} / ${steps.length}` : '—'}
         </span>
-        <IconButton
-          icon="undo"
-          size="xs"
-          title={withKey('Rückgängig', 'edit.undo')}
-          disabled={!canUndo}
-          onClick={undo}
-        />
-        <IconButton
-          icon="redo"
-          size="xs"
-          title={withKey('Wiederherstellen', 'edit.redo')}
-          disabled={!canRedo}
-          onClick={redo}
-        />
+        <HistoryButtons size="xs" redoName="Wiederherstellen" />
       </div>
       {steps.length === 0 ? (
         <EmptyState icon="history" message="Kein Verlauf">

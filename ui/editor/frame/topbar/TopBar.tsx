@@ -1,33 +1,16 @@
 import { memo, type ReactNode, useState } from 'react'
 import { editorDialogs, featuresWith } from '@/ui/editor/features'
-import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
+import { HistoryButtons } from './HistoryButtons'
 import { AspectRatioMenu, CompositionSwitcher, MainMenu, WindowMenu } from './menus'
 import { SaveState } from './SaveState'
 import { SolidLayerDialog } from './SolidLayerDialog'
 
 const ToolbarDivider = () => <span className="mx-1 h-5 w-px shrink-0 bg-line" />
-
-function HistoryButtons() {
-  const { undo, redo } = useEditor()
-  const canUndo = useEditorView((view) => view.canUndo)
-  const canRedo = useEditorView((view) => view.canRedo)
-  const withKey = useWithKey()
-  return (
-    <>
-      <IconButton icon="undo" title={withKey('Rückgängig', 'edit.undo')} disabled={!canUndo} onClick={undo} />
-      <IconButton
-        icon="redo"
-        title={withKey('Wiederholen', 'edit.redo')}
-        disabled={!canRedo}
-        onClick={redo}
-      />
-    </>
-  )
-}
 
 function FullscreenSwitch() {
   const { active, toggle } = usePreviewFullscreen()

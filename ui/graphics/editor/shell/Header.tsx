@@ -1,7 +1,7 @@
-import { SaveState } from '@/ui/editor/frame'
-import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
+import { HistoryButtons, SaveState } from '@/ui/editor/frame'
+import { useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
-import { Button, Icon, IconButton } from '@/ui/shell/kit'
+import { Button, Icon } from '@/ui/shell/kit'
 import type { GraphicEditor } from '../editing'
 import { CompositionSizeControls } from './CompositionSizeControls'
 
@@ -14,10 +14,7 @@ interface HeaderProps {
 }
 
 export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
-  const { undo, redo } = useEditor()
   const withKey = useWithKey()
-  const canUndo = useEditorView((view) => view.canUndo)
-  const canRedo = useEditorView((view) => view.canRedo)
   const manifestName = useEditorView((view) => view.projectManifest?.name)
   const stateName = useEditorSelector((state) => state.projectName)
   return (
@@ -32,13 +29,7 @@ export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
         Dashboard
       </button>
       <Divider />
-      <IconButton icon="undo" title={withKey('Rückgängig', 'edit.undo')} disabled={!canUndo} onClick={undo} />
-      <IconButton
-        icon="redo"
-        title={withKey('Wiederholen', 'edit.redo')}
-        disabled={!canRedo}
-        onClick={redo}
-      />
+      <HistoryButtons />
       <Divider />
       <span className="flex min-w-0 flex-1 items-center gap-2 px-1 font-medium text-[13px]">
         <Icon name="category" size={16} className="text-muted" />
