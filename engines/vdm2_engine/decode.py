@@ -7,16 +7,25 @@ from contextlib import contextmanager
 import numpy as np
 
 from . import programs
+from .wire import EngineError
 
 
 @contextmanager
 def piped(arguments):
-    """FFmpeg with its output at hand; it ends with the reader."""
+    """FFmpeg with its output at hand, and what to ask when that was empty; it ends with the reader."""
     with tempfile.TemporaryFile() as errors:
         command = [programs.FFMPEG, "-v", "error", "-nostdin", *arguments, "pipe:1"]
         process = subprocess.Popen(command, stdout=subprocess.PIPE, stderr=errors, bufsize=0)
+
+        def fail_if_broken():
+            if process.wait() == 0:
+                return
+            errors.seek(0)
+            said = errors.read().decode(errors="replace").strip()[-300:]
+            raise EngineError(f"The file can't be decoded: {said}", "EMEDIA")
+
         try:
-            yield process.stdout
+            yield process.stdout, fail_if_broken
         finally:
             process.stdout.close()
             process.kill()
@@ -46,8 +55,8 @@ def fitted(size, width):
     return width, even(size[1] * width / size[0])
 
 
-def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None, sampled=False):
-    """(time, picture) at a steady rate; times count from the start of the file."""
+def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None, sampled=False, needed=False):
+    """(time, picture) at a steady rate; times count from the start of the file. Fails where some are needed and none come."""
     # A steady rate puts frames of an unsteady film at their true times; a sample is what is seen at its time.
     steps = [f"fps={fps:.6f}:start_time=0:round={'up' if sampled else 'near'}", f"scale={size[0]}:{size[1]}:flags=area"]
     shape = (size[1], size[0])
@@ -62,11 +71,13 @@ def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None, sam
         window += ["-t", f"{length:.6f}"]
     form = ["-f", "rawvideo", "-pix_fmt", "gray" if gray else "bgr24"]
     inputs = [*window, "-i", source, "-map", "0:V:0", "-vf", ",".join(steps)]
-    with piped([*inputs, *form]) as stream:
+    with piped([*inputs, *form]) as (stream, fail_if_broken):
         index = 0
         while (data := read_whole(stream, int(np.prod(shape)))) is not None:
             yield start + index / fps, np.frombuffer(data, np.uint8).reshape(shape)
             index += 1
+        if needed and index == 0:
+            fail_if_broken()
 
 
 def samples(source, rate, start=0.0, length=None):
@@ -76,10 +87,13 @@ def samples(source, rate, start=0.0, length=None):
         window += ["-t", f"{length:.6f}"]
     # Sound that begins late or has gaps keeps its time.
     steps = ["-map", "0:a:0", "-af", "aresample=async=1:first_pts=0", "-ac", "1", "-ar", str(rate)]
-    with piped([*window, "-i", source, *steps, "-f", "f32le"]) as stream:
-        rest = b""
+    with piped([*window, "-i", source, *steps, "-f", "f32le"]) as (stream, fail_if_broken):
+        rest, is_heard = b"", False
         while piece := stream.read(rate * 40):
             piece = rest + piece
             whole = len(piece) // 4 * 4
             rest = piece[whole:]
+            is_heard = True
             yield np.frombuffer(piece[:whole], np.float32)
+        if not is_heard:
+            fail_if_broken()

@@ -6,7 +6,7 @@ import traceback
 from . import decode
 from .stages import scene
 from .stages.music import RATE
-from .wire import Cancelled, log
+from .wire import Cancelled, EngineError, log
 
 SMALL_WIDTH = 320
 TELL_S = 0.5
@@ -66,23 +66,33 @@ class Feed:
         self.collector = None
 
 
+def feed_all(context, feeds, shown):
+    told = 0.0
+    for moment, *picture in shown:
+        context.check()
+        if time.monotonic() - told > TELL_S:
+            told = time.monotonic()
+            working = [feed.stage.id for feed in feeds if feed.is_alive]
+            share = min(1.0, (moment or 0) / max(context.duration, 1e-3))
+            if working:
+                context.tell(working[0], "running", share, together=len(working))
+        for feed in feeds:
+            if feed.is_alive:
+                feed.give(moment, *picture)
+
+
 def fed(context, stages, shown):
     """Gives every picture to each stage, then lets them come to their results in order."""
     feeds = [Feed(context, stage) for stage in stages]
     try:
-        told = 0.0
         if any(feed.is_alive for feed in feeds):
-            for moment, *picture in shown:
-                context.check()
-                if time.monotonic() - told > TELL_S:
-                    told = time.monotonic()
-                    working = [feed.stage.id for feed in feeds if feed.is_alive]
-                    share = min(1.0, (moment or 0) / max(context.duration, 1e-3))
-                    if working:
-                        context.tell(working[0], "running", share, together=len(working))
+            try:
+                feed_all(context, feeds, shown)
+            except EngineError as error:
                 for feed in feeds:
                     if feed.is_alive:
-                        feed.give(moment, *picture)
+                        feed.close()
+                        context.fail(feed.stage.id, error, feed.seconds)
         for feed in feeds:
             context.check()
             if feed.is_alive:
@@ -134,7 +144,7 @@ def watch(context, stages, size, fps):
     length = None if end >= context.duration else end - begin
     rate = fps(context, stages)
     wanted = size(context.detail_size)
-    shown = decode.frames(context.source, wanted, rate, begin, length, sampled=rate < context.fps)
+    shown = decode.frames(context.source, wanted, rate, begin, length, sampled=rate < context.fps, needed=True)
     fed(context, stages, shown)
 
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -121,6 +121,23 @@ test.each(FILMS)(
   },
   300_000,
 )
+
+test('a film whose pictures and sound are destroyed is not taken for an empty one', async () => {
+  const source = join(folder, 'broken.mp4')
+  const streams = ['-f', 'lavfi', '-i', 'testsrc2=d=2', '-f', 'lavfi', '-i', 'sine=d=2']
+  execFileSync('ffmpeg', ['-v', 'error', ...streams, '-pix_fmt', 'yuv420p', source])
+  const bytes = readFileSync(source)
+  bytes.fill(65, bytes.indexOf('mdat') + 4, bytes.indexOf('moov') - 4)
+  writeFileSync(source, bytes)
+  const request = { source, outDir: join(folder, 'broken'), only: ['shots', 'music'] }
+  const { jsonPath, warnings } = await getSidecar().request<AnalysisAnswer>('broken', 'analyze', request)
+  expect(warnings.map(({ stage, code }) => [stage, code])).toEqual([
+    ['music', 'EMEDIA'],
+    ['shots', 'EMEDIA'],
+  ])
+  const { run } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
+  expect(run?.stagesCompleted).toEqual(['probe'])
+}, 300_000)
 
 test('a metronome has its tempo and every beat, and silence is heard', async () => {
   const clicks = "aevalsrc='sin(6283*t)*lt(mod(t,0.6),0.02)*between(t,1.7,10.7)':s=44100:d=13"
