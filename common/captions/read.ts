@@ -19,10 +19,12 @@ const seconds = (clock: string) =>
     .split(':')
     .reduce((sum, part) => sum * 60 + Number(part), 0)
 
-const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', nbsp: ' ', quot: '"' }
+const ENTITIES = new Map(
+  Object.entries({ amp: '&', lt: '<', gt: '>', nbsp: ' ', quot: '"', apos: "'", '#39': "'" }),
+)
 /** Without the marks of its look. */
 const plain = (text: string) =>
-  text.replace(/<[^>]*>|\{\\[^}]*\}/g, '').replace(/&(\w+);/g, (whole, name) => ENTITIES[name] ?? whole)
+  text.replace(/<[^>]*>|\{\\[^}]*\}/g, '').replace(/&(#?\w+);/g, (whole, name) => ENTITIES.get(name) ?? whole)
 
 /** Words that stand behind times of their own, as karaoke files have them. */
 function wordsOf(written: string, start: number, end: number): TimedWord[] | undefined {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText } from '.'
 import { sccTimecode } from './cues'
@@ -31,6 +32,12 @@ test('subtitles list the texts by time, whatever field holds them', () => {
     'WEBVTT\n\n00:00:00.000 --> 00:00:00.500\neins\n\n00:00:00.000 --> 00:00:02.000\nzwei\n\n',
   )
   expect(captionFileText('srt', timeline({ type: 'video', title: 'Film' }))).toBeNull()
+})
+
+test('a text is whole in a caption file, whatever was typed', () => {
+  const text = 'Ich <3 dich\n\n& du?\n'
+  const file = captionFileText('vtt', timeline({ start: 0, duration: 2, text }))!
+  expect(readCaptions(file)).toEqual([{ start: 0, end: 2, text: 'Ich <3 dich\n& du?' }])
 })
 
 test('line 21 gets the bytes of a caption frame by frame', () => {

@@ -38,6 +38,9 @@ export const withoutCaptions = (tracks: readonly TimelineTrack[]): TimelineTrack
     clips: track.clips.map((clip) => (isCaption(clip) ? { ...clip, disabled: true } : clip)),
   }))
 
+/** In caption files an empty line ends a text. */
+const withoutEmptyLines = (text: string) => text.replace(/\n\s*\n/g, '\n').trim()
+
 /** The captions of a timeline by time, counted from the film's start; all its texts where none is one. */
 export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] {
   const texts = tracks
@@ -49,7 +52,7 @@ export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec
     .map(({ start, duration, captionData, props, text, title }) => ({
       start: Math.max(start, startSec) - startSec,
       end: Math.min(start + duration, endSec) - startSec,
-      text: props?.text || text || captionData?.text || title || '',
+      text: withoutEmptyLines(props?.text || text || captionData?.text || title || ''),
     }))
     .filter(({ start, end, text }) => text && end > start)
 }
