@@ -6,6 +6,7 @@ import {
   frameToTicks,
   parseTimecode,
   parseTimeInput,
+  parseTypedTime,
   quantizeTicks,
   snapTicksToFrame,
   ticksToFrame,
@@ -88,5 +89,15 @@ describe('timecode', () => {
     ['10f', 0, null],
   ])('typing "%s" at %s fps gives %s', (text, fps, seconds) => {
     expect(parseTimeInput(text, fps)).toBe(seconds)
+  })
+
+  test.each([
+    ['1:30', 90],
+    ['01:30.500', 90.5],
+    ['-0:02', -2],
+    ['00:00:01:15', 1.5],
+    ['48f', 1.6],
+  ])('"%s" in a field leads to %s s', (text, seconds) => {
+    expect(parseTypedTime(text, 30)).toBe(seconds)
   })
 })

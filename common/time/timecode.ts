@@ -81,3 +81,10 @@ export function parseTimeInput(text: unknown, fps = 30): number | null {
         : Number.NaN
   return Number.isFinite(seconds) ? seconds : null
 }
+
+/** The same for a field in which a person looks for a place: there "1:30" are minutes and seconds. */
+export const parseTypedTime = (text: string, fps?: number): number | null =>
+  parseTimeInput(
+    text.trim().replace(/^(-?)(\d+:\d+(?:\.\d+)?)$/, (_, sign, time) => `${sign}0:${time}`),
+    fps,
+  )
