@@ -134,6 +134,18 @@ test('a stopped playhead shows its own frame, one step further the next one', as
   for (const frame of [40, 41, 42, 41, 7]) expect(await shownAfterSeek(frame / 30, frame)).toBe(frame)
 })
 
+test('a still frame keeps its picture, whether the playhead stands or moves', async () => {
+  const still = { type: 'image', isFreezeFrame: true, freezeSourceTime: 40 / 30 } as const
+  await app.page.evaluate((state) => preview.show(state), timelineOf(numberedFilm('30'), 30, [still]))
+  expect(await shownAfterSeek(2, 40)).toBe(40)
+  await app.page.evaluate(async () => {
+    preview.clock.play()
+    while (preview.clock.getTime() < 3) await new Promise(requestAnimationFrame)
+    preview.clock.pause()
+  })
+  expect(await shownAfterSeek(4, 40)).toBe(40)
+})
+
 test('plays every picture, in step with the clock, and without a gap at a cut', async () => {
   const state = timelineOf(numberedFilm('30', '1920x1080'), 30, [
     { duration: 2 },

@@ -166,6 +166,7 @@ function activate(
   const source = composition
     ? { duration: composition.duration, fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
+  const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
   const muted = isTrackMuted(track, trackControls)
   const volume = clipVolumeAt(clip, elapsed)
   const trackLevel = trackLevelOf(track, trackControls, speechSpansOf(tracks, trackControls))
@@ -182,8 +183,8 @@ function activate(
     trackVolume: trackGain(trackControls, track.id),
     mediaItem,
     zIndex: tracks.length - 1 - trackIndex,
-    clipTime: clipFrameTime(clip, pictureTime, source),
-    sourceRate: holdsEnd ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
+    clipTime: clip.freezeSourceTime ?? clipFrameTime(clip, pictureTime, source),
+    sourceRate: isHeld ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
     timelineClipTime,
     transitionIn: state.transitionIn,
     transitionOut: state.transitionOut,

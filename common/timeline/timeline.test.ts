@@ -160,6 +160,7 @@ describe('the frame of the source', () => {
     ['shows the very last frame of a whole file', {}, { fps: 30, duration: 10 }, 9.99, 10 - 1 / 30],
     ['through a time remap', { timeRemap: remap, outPoint: 9 }, {}, 1, 2],
     ['held behind a time remap', { timeRemap: remap, outPoint: 9 }, {}, 5, 4],
+    ['held by a still frame', { isFreezeFrame: true, freezeSourceTime: 7.5 }, {}, 2, 7.5],
   ])('%s', (_, extra, media, time, expected) => {
     const mediaById = new Map([['m', { id: 'm', name: 'm', type: 'video', ...media } as MediaItem]])
     const subject = timeline([track('t', [clip('a', 0, 30, { mediaId: 'm', ...extra })])], { mediaById })
@@ -194,6 +195,7 @@ test('the source runs as fast as the clip says, and stands where a frame is held
   }
   expect(rateAt({ speed: { rate: 2 }, outPoint: 20 }, 3)).toBe(2)
   expect(rateAt({ outPoint: 4 }, 6)).toBe(0)
+  expect(rateAt({ isFreezeFrame: true, freezeSourceTime: 4 }, 6)).toBe(0)
   expect(rateAt({ speed: { mode: 'curve', curve }, outPoint: 20 }, 5)).toBeCloseTo(2, 1)
   expect(rateAt({ timeRemap: backwards, outPoint: 9 }, 2)).toBeCloseTo(-1, 6)
 })

@@ -54,23 +54,15 @@ function FailedVideo({ clip, style, address }: LayerProps) {
 
 /** One picture of a video, held for as long as the clip lasts. */
 function FreezeLayer({ clip, style, scene, address }: LayerProps) {
-  const time = clip.freezeSourceTime ?? 0
   const badge = (
     <span className="absolute top-4 left-4 flex items-center gap-2 rounded bg-scrim px-3 py-1 text-2xl">
       <Icon name="image" size={28} />
-      Freeze @ {time.toFixed(2)}s
+      Freeze @ {clip.clipTime.toFixed(2)}s
     </span>
   )
   return (
     <EffectedPicture clip={clip} style={style} scene={scene} badge={badge}>
-      {(className) => (
-        <VideoPicture
-          clip={{ ...clip, clipTime: time, sourceRate: 0, level: 0 }}
-          address={address!}
-          className={className}
-          playing={false}
-        />
-      )}
+      {(className) => <VideoPicture clip={clip} address={address!} className={className} playing={false} />}
     </EffectedPicture>
   )
 }
