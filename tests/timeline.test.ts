@@ -128,6 +128,15 @@ test('playback stays between In and Out', async () => {
   expect(await seconds()).toBeCloseTo(3, 1)
 })
 
+test('a time typed after one click on the time is one, not a row of shortcuts', async () => {
+  await page.locator('button[title^="Timecode"]').click()
+  await page.waitForSelector('button[title^="Audio Samples"]')
+  await page.keyboard.type('2.5')
+  await page.keyboard.press('Enter')
+  const time = await page.waitForSelector('button[title^="Audio Samples"]')
+  expect(await time!.evaluate((field) => field.textContent)).toMatch(/^120.?000\b/)
+})
+
 test('tools that do not fit the window stand in the menu', async () => {
   await page.setViewport({ width: 900, height: 700 })
   const more = await page.waitForSelector('button[title*="hidden)"]')

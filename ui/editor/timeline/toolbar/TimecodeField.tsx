@@ -1,7 +1,10 @@
 import { useState } from 'react'
-import { formatSamples, formatTimecode, formatTimeDisplay, parseTimeInput } from '@/common/time'
+import { flushSync } from 'react-dom'
+import { formatSamples, formatTimecode, formatTimeDisplay, parseTypedTime } from '@/common/time'
 import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
 import { TextEntry } from '../TextEntry'
+
+const DIGITS = '0 1 2 3 4 5 6 7 8 9'
 
 interface FieldProps {
   value: number
@@ -25,6 +28,12 @@ export function TimecodeField({ value, label, displayText, fps, onCycleMode, onS
           onCycleMode()
           setEditing(true)
         }}
+        // Who types a time after a click means this one. The field is there before the digit arrives, which replaces
+        // all that stands in it.
+        data-owns-keys={DIGITS}
+        onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
+          if (/^\d$/.test(key) && !ctrlKey && !metaKey && !altKey) flushSync(() => setEditing(true))
+        }}
         className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums"
       >
         {displayText}
@@ -37,7 +46,7 @@ export function TimecodeField({ value, label, displayText, fps, onCycleMode, onS
       label={label}
       title="Type timecode (HH:MM:SS:FF / MM:SS.ms / seconds / 1500f) — Enter to seek, Esc to cancel"
       onCommit={(text) => {
-        const seconds = parseTimeInput(text, fps)
+        const seconds = parseTypedTime(text, fps)
         if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) onSeek(seconds)
       }}
       onClose={() => setEditing(false)}
