@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
@@ -8,6 +8,7 @@ import { ffmpeg, makeFilm, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('export')
 const source = join(folder, 'Strand.mp4')
+const opened = join(folder, 'opened.txt')
 let app: RunningApp
 let page: Page
 
@@ -44,7 +45,13 @@ async function makeProject(film: string) {
 
 beforeAll(async () => {
   makeFilm(source, 10, { size: '1280x720', hasSound: true })
-  app = await startApp({ devPage: 'editor-window' })
+  // The desktop's way to open a file writes down what it was asked for.
+  mkdirSync(join(folder, 'bin'))
+  writeFileSync(join(folder, 'bin/xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
+  app = await startApp({
+    devPage: 'editor-window',
+    env: { PATH: join(folder, 'bin') + delimiter + process.env.PATH },
+  })
   page = app.page
   await page.waitForSelector('text/Noch keine Medien')
   await page.evaluate(makeProject, source)
@@ -62,6 +69,11 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
   expect(probe(film, 'stream=codec_name,width,height,nb_read_frames')[0]).toBe('h264,1920,1080,300')
   expect(probe(film, 'stream=codec_name,sample_rate')).toContain('aac,48000')
   expect(readFileSync(join(folder, 'Film.srt'), 'utf8')).toBe('1\n00:00:00,000 --> 00:00:03,000\nAm Meer\n\n')
+  await inDialog('Datei öffnen').click()
+  await inDialog('Ordner öffnen').click()
+  await expect
+    .poll(() => existsSync(opened) && readFileSync(opened, 'utf8').trim().split('\n').sort())
+    .toEqual([folder, film])
   await inDialog('Schließen').click()
 })
 

@@ -64,8 +64,11 @@ export function registerFileHandlers() {
     else await ensureFolder(path, options?.mode)
     return { success: true }
   })
-  handleAnswering('shell:openPath', async (_, filePath) => {
-    const error = await openOutside(validatePath(filePath))
-    return error ? { success: false, error } : { success: true }
-  })
+  const open = async (path: string) => {
+    const error = await openOutside(path)
+    return error ? { success: false as const, error } : { success: true as const }
+  }
+  handleAnswering('shell:openPath', (_, filePath) => open(validatePath(filePath)))
+  // Whoever may open a file may see where it lies.
+  handleAnswering('shell:openFolderOf', (_, filePath) => open(dirname(validatePath(filePath))))
 }

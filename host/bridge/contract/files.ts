@@ -30,6 +30,7 @@ export const fs = {
 
 export const shell = {
   openPath: request('shell:openPath', of<(filePath: string) => HandlerResult>()),
+  openFolderOf: request('shell:openFolderOf', of<(filePath: string) => HandlerResult>()),
 }
 
 export const download = {

@@ -1,6 +1,7 @@
 import { Emoji } from '@/ui/shell/fonts'
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
+import { OpenFile } from '../OpenFile'
 import { findFormat, fpsOf } from '../presets'
 import type { ExportedFilm } from './film'
 import type { ExportSettings } from './settings'
@@ -66,6 +67,7 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
           </p>
           <p className="wrap-anywhere text-muted">{path}</p>
           {captionsPath && <p className="wrap-anywhere text-muted">Untertitel: {fileNameOf(captionsPath)}</p>}
+          <OpenFile path={path} />
         </div>
       </div>
       <section>

@@ -2,6 +2,7 @@ import type { ExportQueueJob } from '@/common/export'
 import { desktop } from '@/host/bridge'
 import { IconButton, ProgressBar } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
+import { OpenFile } from '../OpenFile'
 import { STATUS_WORDS } from './jobs'
 
 /** A film that was left to the queue from the export dialog. */
@@ -29,6 +30,7 @@ export function FilmCard({ film }: { film: ExportQueueJob }) {
       {status === 'processing' && (
         <ProgressBar value={percent / 100} label={`Fortschritt von ${fileNameOf(outputPath)}`} />
       )}
+      {status === 'complete' && <OpenFile path={outputPath} />}
       {error && <p className="select-text text-error">{error}</p>}
     </li>
   )

@@ -21,7 +21,7 @@ async function follow({ id, outputPath, result }: ExportQueueJob, editor: Editor
       editor,
     )
   const isLast = job.films!.at(-1) === id
-  if (opensFolder && isLast) await desktop().shell.openPath(outputPath.replace(/[/\\][^/\\]+$/, ''))
+  if (opensFolder && isLast) await desktop().shell.openFolderOf(outputPath)
 }
 
 /** Does what people wished for after their films, as long as a project is open. */

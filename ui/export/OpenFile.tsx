@@ -1,0 +1,25 @@
+import type { HandlerResult } from '@/common/results'
+import { desktop } from '@/host/bridge'
+import { Button } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
+
+const tellFailure = async (opening: Promise<HandlerResult>) => {
+  const answer = await opening
+  if (!answer.success) globalToast.error(answer.error)
+}
+
+/** Leads from a finished export to its file. */
+export const OpenFile = ({ path }: { path: string }) => (
+  <div className="flex gap-2">
+    <Button size="xs" variant="secondary" onClick={() => void tellFailure(desktop().shell.openPath(path))}>
+      Datei öffnen
+    </Button>
+    <Button
+      size="xs"
+      variant="secondary"
+      onClick={() => void tellFailure(desktop().shell.openFolderOf(path))}
+    >
+      Ordner öffnen
+    </Button>
+  </div>
+)
