@@ -1,3 +1,4 @@
+import { accessSync, constants } from 'node:fs'
 import { messageOf } from '@/common/basics'
 import type { Failure } from '@/common/results'
 
@@ -21,12 +22,25 @@ const REASONS: Readonly<Record<string, (path: string) => string>> = {
   ENAMETOOLONG: () => 'Der Name ist zu lang für diesen Datenträger.',
 }
 
+/** A copy or move names both its files: where the one can be read, the other is at fault. */
+function placeOf({ path, dest }: NodeJS.ErrnoException & { dest?: string }): string | undefined {
+  if (!path || !dest) return path
+  try {
+    accessSync(path, constants.R_OK)
+    return dest
+  } catch {
+    return path
+  }
+}
+
 /** Why something failed, in words that can be shown. */
 export function reasonOf(error: unknown): string {
   const code = codeOf(error) ?? ''
-  const { path, syscall } = (error ?? {}) as NodeJS.ErrnoException
+  const { syscall } = (error ?? {}) as NodeJS.ErrnoException
   // A program that can't be started is no file of the user's.
   if (!Object.hasOwn(REASONS, code) || syscall?.startsWith('spawn')) return messageOf(error)
+  // Files are written beside their place first.
+  const path = placeOf((error ?? {}) as NodeJS.ErrnoException)?.replace(/\.part-[\w-]+$/, '')
   if (code === 'ENOENT' && syscall === 'mkdir')
     return `Der Ordner „${path}“ lässt sich nicht anlegen. (${code})`
   return `${REASONS[code]!(path ? `„${path}“` : 'eine Datei')} (${code})`

@@ -1,0 +1,23 @@
+import { copyFile, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { reasonOf } from './failures'
+
+let folder: string
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'zq-reasons-'))
+  await writeFile(join(folder, 'there'), '')
+})
+afterAll(() => rm(folder, { recursive: true }))
+
+test.each([
+  ['gone', 'film.mp4', 'gone'],
+  ['there', 'no folder/film.mp4', 'no folder/film.mp4'],
+  ['there', 'no folder/film.mp4.part-0a1b', 'no folder/film.mp4'],
+])('a copy or move from "%s" to "%s" fails for what is missing', async (from, to, missing) => {
+  for (const work of [copyFile, rename]) {
+    const error = await work(join(folder, from), join(folder, to)).catch((reason: unknown) => reason)
+    expect(reasonOf(error)).toContain(`Es fehlt „${join(folder, missing)}“.`)
+  }
+})
