@@ -1,5 +1,6 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { messageOf } from '@/common/basics'
 
 /** On a full disk the application still opens, with what stood there before: its user has to make room in it. */
 export async function writeIfPossible(file: string, text: string) {
@@ -8,7 +9,7 @@ export async function writeIfPossible(file: string, text: string) {
     await writeFile(part, text)
     await rename(part, file)
   } catch (error) {
-    console.warn(`[Shell] ${file} stays as it was:`, error)
+    console.warn(`[Shell] ${file} stays as it was:`, messageOf(error))
     await rm(part, { force: true }).catch(() => {})
   }
 }
