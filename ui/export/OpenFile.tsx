@@ -10,7 +10,7 @@ const tellFailure = async (opening: Promise<HandlerResult>) => {
 
 /** Leads from a finished export to its file. */
 export const OpenFile = ({ path }: { path: string }) => (
-  <div className="flex gap-2">
+  <div className="mt-2 flex gap-2">
     <Button size="xs" variant="secondary" onClick={() => void tellFailure(desktop().shell.openPath(path))}>
       Datei öffnen
     </Button>
