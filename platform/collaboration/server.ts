@@ -145,8 +145,12 @@ class Session {
   }
 }
 
+/** What only those may say who may also change something. */
+const FOR_WORKERS: ReadonlySet<ClientMessage['kind']> = new Set(['content', 'lock'])
+
 function receive(session: Session, member: Member, message: ClientMessage) {
   member.heardAt = Date.now()
+  if (member.role === 'viewer' && FOR_WORKERS.has(message.kind)) return
   switch (message.kind) {
     case 'operation':
       return session.operate(member, message.operation)

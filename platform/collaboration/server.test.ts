@@ -1,0 +1,24 @@
+import { once } from 'node:events'
+import { expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import type { CollaborationRole, ServerMessage } from '@/common/collaboration'
+import { startCollaborationServer } from './server'
+
+test('who may only look neither begins a session nor holds its clips', async () => {
+  const server = await startCollaborationServer()
+  const join = async (userId: string, role: CollaborationRole) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${server.port}${server.pathOf[role]}`)
+    await once(socket, 'open')
+    const say = (message: object) => socket.send(JSON.stringify(message))
+    const heard = async () => JSON.parse(String((await once(socket, 'message'))[0])) as ServerMessage
+    say({ kind: 'join', userId, userName: userId, projectId: 'film' })
+    return { say, heard, greeting: await heard() }
+  }
+  const viewer = await join('guest', 'viewer')
+  viewer.say({ kind: 'content', content: { projectName: 'Geschmuggelt' } })
+  viewer.say({ kind: 'lock', clipId: 'a' })
+  viewer.say({ kind: 'heartbeat' })
+  expect(await viewer.heard()).toEqual({ kind: 'heartbeat' })
+  expect((await join('ada', 'owner')).greeting).toMatchObject({ kind: 'sync', content: null, locks: {} })
+  await server.close()
+})
