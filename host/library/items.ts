@@ -4,9 +4,9 @@ import { basename, extname, join } from 'node:path'
 import {
   createKeyedQueue,
   ensureFolder,
-  jsonText,
   pathExists,
   readJsonFile,
+  withFileAlone,
   writeJsonFile,
 } from '@/host/ground'
 import { isIdentifier, itemFolder, KINDS, libraryRoot, newIdentifier, ROLES } from './place'
@@ -136,13 +136,15 @@ export type LibraryMeta = Awaited<ReturnType<typeof saveItem>>
 
 /** Lets a project know which saved plan made it. A save never fails for it. */
 export async function linkToProject({ id, kind, name, createdAt, project }: LibraryMeta): Promise<void> {
-  if (typeof project?.path !== 'string') return
+  if (typeof project?.path !== 'string' || !(await pathExists(project.path))) return
   try {
     const path = join(project.path, 'metadata', 'saved_items.json')
-    const stored = await readJsonFile<unknown>(path).catch(() => [])
-    const list = Array.isArray(stored) ? stored : []
     await ensureFolder(join(project.path, 'metadata'))
-    await writeFile(path, jsonText([...list, { id, kind, name, savedAt: createdAt }]))
+    await withFileAlone(path, async () => {
+      const stored = await readJsonFile<unknown>(path).catch(() => [])
+      const list = Array.isArray(stored) ? stored : []
+      await writeJsonFile(path, [...list, { id, kind, name, savedAt: createdAt }], { writeBackup: false })
+    })
   } catch (error) {
     console.warn('[Library] The project was not told of the saved item:', error)
   }

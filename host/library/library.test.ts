@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -42,9 +42,13 @@ test('an item keeps its texts and films, whatever happens to their sources', asy
   expect((await attachFile(folder, item.id, late)).files).toHaveLength(2)
   expect((await listItems(folder, { kind: 'editing_plan' })).map(({ name }) => name)).toEqual(['Neu'])
 
-  await linkToProject(item)
+  await Promise.all([linkToProject(item), linkToProject(item)])
   const list = JSON.parse(readFileSync(join(folder, 'metadata/saved_items.json'), 'utf8'))
-  expect(list).toEqual([{ id: item.id, kind: 'editing_plan', name: item.name, savedAt: item.createdAt }])
+  const link = { id: item.id, kind: 'editing_plan', name: item.name, savedAt: item.createdAt }
+  expect(list).toEqual([link, link])
+  const gone = join(folder, 'gone')
+  await linkToProject({ ...item, project: { path: gone } })
+  expect(existsSync(gone)).toBe(false)
   await deleteItem(folder, item.id)
   expect(await listItems(folder)).toEqual([])
 })

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ensureFolder, messageOf, replaceFile } from '@/host/ground'
-import { runFfmpeg } from '@/host/media'
+import { runFfmpeg, writeWhole } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { assembleNarration, type Piece, RATE } from './assemble'
 
@@ -29,12 +29,13 @@ export const decodeToPcm = (source: string) =>
   ffmpeg(['-i', source, '-vn', '-ac', '1', '-ar', `${RATE}`, '-f', 's16le', '-acodec', 'pcm_s16le', 'pipe:1'])
 
 /** A picture without anything, for analysers that only take films. */
-const makeBlackVideo = (wav: string, target: string, seconds: number) =>
-  ffmpeg([
+const makeBlackVideo = async (wav: string, target: string, seconds: number) => {
+  await ffmpeg([
     ...['-y', '-f', 'lavfi', '-i', `color=c=black:s=1280x720:r=25:d=${Math.max(0.1, seconds).toFixed(3)}`],
     ...['-i', wav, '-c:v', 'libx264', '-preset', 'veryfast', '-tune', 'stillimage', '-pix_fmt', 'yuv420p'],
     ...['-c:a', 'aac', '-b:a', '192k', '-shortest', '-movflags', '+faststart', target],
   ])
+}
 
 export async function joinNarration(request: NarrationRequest) {
   const { lines, leadInS, defaultPauseS, wavName = 'Sprecher.wav', mp4Name = 'Sprecher.mp4' } = request
@@ -42,8 +43,9 @@ export async function joinNarration(request: NarrationRequest) {
     ? validatePath(request.outDir)
     : await mkdtemp(join(tmpdir(), `zq-sprecher-${Date.now()}_`))
   const [wavPath, mp4Target] = [wavName, mp4Name].map((name) => validatePath(join(outDir, name)))
-  const work = join(outDir, '.lines')
-  await ensureFolder(work)
+  await ensureFolder(outDir)
+  // Two may be joined into one folder at the same time.
+  const work = await mkdtemp(join(outDir, '.lines-'))
   const pieces: Piece[] = []
   const skipped: { id: string; error: string }[] = []
   try {
@@ -65,7 +67,8 @@ export async function joinNarration(request: NarrationRequest) {
     throw new Error('Keine gesprochene Zeile lesbar — die Sprecher-Datei konnte nicht gebaut werden.')
   const { wav, durationS, lines: times } = assembleNarration(pieces, { leadInS, defaultPauseS })
   await replaceFile(wavPath!, (part) => writeFile(part, wav))
-  const mp4Error = await makeBlackVideo(wavPath!, mp4Target!, durationS).then(
+  const makeFilm = (part: string) => makeBlackVideo(wavPath!, part, durationS)
+  const mp4Error = await writeWhole(mp4Target!, makeFilm).then(
     () => undefined,
     (error) => messageOf(error),
   )

@@ -25,7 +25,12 @@ test('lines of any kind become one voice with exact times; a broken one is left 
     { id: 'b', path: tone('b.wav', 2, 24_000, 1) },
     { id: 'outside', path: '/etc/passwd' },
   ]
-  const joined = await joinNarration({ lines, outDir: folder })
+  const names = { wavName: 'other.wav', mp4Name: 'other.mp4' }
+  const [joined, other] = await Promise.all([
+    joinNarration({ lines, outDir: folder }),
+    joinNarration({ lines, outDir: folder, ...names }),
+  ])
+  expect(other.lines).toEqual(joined.lines)
   expect(joined.lines).toEqual([
     { id: 'a', start_s: 0.15, end_s: expect.closeTo(1.15, 1) },
     { id: 'b', start_s: expect.closeTo(1.5, 1), end_s: expect.closeTo(3.5, 1) },
@@ -34,7 +39,9 @@ test('lines of any kind become one voice with exact times; a broken one is left 
   const wav = readFileSync(joined.wavPath)
   expect([wav.readUInt32LE(4), wav.readUInt32LE(40)]).toEqual([wav.length - 8, wav.length - 44])
   expect(joined.mp4Path && readFileSync(joined.mp4Path).length).toBeGreaterThan(1000)
-  await expect.poll(() => readdirSync(folder), { timeout: 60_000 }).not.toContain('.lines')
+  await expect
+    .poll(() => readdirSync(folder).filter((name) => name.startsWith('.')), { timeout: 60_000 })
+    .toEqual([])
   await expect(joinNarration({ lines: lines.slice(1, 2), outDir: folder })).rejects.toThrow(
     'Keine gesprochene Zeile',
   )

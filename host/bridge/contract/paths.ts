@@ -44,7 +44,7 @@ export const PATH_ARGUMENTS = {
   'timeline:readJournal': ['0'],
   'project:gatherMedium': ['0', '2'],
   'project:archive': ['0', '1'],
-  'library:save': ['0.files[].path', '0.thumbnail'],
+  'library:save': ['0.files[].path', '0.thumbnail', '0.project.path'],
   'library:attachFile': ['1.path'],
 
   'cache:getThumbnail': ['0', '2'],
