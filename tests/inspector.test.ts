@@ -175,3 +175,17 @@ test('a search that finds nothing says so, and does not hide other places', asyn
   await page.locator('aside [aria-label=Bereich] ::-p-text(Einfach)').click()
   await page.waitForSelector('aside input[aria-label="Deckkraft"]')
 })
+
+test('one field finds the cards of a page, and leads to all others', async () => {
+  await press('Animation')
+  const find = async (text: string) => {
+    await page.locator('aside input[placeholder^="Animation suchen"]').click({ count: 3 })
+    await page.keyboard.type(text)
+  }
+  // There is a zoom among the speed effects too.
+  await find('zoom')
+  await page.waitForSelector('aside button[title="Aufpoppen"]', { hidden: true })
+  await page.waitForSelector('aside button[title="Heranzoomen"]')
+  await find('zeitlupe')
+  await page.waitForSelector('aside [aria-selected=true] ::-p-text(Geschwindigkeit)')
+})

@@ -1,9 +1,10 @@
-import { useContext, useState } from 'react'
+import { useState } from 'react'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
-import { FixedSection, InspectorSearchContext } from '@/ui/editor/kit'
+import { FixedSection } from '@/ui/editor/kit'
 import { useDispatch, useEditor } from '@/ui/editor/state'
 import { ANIMATION_CATEGORIES } from '@/ui/editor/tables'
 import { CategoryTabs, Icon, SearchField } from '@/ui/shell/kit'
+import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { AnimationCard, CardFrame } from './AnimationCard'
 import { playOnce } from './playOnce'
@@ -112,10 +113,9 @@ const KIND_NAMES = new Map(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]
 
 /** The same for pictures, in a tab for each kind. */
 export function PictureAnimationSection({ tab: kind = 'einblenden' }: { tab?: string }) {
-  const search = useContext(InspectorSearchContext)
   return (
-    <FixedSection title={KIND_NAMES.get(kind)} icon="transitions">
-      <PresetGrid kind={kind} search={search} />
-    </FixedSection>
+    <CardSection title={KIND_NAMES.get(kind)} tab={kind}>
+      {(search) => <PresetGrid kind={kind} search={search} />}
+    </CardSection>
   )
 }

@@ -1,11 +1,11 @@
-import { useContext, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { type CutPoint, clipEnd, findCutPoints, type Transition, transitionAtCut } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
-import { FixedSection, InspectorSearchContext } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { EmptyState, Icon } from '@/ui/shell/kit'
 import { CardFrame, usePlayback } from '../animation/AnimationCard'
+import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { isTransitionFor } from '../panel/cardSearch'
 import { applyTransition } from './apply'
@@ -62,7 +62,6 @@ export function TransitionSection() {
   const { clip } = useClip()
   const editor = useEditor()
   const tracks = useEditorSelector((state) => state.tracks)
-  const search = useContext(InspectorSearchContext)
   const track = useMemo(
     () => tracks.filter(({ clips }) => clips.some(({ id }) => id === clip.id)),
     [tracks, clip.id],
@@ -75,53 +74,57 @@ export function TransitionSection() {
     if (cut) void applyTransition(editor, cut, transition, current?.sfx)
   }
   return (
-    <FixedSection title="Übergang" icon="transitions">
-      <TransitionCutBar
-        cuts={cuts}
-        duration={end}
-        selectedCutId={cut?.id}
-        onSelectCut={({ id }) => choose(id)}
-        hasTransition={(candidate) => transitionAtCut(track, candidate) !== null}
-      />
-      {cut ? (
+    <CardSection title="Übergang" tab="uebergang">
+      {(search) => (
         <>
-          <div className="grid grid-cols-3 gap-2">
-            <CardFrame label="Keiner" isSelected={!current} onClick={() => current && apply(null)}>
-              <Icon name="block" size={24} className="text-muted" />
-            </CardFrame>
-            {TRANSITION_CATALOGUE.map((entry, index) => {
-              const isCurrent = entry.type === transitionKind(current)
-              return (
-                isTransitionFor(entry, search) && (
-                  <TransitionCard
-                    key={entry.id}
-                    entry={entry}
-                    index={index}
-                    isSelected={isCurrent}
-                    onClick={() =>
-                      apply(
-                        isCurrent
-                          ? null
-                          : { ...newTransition(entry), ...(current && { duration: current.duration }) },
-                      )
-                    }
-                  />
-                )
-              )
-            })}
-          </div>
-          {/* Always in sight, and the cards stay where they were clicked. */}
-          {current && (
-            <div className="sticky bottom-0 -mx-3 border-line border-t bg-surface-1 px-3 py-2">
-              <TransitionSettings transition={current} onChange={apply} />
-            </div>
+          <TransitionCutBar
+            cuts={cuts}
+            duration={end}
+            selectedCutId={cut?.id}
+            onSelectCut={({ id }) => choose(id)}
+            hasTransition={(candidate) => transitionAtCut(track, candidate) !== null}
+          />
+          {cut ? (
+            <>
+              <div className="grid grid-cols-3 gap-2">
+                <CardFrame label="Keiner" isSelected={!current} onClick={() => current && apply(null)}>
+                  <Icon name="block" size={24} className="text-muted" />
+                </CardFrame>
+                {TRANSITION_CATALOGUE.map((entry, index) => {
+                  const isCurrent = entry.type === transitionKind(current)
+                  return (
+                    isTransitionFor(entry, search) && (
+                      <TransitionCard
+                        key={entry.id}
+                        entry={entry}
+                        index={index}
+                        isSelected={isCurrent}
+                        onClick={() =>
+                          apply(
+                            isCurrent
+                              ? null
+                              : { ...newTransition(entry), ...(current && { duration: current.duration }) },
+                          )
+                        }
+                      />
+                    )
+                  )
+                })}
+              </div>
+              {/* Always in sight, and the cards stay where they were clicked. */}
+              {current && (
+                <div className="sticky bottom-0 -mx-3 border-line border-t bg-surface-1 px-3 py-2">
+                  <TransitionSettings transition={current} onChange={apply} />
+                </div>
+              )}
+            </>
+          ) : (
+            <EmptyState icon="transitions" message="Kein Schnitt auf dieser Spur">
+              <p className="mt-1 text-xs">Übergänge liegen dort, wo ein Clip direkt auf den anderen folgt.</p>
+            </EmptyState>
           )}
         </>
-      ) : (
-        <EmptyState icon="transitions" message="Kein Schnitt auf dieser Spur">
-          <p className="mt-1 text-xs">Übergänge liegen dort, wo ein Clip direkt auf den anderen folgt.</p>
-        </EmptyState>
       )}
-    </FixedSection>
+    </CardSection>
   )
 }
