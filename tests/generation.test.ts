@@ -31,13 +31,11 @@ async function start() {
   await app.page.waitForSelector('body[data-generation]')
   const server = `http://127.0.0.1:${port}`
   await expect
-    .poll(
-      () =>
-        fetch(server).then(
-          () => true,
-          () => false,
-        ),
-      { timeout: 60_000 },
+    .poll(() =>
+      fetch(server).then(
+        () => true,
+        () => false,
+      ),
     )
     .toBe(true)
   return { app, server }

@@ -119,7 +119,7 @@ test('an S of four points is closed, filled, bent and trimmed, and there after a
   await app.stop()
   await start()
   await layerCount(1)
-  await expect.poll(pixels, { timeout: 60_000 }).toBe(trimmed)
+  await expect.poll(pixels).toBe(trimmed)
 })
 
 test('a paragraph is written anew, widened by its frame, set larger and aligned', async () => {

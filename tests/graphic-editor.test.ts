@@ -93,7 +93,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   const reopened = async () => {
     const card = await app.page.$('[data-project] > button')
     await card?.click({ count: 2 }).catch(() => {})
-    return app.page.waitForSelector('[aria-label=Unten] [data-panel=history]', { timeout: 10_000 })
+    return app.page.waitForSelector('[aria-label=Unten] [data-panel=history]')
   }
   await vi.waitFor(reopened, { interval: 500 })
   await click(app.page, tab('Timeline'))

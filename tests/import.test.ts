@@ -41,7 +41,7 @@ test('files that show nothing leave a word and no card', async () => {
   app.chooseFiles(['Kaputt.jpg', 'Abgebrochen.mp4', 'Untertitel.srt', 'Lauf.mp4'].map(file))
   await click(page, 'button[title="Medien importieren"]')
   await expect
-    .poll(said, { timeout: 60_000 })
+    .poll(said)
     .toEqual(
       expect.stringMatching(
         /(?=.*Kaputt\.jpg wurde nicht)(?=.*1 Untertitel eingefügt)(?=.*Abgebrochen\.mp4 wurde nicht)/s,
@@ -78,7 +78,7 @@ test('footage that is interpreted at half its rate takes twice the time everywhe
   await page.keyboard.type('15')
   await click(page, `[role=dialog] ${button('Anwenden')}`)
   const film = () => assets().find(({ type }) => type === 'video')!
-  await expect.poll(() => film().fps, { timeout: 60_000 }).toBe(15)
+  await expect.poll(() => film().fps).toBe(15)
   expect(film().duration).toBeCloseTo(8, 0)
-  await page.waitForSelector('[data-media-id]::-p-text(0:08)', { timeout: 60_000 })
+  await page.waitForSelector('[data-media-id]::-p-text(0:08)')
 })

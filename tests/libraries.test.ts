@@ -59,7 +59,7 @@ async function clipsOnceSaved(fits: (clip: TimelineClip) => unknown): Promise<Ti
         found = (await saved()).tracks.flatMap(({ clips }) => clips).filter(fits)
         return found.length
       },
-      { timeout: 60_000, interval: 500 },
+      { interval: 500 },
     )
     .toBeGreaterThan(0)
   return found
@@ -100,10 +100,10 @@ test('stock films wait for a key, then the newest search counts, however late an
   await page.waitForSelector(tile('beliebt 1'))
   const field = page.locator('input[aria-label="Videos suchen..."]')
   await field.fill('langsam')
-  await expect.poll(() => stock.searches.at(-1), { timeout: 60_000 }).toContain('langsam')
+  await expect.poll(() => stock.searches.at(-1)).toContain('langsam')
   await field.fill('wald')
   await page.waitForSelector(tile('wald 1'))
-  await expect.poll(() => stock.answered, { timeout: 60_000 }).toContain('langsam')
+  await expect.poll(() => stock.answered).toContain('langsam')
   expect(await page.$(tile('langsam'))).toBeNull()
   expect(await page.$$eval('ul[aria-label="Stock-Videos"] li', (tiles) => tiles.length)).toBeGreaterThan(0)
 
@@ -165,7 +165,7 @@ test('captions from a file light up the spoken word, and the look of the film ke
   await press('button[title="Medien importieren"]')
   const shown = () => page.$eval('[data-caption]', (row) => row.textContent?.trim())
   await seek('1')
-  await expect.poll(() => shown().catch(() => ''), { timeout: 60_000 }).toBe('Alles beginnt hier')
+  await expect.poll(() => shown().catch(() => '')).toBe('Alles beginnt hier')
   const [caption] = await clipsOnceSaved(({ captionData }) => captionData)
   await press(`[data-track-type] [data-clip-id="${caption!.id}"]`)
   await press('::-p-xpath(//aside//*[text()="Gesprochenes Wort hervorheben"])')
@@ -180,7 +180,7 @@ test('captions from a file light up the spoken word, and the look of the film ke
   const still = join(folder, 'Bild.png')
   app.chooseFiles([still])
   await pressKeys(page, 'Shift+KeyE')
-  await expect.poll(() => existsSync(still), { timeout: 60_000 }).toBe(true)
+  await expect.poll(() => existsSync(still)).toBe(true)
   const pixels = ffmpeg(
     '-i',
     still,
@@ -209,7 +209,5 @@ test('a transition brings its sound to the cut, and takes it away again', async 
   expect(sound).toMatchObject({ id: `sfx_${second.id}`, props: { volume: 50.1 } })
   expect(sound!.start + 0.31).toBeCloseTo(second.start)
   await press('aside [title="Keiner"]')
-  await expect
-    .poll(async () => JSON.stringify((await saved()).tracks).includes('sfxForClipId'), { timeout: 60_000 })
-    .toBe(false)
+  await expect.poll(async () => JSON.stringify((await saved()).tracks).includes('sfxForClipId')).toBe(false)
 })

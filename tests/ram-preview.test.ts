@@ -26,7 +26,7 @@ test('a stretch is kept as pictures and plays from them until something in it ch
   for (let frame = 0; frame < 12; frame++) await page.keyboard.press('ArrowRight')
   await page.keyboard.press('KeyO')
   await chooseRamPreview()
-  await expect.poll(bars, { timeout: 60_000 }).toEqual(['cached: 0.0s - 0.4s'])
+  await expect.poll(bars).toEqual(['cached: 0.0s - 0.4s'])
   // Ready: the playhead is back where the stretch begins.
   await page.waitForFunction(
     () => document.querySelector('[data-testid=monitor-timecode]')?.textContent === '00:00:00:00',
@@ -44,7 +44,7 @@ test('a stretch is kept as pictures and plays from them until something in it ch
 
   await page.click('[data-clip-id]')
   await pressKeys(page, 'Delete')
-  await expect.poll(bars, { timeout: 60_000 }).toEqual([])
+  await expect.poll(bars).toEqual([])
   await pressKeys(page, 'Control+KeyZ')
-  await expect.poll(bars, { timeout: 60_000 }).toEqual(['cached: 0.0s - 0.4s'])
+  await expect.poll(bars).toEqual(['cached: 0.0s - 0.4s'])
 })

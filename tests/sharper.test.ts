@@ -9,6 +9,7 @@ import { startServer } from '@/platform/standins/server'
 import type { currentProject as openProject } from '@/ui/editor/state'
 import { type RunningApp, startApp } from './app'
 import { click, foldersIn, importFilm, makeFilm, pressKeys, testFolder } from './helpers'
+import { PATIENCE } from './patience'
 
 declare const currentProject: typeof openProject
 declare const setApiKey: (service: string, key: string) => Promise<void>
@@ -143,7 +144,7 @@ test.each([
   // Messages of what was done before lie over the lower end of the inspector.
   await app.page.waitForSelector('.gt-toast', { hidden: true })
   await click(app.page, '[aria-label="KI-Hochskalierung starten"]')
-  await app.page.waitForSelector('text/Hochskaliert auf 1920×1080.')
+  await app.page.waitForSelector('text/Hochskaliert auf 1920×1080.', { timeout: 2 * PATIENCE })
   const clip = (await clips()).find(({ type }) => type === 'video')!
   const { streams, format } = facts(clip.path!)
   expect(streams).toMatchObject([{ width: 1920, height: 1080 }, { codec_type: 'audio' }])

@@ -57,7 +57,7 @@ test('a shape stays on the dot that it was pinned to', async () => {
   await app.page.waitForSelector('[data-preview-container] video')
   const first = dotAt(0)
   await app.page.mouse.click(...(await onPicture(app.page, first.x / 19.2, first.y / 10.8)))
-  await app.page.waitForSelector('text/folgt jetzt dieser Stelle', { timeout: 90_000 })
+  await app.page.waitForSelector('text/folgt jetzt dieser Stelle')
   expect(await app.page.$('[data-testid=track-tool]')).toBeNull()
   await save()
 

@@ -51,17 +51,15 @@ test('a damaged new version is refused and the old one starts again; a whole one
   archive[30]! ^= 1
   const begun = Date.now()
   const first = await start()
-  await expect
-    .poll(() => first.output(), { timeout: 90_000 })
-    .toContain('the download is damaged (checksum differs)')
+  await expect.poll(() => first.output()).toContain('the download is damaged (checksum differs)')
   expect(asked[0]!.url).toBe('/latest-linux.yml')
   expect(asked[0]!.at - begun).toBeGreaterThan(14_000)
   await first.stop()
 
   archive = whole
   const second = await start()
-  await expect.poll(() => second.output(), { timeout: 90_000 }).toContain('downloaded 99.0.0')
+  await expect.poll(() => second.output()).toContain('downloaded 99.0.0')
   expect(readFileSync(main, 'utf8')).not.toBe('new version')
   await second.stop()
-  await expect.poll(() => readFileSync(main, 'utf8'), { timeout: 60_000 }).toBe('new version')
+  await expect.poll(() => readFileSync(main, 'utf8')).toBe('new version')
 })
