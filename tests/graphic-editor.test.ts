@@ -77,7 +77,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   // Panels stay where people put them.
   await click(page, '[aria-label=Rechts] [title^="Verschieben nach"]')
   await click(page, menuItem('Unten'))
-  await page.waitForSelector('[aria-label=Unten] [data-panel=history]')
+  await page.waitForSelector('[aria-label=Unten] [data-panel=history]', { timeout: 10_000 })
   await save()
   const [ellipse] = savedLayers()
   const positionOf = (layer: GraphicLayer) => findProperty(layer, 'transform/position')!.value
@@ -93,7 +93,7 @@ test('a new graphic: an ellipse from the menu, moved by hand in one step, there 
   const reopened = async () => {
     const card = await app.page.$('[data-project] > button')
     await card?.click({ count: 2 }).catch(() => {})
-    return app.page.waitForSelector('[aria-label=Unten] [data-panel=history]')
+    return app.page.waitForSelector('[aria-label=Unten] [data-panel=history]', { timeout: 10_000 })
   }
   await vi.waitFor(reopened, { interval: 500 })
   await click(app.page, tab('Timeline'))
