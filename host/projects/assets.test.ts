@@ -177,7 +177,10 @@ test('links copy nothing, and count as inside only below the assets folder', asy
 
 test('a sound that is used twice is copied once and goes with its last record', async () => {
   await source('glocke.wav')
+  const copy = join(project, 'assets/media/audio/sfx_glocke.wav')
+  await writeFile(copy, 'cut off')
   const first = await importBuiltInSound(project, 'glocke.wav', outside)
+  expect(await readFile(copy, 'utf8')).toBe('glocke.wav')
   const second = await importBuiltInSound(project, '../Quellen/glocke.wav', outside)
   if (!first.success || !second.success) throw new Error('not imported')
   expect(await stored()).toEqual(['sfx_glocke.wav'])

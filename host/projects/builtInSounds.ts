@@ -1,11 +1,13 @@
-import { constants } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { copyFile, stat } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
 import type { Failure } from '@/common/results'
-import { codeOf, ensureFolder, failed, pathExists } from '@/host/ground'
+import { failed, pathExists, replaceFile } from '@/host/ground'
 import { importAsset } from './importAsset'
 
 const soundsFolder = () => resolve(import.meta.dirname, '..', 'pages', 'sfx')
+
+const isCopyOf = async (source: string, path: string) =>
+  (await stat(source)).size === (await stat(path).catch(() => null))?.size
 
 /** Puts one of the editor's own sounds into a project: copied once, registered for each use. */
 export async function importBuiltInSound(
@@ -20,10 +22,8 @@ export async function importBuiltInSound(
   if (!(await pathExists(source))) return failed(`sound ${name} is not bundled`)
 
   const path = join(projectPath, 'assets/media/audio', `sfx_${name}`)
-  await ensureFolder(dirname(path))
-  await copyFile(source, path, constants.COPYFILE_EXCL).catch((error) => {
-    if (codeOf(error) !== 'EEXIST') throw error
-  })
+  // One that a full disk or another request has cut off is no sound.
+  if (!(await isCopyOf(source, path))) await replaceFile(path, (part) => copyFile(source, part))
   const registered = await importAsset(projectPath, path, 'link')
   if (!registered.success) console.warn('[IPC] Built-in sound not registered:', registered.error)
   return { success: true, path, uuid: registered.success ? registered.uuid : null }

@@ -1,6 +1,13 @@
 import { copyFile, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
-import { codeOf, ensureFolder, withFileAlone, writeFileWithRetry, writeJsonFile } from '@/host/ground'
+import {
+  codeOf,
+  ensureFolder,
+  replaceFile,
+  withFileAlone,
+  writeFileWithRetry,
+  writeJsonFile,
+} from '@/host/ground'
 import { isProjectFolder } from './folders'
 import { DETAILS_ASSETS_DIR } from './layout'
 import { getBasePath } from './root'
@@ -88,6 +95,6 @@ export async function addAsset(folderPath: string, sourcePath: string, name?: st
   const target = await stat(absolutePath).catch(() => null)
   // Two pictures can have one size.
   const isThere = target?.size === source.size && (await isSame(sourcePath, absolutePath))
-  if (!isThere) await copyFile(sourcePath, absolutePath)
+  if (!isThere) await replaceFile(absolutePath, (part) => copyFile(sourcePath, part))
   return { success: true as const, relativePath, absolutePath }
 }
