@@ -1,11 +1,11 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, join, relative, resolve, sep } from 'node:path'
-import { LOCK } from './layout'
+import { codeOf } from '@/host/ground'
+import { LOCK, UNFINISHED } from './layout'
 import { ZipWriter } from './zip'
 
 /** Made again by whoever opens the project; their folders are kept, empty. */
 const REMADE = new Set(['cache', 'logs', '.cache'])
-const UNFINISHED = /\.(partial\.\w+|tmp(-[\w-]+)?)$/
 
 async function filesOf(folder: string, root = folder): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true })
@@ -19,6 +19,13 @@ async function filesOf(folder: string, root = folder): Promise<string[]> {
   return found.flat()
 }
 
+/** Null for what a save has removed since the folder was listed. */
+const unlessGone = <T>(work: Promise<T>): Promise<T | null> =>
+  work.catch((error) => {
+    if (codeOf(error) === 'ENOENT') return null
+    throw error
+  })
+
 /** Packs a project with its media into one file that opens as a project wherever it is unpacked. */
 export async function archiveProject(
   projectPath: string,
@@ -27,7 +34,7 @@ export async function archiveProject(
 ): Promise<{ path: string; bytes: number }> {
   const [root, part] = [resolve(projectPath), `${target}.part`]
   const files = (await filesOf(root)).filter((path) => path !== resolve(target) && path !== resolve(part))
-  const sizes = await Promise.all(files.map(async (path) => (await stat(path)).size))
+  const sizes = await Promise.all(files.map(async (path) => (await unlessGone(stat(path)))?.size ?? 0))
   const all = sizes.reduce((sum, size) => sum + size, 0) || 1
   const name = basename(root)
   const zip = await ZipWriter.create(part)
@@ -36,11 +43,13 @@ export async function archiveProject(
     let done = 0
     let told = -1
     for (const path of files)
-      await zip.addFile(`${name}/${relative(root, path).split(sep).join('/')}`, path, (bytes) => {
-        done += bytes
-        const percent = Math.min(99, Math.floor((done / all) * 100))
-        if (percent !== told) onProgress((told = percent))
-      })
+      await unlessGone(
+        zip.addFile(`${name}/${relative(root, path).split(sep).join('/')}`, path, (bytes) => {
+          done += bytes
+          const percent = Math.min(99, Math.floor((done / all) * 100))
+          if (percent !== told) onProgress((told = percent))
+        }),
+      )
     await zip.finish()
     await rename(part, target)
   } catch (error) {

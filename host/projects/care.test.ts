@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -8,7 +8,7 @@ import { loadIndex } from './assetIndex'
 import { gatherMedium } from './gatherMedium'
 import { importAsset } from './importAsset'
 import { readJournal, writeJournal } from './journal'
-import { createProject, openProject } from './projectManager'
+import { copyProject, createProject, openProject } from './projectManager'
 import { getBasePath } from './root'
 import { createProjectStructure, getBasePath as draftRoot } from './structure'
 import { givenProjectsRoot } from './testProjects'
@@ -54,6 +54,30 @@ test('an archive is whole, and opens as a project where it is unpacked', async (
   expect(readFileSync(join(unpacked, 'assets/media/video/groß & weit.bin'))).toHaveLength(3_000_000)
   expect(existsSync(join(unpacked, 'cache/thing'))).toBe(false)
   expect(await openProject(unpacked)).toMatchObject({ success: true, integrityIssues: [] })
+})
+
+test('an archive and a copy made while the project is saved hold only what is whole', async () => {
+  const { path } = await projectWithOutsideFile()
+  const half = [
+    'assets/proxies/a.partial.mp4',
+    'draft_cover.jpg.part-0123456789ab',
+    'project.json.tmp.0123456789ab',
+  ]
+  for (const name of half) writeFileSync(join(path, name), 'half')
+  writeFileSync(join(path, 'assets/media/video/a.bin'), Buffer.alloc(3_000_000))
+  await writeJournal(path, '{}')
+  const target = join(getBasePath(), 'Reise.zip')
+  // Its first progress comes when all files are listed.
+  await archiveProject(path, target, () => rmSync(join(path, 'timeline/unsaved.json'), { force: true }))
+  const packed = execFileSync('python3', ['-m', 'zipfile', '-l', target], { encoding: 'utf8' })
+  expect(packed).toContain('assets/media/video/a.bin')
+  expect(packed).not.toContain('unsaved.json')
+  const copy = await copyProject(path, 'Kopie')
+  if (!copy.success) throw new Error(copy.error)
+  for (const name of half) {
+    expect(packed).not.toContain(name)
+    expect(existsSync(join(copy.projectPath, name))).toBe(false)
+  }
 })
 
 test('what was not saved is there again until it is', async () => {

@@ -5,7 +5,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, pathExists, writeJsonFile } from '@/host/ground'
-import { DELETED_MARKER, LOCK, MANIFEST, manifestPath } from './layout'
+import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, UNFINISHED } from './layout'
 import { readManifest } from './manifestFile'
 import { makeFolder } from './wholeFolder'
 
@@ -13,8 +13,6 @@ type CopyAnswer = { success: true; projectPath: string; projectId: string } | Fa
 
 /** What belongs to the original alone. */
 const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, 'logs'])
-/** A save may be writing while the folder is copied. */
-const UNFINISHED = /\.tmp\.[0-9a-f]{12}$/
 
 /** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
 export async function copyProject(projectPath: string, name: string): Promise<CopyAnswer> {
@@ -31,8 +29,11 @@ export async function copyProject(projectPath: string, name: string): Promise<Co
       await cp(source, folder, {
         recursive: true,
         mode: constants.COPYFILE_FICLONE,
-        filter: (path) =>
-          !UNFINISHED.test(path) && !(dirname(path) === source && LEFT_BEHIND.has(basename(path))),
+        // The original may be open: what a save has removed since the folder was listed is no failure.
+        filter: async (path) =>
+          !UNFINISHED.test(path) &&
+          !(dirname(path) === source && LEFT_BEHIND.has(basename(path))) &&
+          (await pathExists(path)),
       })
       await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
     })

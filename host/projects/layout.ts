@@ -18,6 +18,8 @@ export const TRASH = '.zq-trash'
 /** Makes a folder a Project Folder: one that groups projects. */
 export const FOLDER_MARKER = 'project_folder.json'
 export const DETAILS_ASSETS_DIR = 'details_assets'
+/** What files are called until they are whole. */
+export const UNFINISHED = /\.(partial\.\w+|(tmp\.|part-)[0-9a-f]{12})$/
 
 /** Where a medium's file lies, by its kind. */
 export const MEDIA_FOLDERS: Record<MediaKind, string> = {

@@ -1,5 +1,4 @@
-import { createReadStream } from 'node:fs'
-import { type FileHandle, open, stat } from 'node:fs/promises'
+import { type FileHandle, open } from 'node:fs/promises'
 import { crc32 } from 'node:zlib'
 
 const MOST = 0xffff_ffff
@@ -82,14 +81,24 @@ export class ZipWriter {
     this.entries.push(entry)
   }
 
+  /** A source that can't be opened leaves the archive as it was. */
   async addFile(name: string, source: string, onBytes: (bytes: number) => void = () => {}) {
-    const { size, mtime } = await stat(source)
+    const file = await open(source)
+    try {
+      await this.addOpen(name, file, onBytes)
+    } finally {
+      await file.close()
+    }
+  }
+
+  private async addOpen(name: string, file: FileHandle, onBytes: (bytes: number) => void) {
+    const { size, mtime } = await file.stat()
     const entry: Entry = {
       ...{ name: Buffer.from(name), crc: 0, size: 0, at: this.at, time: dosTime(mtime), isFolder: false },
     }
     const isLong = size >= MOST
     await this.append(this.header(entry, isLong))
-    for await (const chunk of createReadStream(source, { highWaterMark: 1024 * 1024 })) {
+    for await (const chunk of file.createReadStream({ highWaterMark: 1024 * 1024, autoClose: false })) {
       entry.crc = crc32(chunk, entry.crc)
       entry.size += chunk.length
       await this.append(chunk)
@@ -152,6 +161,8 @@ export class ZipWriter {
         ] as [number, 2 | 4][]),
       ),
     )
+    // Who is told that it is whole may pull out the disk, or delete the project.
+    await this.file.sync()
     await this.file.close()
   }
 
