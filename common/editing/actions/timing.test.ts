@@ -299,15 +299,18 @@ describe('everything in a clip stays at its picture', () => {
   const whole = clip('A', 0, 10, {
     bezierMasks: [{ id: 'k', name: 'Maske', vertices: [], keyframes: path(1, 3, 6, 9) }],
     captionData: { words: [{ text: 'Wort', start: 5, end: 6 }] },
+    props: { wordTimes: [2, 6], wordActive: { times: [5] } },
     animation: { loop: { presetId: 'pulse', startMs: 5000, endMs: 8000 } },
     markers: [{ id: 'mark', time: 7 }],
   })
   const state = project([track('v2', [whole])])
   const times = (from: EditorState, id: string) => {
-    const { bezierMasks, captionData, animation, markers } = clipOf(from, id)
+    const { bezierMasks, captionData, animation, markers, props } = clipOf(from, id)
+    const { wordTimes, wordActive } = props as { wordTimes: number[]; wordActive: { times: number[] } }
     return {
       mask: bezierMasks![0]!.keyframes!.vertices!.map(({ time }) => round(time)),
       word: captionData!.words![0]!.start,
+      words: [...wordTimes, ...wordActive.times],
       loop: [animation!.loop!.startMs, animation!.loop!.endMs],
       marker: markers?.[0]?.time,
     }
@@ -315,7 +318,7 @@ describe('everything in a clip stays at its picture', () => {
   const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
 
   test('when it is cut, trimmed, slowed down or joined again', () => {
-    const later = { mask: [-3, -1, 2, 5], word: 1, loop: [1000, 4000], marker: 3 }
+    const later = { mask: [-3, -1, 2, 5], word: 1, words: [-2, 2, 1], loop: [1000, 4000], marker: 3 }
     expect(times(cut, 'A_b')).toEqual({ ...later, mask: [-1, 2, 5] })
     expect(times(run(state, { type: 'TRIM_CLIP_LEFT', payload: { clipId: 'A', newStart: 4 } }), 'A')).toEqual(
       later,

@@ -56,10 +56,19 @@ export function changeAnimations(clip: TimelineClip, change: ListChange): Timeli
   return next
 }
 
-/** Moves what else counts from the clip's start: the words of a caption and the stretch of a loop. */
+const shiftNumbers = (times: readonly number[], by: number) => times.map((time) => time + by)
+
+/** Moves what else counts from the clip's start: the words of a caption or title and the stretch of a loop. */
 function shiftSpans(clip: TimelineClip, by: number): TimelineClip {
-  const { captionData, animation } = clip
+  const { captionData, animation, props } = clip
   const next = { ...clip }
+  const { wordTimes, wordActive } = (props ?? {}) as {
+    wordTimes?: number[] | null
+    wordActive?: { times?: number[] } | null
+  }
+  if (wordTimes) next.props = { ...next.props, wordTimes: shiftNumbers(wordTimes, by) }
+  if (wordActive?.times)
+    next.props = { ...next.props, wordActive: { ...wordActive, times: shiftNumbers(wordActive.times, by) } }
   if (captionData?.words) {
     const words = captionData.words.map((word) => ({ ...word, start: word.start + by, end: word.end + by }))
     next.captionData = { ...captionData, words }
