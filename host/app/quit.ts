@@ -29,7 +29,8 @@ export function quit(): Promise<void> {
     console.log('App is quitting...')
     await runStopSteps()
     console.log('App is quitting...')
-    await app.shell?.stop()
+    // Without its window, a copy that stays would keep the next one from starting.
+    await app.shell?.stop().catch((error) => console.warn('[Main] the window did not end:', messageOf(error)))
     await removeScratchFolder()
     process.exit(0)
   })()
