@@ -46,3 +46,14 @@ test('what reaches over other clips comes above them', () => {
   )
   expect(places).toEqual([[], [['precomp', 3, 5]], [['video', 0, 4]]])
 })
+
+test('captions stay over the film', () => {
+  const caption: TimelineClip = { ...clip('caption', 1, 2), type: 'text', captionData: { text: 'Hallo' } }
+  const tracks = [track('captions', [caption]), track('t1', [clip('a', 0, 4)])]
+  const next = syncedReducer(
+    { ...createEditorState(), tracks },
+    { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['caption', 'a'], name: 'Szene' } },
+  )
+  expect(next.tracks.map(({ clips }) => clips.map(({ type }) => type))).toEqual([['text'], ['precomp']])
+  expect(next.compositions.at(-1)!.tracks).toHaveLength(1)
+})

@@ -19,7 +19,8 @@ function precompose(
   const ids = new Set(clipIds)
   const layers = state.tracks
     .filter((track) => track.type !== 'audio' && !track.locked)
-    .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id)) }))
+    // Captions lie over the whole film, and are drawn, written and checked there.
+    .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !clip.captionData) }))
     .filter(({ clips }) => clips.length > 0)
   const home = layers.at(-1)
   if (!home || wouldBury(home.track, ids)) return state
