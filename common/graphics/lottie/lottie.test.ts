@@ -141,3 +141,21 @@ test('a trim of all paths as one line stays one', () => {
   const items = leavesOf(contentsOf(findComp(doc, doc.settings.activeCompId)!.layers[0]!)!)
   expect(items.find(({ matchName }) => matchName === 'mode')!.value).toBe('individually')
 })
+
+test('a layer that is never seen still is a layer, for those that hang on it', () => {
+  const layers = FOREIGN.layers!.map((layer) => ({ ...layer, ...(layer.ind === 2 && { ip: 60, op: 80 }) }))
+  const { doc } = lottieToDocument({ ...FOREIGN, layers })
+  const [, inner, circle] = findComp(doc, doc.settings.activeCompId)!.layers
+  expect(circle!.parentId).toBe(inner!.id)
+  expect(inner!.outPoint - inner!.inPoint).toBe((20 * SECOND) / 25)
+})
+
+test('says what the format has no place for', () => {
+  const work = new Desk()
+  work.run('layer.new.solid', { radius: 12 })
+  work.run('layer.new.text', { text: { content: 'Absatz', indentFirst: 20 } })
+  expect(documentToLottie(work.doc, 'Text').warnings).toEqual([
+    'Einzüge und Absatzabstände können nicht übernommen werden',
+    'runde Ecken von Farbflächen können nicht übernommen werden',
+  ])
+})

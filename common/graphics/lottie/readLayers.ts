@@ -144,6 +144,16 @@ function maskOf(stored: LottieMask, index: number, fps: FrameRate, origin: Vec2)
   return withStored(mask, '', stored as Record<string, unknown>, forms, fps)
 }
 
+/** From when to when a layer is there. One that is never seen keeps its own time, since others may hang on it. */
+function spanOf({ ip = 0, op }: LottieLayer, { fps, duration }: GraphicCompBody) {
+  const from = ticksOf(ip, fps)
+  const to = op === undefined ? duration : ticksOf(op, fps)
+  const [inPoint, outPoint] = [Math.max(0, from), Math.min(duration, to)]
+  return inPoint < outPoint
+    ? { inPoint, outPoint }
+    : { inPoint: from, outPoint: Math.max(to, from + ticksOf(1, fps)) }
+}
+
 function readLayer(stored: LottieLayer, reading: Reading): Content | null {
   const content = contentOf(stored, reading)
   if (!content) return null
@@ -166,13 +176,12 @@ function readLayer(stored: LottieLayer, reading: Reading): Content | null {
   let layer = updateGroup(content.layer, 'transform', () => placed)
   const masks = (stored.masksProperties ?? []).map((mask, index) => maskOf(mask, index, fps, origin))
   if (masks.length > 0) layer = updateGroup(layer, 'masks', (old) => ({ ...old!, children: masks }))
-  const { ip = 0, op, st = 0, sr = 1 } = stored
+  const { st = 0, sr = 1 } = stored
   return {
     origin,
     layer: {
       ...layer,
-      inPoint: Math.max(0, ticksOf(ip, fps)),
-      outPoint: op === undefined ? comp.duration : Math.min(comp.duration, ticksOf(op, fps)),
+      ...spanOf(stored, comp),
       startTime: ticksOf(st, fps),
       ...(sr !== 1 && sr !== 0 && { stretch: sr * 100 }),
       blendMode: BLEND_ORDER[stored.bm ?? 0] ?? 'normal',

@@ -9,7 +9,7 @@ import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicValue, Vec2
 import { contentsOf, withMigratedContents } from '../shapes/legacy'
 import { layerStylesAt } from '../styles/styles'
 import { textAnimatorGroups } from '../text/animators'
-import { textStyleAt } from '../text/style'
+import { type TextStyle, textStyleAt } from '../text/style'
 import { number, path } from './codecs'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
@@ -96,6 +96,9 @@ const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
     }
   })
 
+const hasIndents = ({ indentLeft, indentRight, indentFirst, spaceBefore, spaceAfter }: TextStyle) =>
+  [indentLeft, indentRight, indentFirst, spaceBefore, spaceAfter].some((length) => length !== 0)
+
 /** What each kind of layer says about itself; none for kinds that the format doesn't have. */
 function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> | null {
   const { comp, doc, fonts, lost } = writing
@@ -106,12 +109,14 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
     }
     case 'text':
       if (textAnimatorGroups(layer).length > 0) lost.add('Textanimatoren')
+      if (hasIndents(textStyleAt(layer, layer.inPoint))) lost.add('Einzüge und Absatzabstände')
       return { ty: 5, t: writeText(layer, comp.fps, fonts) }
     case 'solid': {
       if (layer.source?.image) {
         lost.add('Bilder')
         return null
       }
+      if (layer.source?.radius) lost.add('runde Ecken von Farbflächen')
       const [sw, sh] = solidSize(layer, comp)
       const colour = findLeafProperty(findGroup(layer.root, 'contents'), 'color')?.value
       return { ty: 1, sw, sh, sc: String(colour ?? layer.source?.color ?? '#808080') }
