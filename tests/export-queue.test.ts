@@ -89,7 +89,7 @@ test('an export whose folder can’t be made says so, and the next one is made',
   }
   await enqueue('/proc/nirgends/Film.mp4')
   await page.locator('::-p-text(Den Ordner „/proc/nirgends“ gibt es nicht)').setTimeout(PATIENCE).wait()
-  await page.locator('.gt-toast[data-kind=error] .gt-close').click()
+  // The message stays until somebody closes it, and leaves the dialog's buttons free.
   const next = join(renders, 'Danach.mp4')
   await enqueue(next)
   await until(async () =>

@@ -23,6 +23,12 @@ const STYLES = `
 .gt-toast button:hover { background: color-mix(in srgb, var(--color-text) 10%, transparent); color: var(--color-text) }
 .gt-toast .gt-close { width: 24px; padding: 0; font-size: 18px }
 .gt-toast .gt-copied { color: var(--color-success) }
+/* Beside an open dialog: its buttons lie where a wide message would. */
+:root[style*='--dialog-width'] #${CONTAINER_ID} {
+  max-width: clamp(192px, (100vw - var(--dialog-width)) / 2 - 36px, 480px) }
+:root[style*='--dialog-width'] .gt-toast { flex-wrap: wrap }
+:root[style*='--dialog-width'] .gt-text { flex: 1 1 calc(100% - 66px) }
+:root[style*='--dialog-width'] .gt-copy { order: 1; margin-left: 22px }
 `
 
 export function injectToastStyles(): void {

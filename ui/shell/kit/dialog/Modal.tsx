@@ -5,6 +5,7 @@ import { PanelHeader } from '../headers'
 import { useDialogFocus } from './focus'
 import { DialogActions, DialogFooter } from './footer'
 import { modalOrder, useLayer } from './layers'
+import { useToldWidth } from './width'
 
 export const MODAL_SIZES = {
   sm: '300px',
@@ -120,6 +121,8 @@ function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolea
   const isPanel = variant === 'panel'
   const latestEnter = useRef(props.onEnter)
   latestEnter.current = props.onEnter
+  const card = useRef<HTMLDivElement>(null)
+  useToldWidth(card)
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, target, currentTarget, nativeEvent, defaultPrevented } = event
     if (key !== 'Enter' || nativeEvent.isComposing || defaultPrevented || !props.onEnter) return
@@ -132,6 +135,7 @@ function Card(props: ModalProps & { variant: 'panel' | 'plain'; closable: boolea
   const areBareActions = isPanel && isValidElement(footer) && footer.type === DialogActions
   return (
     <div
+      ref={card}
       role="dialog"
       aria-modal="true"
       aria-labelledby={titleId}
