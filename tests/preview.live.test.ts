@@ -282,6 +282,24 @@ test('an animated image moves with the timeline, not by itself', async () => {
   expect(greys[2]).toBe(greys[0])
 })
 
+test('an animated image that takes the place of another is seen at once', async () => {
+  const [dark, light] = [60, 200].map((grey) => {
+    const picture = `color=black:s=32x18:r=10:d=1,geq=lum='${grey}+N':cb=128:cr=128`
+    return film(`grau-${grey}.gif`, ['-f', 'lavfi', '-i', picture])
+  })
+  const { tracks, media } = timelineOf(dark!, 30, [{ type: 'image', duration: 2 }])
+  const item = { ...media![0]!, type: 'image' as const }
+  const greyNow = () =>
+    app.page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('canvas[role=img]')
+      return canvas?.getContext('2d')?.getImageData(16, 9, 1, 1).data[0] ?? 0
+    })
+  await app.page.evaluate((state) => preview.show(state), { fps: 30, tracks, media: [item] })
+  await expect.poll(greyNow).toBeGreaterThan(30)
+  await app.page.evaluate((state) => preview.change(state), { media: [{ ...item, path: light! }] })
+  await expect.poll(greyNow, { timeout: 10_000 }).toBeGreaterThan(150)
+})
+
 test('an emoji is whole in the first frame that shows it', async () => {
   const clip = { id: 'c', type: 'sticker' as const, start: 1, duration: 1, props: { emoji: '🦉' } }
   const isWhole = await app.page.evaluate(

@@ -81,14 +81,27 @@ export function AnimatedPicture({ clipId, address, alt, time, className, registe
     }
   }
   useLatePicture(clipId, prepare)
+
+  const latest = useRef({ prepare, time })
+  const isDrawing = useRef(false)
   useEffect(() => {
-    if (!moves || drawn.current === time) return
-    let isWanted = true
-    prepare().then((draw) => isWanted && draw?.())
-    return () => {
-      isWanted = false
-    }
+    latest.current = { prepare, time }
+    if (moves && drawn.current !== time && !isDrawing.current) void follow()
   })
+  /** One picture after the other: a large one may take longer than it is wanted while the film plays. */
+  async function follow() {
+    isDrawing.current = true
+    try {
+      for (let shown: number | null = null; shown !== latest.current.time; ) {
+        shown = latest.current.time
+        const draw = await latest.current.prepare()
+        draw?.()
+      }
+    } catch (error) {
+      if (canvas.current) console.warn('[gifFrameSync] No picture:', clipId, (error as Error).message)
+    }
+    isDrawing.current = false
+  }
 
   const canvasRef = useJoinedRef(canvas, register)
   const stillRef = useJoinedRef(still, register)

@@ -6,7 +6,7 @@ import { UndrawnClipError } from '../frames/latePictures'
 import { type PictureElement, usePreviewScope, useRegistered } from '../panel/previewScope'
 import { AnimatedPicture } from './AnimatedPicture'
 import { EffectedPicture } from './EffectedPicture'
-import { clipPropertyAt, clipTimeOf } from './style'
+import { clipTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 import { VideoPicture } from './VideoPicture'
@@ -78,6 +78,7 @@ function AnimatedImageLayer(props: LayerProps) {
     <EffectedPicture {...props}>
       {(className) => (
         <AnimatedPicture
+          key={props.address}
           clipId={clip.id}
           address={props.address!}
           alt={clip.title ?? ''}
@@ -130,10 +131,8 @@ function ImageLayer(props: LayerProps) {
 }
 
 function SolidLayer({ clip, style }: LayerProps) {
-  const { props = {} } = clip
-  const opacity = clipPropertyAt(clip, 'opacity', Number(props.opacity ?? 100)) / 100
-  const background = String(props.solidColor ?? '#ff0000')
-  return <div data-clip-id={clip.id} className="absolute inset-0" style={{ ...style, background, opacity }} />
+  const background = String(clip.props?.solidColor ?? '#ff0000')
+  return <div data-clip-id={clip.id} className="absolute inset-0" style={{ ...style, background }} />
 }
 
 export const MEDIA_LAYERS = {

@@ -47,7 +47,14 @@ function StickerLayer({ clip, style }: LayerProps) {
       style={{ ...style, width, height, fontSize: size, lineHeight: 1 }}
     >
       {address ? (
-        <AnimatedPicture clipId={clip.id} address={address} alt={name} time={time} className={PICTURE} />
+        <AnimatedPicture
+          key={address}
+          clipId={clip.id}
+          address={address}
+          alt={name}
+          time={time}
+          className={PICTURE}
+        />
       ) : (
         <Emoji clipId={clip.id} emoji={String(props.emoji ?? props.text ?? '⭐')} />
       )}
