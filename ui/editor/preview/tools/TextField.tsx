@@ -12,13 +12,14 @@ interface TextFieldProps {
 /** Edits a text that is not drawn at the moment. */
 export function TextField({ clip, anchor, onEnd }: TextFieldProps) {
   const dispatch = useDispatch()
-  const [typed, setTyped] = useState(String(clip.props?.text || clip.title || ''))
+  const [before] = useState(String(clip.props?.text || clip.title || ''))
+  const [typed, setTyped] = useState(before)
   const isDone = useRef(false)
   const end = (isSaved: boolean) => {
     if (isDone.current) return
     isDone.current = true
     const text = typed.trim()
-    if (isSaved && text)
+    if (isSaved && text && text !== before)
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text, title: text } } })
     onEnd()
   }
