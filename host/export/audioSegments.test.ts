@@ -70,7 +70,7 @@ test('a clip gets the stretch that it plays, and one take is cut once', async ()
 
 test('the sound of a clip goes on where that of the clip before has ended, to the sample', async () => {
   const inPoint = 2 + 1001 / 3000
-  const [segment] = segmentsOf(await prepare([{ mediaId: 'packed', inPoint }])) as [{ offset: number }]
+  const [segment] = segmentsOf(await prepare([{ mediaId: 'packed', inPoint }])) as { offset: number }[]
   const samplesOf = (name: string) =>
     new Int16Array(
       new Uint8Array(
@@ -84,7 +84,7 @@ test('the sound of a clip goes on where that of the clip before has ended, to th
     return samples.subarray(first, first + 1000)
   }
   const whole = heardFrom(samplesOf('packed.m4a'), inPoint)
-  const cut = heardFrom(samplesOf('aseg-0.wav'), inPoint - segment.offset)
+  const cut = heardFrom(samplesOf('aseg-0.wav'), inPoint - segment!.offset)
   expect(Math.max(...cut.map((sample, i) => Math.abs(sample - whole[i]!)))).toBeLessThan(100)
 })
 
