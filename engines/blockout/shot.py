@@ -90,9 +90,11 @@ def render_frames(scene, folder):
 
 def encode(folder, fps, count, target):
     program = os.environ.get("BLOCKOUT_FFMPEG") or "ffmpeg"
+    # It would take a "%" in the folder's own name for a number.
+    pictures = os.path.join(folder.replace("%", "%%"), "f_%04d.png")
     done = subprocess.run(
         [program, "-y", "-loglevel", "error", "-framerate", str(fps), "-start_number", "1"]
-        + ["-i", os.path.join(folder, "f_%04d.png"), "-frames:v", str(count)]
+        + ["-i", pictures, "-frames:v", str(count)]
         + ["-vf", "pad=ceil(iw/2)*2:ceil(ih/2)*2", "-c:v", "libx264", "-preset", "medium", "-crf", "16"]
         + ["-pix_fmt", "yuv420p", "-r", str(fps), "-movflags", "+faststart", target],
         capture_output=True,

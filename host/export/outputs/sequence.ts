@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ensureFolder } from '@/host/ground'
-import { runJob } from '@/host/media'
+import { numberedIn, runJob } from '@/host/media'
 import { ZipWriter } from '@/host/projects'
 import type { FilmParts } from './types'
 
@@ -26,7 +26,7 @@ export async function makeSequence(target: string, parts: FilmParts) {
   try {
     for (const { path } of pieces) {
       await ensureFolder(folder)
-      const pattern = join(folder, `frame_%05d.${codecWord}`)
+      const pattern = numberedIn(folder, `frame_%05d.${codecWord}`)
       const numbers = ['-f', 'image2', '-start_number', `${count + 1}`]
       await runJob(
         ['-i', path, '-fps_mode', 'passthrough', ...PICTURES[codecWord]!(hasAlpha), ...numbers, pattern],

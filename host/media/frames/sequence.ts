@@ -10,6 +10,7 @@ import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { captionArgs } from './captions'
 import { colourArgs, HDR_ARGS } from './colour'
+import { numberedIn } from './numbered'
 
 export function encodeFrameSequence(
   config: FrameSequenceConfig,
@@ -34,7 +35,7 @@ export function encodeFrameSequence(
     const length = ['-t', (frames / fps).toFixed(6)]
     const args = [
       ...['-framerate', `${fps}`, '-start_number', '0'],
-      ...['-i', join(framesDir, 'frame_%06d.png').replaceAll('\\', '/')],
+      ...['-i', numberedIn(framesDir, 'frame_%06d.png').replaceAll('\\', '/')],
       ...(audioPath ? [...length, '-i', audioPath] : []),
       ...(subtitlePath ? [...length, '-i', subtitlePath] : []),
       ...['-vf', colour.filter],
