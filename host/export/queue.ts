@@ -100,6 +100,12 @@ export function cancelExport(id: string): boolean {
   return true
 }
 
+/** Gives up all films, first those that wait: none of them may begin because the one before has ended. */
+export function stopQueue() {
+  const unfinished = entries.filter(({ job }) => isUnfinished(job))
+  for (const { job } of unfinished.reverse()) cancelExport(job.id)
+}
+
 /** What ends when the application does; null when no film is being made. */
 export function exportsNote(): string | null {
   const unfinished = entries.filter(({ job }) => isUnfinished(job))

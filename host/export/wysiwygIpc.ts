@@ -20,7 +20,7 @@ import { jobLog } from './jobLog'
 import { checkOutputPath, extensionOf, keepSources } from './outputPath'
 import { FILM_EXTENSIONS } from './outputs'
 import { progressSink } from './progress'
-import { cancelExport, enqueueExport, getExportQueue, type MakeFilm } from './queue'
+import { cancelExport, enqueueExport, getExportQueue, type MakeFilm, stopQueue } from './queue'
 import { quickened } from './quickEncode'
 import { readyExportPage } from './readyPage'
 import { removeRender } from './removeRender'
@@ -132,6 +132,7 @@ async function makeFilm(
 
 /** Hidden windows must not outlive the one that asked for them. Resolves when nothing of them is left. */
 export async function stopExports() {
+  stopQueue()
   ending.abort()
   ending = new AbortController()
   await Promise.all(running)
