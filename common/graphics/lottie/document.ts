@@ -33,7 +33,7 @@ export function documentToLottie(doc: GraphicDocument, name: string): WrittenLot
   if (!meta || !comp) throw new Error('Die Grafik hat keine Komposition.')
   const fonts = new Map<string, LottieFont>()
   const lost = new Set<string>()
-  const write = (id: string) => writeLayers({ doc, comp: findComp(doc, id)!, fonts, lost })
+  const write = (id: string) => writeLayers({ doc, comp: findComp(doc, id)!, fps: meta.fps, fonts, lost })
   const assets = [...compsWithin(doc, meta.compId)].map((id): LottieAsset => {
     const { width: w, height: h } = findComp(doc, id)!
     return { id, nm: doc.items.find((item) => item.id === id)!.name, w, h, layers: write(id) }

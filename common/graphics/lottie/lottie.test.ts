@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
 import { buildLayerTree } from '../frame'
-import { findComp, type GraphicDocument, leavesOf, updatePropertyAt } from '../model'
+import { findComp, findProperty, type GraphicDocument, leavesOf, updatePropertyAt } from '../model'
 import { contentsOf } from '../shapes'
-import { Desk, SECOND } from '../testing'
+import { COMP, Desk, SECOND } from '../testing'
 import { documentToLottie, type LottieAnimation, lottieToDocument } from '.'
 
 const worldAt = (doc: GraphicDocument, seconds: number, index = 0) => {
@@ -158,4 +158,16 @@ test('says what the format has no place for', () => {
     'Einzüge und Absatzabstände können nicht übernommen werden',
     'runde Ecken von Farbflächen können nicht übernommen werden',
   ])
+})
+
+test('a composition with a frame rate of its own plays at its speed', () => {
+  const inner = new Desk().run('layer.new.solid', { layerId: 'S' })
+  inner.at(0).run('prop.toggleAnimated', { layerId: 'S', path: 'transform/rotation' })
+  inner.run('prop.set', { layerId: 'S', path: 'transform/rotation', value: 90, t: 2 * SECOND })
+  const sourceCompId = inner.compId
+  const outer = new Desk(inner.run('comp.new', { ...COMP, fps: { num: 60, den: 1 } }).doc)
+  outer.run('layer.new.precomp', { sourceCompId })
+  const { doc } = lottieToDocument(documentToLottie(outer.doc, 'Innen').json)
+  const [, { comp }] = doc.items as [unknown, GraphicDocument['items'][number]]
+  expect(findProperty(comp.layers[0]!, 'transform/rotation')!.keys.map(({ t }) => t)).toEqual([0, 2 * SECOND])
 })

@@ -5,7 +5,14 @@ import { isPathValue } from '../keys/morph'
 import { findTimeRemap } from '../layers/time'
 import { findComp } from '../model/document'
 import { childGroups, findGroup, findLeafProperty } from '../model/tree'
-import type { GraphicCompBody, GraphicDocument, GraphicLayer, GraphicValue, Vec2 } from '../model/types'
+import type {
+  FrameRate,
+  GraphicCompBody,
+  GraphicDocument,
+  GraphicLayer,
+  GraphicValue,
+  Vec2,
+} from '../model/types'
 import { contentsOf, withMigratedContents } from '../shapes/legacy'
 import { layerStylesAt } from '../styles/styles'
 import { textAnimatorGroups } from '../text/animators'
@@ -21,6 +28,8 @@ import { writeShapes } from './writeShapes'
 export interface Writing {
   doc: GraphicDocument
   comp: GraphicCompBody
+  /** Of the whole animation, also where a composition in it has its own. */
+  fps: FrameRate
   fonts: Map<string, LottieFont>
   /** What the format can't hold, in words for the user. */
   lost: Set<string>
@@ -75,14 +84,14 @@ function transformOf(layer: GraphicLayer, writing: Writing): LottieTransform {
     Object.entries(TRANSFORM_VALUES).flatMap(([name, [key, codec]]) => {
       const leaf = findLeafProperty(group, name)
       const shift = shifts[name]
-      return leaf ? [[key, writeValue(leaf, codec, comp.fps, shift && shiftedBy(shift))]] : []
+      return leaf ? [[key, writeValue(leaf, codec, writing.fps, shift && shiftedBy(shift))]] : []
     }),
   )
 }
 
 const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
   childGroups(findGroup(layer.root, 'masks')).map((mask) => {
-    const { fps } = writing.comp
+    const { fps } = writing
     const mode = MASK_MODES.find((known) => known === findLeafProperty(mask, 'mode')?.value) ?? 'add'
     const valueIn = (name: string) => writeValue(findLeafProperty(mask, name), number, fps)
     return {
@@ -105,12 +114,12 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
   switch (layer.kind) {
     case 'shape': {
       const contents = contentsOf(withMigratedContents(layer))
-      return { ty: 4, shapes: contents ? writeShapes(contents, true, comp.fps, lost) : [] }
+      return { ty: 4, shapes: contents ? writeShapes(contents, true, writing.fps, lost) : [] }
     }
     case 'text':
       if (textAnimatorGroups(layer).length > 0) lost.add('Textanimatoren')
       if (hasIndents(textStyleAt(layer, layer.inPoint))) lost.add('Einzüge und Absatzabstände')
-      return { ty: 5, t: writeText(layer, comp.fps, fonts) }
+      return { ty: 5, t: writeText(layer, writing.fps, fonts) }
     case 'solid': {
       if (layer.source?.image) {
         lost.add('Bilder')
@@ -132,7 +141,7 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
         refId: layer.source!.compId,
         w: inner.width,
         h: inner.height,
-        ...(remap && { tm: writeValue(remap, number, comp.fps) }),
+        ...(remap && { tm: writeValue(remap, number, writing.fps) }),
       }
     }
   }
@@ -141,8 +150,7 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
 }
 
 function writeLayer(layer: GraphicLayer, writing: Writing): LottieLayer | null {
-  const { comp, lost } = writing
-  const { fps } = comp
+  const { comp, fps, lost } = writing
   const content = contentOf(layer, writing)
   if (!content) return null
   if (activeLayerEffects(layer, layer.inPoint).length > 0) lost.add('Effekte')
