@@ -109,9 +109,11 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     const { payload, cut, failed } = await segments
     if (cut + failed > 0) log(`${cut} audio segment(s) cut, ${failed} failed`)
     const [wav, path] = [join(folder, 'mix.wav'), join(folder, `audio${codec.extension}`)]
+    let isBroken = false
     const mix = await mixInto(wav, shell, window, payload).catch((error) => {
       if (signal.aborted || window.state.gone) throw error
       log(`the sound could not be mixed (${messageOf(error)})`)
+      isBroken = true
       return null
     })
     if (mix?.skipped)
@@ -119,7 +121,8 @@ export function prepareFilmSound(payload: ExportTimelinePayload, options: Omit<F
     if (!mix) {
       const isMissing = cut + failed > 0
       if (isMissing) log(`NO SOUND — ${cut + failed} clip(s) should be heard, the mix produced nothing`)
-      return { path: null, isMissing, skipped: [] }
+      // Not all that is heard is cut from files.
+      return { path: null, isMissing: isMissing || isBroken, skipped: [] }
     }
     // Sound that ends a moment early would cut off the last pictures.
     const length = ['-af', 'apad', '-t', `${seconds}`]
