@@ -114,6 +114,8 @@ export interface TimelineClip {
   reversedMediaPath?: string | null
   /** Source second at which the stretch of the reversed copy begins; without it, the clip's in point. */
   reversedSourceIn?: number
+  /** Where that stretch ends; without it, at the clip's out point. */
+  reversedSourceOut?: number
   isFreezeFrame?: boolean
   freezeSourceTime?: number
   frameBlending?: 'off' | 'frame-mix' | 'pixel-motion'

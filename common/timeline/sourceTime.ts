@@ -55,6 +55,17 @@ export function clipWindow(clip: TimelineClip, length = 0): { start: number; end
 }
 
 /**
+ * Where the medium has the picture that a clip shows at a second of its stretch. What runs backwards plays a copy, which
+ * begins with the last picture; with the medium's rate it is the start of the same picture.
+ */
+export function mediumTime(clip: TimelineClip, time: number, fps?: number | null): number {
+  if (!clip.isReversed || !clip.reversedMediaPath) return time
+  const begin = clip.reversedSourceIn ?? clip.inPoint ?? clip.sourceIn ?? 0
+  const end = clip.reversedSourceOut ?? clip.outPoint ?? clip.sourceOut ?? begin + playedSourceLength(clip)
+  return begin + end - time - (fps ? 1 / fps : 0)
+}
+
+/**
  * The source position of the frame that a clip shows `time` seconds after its start, the time remap already
  * applied. It stops at the last frame inside the clip's range.
  */

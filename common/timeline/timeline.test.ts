@@ -5,6 +5,7 @@ import {
   clipFrameTime,
   comingClips,
   leftClips,
+  mediumTime,
   seekTarget,
   soundingClipsAt,
   type Timeline,
@@ -165,6 +166,14 @@ describe('the frame of the source', () => {
     const mediaById = new Map([['m', { id: 'm', name: 'm', type: 'video', ...media } as MediaItem]])
     const subject = timeline([track('t', [clip('a', 0, 30, { mediaId: 'm', ...extra })])], { mediaById })
     expect(visibleClipsAt(subject, time)[0]!.clipTime).toBeCloseTo(expected, 9)
+  })
+
+  test('of a clip that runs backwards lies at the other end of its medium, also after a cut', () => {
+    const copy = { reversedMediaPath: '/back.mp4', reversedSourceIn: 2, reversedSourceOut: 8 }
+    const piece = clip('a', 0, 2, { isReversed: true, ...copy, inPoint: 5, outPoint: 7 })
+    expect(mediumTime(piece, 5)).toBe(5)
+    expect(mediumTime(piece, 7, 25)).toBeCloseTo(3 - 1 / 25, 9)
+    expect(mediumTime({ ...piece, isReversed: false }, 7, 25)).toBe(7)
   })
 
   test.each([24, 29.97, 30, 50, 59.94, 60])('every seek aims inside its own frame at %s fps', (fps) => {

@@ -286,7 +286,8 @@ const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ 
 
 /** Without what was made of the old medium alone: its copy that runs backwards, and its picture that stands. */
 function ofOtherMedium(clip: TimelineClip, medium: MediaItem | undefined): TimelineClip {
-  const { isReversed, reversedMediaPath, reversedSourceIn, isFreezeFrame, freezeSourceTime, ...rest } = clip
+  const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut, ...forwards } = clip
+  const { isFreezeFrame, freezeSourceTime, ...rest } = forwards
   const isOfMedium = clip.type === 'video' || clip.type === 'image'
   const showsOther = medium?.type === 'video' || medium?.type === 'image'
   return isOfMedium && showsOther ? { ...rest, type: medium.type } : rest

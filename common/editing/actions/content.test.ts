@@ -235,7 +235,12 @@ test('a nested composition dissolves into the clips it showed', () => {
 })
 
 test('another source shows itself, and nothing that was made of the old one', () => {
-  const backwards = { isReversed: true, reversedMediaPath: '/back.mp4', reversedSourceIn: 2 }
+  const backwards = {
+    isReversed: true,
+    reversedMediaPath: '/back.mp4',
+    reversedSourceIn: 2,
+    reversedSourceOut: 9,
+  }
   const state = project([track('v2', [clip('A', 0, 4, backwards)])], {
     media: [film, { id: 'photo', name: 'Foto', type: 'image' }],
   })

@@ -139,18 +139,21 @@ export const propsActions = {
         isReversed,
         reversedMediaPath,
         reversedSourceIn,
+        reversedSourceOut,
       }: {
         clipId: string
         isReversed: boolean
         reversedMediaPath?: string | null
-        /** Where the copy begins in the source. */
+        /** The stretch of the source that the copy holds. */
         reversedSourceIn?: number
+        reversedSourceOut?: number
       },
     ) =>
       updateClipById(state, clipId, {
         isReversed,
         reversedMediaPath: reversedMediaPath ?? null,
         reversedSourceIn,
+        reversedSourceOut,
       }),
   ),
   SET_CLIP_LABEL_COLOR: step((state, { clipId, color }: { clipId: string; color: string | null }) =>

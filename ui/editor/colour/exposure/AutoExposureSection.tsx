@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
+import { mediumTime } from '@/common/timeline'
 import { clipById } from '@/ui/editor/effects'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { mediaAddress } from '@/ui/editor/preview'
@@ -8,10 +9,12 @@ import { Button, ErrorBanner, ProgressBar } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
 import { measureFaces } from './measureFaces'
 
-/** The part of its source that a clip shows. */
+/** The part of its medium that a clip shows. */
 const sourceRange = (clip: GradingProps['grading']['clip']): [number, number] => {
   const from = clip.sourceIn ?? clip.inPoint ?? 0
-  return [from, clip.sourceOut ?? clip.outPoint ?? from + clip.duration]
+  const to = clip.sourceOut ?? clip.outPoint ?? from + clip.duration
+  const ends = [mediumTime(clip, from), mediumTime(clip, to)]
+  return [Math.min(...ends), Math.max(...ends)]
 }
 
 /** Keeps the faces of a clip in the same light. */
@@ -35,7 +38,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
   }
   const measure = async () => {
     const media = getState().media.find(({ id }) => id === clip.mediaId)
-    const address = mediaAddress(media, clip)
+    const address = mediaAddress(media, { ...clip, isReversed: false })
     const control = new AbortController()
     running.current = control
     setError('')

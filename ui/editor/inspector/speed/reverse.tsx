@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { filePathOf } from '@/common/media/address'
+import type { TimelineClip } from '@/common/project'
 import { playedSourceLength } from '@/common/speed'
 import { CheckRow } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -43,11 +44,10 @@ export function ReverseRow() {
 
   if (!api || !media || !source || !folder) return null
 
-  const mark = (isReversed: boolean, reversedMediaPath: string | null = null, reversedSourceIn?: number) =>
-    dispatch({
-      type: 'UPDATE_CLIP_REVERSED',
-      payload: { clipId: clip.id, isReversed, reversedMediaPath, reversedSourceIn },
-    })
+  const mark = (
+    isReversed: boolean,
+    copy: Pick<TimelineClip, 'reversedMediaPath' | 'reversedSourceIn' | 'reversedSourceOut'> = {},
+  ) => dispatch({ type: 'UPDATE_CLIP_REVERSED', payload: { clipId: clip.id, isReversed, ...copy } })
 
   const reverse = async () => {
     const id = `reverse-${clip.id}-${Date.now()}`
@@ -61,7 +61,12 @@ export function ReverseRow() {
       const { outputPath } = await api.process(id, source, { ...range, ...kinds }, folder)
       const left = SHOWN_AT_LEAST_MS - (performance.now() - started)
       if (left > 0) await new Promise((resolve) => setTimeout(resolve, left))
-      if (followed.current === id) mark(true, outputPath, inSec)
+      if (followed.current === id)
+        mark(true, {
+          reversedMediaPath: outputPath,
+          reversedSourceIn: range.inSec,
+          reversedSourceOut: range.outSec,
+        })
     } catch (error) {
       if (followed.current === id)
         globalToast.error(`Der Clip konnte nicht umgekehrt werden: ${(error as Error).message}`)

@@ -7,6 +7,7 @@ import { playsReversedCopy } from '../media/address'
 import { usePreviewScope } from '../panel/previewScope'
 import { fitOf } from './effectFrame'
 import type { Scene } from './scene'
+import { pictureTimeOf } from './style'
 import { reframeStyle } from './style/reframe'
 
 const isOn = (record: Stabilization | undefined): record is Stabilization =>
@@ -48,7 +49,7 @@ export function SteadyPicture({ clip, scene, children }: SteadyPictureProps) {
   const isPlaying = Boolean(record) && scene.playing && !scene.exportMode && !playsReversedCopy(clip)
 
   useLayoutEffect(() => {
-    if (!isPlaying) moved.current!.style.transform = record ? moveAt(record, clip.clipTime, scale) : ''
+    if (!isPlaying) moved.current!.style.transform = record ? moveAt(record, pictureTimeOf(clip), scale) : ''
   })
   // A playing element tells which picture it shows; the playhead may be one ahead of it.
   useLayoutEffect(() => {

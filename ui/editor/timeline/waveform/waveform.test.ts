@@ -22,6 +22,8 @@ const quarters = (extra: Partial<TimelineClip>) => {
   return [...clipBars(of, tone, (6 / of.duration) * 2, 0, 12)].map((level) => (level > 0 ? 1 : 0)).join('')
 }
 
+const BACKWARDS = { isReversed: true, reversedMediaPath: '/backwards.mp4' }
+
 test.each([
   ['from 1 s: silence, then the tone', { inPoint: 1 }, '0011'],
   [
@@ -29,7 +31,12 @@ test.each([
     { inPoint: 0, duration: 3, speed: { mode: 'standard' as const, rate: 2 } },
     '0110',
   ],
-  ['backwards', { inPoint: 1, isReversed: true }, '1100'],
+  ['backwards', { inPoint: 1, ...BACKWARDS }, '1100'],
+  [
+    'of the second half of a clip that runs backwards',
+    { inPoint: 2.5, duration: 1.5, ...BACKWARDS, reversedSourceIn: 1, reversedSourceOut: 4 },
+    '1100',
+  ],
   ['beyond the end', { inPoint: 5 }, '0000'],
 ])('bars %s', (_, extra, expected) => {
   expect(quarters(extra)).toBe(expected)

@@ -1,7 +1,7 @@
 import { filePathOf } from '@/common/media'
 import type { CameraMotion } from '@/common/motion'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { clipWindow } from '@/common/timeline'
+import { clipWindow, mediumTime } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 
 export interface SourceStretch {
@@ -15,7 +15,10 @@ export interface SourceStretch {
 export function sourceStretchOf(clip: TimelineClip, media: MediaItem | undefined): SourceStretch | null {
   const path = media?.path || clip.path || filePathOf(media?.url || clip.url || '')
   const range = clipWindow(clip, media?.duration)
-  return path?.startsWith('/') || /^[a-z]:/i.test(path ?? '') ? range && { path: path!, ...range } : null
+  const isHere = path?.startsWith('/') || /^[a-z]:/i.test(path ?? '')
+  if (!isHere || !range) return null
+  const ends = [mediumTime(clip, range.start), mediumTime(clip, range.end)]
+  return { path: path!, start: Math.min(...ends), end: Math.max(...ends) }
 }
 
 const known = new Map<string, CameraMotion>()

@@ -8,7 +8,7 @@ import { stripTypewriterIn } from '@/ui/render/text'
 import { transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
 import { parentTransforms } from './parents'
-import { clipPropertyAt, clipTimeOf } from './property'
+import { clipPropertyAt, clipTimeOf, pictureTimeOf } from './property'
 import { followedPlace, shapeTransform } from './shapePlace'
 import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
@@ -109,7 +109,7 @@ export function clipLayerStyle(
     transition.transform,
   ]
   const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
-  const exposure = autoExposureFilter(props.autoExposure as AutoExposure | undefined, clip.clipTime)
+  const exposure = autoExposureFilter(props.autoExposure as AutoExposure | undefined, pictureTimeOf(clip))
   const filter = [exposure, look, accent.filter, transition.filter].filter(Boolean).join(' ')
   const clipPath = transition.clipPath ?? cropShape(clip, scene, picture)
   return {

@@ -1,9 +1,13 @@
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, mediaFrameRate, mediumTime } from '@/common/timeline'
 
 /** Clip-local seconds at which a clip's keyframes are read. */
 export const clipTimeOf = (clip: Pick<ActiveClip, 'timelineClipTime' | 'clipTime'>) =>
   clip.timelineClipTime ?? clip.clipTime
+
+/** Seconds of the medium at which the shown picture lies, for what was measured there. */
+export const pictureTimeOf = (clip: ActiveClip) =>
+  mediumTime(clip, clip.clipTime, mediaFrameRate(clip.mediaItem))
 
 /** A property as keyed at the clip's present time, else as set. */
 export function clipPropertyAt<Value = number>(

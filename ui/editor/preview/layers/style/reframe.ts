@@ -2,6 +2,7 @@ import { clamp } from '@/common/basics'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import type { Size } from '@/ui/render/looks'
+import { pictureTimeOf } from './property'
 
 const RATIOS = { '16:9': 16 / 9, '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5 }
 const DEFAULT_SAFE_ZONE = 80
@@ -21,18 +22,14 @@ function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
  * Cuts a new format out of a clip's picture and shows that as large as the frame allows. `drawn` is the size of the
  * whole picture in the frame.
  */
-export function reframeStyle(
-  { props, clipTime }: Pick<ActiveClip, 'props' | 'clipTime'>,
-  frame: Size,
-  drawn: Size,
-) {
-  const reframe = (props?.quality as QualitySettings | undefined)?.autoReframe
+export function reframeStyle(clip: ActiveClip, frame: Size, drawn: Size) {
+  const reframe = (clip.props?.quality as QualitySettings | undefined)?.autoReframe
   if (!reframe?.enabled) return null
   const ratio = RATIOS[reframe.targetAspect ?? '16:9'] ?? RATIOS['16:9']
   const share = clamp(reframe.safeZone ?? DEFAULT_SAFE_ZONE, 20, 100) / 100
   const width = Math.min(drawn.width, drawn.height * ratio) * share
   const height = width / ratio
-  const focus = focusAt(reframe, clipTime)
+  const focus = focusAt(reframe, pictureTimeOf(clip))
   const place = (percent: number, whole: number, cut: number) =>
     clamp((percent / 100 - 0.5) * whole, (cut - whole) / 2, (whole - cut) / 2)
   const x = place(focus.x, drawn.width, width)

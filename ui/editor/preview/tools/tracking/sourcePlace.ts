@@ -1,7 +1,14 @@
 import { fitInto } from '@/common/geometry'
 import { correctionAt, type PointTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
-import { type ActiveClip, clipFrameTime, frameIndexAt, timeRemapAt } from '@/common/timeline'
+import {
+  type ActiveClip,
+  clipFrameTime,
+  frameIndexAt,
+  mediaFrameRate,
+  mediumTime,
+  timeRemapAt,
+} from '@/common/timeline'
 import { fitOf } from '../../layers/effectFrame'
 import { placementOf } from '../../layers/style'
 
@@ -10,9 +17,11 @@ interface Size {
   height: number
 }
 
-/** Source seconds of the picture that a clip shows at a time of the timeline. */
-export const sourceTimeAt = (clip: ActiveClip, time: number) =>
-  clipFrameTime(clip, timeRemapAt(clip.timeRemap, time - clip.start), clip.mediaItem)
+/** Seconds of the medium at which the picture lies that a clip shows at a time of the timeline. */
+export function sourceTimeAt(clip: ActiveClip, time: number) {
+  const shown = clipFrameTime(clip, timeRemapAt(clip.timeRemap, time - clip.start), clip.mediaItem)
+  return mediumTime(clip, shown, mediaFrameRate(clip.mediaItem))
+}
 
 const turned = ({ x, y }: Point, degrees: number): Point => {
   const angle = (degrees * Math.PI) / 180
