@@ -135,7 +135,6 @@ const vignette: Painter<Vignette> = (source, width, height, params) => {
   return result.canvas
 }
 
-/** By the ids of effects whose shaders are slow without a graphics card. */
 /** Between few places of a cloud the processor draws straight lines; a shader asks for each pixel anew. */
 const fractalNoise: Painter<Parameters<typeof applyFractalNoise>[1]> = (
   source,
@@ -145,6 +144,7 @@ const fractalNoise: Painter<Parameters<typeof applyFractalNoise>[1]> = (
   frame,
 ) => paint(applyFractalNoise(readPixels(source, width, height), params, frame))
 
+/** By the ids of effects whose shaders are slow without a graphics card. */
 export const painters: Readonly<Record<string, Painter>> = {
   blur,
   gaussianBlur: blur,
