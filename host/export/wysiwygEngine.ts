@@ -185,7 +185,7 @@ async function renderFilm(job: CaptureJob, sink: CaptureSink, log: Log, options:
     const asked = mayMix(open) ? await first.catch(() => null) : null
     if (asked && probe) {
       const mixing = await mixFilm(asked, open, {
-        ...{ ...encode, background: job.timeline.canvasSettings.backgroundColor, folder, probe },
+        ...{ ...encode, background: job.timeline.canvasSettings.backgroundColor, folder, probe, making },
         onFrames: count,
       }).catch((error) => {
         drawAllInstead(error)

@@ -61,6 +61,8 @@ interface MixOptions extends Pick<ShardEncode, 'fps' | 'codec' | 'encoderArgs'> 
   background: string
   probe: Probe
   lanes: Lanes
+  /** What must have ended before the film's pieces can be removed; told also when asking the page fails. */
+  making: Promise<unknown>[]
   onFrames(count: number): void
   signal: AbortSignal
 }
@@ -102,8 +104,8 @@ function partsOf(stretch: MixedStretch, length: number): MixedStretch[] {
 
 /** Runs one part in a thread of its own. */
 async function mixPart(job: MixJob, onFrame: () => void, signal: AbortSignal) {
-  signal.throwIfAborted()
   const { threadFile } = await import('./thread')
+  signal.throwIfAborted()
   const worker = new Worker(threadFile, { workerData: job })
   const stop = () => worker.postMessage('stop')
   signal.addEventListener('abort', stop)
@@ -129,7 +131,7 @@ async function mixPart(job: MixJob, onFrame: () => void, signal: AbortSignal) {
  * other as the page says. Answers which frames it takes as soon as that is known; `done` then says that they are there.
  */
 export async function mixFilm(window: ExportWindow, open: readonly FrameRange[], options: MixOptions) {
-  const { fileOf, background, folder, probe, lanes, onFrames, signal, ...encode } = options
+  const { fileOf, background, folder, probe, lanes, making, onFrames, signal, ...encode } = options
   const ground = [1, 3, 5].map((at) => Number.parseInt(background.slice(at, at + 2), 16))
   const reader = createRecipeReader(window, probe)
   const { film, sources, stills } = reader
@@ -168,7 +170,7 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     const made = layers
       ? lanes.enqueue(() => makeGraph(part, layers))
       : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
-    made.catch(() => {})
+    making.push(made.catch(() => {}))
     running.push(made)
     parts.push({ from: part.from, to: part.to })
   }
