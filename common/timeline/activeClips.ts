@@ -160,7 +160,6 @@ function activate(
   const { tracks, trackControls, mediaById, compositions } = timeline
   const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
   const composition = compositionOf(clip, compositions)
-  const timelineClipTime = timeRemapAt(clip.timeRemap, elapsed)
   // At its very end a clip still shows its last frame, not the one behind its cut.
   const pictureTime = timeRemapAt(clip.timeRemap, Math.min(elapsed, clip.duration - END_TOLERANCE))
   const source = composition
@@ -185,7 +184,7 @@ function activate(
     zIndex: tracks.length - 1 - trackIndex,
     clipTime: clip.freezeSourceTime ?? clipFrameTime(clip, pictureTime, source),
     sourceRate: isHeld ? 0 : scope.rate * clipSourceRate(clip, elapsed, source),
-    timelineClipTime,
+    timelineClipTime: elapsed,
     transitionIn: state.transitionIn,
     transitionOut: state.transitionOut,
     transitionInProgress: state.transitionInProgress,

@@ -168,6 +168,11 @@ describe('the frame of the source', () => {
     expect(visibleClipsAt(subject, time)[0]!.clipTime).toBeCloseTo(expected, 9)
   })
 
+  test('runs through a time remap without its keyframes, which stay where they were set', () => {
+    const subject = timeline([track('t', [clip('a', 3, 10, { timeRemap: remap, outPoint: 9 })])])
+    expect(visibleClipsAt(subject, 4)[0]).toMatchObject({ timelineClipTime: 1, clipTime: 2 })
+  })
+
   test('of a clip that runs backwards lies at the other end of its medium, also after a cut', () => {
     const copy = { reversedMediaPath: '/back.mp4', reversedSourceIn: 2, reversedSourceOut: 8 }
     const piece = clip('a', 0, 2, { isReversed: true, ...copy, inPoint: 5, outPoint: 7 })

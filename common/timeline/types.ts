@@ -26,7 +26,7 @@ export interface ActiveClip extends TimelineClip {
   clipTime: number
   /** Source seconds for each second of the timeline; 0 while a frame is held. */
   sourceRate: number
-  /** Seconds since the clip's start, after its time remap. */
+  /** Seconds since the clip's start, at which its keyframes and animations are read; a time remap bends only the picture's time. */
   timelineClipTime: number
   transitionIn: Transition | null
   transitionOut: Transition | null

@@ -4,6 +4,7 @@ import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
 import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
 import { UndrawnClipError } from '../frames/latePictures'
 import { usePreviewScope } from '../panel/previewScope'
+import { ownTimeOf } from './style'
 import type { LayerKind, LayerProps } from './types'
 
 interface Size {
@@ -73,7 +74,7 @@ function GraphicLayer({ clip, style, scene }: LayerProps) {
       <GraphicCompView
         doc={clip.graphicDocument as never}
         compId={found.id}
-        time={graphicClipTickAt(clip, clip.timelineClipTime ?? 0)}
+        time={graphicClipTickAt(clip, ownTimeOf(clip))}
         density={densityOf(clip, found.comp, scene) * filmScale}
         immediate={scene.exportMode}
         previewContainer={false}

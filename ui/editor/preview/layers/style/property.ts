@@ -1,9 +1,12 @@
 import { keyframeValueAt } from '@/common/keyframes'
-import { type ActiveClip, mediaFrameRate, mediumTime } from '@/common/timeline'
+import { type ActiveClip, mediaFrameRate, mediumTime, timeRemapAt } from '@/common/timeline'
 
 /** Clip-local seconds at which a clip's keyframes are read. */
 export const clipTimeOf = (clip: Pick<ActiveClip, 'timelineClipTime' | 'clipTime'>) =>
   clip.timelineClipTime ?? clip.clipTime
+
+/** The same after the clip's time remap, for pictures that move by themselves. */
+export const ownTimeOf = (clip: ActiveClip) => timeRemapAt(clip.timeRemap, clipTimeOf(clip))
 
 /** Seconds of the medium at which the shown picture lies, for what was measured there. */
 export const pictureTimeOf = (clip: ActiveClip) =>
