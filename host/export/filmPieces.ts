@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { ensureFolder } from '@/host/ground'
+import { ensureFolder, messageOf } from '@/host/ground'
 import { partialPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { removeLeftFolders, removeLeftRenderFolders } from '@/platform/shell'
@@ -37,10 +37,16 @@ export async function noteFilm(outputPath: string): Promise<() => Promise<void>>
 export async function removeUnfinishedFilms() {
   await Promise.all([removeLeftRenderFolders(), removeLeftFolders(tmpdir(), WORK_FOLDER)])
   for (const name of await readdir(notesFolder()).catch(() => [])) {
-    const note = join(notesFolder(), name)
-    const outputPath = await readFile(note, 'utf8')
-    await removePieces(outputPath)
-    await rm(partialPath(outputPath), { force: true })
-    await rm(note, { force: true })
+    // What can't be removed now is tried again at the next start, and keeps nobody else's.
+    await removeNoted(join(notesFolder(), name)).catch((error) =>
+      console.warn('[export:wysiwyg] leftovers:', messageOf(error)),
+    )
   }
+}
+
+async function removeNoted(note: string) {
+  const outputPath = await readFile(note, 'utf8')
+  await removePieces(outputPath)
+  await rm(partialPath(outputPath), { force: true })
+  await rm(note, { force: true })
 }

@@ -1,0 +1,22 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { noteFilm, pieceOf, removeUnfinishedFilms } from './filmPieces'
+
+test('a film whose leftovers can not be removed keeps those of no other one', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'film-pieces-'))
+  vi.stubEnv('ZRQ_USER_DATA', folder)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  // Read before all others.
+  mkdirSync(join(folder, 'unfinished-films', '0'), { recursive: true })
+  const film = join(folder, 'Film.mp4')
+  await noteFilm(film)
+  writeFileSync(pieceOf(film, 0), 'half')
+  await removeUnfinishedFilms()
+  expect(existsSync(pieceOf(film, 0))).toBe(false)
+})
