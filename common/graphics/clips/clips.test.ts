@@ -44,6 +44,31 @@ test('a moving shape goes to a timeline and back and stays where it was', () => 
     expect(cornersAt(doc, seconds)).toEqual(cornersAt(work.doc, seconds))
 })
 
+test('an area with an anchor of its own lies where it was', () => {
+  const [area, shape] = ['solid', 'shape'].map((kind) => {
+    const work = new Desk().run(`layer.new.${kind}`, {
+      layerId: 'A',
+      shape: { type: 'rect' },
+      size: [100, 80],
+    })
+    for (const [path, value] of [
+      ['anchor', [40, -20]],
+      ['rotation', 90],
+    ])
+      work.run('prop.set', { layerId: 'A', path: `transform/${path}`, value })
+    const { clips, canvas } = graphicAsClips(work.doc)!
+    return graphicDocumentFromTracks([{ id: 't', name: 'V', type: 'video', clips }], canvas, 30).doc
+  })
+  expect(cornersAt(area!, 1)).toEqual(cornersAt(shape!, 1))
+})
+
+test('a text layer without words stays without them', () => {
+  const work = new Desk().run('layer.new.text', { text: { content: '' } })
+  const { clips, canvas } = graphicAsClips(work.doc)!
+  const { doc } = graphicDocumentFromTracks([{ id: 't', name: 'T', type: 'text', clips }], canvas, 30)
+  expect(doc.items[0]!.comp.layers[0]!.source!.text!.content!.trim()).toBe('')
+})
+
 test('what no clip can show stays a graphic or is named', () => {
   const work = new Desk()
     .run('layer.new.text', { layerId: 'T', text: { content: 'Titel' } })

@@ -9,8 +9,9 @@ import { groupReader } from '../evaluate/transform'
 import { isAnimated } from '../keys/value'
 import { findComp } from '../model/document'
 import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
-import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer, Vec2 } from '../model/types'
 import { layerStylesAt } from '../styles/styles'
+import { anchorAt } from './anchor'
 import type { Span } from './keyframes'
 import { placeOf } from './place'
 import { shapeLooks } from './shape'
@@ -94,6 +95,18 @@ function asGraphicClip(layer: GraphicLayer, { doc, compId, comp, span }: Context
   return { clips: clip ? [{ ...clip, ...(blendMode !== 'normal' && { blendMode }) }] : [], lost: [] }
 }
 
+/** Shapes turn around their middle: one with another anchor is drawn beside it. */
+function rectangle(width: number, height: number, [x, y]: Vec2) {
+  if (x === 0 && y === 0) return { shapeType: 'rectangle', width, height, roundness: 0 }
+  const [left, top] = [-width / 2 - x, -height / 2 - y]
+  return {
+    shapeType: 'path',
+    pathData: `M${left} ${top}h${width}v${height}h${-width}Z`,
+    width: width + 2 * Math.abs(x),
+    height: height + 2 * Math.abs(y),
+  }
+}
+
 function solidClips(layer: GraphicLayer, context: Context): LayerClips {
   if (layer.source?.image) return asGraphicClip(layer, context)
   const { comp, span } = context
@@ -103,7 +116,7 @@ function solidClips(layer: GraphicLayer, context: Context): LayerClips {
   if (width === comp.width && height === comp.height)
     return { clips: [clipOf('solid', layer, context, { solidColor: color })], lost: [] }
   const look = {
-    shape: { shapeType: 'rectangle', width, height, roundness: 0 },
+    shape: rectangle(width, height, anchorAt(layer, span.start)),
     fill: { type: 'solid', color, opacity: 100 },
   }
   return { clips: [clipOf('shape', layer, context, look)], lost: [] }

@@ -20,7 +20,8 @@ export function textLook(layer: GraphicLayer, t: number): { props: ClipProps; lo
   return {
     lost,
     props: {
-      text: style.content,
+      // A clip without any text shows its title.
+      text: style.content || ' ',
       fontFamily: style.font,
       fontSize: size,
       fontWeight: style.weight,
