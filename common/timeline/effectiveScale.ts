@@ -7,8 +7,9 @@ const factorsOf = ({ props = {} }: Pick<ScaledClip, 'props'>): [number, number] 
   Number(props.scaleY ?? props.scale ?? 100) / 100,
 ]
 
-const parentIdOf = ({ props, parentClipId }: ScaledClip) =>
-  (props?.parentId as string | undefined) ?? parentClipId
+/** The clip that this one follows. Older projects keep it among the properties. */
+export const parentIdOf = ({ props, parentClipId }: Pick<ScaledClip, 'props' | 'parentClipId'>) =>
+  parentClipId || (props?.parentId as string | undefined) || undefined
 
 /** How much larger than itself a clip is drawn, with all the clips that it follows. */
 export function computeEffectiveScale(

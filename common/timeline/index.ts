@@ -1,6 +1,6 @@
 export * from './activeClips'
 export * from './compositions'
-export { computeEffectiveScale } from './effectiveScale'
+export { computeEffectiveScale, parentIdOf } from './effectiveScale'
 export * from './motionBlur'
 export * from './placement'
 export * from './soundPlan'

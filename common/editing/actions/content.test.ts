@@ -6,6 +6,7 @@ import {
   type TimelineFile,
   timelineStateOf,
 } from '@/common/project'
+import { parentIdOf } from '@/common/timeline'
 import { linkPair } from '../ops/links'
 import { editorInitialState } from '../reducer/reducer'
 import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
@@ -258,6 +259,15 @@ test.each([
   const marked = { ...editorInitialState, timelineInPoint: 4, timelineOutPoint: 8 }
   const { timelineInPoint, timelineOutPoint } = run(marked, { type, payload: { time } })
   expect([timelineInPoint, timelineOutPoint]).toEqual(range)
+})
+
+test.each(['C', null])('a clip that follows another by an old name can be led by %s', (parentClipId) => {
+  const old = clip('A', 0, 2, { props: { parentId: 'B' } })
+  const state = project([track('v', [old, clip('B', 2, 2), clip('C', 4, 2)])])
+  const led = run(state, { type: 'SET_PARENT_CLIP', payload: { clipId: 'A', parentClipId } })
+  expect(parentIdOf(clipOf(led, 'A')) ?? null).toBe(parentClipId)
+  const circle = run(state, { type: 'SET_PARENT_CLIP', payload: { clipId: 'B', parentClipId: 'A' } })
+  expect(circle).toBe(state)
 })
 
 test('in and out points and the work area are one range', () => {

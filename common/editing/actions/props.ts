@@ -1,4 +1,5 @@
 import type { ClipProps, EditorState, TimelineClip } from '@/common/project'
+import { parentIdOf } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { findClip, mapAllClips, updateClipById } from '../ops/find'
@@ -128,6 +129,12 @@ const setField =
   (state: EditorState, clipId: string, value: TimelineClip[Key]) =>
     updateClipById(state, clipId, { [key]: value })
 
+const setParent = (state: EditorState, clipId: string, parentClipId: string | null) =>
+  updateClipById(state, clipId, (clip) => {
+    if ((parentIdOf(clip) ?? null) === parentClipId) return clip
+    return { ...(clip.props?.parentId ? withProps(clip, { parentId: undefined }) : clip), parentClipId }
+  })
+
 export const propsActions = {
   UPDATE_CLIP_PROPS: merging(changeProps, propsLabel),
   UPDATE_CLIP_PROPS_BATCH: step(changeOnCanvas),
@@ -160,7 +167,7 @@ export const propsActions = {
     setField('labelColor')(state, clipId, color),
   ),
   SET_PARENT_CLIP: step((state, { clipId, parentClipId }: { clipId: string; parentClipId: string | null }) =>
-    isAncestor(state, clipId, parentClipId) ? state : setField('parentClipId')(state, clipId, parentClipId),
+    isAncestor(state, clipId, parentClipId) ? state : setParent(state, clipId, parentClipId),
   ),
   TOGGLE_CLIP_VISIBILITY: step(flip('disabled')),
   TOGGLE_CLIP_SHY: step(flip('shy')),
@@ -176,7 +183,8 @@ export const propsActions = {
 function isAncestor(state: EditorState, clipId: string, parentId: string | null): boolean {
   for (let id: string | null | undefined = parentId, steps = 0; id && steps < 100; steps++) {
     if (id === clipId) return true
-    id = findClip(state.tracks, id)?.clip.parentClipId
+    const parent: TimelineClip | undefined = findClip(state.tracks, id)?.clip
+    id = parent && parentIdOf(parent)
   }
   return false
 }

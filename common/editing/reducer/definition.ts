@@ -22,8 +22,6 @@ export interface ActionDefinition<Payload = unknown> {
   label?: StepLabel<Payload>
   /** Joins only actions with the same key, and none without one. */
   mergeKey?: (payload: Payload) => string | undefined
-  /** Leaves no step when the state stayed the same. */
-  onlyWhenChanged?: boolean
 }
 
 export const step = <Payload = undefined>(

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { clamp } from '@/common/basics'
 import type { EffectInstance } from '@/common/project'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import {
   type ClipPicture,
@@ -55,8 +55,7 @@ const mostScaleOf = ({ props, keyframes }: ActiveClip) =>
   100
 
 /** A clip that is shown small needs no more pixels than that; one that follows another may be enlarged by it. */
-const shownPartOf = (clip: ActiveClip) =>
-  (clip.props?.parentId ?? clip.parentClipId) ? 1 : clamp(mostScaleOf(clip), 0.05, 1)
+const shownPartOf = (clip: ActiveClip) => (parentIdOf(clip) ? 1 : clamp(mostScaleOf(clip), 0.05, 1))
 
 const stillAddress = (source: ClipPicture) => (source instanceof HTMLImageElement ? source.currentSrc : null)
 

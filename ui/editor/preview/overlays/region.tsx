@@ -1,5 +1,5 @@
 import type { PointerEvent } from 'react'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 
@@ -36,7 +36,7 @@ export function isOutside(
 ) {
   const { props, keyframes } = clip
   // What moves, turns or has a box of its own may still reach into the region.
-  if (!props || Object.keys(keyframes ?? {}).length > 0 || props.rotation || clip.parentClipId) return false
+  if (!props || Object.keys(keyframes ?? {}).length > 0 || props.rotation || parentIdOf(clip)) return false
   const size = Number(props.scale ?? 100)
   const x = 50 + (Number(props.posX ?? 0) / frame.width) * 100 - size / 2
   const y = 50 + (Number(props.posY ?? 0) / frame.height) * 100 - size / 2

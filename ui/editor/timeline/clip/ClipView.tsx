@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { parentIdOf } from '@/common/timeline'
 import { cx } from '@/ui/shell/kit'
 import { hasSlipRoom } from '../gestures/slip'
 import { sourceStretch } from '../gestures/source'
@@ -94,7 +95,7 @@ function Inside(props: InsideProps) {
   const hasMarks =
     clip.groupId ||
     clip.labelColor ||
-    clip.parentClipId ||
+    parentIdOf(clip) ||
     clip.crossfadeIn ||
     clip.crossfadeOut ||
     facts.locks[clip.id]

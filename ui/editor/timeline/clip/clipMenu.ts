@@ -1,5 +1,6 @@
 import { type ActionType, actionWith } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import { keyOf } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
@@ -51,22 +52,23 @@ const isLocked = (clip: TimelineClip) => clip.locked === true || clip.props?.loc
 function parentEntries({ stage, clip }: Context): MenuEntry[] {
   const setParent = (parentClipId: string | null) =>
     stage.editor.dispatch({ type: 'SET_PARENT_CLIP', payload: { clipId: clip.id, parentClipId } })
+  const parentId = parentIdOf(clip)
   const others = stage.tracks().flatMap((track) =>
     track.clips
       .filter((other) => other.id !== clip.id)
       .map((other) => ({
         label: other.title || other.id,
         hint: track.name,
-        checked: other.id === clip.parentClipId,
+        checked: other.id === parentId,
         onSelect: () => setParent(other.id),
       })),
   )
   if (!others.length) return [{ label: 'Keine anderen Clips', disabled: true }]
   return [
-    clip.parentClipId
+    parentId
       ? { label: 'Clear Parent', icon: 'link_off', danger: true, onSelect: () => setParent(null) }
       : null,
-    clip.parentClipId ? 'divider' : null,
+    parentId ? 'divider' : null,
     ...others,
   ]
 }

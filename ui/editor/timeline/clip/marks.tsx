@@ -1,7 +1,7 @@
 import type { AudioCrossfade, TimelineClip } from '@/common/project'
+import { parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Emoji } from '@/ui/shell/fonts'
-import { parentIdOf } from '../panel/ParentArrows'
 import { findClip } from '../selection'
 import { crossfadePaths } from '../track/crossfadeCurves'
 import { useClipFacts } from './clipFacts'

@@ -1,9 +1,7 @@
 import { memo } from 'react'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { parentIdOf } from '@/common/timeline'
 import { HEADER_WIDTH } from '../geometry'
-
-export const parentIdOf = (clip: TimelineClip): string | undefined =>
-  clip.parentClipId || (clip.props?.parentId as string | undefined) || undefined
 
 interface Props {
   rows: readonly TimelineTrack[]

@@ -1,4 +1,4 @@
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import { clipPropertyAt } from './property'
 
 const MOST_ANCESTORS = 20
@@ -7,8 +7,8 @@ const MOST_ANCESTORS = 20
 export function parentTransforms(clip: ActiveClip, clips: readonly ActiveClip[]): string[] {
   const seen = new Set([clip.id])
   const steps: string[] = []
-  let parentId = clip.props?.parentId ?? clip.parentClipId
-  while (parentId && steps.length < MOST_ANCESTORS && !seen.has(String(parentId))) {
+  let parentId = parentIdOf(clip)
+  while (parentId && steps.length < MOST_ANCESTORS && !seen.has(parentId)) {
     const parent = clips.find(({ id, crossfadeUnderlay }) => id === parentId && !crossfadeUnderlay)
     if (!parent) break
     seen.add(parent.id)
@@ -17,7 +17,7 @@ export function parentTransforms(clip: ActiveClip, clips: readonly ActiveClip[])
     steps.unshift(
       `translate(${at('posX', 0)}px, ${at('posY', 0)}px) scale(${scale}) rotate(${at('rotation', 0)}deg)`,
     )
-    parentId = parent.props?.parentId ?? parent.parentClipId
+    parentId = parentIdOf(parent)
   }
   return steps
 }

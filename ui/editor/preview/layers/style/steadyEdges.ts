@@ -1,7 +1,7 @@
 import { evaluateClipAnimation } from '@/common/animations'
 import { normalizeClipRect } from '@/common/frame'
 import { type Bounds, edgeCover, fitInto, type PlacementBox, parseTransformText } from '@/common/geometry'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import type { Scene } from '../scene'
 import type { Placement } from './clipLayerStyle'
 import { clipTimeOf } from './property'
@@ -26,8 +26,7 @@ const isCoverable = ({ type, props, enable3D, parentClipId, ...clip }: ActiveCli
   !props?.enable3D &&
   !props?.fitContain &&
   !('fitContain' in clip && clip.fitContain) &&
-  !props?.parentId &&
-  !parentClipId
+  !parentIdOf({ props, parentClipId })
 
 interface Pose {
   x: number
