@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
+import { SFX_LIBRARY } from '@/common/sfx'
 import { createStore, type EditorContextValue } from '@/ui/editor/state'
 import { applyTransition } from './apply'
 
@@ -16,4 +17,20 @@ test('setting up a transition is one step of undo, choosing another kind the nex
   expect(shown()).toMatchObject({ type: 'crossfade', duration: 0.6 })
   history.undo()
   expect(shown()).toBeUndefined()
+})
+
+test('of two kinds chosen at once the later one stays, with one sound', async () => {
+  const history = createEditorHistory(
+    project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)]), track('a1', [], { type: 'audio' })]),
+  )
+  const editor = { ...history, view: createStore({} as ReturnType<EditorContextValue['view']['get']>) }
+  const cut = { fromClipId: 'a', toClipId: 'b' }
+  const [first, second] = SFX_LIBRARY.map(({ id }) => ({ type: 'wipe', duration: 0.4, sfx: { id } }))
+  await Promise.all([
+    applyTransition(editor, cut, first!, undefined),
+    applyTransition(editor, cut, { ...second!, type: 'crossfade' }, undefined),
+  ])
+  const { tracks } = history.getState()
+  expect(tracks[0]!.clips[1]!.transitionIn).toMatchObject({ type: 'crossfade' })
+  expect(tracks.slice(1).flatMap(({ clips }) => clips)).toHaveLength(1)
 })

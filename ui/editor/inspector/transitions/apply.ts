@@ -22,6 +22,9 @@ async function soundActions({ getState, view }: Editor, clipId: string, sfx: Tra
 const isSame = (one: Transition['sfx'], other: Transition['sfx']) =>
   one?.id === other?.id && one?.gainDb === other?.gainDb
 
+/** The last choice for each clip. What was chosen before it may still be fetching its sound, and comes too late. */
+const latest = new Map<string, EditorAction>()
+
 /** Puts a transition on a cut, or takes it away, together with its sound; setting it up is one step of undo. */
 export async function applyTransition(
   editor: Editor,
@@ -33,9 +36,12 @@ export async function applyTransition(
     type: 'ADD_TRANSITION',
     payload: { clipAId: fromClipId, clipBId: toClipId, transition },
   }
+  latest.set(toClipId, change)
   // A sound that only stays where it is must not be placed anew with each pull at a slider.
   const sounds = isSame(transition?.sfx, earlierSound)
     ? []
     : await soundActions(editor, toClipId, transition?.sfx)
+  if (latest.get(toClipId) !== change) return
+  latest.delete(toClipId)
   editor.apply([change, ...sounds], { merge: historyCoalesceKey(change) })
 }
