@@ -54,6 +54,14 @@ export function clipWindow(clip: TimelineClip, length = 0): { start: number; end
   return end > start ? { start, end } : null
 }
 
+/** How far a clip can be trimmed in a source of that length. What runs backwards has no more than its copy holds. */
+export function sourceLimits(clip: TimelineClip, length: number): { from: number; to: number } {
+  const { isReversed, reversedMediaPath, reversedSourceIn = 0, reversedSourceOut = length } = clip
+  return isReversed && reversedMediaPath
+    ? { from: reversedSourceIn, to: reversedSourceOut }
+    : { from: 0, to: length }
+}
+
 /**
  * Where the medium has the picture that a clip shows at a second of its stretch. What runs backwards plays a copy, which
  * begins with the last picture; with the medium's rate it is the start of the same picture.

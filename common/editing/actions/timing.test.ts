@@ -276,6 +276,23 @@ describe('trims', () => {
     expect([times(trimmed, 'A'), times(trimmed, 'B')]).toEqual([a, b])
   })
 
+  test('a clip that runs backwards ends where its copy does', () => {
+    const copy = {
+      isReversed: true,
+      reversedMediaPath: '/back.mp4',
+      reversedSourceIn: 2,
+      reversedSourceOut: 7,
+    }
+    const range = { inPoint: 3, outPoint: 6 }
+    const state = project([track('v2', [clip('A', 5, 3, { ...copy, ...range, originalDuration: 20 })])])
+    const edited = (type: ActionType, payload: object) =>
+      times(run(state, actionWith(type, { clipId: 'A', ...payload })), 'A')
+    expect(edited('TRIM_CLIP', { delta: 4 })).toEqual([5, 4, 3, 7])
+    expect(edited('TRIM_CLIP_LEFT', { delta: -4 })).toEqual([4, 4, 2, 6])
+    expect(edited('SLIP_CLIP', { slipAmount: 4 })).toEqual([5, 3, 4, 7])
+    expect(edited('SLIP_CLIP', { slipAmount: -4 })).toEqual([5, 3, 2, 5])
+  })
+
   test('a ripple trim takes the later clips along', () => {
     const trimmed = run(neighbours(), {
       type: 'RIPPLE_TRIM_CLIP',

@@ -13,7 +13,7 @@ import { clipTitle, findClipById, formatMinSec, labelled } from '../history/name
 import { keepAnimations, playing } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
-import { headroom, MIN_CLIP_S, sourceLengthOf } from '../ops/limits'
+import { headroom, MIN_CLIP_S, sourceLimitsOf } from '../ops/limits'
 import { followMoves, movesBetween } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { nudgeEdge, replaceClip, withEnd, withStart } from '../ops/trim'
@@ -172,18 +172,18 @@ function slip(
   const found = findClip(state.tracks, clipId)
   if (!found || !isNumber(slipAmount)) return state
   const range = sourceRangeOf(found.clip)
-  const length = sourceLengthOf(state, found.clip)
+  const { from, to } = sourceLimitsOf(state, found.clip)
   let start = range.in + slipAmount
   let end = range.out + slipAmount
-  if (start < 0) {
-    end -= start
-    start = 0
+  if (start < from) {
+    end += from - start
+    start = from
   }
-  if (end > length) {
-    start -= end - length
-    end = length
+  if (end > to) {
+    start -= end - to
+    end = to
   }
-  start = Math.max(0, start)
+  start = Math.max(from, start)
   if (start === range.in && end === range.out) return state
   return replaceClip(state, found.track.id, found.clip, { ...found.clip, ...sourceRange(start, end) })
 }

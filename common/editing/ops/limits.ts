@@ -1,13 +1,19 @@
 import { type EditorState, isFreeDurationClip, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { sourceLimits } from '@/common/timeline'
 
 /** Shorter clips can't be taken hold of any more. */
 export const MIN_CLIP_S = 0.1
 
-/** How much source the clip's medium has; no end for pictures, texts and the like. */
-export function sourceLengthOf(state: EditorState, clip: TimelineClip): number {
-  if (isFreeDurationClip(clip) || clip.isFreezeFrame) return Number.POSITIVE_INFINITY
+const isEndless = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
+
+/** Between which source seconds the clip can play; no end for pictures, texts and the like. */
+export function sourceLimitsOf(state: EditorState, clip: TimelineClip): { from: number; to: number } {
+  if (isEndless(clip)) return { from: 0, to: Number.POSITIVE_INFINITY }
   const medium = clip.mediaId ? state.media.find((item) => item.id === clip.mediaId) : undefined
-  return medium?.duration || clip.originalDuration || Math.max(clip.duration, sourceRangeOf(clip).out)
+  return sourceLimits(
+    clip,
+    medium?.duration || clip.originalDuration || Math.max(clip.duration, sourceRangeOf(clip).out),
+  )
 }
 
 /** Source seconds per timeline second, on average over the clip. */
@@ -22,9 +28,9 @@ export function meanRate(clip: TimelineClip): number {
 export function headroom(state: EditorState, clip: TimelineClip) {
   const rate = meanRate(clip)
   const range = sourceRangeOf(clip)
-  const free = isFreeDurationClip(clip) || clip.isFreezeFrame
+  const { from, to } = sourceLimitsOf(state, clip)
   return {
-    start: free ? Number.POSITIVE_INFINITY : Math.max(0, range.in / rate),
-    end: Math.max(0, (sourceLengthOf(state, clip) - range.out) / rate),
+    start: isEndless(clip) ? Number.POSITIVE_INFINITY : Math.max(0, (range.in - from) / rate),
+    end: Math.max(0, (to - range.out) / rate),
   }
 }

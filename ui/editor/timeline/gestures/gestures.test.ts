@@ -28,6 +28,11 @@ const track = (id: string, type: TrackType, clips: TimelineClip[] = []): Timelin
 })
 const rate = (value: number): SpeedSettings => ({ mode: 'standard', rate: value })
 
+const backwards = {
+  ...{ isReversed: true, reversedMediaPath: '/back.mp4', reversedSourceIn: 2, reversedSourceOut: 7 },
+  inPoint: 3,
+}
+
 const origin = (of: TimelineClip, media?: number, neighbours: TimelineClip[] = []): TrimOrigin => ({
   start: of.start,
   duration: of.duration,
@@ -53,6 +58,7 @@ describe('trims', () => {
       [0, 4, 0, 4],
     ],
     ['half a second stays', clip('a', 2, 5), 10, 0, [2, 0.5, 0, 0.5]],
+    ['a copy that runs backwards ends it as well', clip('a', 0, 3, backwards), 10, 30, [0, 4, 3, 7]],
     ['texts have no source', clip('a', 0, 5, { type: 'text' }), undefined, 600, [0, 600, 0, 600]],
   ])('end: %s', (_, of, media, end, expected) => {
     const { start, duration, inPoint, outPoint } = trimEndTo(origin(of, media), end)
@@ -94,6 +100,10 @@ test('a slip is pushed back into the source', () => {
   const source = sourceStretch(clip('a', 0, 3, { inPoint: 5 }), { duration: 9 })
   expect(slippedRange(source, 3)).toEqual({ in: 6, out: 9 })
   expect(slippedRange(source, -7)).toEqual({ in: 0, out: 3 })
+  expect(slippedRange(sourceStretch(clip('a', 0, 3, backwards), { duration: 10 }), -7)).toEqual({
+    in: 2,
+    out: 5,
+  })
 })
 
 describe('press on a clip', () => {

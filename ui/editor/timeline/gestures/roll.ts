@@ -31,11 +31,13 @@ export function rollLimits(
   right: TimelineClip,
   rightSource: SourceStretch,
 ): RollLimits {
-  const rightHeadroom = rightSource.free ? right.start : rightSource.in / rightSource.rate
+  const rightHeadroom = rightSource.free
+    ? right.start
+    : (rightSource.in - rightSource.from) / rightSource.rate
   return {
     min: Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom),
     max: Math.min(
-      left.start + (leftSource.length - leftSource.in) / leftSource.rate,
+      left.start + (leftSource.to - leftSource.in) / leftSource.rate,
       clipEnd(right) - MIN_LENGTH,
     ),
   }

@@ -3,12 +3,12 @@ import type { SourceStretch } from './source'
 const NO_ROOM = 0.001
 
 export function hasSlipRoom(source: SourceStretch): boolean {
-  return source.free || source.in > NO_ROOM || source.length - source.out > NO_ROOM
+  return source.free || source.in - source.from > NO_ROOM || source.to - source.out > NO_ROOM
 }
 
 /** The source range moved by `amount`, held inside the source. */
 export function slippedRange(source: SourceStretch, amount: number): { in: number; out: number } {
   const width = source.out - source.in
-  const start = Math.max(0, Math.min(source.in + amount, source.length - width))
-  return { in: start, out: Math.min(source.length, start + width) }
+  const start = Math.max(source.from, Math.min(source.in + amount, source.to - width))
+  return { in: start, out: Math.min(source.to, start + width) }
 }

@@ -1,5 +1,6 @@
 import { isFreeDurationClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { sourceLimits } from '@/common/timeline'
 
 /** Trim limit of clips that no source bounds. */
 const ONE_DAY = 86_400
@@ -8,7 +9,9 @@ const ONE_DAY = 86_400
 export interface SourceStretch {
   in: number
   out: number
-  length: number
+  /** What the source has. */
+  from: number
+  to: number
   /** Source seconds that pass in one timeline second. */
   rate: number
   free: boolean
@@ -16,14 +19,14 @@ export interface SourceStretch {
 
 export function sourceStretch(clip: TimelineClip, media?: Pick<MediaItem, 'duration'>): SourceStretch {
   if (isFreeDurationClip(clip)) {
-    return { in: 0, out: clip.duration, length: ONE_DAY, rate: 1, free: true }
+    return { in: 0, out: clip.duration, from: 0, to: ONE_DAY, rate: 1, free: true }
   }
   const start = clip.inPoint ?? clip.sourceIn ?? 0
   // From the clip's length rather than its stored out point, which older edits left behind.
   const out = clipTimeToSourceTime(clip, clip.duration, media?.duration)
-  const length = Math.max(out, media?.duration || clip.originalDuration || 0)
+  const { from, to } = sourceLimits(clip, media?.duration || clip.originalDuration || 0)
   const rate = clip.duration > 0 && out > start ? (out - start) / clip.duration : 1
-  return { in: start, out, length, rate, free: false }
+  return { in: start, out, from: Math.min(start, from), to: Math.max(out, to), rate, free: false }
 }
 
 export function mediaOf(media: readonly MediaItem[], clip: TimelineClip): MediaItem | undefined {

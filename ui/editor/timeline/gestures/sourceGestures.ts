@@ -36,7 +36,7 @@ export const slip: GestureDefinition = {
           tooltip: {
             ...tooltipAt(point),
             text: `Slip ${signed(amount)}`,
-            detail: `Spielraum ${seconds(range.in)} | ${seconds(source.length - range.out)}`,
+            detail: `Spielraum ${seconds(range.in - source.from)} | ${seconds(source.to - range.out)}`,
           },
         })
       },

@@ -42,7 +42,7 @@ function result({ source }: TrimOrigin, start: number, duration: number, inPoint
 export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
   const { start, duration, source, latest } = origin
   const shortest = Math.min(MIN_LENGTH, duration)
-  const longest = Math.min((source.length - source.in) / source.rate, latest - start)
+  const longest = Math.min((source.to - source.in) / source.rate, latest - start)
   const length = clamp(end - start, shortest, Math.max(shortest, longest))
   return result(origin, start, length, source.in)
 }
@@ -52,7 +52,14 @@ export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
   const { duration, source, earliest } = origin
   const end = origin.start + duration
   const shortest = Math.min(MIN_LENGTH, duration)
-  const lowest = source.free ? earliest : Math.max(earliest, origin.start - source.in / source.rate)
+  const lowest = source.free
+    ? earliest
+    : Math.max(earliest, origin.start - (source.in - source.from) / source.rate)
   const from = clamp(start, Math.min(lowest, end - shortest), end - shortest)
-  return result(origin, from, end - from, Math.max(0, source.in + (from - origin.start) * source.rate))
+  return result(
+    origin,
+    from,
+    end - from,
+    Math.max(source.from, source.in + (from - origin.start) * source.rate),
+  )
 }
