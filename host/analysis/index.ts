@@ -44,7 +44,8 @@ async function choosePython({ shell, mainWindow }: AppWindows) {
   if (!path) return { success: true as const, chosen: false }
   const lack = await lackOf(path)
   if (lack) return failed(`Damit läuft die Analyse nicht, es fehlt: ${lack}.`)
-  saveConfig({ ...loadConfig(), analysisPython: path })
+  if (!saveConfig({ ...loadConfig(), analysisPython: path }))
+    return failed('Die Wahl konnte nicht gespeichert werden. Ist noch Platz auf dem Datenträger?')
   await getSidecar().stop()
   await writeStamp({ tiers: ['core'], interpreter: path })
   return { success: true as const, chosen: true }
