@@ -22,27 +22,40 @@ function cornersAt(doc: GraphicDocument, seconds: number) {
   )
 }
 
-test('a moving shape goes to a timeline and back and stays where it was', () => {
-  const work = new Desk().run('layer.new.shape', { layerId: 'A', shape: { type: 'star' }, size: [300, 300] })
-  for (const [seconds, position, rotation] of [
-    [1, [200, 300], 0],
-    [3, [900, 700], 90],
-  ] as const) {
-    work.at(seconds)
-    for (const [path, value] of Object.entries({ position, rotation })) {
-      const address = { layerId: 'A', path: `transform/${path}` }
-      work.run('keys.add', address).run('prop.set', { ...address, value })
+test.each(['alone', 'on a layer that turns'])(
+  'a shape moving %s goes to a timeline and back as it is',
+  (way) => {
+    const work = new Desk().run('layer.new.shape', {
+      layerId: 'A',
+      shape: { type: 'star' },
+      size: [300, 300],
+    })
+    for (const [seconds, position, rotation] of [
+      [1, [200, 300], 0],
+      [3, [900, 700], 90],
+    ] as const) {
+      work.at(seconds)
+      for (const [path, value] of Object.entries({ position, rotation })) {
+        const address = { layerId: 'A', path: `transform/${path}` }
+        work.run('keys.add', address).run('prop.set', { ...address, value })
+      }
     }
-  }
-  work.at(0)
-  work.run('prop.set', { layerId: 'A', path: 'transform/anchor', value: [40, -20] })
-  const { clips, canvas, lostFeatures } = graphicAsClips(work.doc)!
-  expect(lostFeatures).toEqual([])
-  const track = { id: 't', name: 'V', type: 'video' as const, clips }
-  const { doc } = graphicDocumentFromTracks([track], canvas, 30)
-  for (const seconds of [0.5, 1, 1.7, 2.5, 4])
-    expect(cornersAt(doc, seconds)).toEqual(cornersAt(work.doc, seconds))
-})
+    work.at(0)
+    work.run('prop.set', { layerId: 'A', path: 'transform/anchor', value: [40, -20] })
+    if (way !== 'alone') {
+      work.run('layer.new.null', { layerId: 'N' }).run('layer.reorder', { layerId: 'N', toIndex: 1 })
+      work.run('layer.parent.set', { layerId: 'A', parentId: 'N' })
+      const turn = { layerId: 'N', path: 'transform/rotation' }
+      work.run('keys.add', turn).run('prop.set', { ...turn, value: 400, t: 4 * SECOND })
+    }
+    const { clips, canvas, lostFeatures } = graphicAsClips(work.doc)!
+    expect(lostFeatures).toEqual([])
+    const track = { id: 't', name: 'V', type: 'video' as const, clips }
+    const { doc } = graphicDocumentFromTracks([track], canvas, 30)
+    for (const seconds of [0.5, 1, 1.7, 2.5, 4])
+      expect(cornersAt(doc, seconds)).toEqual(cornersAt(work.doc, seconds))
+  },
+)
 
 test('an area with an anchor of its own lies where it was', () => {
   const [area, shape] = ['solid', 'shape'].map((kind) => {

@@ -5,8 +5,10 @@ import { buildGraphicClip } from '../clip/clip'
 import { getGraphicExportMeta } from '../clip/timing'
 import { activeLayerEffects } from '../effects/instances'
 import { evaluateMasks } from '../evaluate/masks'
-import { groupReader } from '../evaluate/transform'
+import { mat3Decompose } from '../evaluate/matrix'
+import { groupReader, layerWorldMatrix } from '../evaluate/transform'
 import { isAnimated } from '../keys/value'
+import { valuesEqual } from '../model/checks'
 import { findComp } from '../model/document'
 import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, Vec2 } from '../model/types'
@@ -107,13 +109,21 @@ function rectangle(width: number, height: number, [x, y]: Vec2) {
   }
 }
 
+/** Whether a layer is as wide as high at all times as it was drawn; of all clips only shapes can be stretched. */
+function keepsProportions(layer: GraphicLayer, { comp, span }: Context): boolean {
+  const { sx, sy } = mat3Decompose(layerWorldMatrix(comp, layer.id, span.start))
+  const isEven = (x = 1, y = 1) => Math.abs(Math.abs(x) - Math.abs(y)) < 1e-6
+  const keys = findProperty(layer, 'transform/scale')?.keys ?? []
+  return isEven(sx, sy) && keys.every(({ v }) => isEven(...(v as [number, number])))
+}
+
 function solidClips(layer: GraphicLayer, context: Context): LayerClips {
   if (layer.source?.image) return asGraphicClip(layer, context)
   const { comp, span } = context
   const { read, pair } = groupReader(findGroup(layer.root, 'contents'), span.start)
   const color = String(read('color') ?? layer.source?.color ?? '#808080')
   const [width, height] = pair('size', [comp.width, comp.height])
-  if (width === comp.width && height === comp.height)
+  if (width === comp.width && height === comp.height && keepsProportions(layer, context))
     return { clips: [clipOf('solid', layer, context, { solidColor: color })], lost: [] }
   const look = {
     shape: rectangle(width, height, anchorAt(layer, span.start)),
@@ -130,6 +140,7 @@ function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
     }
     case 'text': {
       const { props, lost } = textLook(layer, context.span.start)
+      if (!keepsProportions(layer, context)) lost.push('Ungleiche Skalierung von Texten')
       return { clips: [clipOf('text', layer, context, props)], lost }
     }
     case 'solid':
@@ -147,20 +158,17 @@ function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
   const t = span.start
   const scale = findProperty(layer, 'transform/scale')
   const rotation = findProperty(layer, 'transform/rotation')
+  const anchor = findProperty(layer, 'transform/anchor')
   const [x, y] = (scale?.value ?? [100, 100]) as number[]
   const isTurned = rotation && (rotation.value !== 0 || isAnimated(rotation))
-  const parent = layer.parentId && comp.layers.find(({ id }) => id === layer.parentId)
   const rows: [string, unknown][] = [
+    ['Bewegte Ankerpunkte', anchor?.keys.some(({ v }) => !valuesEqual(v, anchor.keys[0]!.v))],
     ['Masken', evaluateMasks(layer, t).length > 0],
     ['Effekte', activeLayerEffects(layer, t).length > 0],
     ['Ebenenstile', layerStylesAt(layer, t).length > 0],
     ['Spurmatten', layer.trackMatte],
     ['Bewegungsunschärfe', layer.switches.motionBlur && comp.motionBlur?.enabled],
     ['Ausdrücke', leavesOf(layer.root).some(hasActiveExpression)],
-    [
-      'Bewegungen übergeordneter Ebenen',
-      parent && leavesOf(findGroup(parent.root, 'transform')!).some(isAnimated),
-    ],
     [
       'Drehung bei ungleicher Skalierung',
       isTurned && (Math.abs(x!) !== Math.abs(y!) || (scale && isAnimated(scale))),

@@ -1,4 +1,6 @@
+import { withoutStraights } from '@/common/motion'
 import type { Keyframe, TimelineClip } from '@/common/project'
+import { frameToTicks, ticksToFrame, ticksToSeconds } from '@/common/time'
 import { mat3Decompose, mat3TransformPoint, mat3TransformVector } from '../evaluate/matrix'
 import { layerWorldMatrix } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
@@ -30,6 +32,33 @@ function centreFor(comp: GraphicCompBody, layer: GraphicLayer, isShape: boolean,
   return [centre[0] + x, centre[1] + y]
 }
 
+type Pose = Record<string, number>
+
+/** A place that is known frame by frame, as values and, where it changes, as the keyframes that show it. */
+function sampled(poseAt: (t: number) => Pose, { start, end, fps }: Span): Placed {
+  const poses = [{ time: 0, pose: poseAt(start) }]
+  for (let frame = ticksToFrame(start, fps) + 1; frameToTicks(frame, fps) < end; frame++) {
+    const t = frameToTicks(frame, fps)
+    const pose = poseAt(t)
+    // A matrix doesn't tell how often a layer has turned.
+    const turn = poses.at(-1)!.pose.rotation! - pose.rotation!
+    poses.push({
+      time: ticksToSeconds(t - start),
+      pose: { ...pose, rotation: pose.rotation! + 360 * Math.round(turn / 360) },
+    })
+  }
+  const placed: Placed = { props: poses[0]!.pose, keyframes: {} }
+  for (const key of Object.keys(placed.props)) {
+    const way = withoutStraights(
+      poses.map(({ time, pose }) => ({ time, value: pose[key]! })),
+      0.05,
+    )
+    if (way.some(({ value }) => Math.abs(value - way[0]!.value) > 0.05))
+      placed.keyframes[key] = way.map((place) => ({ ...place, easing: 'linear' }))
+  }
+  return placed
+}
+
 /** Where a layer lies, in the properties of a clip. Clips hang on nothing, so a parent's place is worked in. */
 export function placeOf(
   comp: GraphicCompBody,
@@ -52,11 +81,16 @@ export function placeOf(
   ]
   const placed: Placed = { props: {}, keyframes: {} }
   if (layer.parentId) {
-    const world = layerWorldMatrix(comp, layer.id, span.start)
-    const { sx, sy, rotationDeg } = mat3Decompose(world)
-    const [x, y] = mat3TransformPoint(world, isShape ? anchorAt(layer, span.start) : [0, 0])
-    const scale = isShape ? { scaleX: sx * 100, scaleY: sy * 100 } : { scale: sx * 100, flipV: sy < 0 }
-    Object.assign(placed.props, { posX: x - cx, posY: y - cy, rotation: rotationDeg, ...scale })
+    const point = isShape ? anchorAt(layer, span.start) : ([0, 0] as const)
+    const poseAt = (t: number): Pose => {
+      const world = layerWorldMatrix(comp, layer.id, t)
+      const { sx, sy, rotationDeg: rotation } = mat3Decompose(world)
+      const [x, y] = mat3TransformPoint(world, point)
+      const scale: Pose = isShape ? { scaleX: sx * 100, scaleY: sy * 100 } : { scale: sx * 100 }
+      return { posX: x - cx, posY: y - cy, rotation, ...scale }
+    }
+    Object.assign(placed, sampled(poseAt, span))
+    if (!isShape) placed.props.flipV = mat3Decompose(layerWorldMatrix(comp, layer.id, span.start)).sy < 0
   }
   for (const [key, path, index, map] of parts) {
     const leaf = findProperty(layer, path)
