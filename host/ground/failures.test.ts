@@ -13,8 +13,8 @@ afterAll(() => rm(folder, { recursive: true }))
 
 test.each([
   ['gone', 'film.mp4', 'gone'],
-  ['there', 'no folder/film.mp4', 'no folder/film.mp4'],
-  ['there', 'no folder/film.mp4.part-0a1b', 'no folder/film.mp4'],
+  ['there', 'no disk/folder/film.mp4', 'no disk'],
+  ['film.mp4.part-0a1b', 'film.mp4', 'film.mp4'],
 ])('a copy or move from "%s" to "%s" fails for what is missing', async (from, to, missing) => {
   for (const work of [copyFile, rename]) {
     const error = await work(join(folder, from), join(folder, to)).catch((reason: unknown) => reason)

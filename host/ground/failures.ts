@@ -1,4 +1,5 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { messageOf } from '@/common/basics'
 import type { Failure } from '@/common/results'
 
@@ -33,6 +34,12 @@ function placeOf({ path, dest }: NodeJS.ErrnoException & { dest?: string }): str
   }
 }
 
+/** Without its folder nobody knows a file: the outermost thing that is gone says more. */
+function outermostMissing(path: string): string {
+  const parent = dirname(path)
+  return parent === path || existsSync(parent) ? path : outermostMissing(parent)
+}
+
 /** Why something failed, in words that can be shown. */
 export function reasonOf(error: unknown): string {
   const code = codeOf(error) ?? ''
@@ -40,7 +47,8 @@ export function reasonOf(error: unknown): string {
   // A program that can't be started is no file of the user's.
   if (!Object.hasOwn(REASONS, code) || syscall?.startsWith('spawn')) return messageOf(error)
   // Files are written beside their place first.
-  const path = placeOf((error ?? {}) as NodeJS.ErrnoException)?.replace(/\.part-[\w-]+$/, '')
+  const file = placeOf((error ?? {}) as NodeJS.ErrnoException)?.replace(/\.part-[\w-]+$/, '')
+  const path = file && code === 'ENOENT' && syscall !== 'mkdir' ? outermostMissing(file) : file
   if (code === 'ENOENT' && syscall === 'mkdir')
     return `Der Ordner „${path}“ lässt sich nicht anlegen. (${code})`
   return `${REASONS[code]!(path ? `„${path}“` : 'eine Datei')} (${code})`
