@@ -57,6 +57,8 @@ export interface ClipProps {
 export interface ClipExpression {
   type: string
   params?: Record<string, unknown>
+  /** Seconds that it had run before a cut; it goes on from there. */
+  headStart?: number
 }
 
 export interface ClipAnimationPart {

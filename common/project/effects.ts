@@ -9,6 +9,8 @@ export interface EffectInstance {
   params: Record<string, unknown>
   keyframes: Record<string, Keyframe<unknown>[]>
   order?: number
+  /** Seconds that it had run before a cut; it goes on from there. */
+  headStart?: number
   /** The clip's masks that limit the effect; none for the whole picture. */
   maskIds?: string[]
 }

@@ -10,7 +10,7 @@ import { clipTimeToSourceTime } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { selectedIds } from '../ops/copy'
-import { changeAnimations, cutClip } from '../ops/cut'
+import { changeAnimations, cutClip, keepRunning } from '../ops/cut'
 import { coverClips, findClip, freeClipId, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { partnersOf, soundsOf } from '../ops/links'
@@ -91,7 +91,7 @@ function freezeFrame(
   const duration = payload.duration || 2
   const at = freezeTime - clip.start
   // Masks and effects stay as they are at that moment: their time all but stands.
-  const held = changeAnimations(clip, (list) =>
+  const held = changeAnimations(keepRunning(clip, at, true), (list) =>
     list.map((entry) => ({ ...entry, time: (entry.time - at) * STANDSTILL })),
   )
   const still: TimelineClip = {
@@ -103,7 +103,7 @@ function freezeFrame(
     duration,
     isFreezeFrame: true,
     freezeSourceTime: clipTimeToSourceTime(clip, timeRemapAt(clip.timeRemap, at)),
-    props: { ...clip.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
+    props: { ...held.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
   }
   for (const key of FREEZE_DROPS) delete still[key]

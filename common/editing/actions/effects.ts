@@ -22,7 +22,7 @@ export const withRecentEffect = (state: EditorState, effectId: string): EditorSt
 
 /** The same effects with ids of their own; the list's order is the order of drawing. */
 export const copyEffects = (effects: EffectInstance[] | undefined): EffectInstance[] =>
-  structuredClone(effects ?? []).map((effect, order) => ({
+  structuredClone(effects ?? []).map(({ headStart: _, ...effect }, order) => ({
     ...effect,
     instanceId: generateId(effect.effectId || 'fx'),
     ...(effect.order !== undefined && { order }),

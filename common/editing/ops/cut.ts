@@ -81,10 +81,30 @@ function shiftSpans(clip: TimelineClip, by: number): TimelineClip {
   return next
 }
 
+type Running = { headStart?: number }
+
+/** What moves by itself begins with the clip. After a cut it goes on instead, also when that edge is moved. */
+export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: boolean): TimelineClip {
+  const later = <T extends Running>(running: T): T =>
+    isCut || running.headStart
+      ? { ...running, headStart: Math.max(0, (running.headStart ?? 0) + headMovedBy) }
+      : running
+  const next = { ...clip }
+  if (clip.effectInstances) next.effectInstances = clip.effectInstances.map(later)
+  const { expressions, particleEmitter } = clip.props ?? {}
+  if (expressions) {
+    const changed = Object.entries(expressions).map(([property, expression]) => [property, later(expression)])
+    next.props = { ...next.props, expressions: Object.fromEntries(changed) }
+  }
+  if (particleEmitter) next.props = { ...next.props, particleEmitter: later(particleEmitter as Running) }
+  return next
+}
+
 /** Everything in the clip stays at its picture when the clip's head moves. */
 export function keepAnimations(clip: TimelineClip, headMovedBy: number): TimelineClip {
   if (Math.abs(headMovedBy) < 1e-9) return clip
-  return changeAnimations(shiftSpans(clip, -headMovedBy), (list) => shiftTimes(list, -headMovedBy))
+  const moved = keepRunning(shiftSpans(clip, -headMovedBy), headMovedBy, false)
+  return changeAnimations(moved, (list) => shiftTimes(list, -headMovedBy))
 }
 
 /** A time remap names places in the whole stretch of source, so a piece of the clip keeps all of it. */
@@ -115,7 +135,7 @@ export function pieceOf(clip: TimelineClip, from: number, to: number, id: string
   const atEnd = to >= clip.duration
   const slice: ListChange = (list) => sliceTimes(list, from, to)
   const piece: TimelineClip = {
-    ...changeAnimations(atStart ? whole : shiftSpans(whole, -from), slice),
+    ...changeAnimations(atStart ? whole : keepRunning(shiftSpans(whole, -from), from, true), slice),
     ...playing(
       clip,
       atStart ? range.in : clipTimeToSourceTime(whole, from),

@@ -40,6 +40,7 @@ const effect = record(
     params: orElse(anyRecord, {}),
     keyframes: orElse(keyframes, {}),
     maskIds: listOf(text),
+    headStart: number,
   },
   ['instanceId', 'effectId', 'name', 'params', 'keyframes'],
 )

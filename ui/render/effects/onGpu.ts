@@ -55,7 +55,8 @@ export const resolved = (instances: readonly EffectInstance[], frame: EffectFram
     const definition = getEffectDefinition(instance.effectId)
     if (!definition) return { ...instance, order }
     const params = effectParamsAt(definition, instance, frame.time, frame.scale)
-    return { effectId: instance.effectId, enabled: true, order, params, maskIds: instance.maskIds }
+    const { effectId, maskIds, headStart } = instance
+    return { effectId, enabled: true, order, params, maskIds, headStart }
   })
 
 const inputsOf = (

@@ -57,6 +57,16 @@ describe('effect stack', () => {
     expect(run(pixel(0, 0, 0, 255), [keyed], 1)).toEqual([50, 50, 50])
   })
 
+  it('lets an effect run on from before a cut, with its values keyed in clip time', () => {
+    const light = { time: 1, value: 100, easing: 'linear' as const }
+    const keyframes = { intensity: [{ time: 0, value: 0 }, light] }
+    const burn = (headStart: number, time: number, changes = {}) =>
+      run(pixel(9, 9, 9, 255), [effect('filmBurn', { headStart, ...changes })], time)
+    expect(burn(4, 2)).toEqual(burn(0, 6))
+    expect(burn(4, 2)).not.toEqual(burn(0, 2))
+    expect(burn(4, 0, { keyframes })).toEqual([9, 9, 9])
+  })
+
   it('goes on after an effect that fails', () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(cpuEffectRenderers, 'applySepia').mockImplementation(() => {

@@ -79,7 +79,10 @@ function applyEffect(
       ? rasterizeEffectMasks(frame.bezierMasks, instance.maskIds, image.width, image.height, frame)
       : null
   const random = seededRandom(seedOf(String(instance.instanceId)))
-  const moment: CpuFrame = Object.create(watched, { random: { value: random } })
+  const moment: CpuFrame = Object.create(watched, {
+    random: { value: random },
+    ...(instance.headStart && { time: { get: () => watched.time + instance.headStart! } }),
+  })
   if (!coverage) return draw(image, params, moment)
   const before = copyPixels(image)
   return blendByMaskCoverage(before, draw(image, params, moment), coverage)

@@ -10,7 +10,7 @@ export interface Pixels {
 
 /** Everything about the drawn moment that an effect may need. All times are seconds. */
 export interface EffectFrame {
-  /** Since the clip's start; moving effects draw from this alone. */
+  /** Since the clip's start, or since an effect's own after a cut; moving effects draw from this alone. */
   time: number
   /** On the timeline. */
   currentTime: number

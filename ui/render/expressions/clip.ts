@@ -26,9 +26,9 @@ export function expressionOffsets(
       offsets[property] = ExpressionEngine(
         expression.type,
         expressionParams(expression),
-        time,
+        time + (expression.headStart ?? 0),
         baseOf(property),
-        duration,
+        duration + (expression.headStart ?? 0),
         // Lists of layers are made only for code that reads them, which a copy would already do.
         Object.assign(Object.create(context), { thisProperty: property }),
       )

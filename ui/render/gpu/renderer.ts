@@ -17,7 +17,7 @@ type Canvas = HTMLCanvasElement | OffscreenCanvas
 
 /** What a renderer reads of an instance. */
 type GlInstance = Pick<EffectInstance, 'effectId'> &
-  Partial<Pick<EffectInstance, 'enabled' | 'order' | 'params' | 'keyframes' | 'maskIds'>>
+  Partial<Pick<EffectInstance, 'enabled' | 'order' | 'params' | 'keyframes' | 'maskIds' | 'headStart'>>
 
 const MASKED_SHADER = `#version 300 es
 precision highp float;
@@ -266,7 +266,7 @@ export class GLRenderer {
     const at = (name: string) => this.programs.locationOf(program, name)
     this.programs.activate(program)
     gl.uniform2f(at('u_resolution'), this.width, this.height)
-    gl.uniform1f(at('u_time'), time)
+    gl.uniform1f(at('u_time'), time + (instance.headStart ?? 0))
     gl.uniform1f(at('u_scale'), inputs.scale ?? 1)
     for (const uniform of definition.uniforms) {
       const value = uniformValue(uniform, instance, time)

@@ -11,7 +11,8 @@ export function ShapeParticles({ clip, style, scene }: LayerProps) {
   const system = useMemo(() => new ParticleSystem(emitterSettings(JSON.parse(settings))), [settings])
   const [readySystem, setReadySystem] = useState<ParticleSystem | null>(null)
   const { width, height } = scene
-  const time = clipTimeOf(clip)
+  const emitter = clip.props?.particleEmitter as { headStart?: number } | undefined
+  const time = clipTimeOf(clip) + (emitter?.headStart ?? 0)
 
   useEffect(() => {
     void system.ready.then(() => setReadySystem(system))

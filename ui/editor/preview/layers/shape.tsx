@@ -17,10 +17,18 @@ function delayedPlace({ clip, scene, offsets = {} }: LayerProps): ShapeMoment['d
       const expression = expressions[name]
       if (!expression) return 0
       const value = clipPropertyAt(clip, name, 0)
-      const time = clipTimeOf(clip) + seconds
+      const { headStart = 0 } = expression
+      const time = clipTimeOf(clip) + headStart + seconds
       const context = { audioLevels, frequencyData }
       const params = expressionParams(expression)
-      const moved = ExpressionEngine(expression.type, params, time, value, clip.duration || 10, context)
+      const moved = ExpressionEngine(
+        expression.type,
+        params,
+        time,
+        value,
+        (clip.duration || 10) + headStart,
+        context,
+      )
       return moved - (offsets[name] ?? 0)
     }
     return { x: later('posX'), y: later('posY') }
