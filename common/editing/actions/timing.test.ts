@@ -356,27 +356,31 @@ describe('everything in a clip stays at its picture', () => {
       params: {},
       keyframes: {},
     }
-    const props = { expressions: { posX: { type: 'wiggle' } }, particleEmitter: { rate: 20 } }
+    const moves = {
+      expressions: { posX: { type: 'wiggle' } },
+      particleEmitter: { rate: 20 },
+      textAnimators: [{ offset: 50 }],
+    }
     const moving = project([
-      track('v2', [clip('A', 0, 10, { effectInstances: [snow], props }), clip('B', 10, 2)]),
+      track('v2', [clip('A', 0, 10, { effectInstances: [snow], props: moves }), clip('B', 10, 2)]),
     ])
     const startsOf = (from: EditorState, id: string) => {
-      const { effectInstances, props } = clipOf(from, id)
-      return [effectInstances![0], props!.expressions?.posX, props!.particleEmitter].map(
-        (running) => (running as { headStart?: number } | undefined)?.headStart ?? 0,
-      )
+      const { effectInstances, props = {} } = clipOf(from, id)
+      const { expressions, particleEmitter, textAnimators } = props as typeof moves
+      const all = [effectInstances![0], expressions?.posX, particleEmitter, textAnimators?.[0]]
+      return all.map((running) => (running as { headStart?: number } | undefined)?.headStart ?? 0)
     }
     const trim = (clipId: string, newStart: number): EditorAction => ({
       type: 'TRIM_CLIP_LEFT',
       payload: { clipId, newStart },
     })
-    expect(startsOf(run(moving, trim('A', 1)), 'A')).toEqual([0, 0, 0])
+    expect(startsOf(run(moving, trim('A', 1)), 'A')).toEqual([0, 0, 0, 0])
     const pieces = run(moving, { type: 'SPLIT_CLIP', payload: { clipId: 'A', splitTime: 4 } })
     expect([startsOf(pieces, 'A_a'), startsOf(pieces, 'A_b')]).toEqual([
-      [0, 0, 0],
-      [4, 4, 4],
+      [0, 0, 0, 0],
+      [4, 4, 4, 4],
     ])
-    expect(startsOf(run(pieces, trim('A_b', 5)), 'A_b')).toEqual([5, 5, 5])
+    expect(startsOf(run(pieces, trim('A_b', 5)), 'A_b')).toEqual([5, 5, 5, 5])
     const effectInstances = clipOf(pieces, 'A_b').effectInstances!
     const copied = run(pieces, { type: 'APPLY_EFFECT_STACK', payload: { clipId: 'B', effectInstances } })
     expect(startsOf(copied, 'B')[0]).toBe(0)

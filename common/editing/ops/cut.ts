@@ -91,12 +91,14 @@ export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: bool
       : running
   const next = { ...clip }
   if (clip.effectInstances) next.effectInstances = clip.effectInstances.map(later)
-  const { expressions, particleEmitter } = clip.props ?? {}
+  const { expressions, particleEmitter, textAnimators } = clip.props ?? {}
   if (expressions) {
     const changed = Object.entries(expressions).map(([property, expression]) => [property, later(expression)])
     next.props = { ...next.props, expressions: Object.fromEntries(changed) }
   }
   if (particleEmitter) next.props = { ...next.props, particleEmitter: later(particleEmitter as Running) }
+  if (Array.isArray(textAnimators))
+    next.props = { ...next.props, textAnimators: textAnimators.map(later<Running>) }
   return next
 }
 

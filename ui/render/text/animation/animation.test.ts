@@ -103,6 +103,7 @@ describe('animators', () => {
       applyTextAnimators('eins zwei drei', [animator], time, 5)!.flatMap(({ text, transforms }) =>
         /\S/.test(text) ? [Math.round(transforms.translateY ?? 0)] : [],
       )
+    expect(heights(0.2, { ...falling, headStart: 1 })).toEqual(heights(1.2))
     expect([0, 0.2, 1.2, 5].map((time) => heights(time))).toEqual([
       [-40, -40, -40],
       [-20, -40, -40],

@@ -164,7 +164,10 @@ export function applyTextAnimators(
 ): AnimatedTextUnit[] | null {
   const results = animators
     .filter(({ enabled }) => enabled !== false)
-    .map((animator) => moveUnits(text, animator, time, clipDuration))
+    .map((animator) => {
+      const { headStart = 0 } = animator
+      return moveUnits(text, animator, time + headStart, clipDuration + headStart)
+    })
   if (!results[0]?.length) return null
   return results[0].map(({ text: piece }, i) => {
     const all = results.flatMap((units) => units[i]?.at ?? [])

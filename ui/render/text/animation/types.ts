@@ -80,6 +80,8 @@ export interface TextAnimator {
   offsetKeyframes?: readonly OffsetKeyframe[]
   additionalSelectors?: readonly TextRangeSelector[]
   wigglySelector?: WigglySelector | null
+  /** Seconds that it had run before a cut; it goes on from there. */
+  headStart?: number
 
   /** The short form that the inspector writes. */
   rangeStart?: number
