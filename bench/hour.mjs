@@ -9,8 +9,8 @@ const MINUTES = Number(process.argv[2]) || 60
 /** Until then everything has been used once; from there on nothing may grow by more than this. */
 const WARM = 10
 const LIMITS = { heap: 5, page: 100, graphics: 40, host: 30, nodes: 200, listeners: 50, files: 5 }
-/** Seconds after which the browser has let go of players that are gone. */
-const LETS_GO = 20
+/** Seconds until the sound graph sleeps: the browser keeps every player that was heard as long as it runs. */
+const LETS_GO = 70
 const SECONDS = 60
 const CLIPS = 40
 

@@ -42,9 +42,11 @@ const footage = join(folder, 'film.mp4')
 const source = ['-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=40,noise=alls=6:allf=t']
 execFileSync('ffmpeg', ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', '-preset', 'veryfast', footage])
 
-async function makeProject(file, layers, effects) {
+const importFilm = async (file) =>
+  (await desktopApi.assetAPI.import(localStorage.getItem('dev_editor_project'), file, 'copy')).uuid
+
+async function makeProject(uuid, layers, effects) {
   const path = localStorage.getItem('dev_editor_project')
-  const { uuid } = await desktopApi.assetAPI.import(path, file, 'copy')
   const effectInstances = effects.map((effectId, order) => ({
     ...{ instanceId: `e${order}`, effectId, name: effectId, enabled: true, params: {}, keyframes: {}, order },
   }))
@@ -132,6 +134,14 @@ async function measure(name, app, { most, least } = {}) {
   console.log(`${name}: ${facts.filter(Boolean).join(', ')}${isGood ? '' : ' TOO MUCH'}`)
 }
 
+/** A window whose page is left with unsaved work closes. */
+async function saveAll(page) {
+  await page.keyboard.down('Control')
+  await page.keyboard.press('s')
+  await page.keyboard.up('Control')
+  await wait(2)
+}
+
 async function measureScreens(app) {
   const { page } = app
   for (const [name, { open, settle = 5 }] of Object.entries(SCREENS)) {
@@ -165,9 +175,11 @@ try {
   const app = await startApp({ ...folders, devPage: 'editor-window' })
   const { page } = app
   await page.evaluateOnNewDocument(countFrames)
+  await page.waitForFunction(() => localStorage.getItem('dev_editor_project'))
+  const uuid = await page.evaluate(importFilm, footage)
   for (const [name, { layers, effects, ...limits }] of Object.entries(PROJECTS)) {
-    await page.waitForFunction(() => localStorage.getItem('dev_editor_project'))
-    await page.evaluate(makeProject, footage, layers, effects)
+    await saveAll(page)
+    await page.evaluate(makeProject, uuid, layers, effects)
     await page.reload()
     await page.waitForFunction(
       () => document.querySelector('[data-preview-container] video')?.readyState >= 2,
