@@ -1,11 +1,15 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { project } from '@/common/editing/testing'
 import type { EditorState, MediaItem, SmartBin } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
 import { formatListDuration, formatListFps } from './cards/texts'
 import { mediaUsageCounts } from './cards/usage'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
+import { interpretFootage } from './menus/interpretFootage'
 
 const item = (id: string, more: Partial<MediaItem> = {}) =>
   ({ id, name: `${id}.mp4`, type: 'video', ...more }) as MediaItem
@@ -101,4 +105,16 @@ test.each([
 test('the converted file stands beside its source', () => {
   expect(constantRatePath('/a.mov/clip.mov', 25)).toBe('/a.mov/clip_cfr25.mp4')
   expect(constantRatePath('/a.b/clip', 30)).toBe('/a.b/clip_cfr30.mp4')
+})
+
+test('a medium that could not be interpreted anew keeps its old interpretation', async () => {
+  const old = item('a', { path: '/p/assets/a.mp4', interpretation: { conformFrameRate: 24 } })
+  const history = createEditorHistory(project([], { media: [old] }))
+  const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }
+  const failure = async () => ({ success: false, error: 'voll' })
+  const ffmpegEncodeAPI = { onConformVFRProgress: () => () => {}, interpretFootage: failure }
+  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI })
+  await interpretFootage(editor as unknown as EditorContextValue, old, { conformFrameRate: 50 })
+  vi.unstubAllGlobals()
+  expect(history.getState().media[0]).toMatchObject({ interpretation: { conformFrameRate: 24 } })
 })

@@ -83,6 +83,7 @@ export async function interpretFootage(
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
   if (!answer.success) {
+    change({ interpretation: item.interpretation })
     dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
     globalToast.error(`${item.name} konnte nicht neu interpretiert werden: ${answer.error}`)
     return
