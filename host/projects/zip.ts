@@ -51,8 +51,14 @@ export class ZipWriter {
 
   static create = async (path: string) => new ZipWriter(await open(path, 'w'))
 
+  /** One write may take only a part: the last room of a disk, for example. */
+  private async write(data: Buffer, at: number) {
+    for (let done = 0; done < data.length; )
+      done += (await this.file.write(data, done, data.length - done, at + done)).bytesWritten
+  }
+
   private async append(data: Buffer) {
-    await this.file.write(data, 0, data.length, this.at)
+    await this.write(data, this.at)
     this.at += data.length
   }
 
@@ -107,7 +113,7 @@ export class ZipWriter {
     if (!isLong && entry.size >= MOST) throw new Error(`${name} ist beim Archivieren gewachsen`)
     // Only now are they known.
     const header = this.header(entry, isLong)
-    await this.file.write(header, 0, header.length, entry.at)
+    await this.write(header, entry.at)
     this.entries.push(entry)
   }
 
