@@ -66,6 +66,21 @@ function isPlaceTaken(timeline: Timeline, before: Timeline, value: PlacedClip): 
   })
 }
 
+/** The tracks as they stood before a turn that has moved them, unless somebody has moved them since. */
+function inFormerOrder({ before, after, current }: TurnStates, tracks: readonly TimelineTrack[]) {
+  const orderIn = (timeline: Timeline) =>
+    timeline.tracks
+      .map(({ id }) => id)
+      .filter((id) =>
+        [before, after, current].every((state) => state.tracks.some((track) => track.id === id)),
+      )
+  const isMoved = !isEqual(orderIn(before), orderIn(after)) && isEqual(orderIn(after), orderIn(current))
+  if (!isMoved) return [...tracks]
+  const former = before.tracks.flatMap(({ id }) => tracks.find((track) => track.id === id) ?? [])
+  const places = new Set(former)
+  return tracks.map((track) => (places.has(track) ? former.shift()! : track))
+}
+
 export interface TurnStates {
   /** The project before the turn, right after it, and now. */
   before: Timeline
@@ -80,7 +95,8 @@ interface Reversal {
 }
 
 /** Takes back what one turn changed and leaves all later work. */
-export function reverseTurn({ before, after, current }: TurnStates): Reversal {
+export function reverseTurn(states: TurnStates): Reversal {
+  const { before, after, current } = states
   const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
     (key) => !isEqual(was.get(key), then.get(key)) && !isEqual(now.get(key), was.get(key)),
@@ -105,7 +121,8 @@ export function reverseTurn({ before, after, current }: TurnStates): Reversal {
     else setField(timeline, key, value)
   }
   const own = new Set(changed.filter(isOwnTrack).map((key) => key.slice(TRACK.length)))
-  timeline.tracks = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
+  const left = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
+  timeline.tracks = inFormerOrder(states, left)
   if (current.media) timeline.media = mediaAfter(before, after, current, timeline.tracks)
   for (const key of changed)
     if (key.startsWith(CLIP) && was.has(key) && !dependent.has(key))

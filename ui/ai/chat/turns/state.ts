@@ -1,6 +1,6 @@
-import { type EditorAction, editorInitialState, syncedReducer } from '@/common/editing'
+import { type EditorAction, editorInitialState, syncedReducer, textAbovePlates } from '@/common/editing'
 import { type EditorState, loadProjectPayload, type TimelineFile, timelineStateOf } from '@/common/project'
-import type { Timeline } from './flatten'
+import { isEqual, type Timeline } from './flatten'
 import { reverseTurn } from './reverse'
 
 /** A saved timeline as the editor would have it open; media that only the current state knows stay. */
@@ -16,6 +16,8 @@ const savedForm = (state: EditorState) =>
 
 const clipIds = ({ tracks }: Pick<Timeline, 'tracks'>) =>
   new Set(tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+
+const trackIds = ({ tracks }: Pick<Timeline, 'tracks'>) => tracks.map(({ id }) => id)
 
 /**
  * The project as it would be had nobody but the turn edited it: what the user did by hand meanwhile is no part of
@@ -33,6 +35,9 @@ export function withTurnAlone(
   } catch {
     return null
   }
+  // Without an editor, texts come before the plates of a turn.
+  const raised = textAbovePlates(end)
+  if (isEqual(trackIds(raised), trackIds(now))) end = raised
   const [old, here] = [clipIds(before), clipIds(now)]
   for (const id of clipIds(end)) if (!old.has(id) && !here.has(id)) return null
   // The difference between both, carried over to the file itself.

@@ -87,6 +87,17 @@ test.each<[string, EditorAction[], EditorAction[]]>([
   expect(undone()).toEqual([true, true])
 })
 
+test('titles that came forward for a plate go back with it', async () => {
+  const titles = { ...track('titles', [clip('t', 0, 1, { type: 'text' })]), type: 'text' as const }
+  const { disk, turn, undo } = chat(project([track('v', [clip('a', 0, 4)]), titles]))
+  const order = () => disk.file().tracks.map(({ id }) => id)
+  const plate = clip('plate', 5, 1, { type: 'solid' })
+  const card = await turn('Grund', [{ type: 'ADD_CLIP', payload: { trackId: 'v', clip: plate } }])
+  expect(order()).toEqual(['titles', 'v'])
+  await undo(card)
+  expect(order()).toEqual(['v', 'titles'])
+})
+
 test('what the user does by hand during a turn is no part of it, open or closed', async () => {
   const closed = chat()
   const card = await closed.turn('Titel', [add('title', 0)], () =>
