@@ -75,6 +75,14 @@ test('an area with an anchor of its own lies where it was', () => {
   expect(cornersAt(area!, 1)).toEqual(cornersAt(shape!, 1))
 })
 
+test('a layer that its parent slants is named', () => {
+  const work = new Desk().run('layer.new.null', { layerId: 'N' }).run('layer.new.text', { layerId: 'T' })
+  work.run('layer.parent.set', { layerId: 'T', parentId: 'N' })
+  work.run('prop.set', { layerId: 'N', path: 'transform/scale', value: [200, 50] })
+  work.run('prop.set', { layerId: 'T', path: 'transform/rotation', value: 30 })
+  expect(graphicAsClips(work.doc)!.lostFeatures).toContain('Drehung bei ungleicher Skalierung')
+})
+
 test('a text layer without words stays without them', () => {
   const work = new Desk().run('layer.new.text', { text: { content: '' } })
   const { clips, canvas } = graphicAsClips(work.doc)!

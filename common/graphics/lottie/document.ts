@@ -67,8 +67,24 @@ export const isLottie = (value: unknown): value is LottieAnimation =>
   Number((value as LottieAnimation).w) > 0 &&
   Number((value as LottieAnimation).h) > 0
 
+const isSound = (value: unknown): boolean =>
+  typeof value === 'object' && value !== null
+    ? Object.values(value).every(isSound)
+    : typeof value !== 'number' || Number.isFinite(value)
+
 /** An animation as a graphic. Its parts stay what they are: layers, groups, paths, keys. */
 export function lottieToDocument(animation: LottieAnimation): ReadLottie {
+  let read: ReadLottie | undefined
+  try {
+    read = readDocument(animation)
+  } catch (error) {
+    console.warn('[Lottie]', error)
+  }
+  if (!read || !isSound(read.doc)) throw new Error('Die Animation ist beschädigt und lässt sich nicht lesen.')
+  return read
+}
+
+function readDocument(animation: LottieAnimation): ReadLottie {
   const { w = 1920, h = 1080, fr = 30, ip = 0, op = 0, nm = 'Animation' } = animation
   const fps = fpsToRational(fr)
   const duration = Math.max(ticksOf(op, fps), ticksOf(1, fps))

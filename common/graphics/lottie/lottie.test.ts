@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
 import { buildLayerTree } from '../frame'
@@ -148,6 +148,14 @@ test('a layer that is never seen still is a layer, for those that hang on it', (
   const [, inner, circle] = findComp(doc, doc.settings.activeCompId)!.layers
   expect(circle!.parentId).toBe(inner!.id)
   expect(inner!.outPoint - inner!.inPoint).toBe((20 * SECOND) / 25)
+})
+
+test.each<[string, object]>([
+  ['no time', { op: 'bald' }],
+  ['no layer where one belongs', { layers: [null] }],
+])('an animation with %s is refused in words', (_, damage) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(() => lottieToDocument({ ...FOREIGN, ...damage } as LottieAnimation)).toThrow('beschädigt')
 })
 
 test('says what the format has no place for', () => {
