@@ -17,7 +17,7 @@ import { inheritSeriesEntities, seriesCastFaults } from '../series'
 import { parseEntities } from '../storyboard'
 import { namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
-import type { OutlineRow } from '../words/sceneRows'
+import { type OutlineRow, readOutlineRows } from '../words/sceneRows'
 import type { KnownStory } from './known'
 
 /** What is decided about a video before its plan is asked for. */
@@ -98,9 +98,7 @@ export function readOutline(
     canonicalEntities(returning, context.projectDetails),
     context.referenceStory,
   )
-  const rows = (
-    Array.isArray(outline.scene_outline) ? outline.scene_outline.filter(isRecord) : []
-  ) as OutlineRow[]
+  const rows = readOutlineRows(outline.scene_outline)
   warnings.push(...lookAlikeFaults(entities))
   if (context.type.cast)
     warnings.push(

@@ -62,6 +62,15 @@ test('the plan is asked for once more, with what it lacks', async () => {
   expect(prose![1]!.content).toContain('LENGTH: 109 words in total')
 })
 
+test('a plan with lists where texts belong is read all the same', async () => {
+  const { transport, requests } = knowing(ZEBRA, (answer, call) =>
+    call === 0 ? answer.replaceAll(/"(beat|outcome|covers)":("[^"]*")/g, '"$1":[$2]') : answer,
+  )
+  const script = await writeStoryboard({ brief: briefOf(ZEBRA), transport })
+  expect(script.warnings).toEqual([])
+  expect(requests).toHaveLength(6)
+})
+
 test('the second scene in a place starts where people stood, and keeps what was changed', async () => {
   const { transport, requests } = knowing(COMET)
   const script = await writeStoryboard({ brief: briefOf(COMET), transport })

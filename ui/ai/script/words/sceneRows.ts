@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import type { Entity, NarrationLine, Scene } from '../records'
 import { namedCharacters } from './characters'
 import { splitLongSentence, splitParagraphs, splitSentences } from './sentences'
@@ -15,6 +16,19 @@ export interface OutlineRow {
   /** What is different afterwards. */
   outcome?: string
 }
+
+const ROW_TEXTS = ['title', 'environment_id', 'environmentId', 'beat', 'covers', 'outcome'] as const
+
+/** The planned scenes of an answer. Some models write a text as a list of its sentences. */
+export const readOutlineRows = (list: unknown): OutlineRow[] =>
+  (Array.isArray(list) ? list.filter(isRecord) : []).map((row) =>
+    Object.fromEntries(
+      ROW_TEXTS.flatMap((name) => {
+        const text = [row[name]].flat().map((part) => cleanText(part))
+        return name in row ? [[name, text.filter(Boolean).join(' ')]] : []
+      }),
+    ),
+  )
 
 /** A line on its way to its picture, in the words of the model's JSON. */
 export interface RowLine
