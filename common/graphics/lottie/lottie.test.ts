@@ -5,7 +5,7 @@ import { buildLayerTree } from '../frame'
 import { findComp, findProperty, type GraphicDocument, leavesOf, updatePropertyAt } from '../model'
 import { contentsOf } from '../shapes'
 import { COMP, Desk, SECOND } from '../testing'
-import { documentToLottie, type LottieAnimation, lottieToDocument } from '.'
+import { documentToLottie, type LottieAnimation, lottieToClips, lottieToDocument } from '.'
 
 const worldAt = (doc: GraphicDocument, seconds: number, index = 0) => {
   const comp = findComp(doc, doc.settings.activeCompId)!
@@ -156,6 +156,19 @@ test.each<[string, object]>([
 ])('an animation with %s is refused in words', (_, damage) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(() => lottieToDocument({ ...FOREIGN, ...damage } as LottieAnimation)).toThrow('beschädigt')
+})
+
+test.each([
+  [0, ['shape', 'shape']],
+  [90, ['graphic']],
+])('layers that hang together stay together when one turns by %s°', (turn, types) => {
+  const work = new Desk()
+  for (const layerId of ['A', 'B']) work.run('layer.new.shape', { layerId, shape: { type: 'rect' } })
+  work.run('layer.parent.set', { layerId: 'A', parentId: 'B' })
+  if (turn) work.run('keys.add', { layerId: 'B', path: 'transform/rotation' })
+  work.run('prop.set', { layerId: 'B', path: 'transform/rotation', value: turn, t: SECOND })
+  const { clips } = lottieToClips(documentToLottie(work.doc, 'Arm').json, null, 0)
+  expect(clips.map(({ type }) => type)).toEqual(types)
 })
 
 test('says what the format has no place for', () => {

@@ -1,9 +1,11 @@
 import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
 import { buildGraphicClip } from '../clip/clip'
 import { graphicAsClips } from '../clips/layers'
+import { isAnimated } from '../keys/value'
 import { makeGraphicLayer } from '../layers/create'
 import { asGraphicDocument, findComp } from '../model/document'
-import type { GraphicDocument } from '../model/types'
+import { findGroup, leavesOf } from '../model/tree'
+import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import { graphicConversionWarnings, graphicDocumentFromTracks } from '../timeline/document'
 import { documentToLottie, lottieToDocument, type WrittenLottie } from './document'
 import type { LottieAnimation } from './types'
@@ -96,6 +98,14 @@ const PLAIN = ['shape', 'text', 'solid']
 /** Clips hold one outline with one fill and one line; what is more stays a graphic. */
 const isPlain = ({ type, props }: TimelineClip) => PLAIN.includes(type) && !props?.fills && !props?.strokes
 
+/** Layers that hang on each other and move: apart, each would need a keyframe for every frame. */
+function isRigged({ layers }: GraphicCompBody): boolean {
+  const moves = ({ root }: GraphicLayer) => leavesOf(findGroup(root, 'transform')!).some(isAnimated)
+  const hung = layers.filter(({ parentId }) => parentId)
+  const holding = new Set(hung.map(({ parentId }) => parentId))
+  return hung.some(moves) || layers.some((layer) => holding.has(layer.id) && moves(layer))
+}
+
 /**
  * An animation as clips: one for each of its layers when clips can show them just the same, else one graphic that
  * holds them all.
@@ -108,7 +118,8 @@ export function lottieToClips(
   const { doc, lost } = lottieToDocument(animation)
   const comp = findComp(doc, doc.settings.activeCompId)!
   const { clips, lostFeatures, canvas } = graphicAsClips(doc)!
-  const isWhole = lostFeatures.length === 0 && clips.every(isPlain) && clips.length <= comp.layers.length
+  const isWhole =
+    lostFeatures.length === 0 && clips.every(isPlain) && clips.length <= comp.layers.length && !isRigged(comp)
   const name = manifest?.name || animation.nm || 'Animation'
   const own = isWhole ? clips : [buildGraphicClip({ doc, name, canvas })].flatMap((clip) => clip ?? [])
   return {
