@@ -1,4 +1,5 @@
 import { getGraphicExportMeta } from '../clip/timing'
+import { isFiniteThroughout } from '../model/checks'
 import { findComp, makeComp } from '../model/document'
 import type { GraphicComp, GraphicDocument } from '../model/types'
 import { fpsToRational } from '../timeline/document'
@@ -67,11 +68,6 @@ export const isLottie = (value: unknown): value is LottieAnimation =>
   Number((value as LottieAnimation).w) > 0 &&
   Number((value as LottieAnimation).h) > 0
 
-const isSound = (value: unknown): boolean =>
-  typeof value === 'object' && value !== null
-    ? Object.values(value).every(isSound)
-    : typeof value !== 'number' || Number.isFinite(value)
-
 /** An animation as a graphic. Its parts stay what they are: layers, groups, paths, keys. */
 export function lottieToDocument(animation: LottieAnimation): ReadLottie {
   let read: ReadLottie | undefined
@@ -80,7 +76,8 @@ export function lottieToDocument(animation: LottieAnimation): ReadLottie {
   } catch (error) {
     console.warn('[Lottie]', error)
   }
-  if (!read || !isSound(read.doc)) throw new Error('Die Animation ist beschädigt und lässt sich nicht lesen.')
+  if (!read || !isFiniteThroughout(read.doc))
+    throw new Error('Die Animation ist beschädigt und lässt sich nicht lesen.')
   return read
 }
 

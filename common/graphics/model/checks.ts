@@ -4,6 +4,12 @@ import { isRecord } from '@/common/basics'
 
 export const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
+/** Whether every number in it can be saved and drawn. */
+export const isFiniteThroughout = (value: unknown): boolean =>
+  typeof value === 'object' && value !== null
+    ? Object.values(value).every(isFiniteThroughout)
+    : typeof value !== 'number' || Number.isFinite(value)
+
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 export const isIdList = (value: unknown): value is string[] =>

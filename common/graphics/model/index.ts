@@ -1,5 +1,5 @@
 export * from './blendModes'
-export { finiteOr, valuesEqual } from './checks'
+export { finiteOr, isFiniteThroughout, valuesEqual } from './checks'
 export * from './document'
 export * from './ids'
 export * from './tree'

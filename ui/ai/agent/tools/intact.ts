@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
+import { isFiniteThroughout } from '@/common/graphics'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { isNumber, isText } from './input'
 
@@ -33,6 +34,8 @@ function faultOfClip(clip: TimelineClip): string | null {
 /** Why changes would break the timeline; null when they don't. What was wrong before is nobody's fault now. */
 export function faultOfChanges(before: EditorState, actions: readonly EditorAction[]): string | null {
   const after = actions.reduce(syncedReducer, before)
+  if (after.graphicDocument !== before.graphicDocument && !isFiniteThroughout(after.graphicDocument))
+    return 'a number is too large for the graphic — places and sizes are pixels of the picture'
   if (after.tracks === before.tracks) return null
   const known = new Set(before.tracks.flatMap(({ clips }) => clips))
   const counts = new Map<string, number>()

@@ -137,6 +137,14 @@ describe('in a graphic', () => {
     expect(history.historyStack).toHaveLength(1)
   })
 
+  test('numbers that nobody could save are refused', async () => {
+    const { result } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['add_camera', { x: 1e308 }],
+    ])
+    expect(result).toMatchObject({ ok: false, error: expect.stringContaining('a number is too large') })
+  })
+
   test('any command of the graphic editor can be run', async () => {
     const { state } = await calls([['gfx_run_command', { id: 'layer.new.null', params: { name: 'Punkt' } }]])
     expect(layerNamed(state, 'Punkt').kind).toBe('null')
