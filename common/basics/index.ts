@@ -9,6 +9,17 @@ export const numberOr = (value: unknown, fallback = 0): number =>
 export const mean = (values: readonly number[]): number =>
   values.reduce((sum, value) => sum + value, 0) / values.length
 
+/** The least and the largest; unlike arguments of a function, there may be any number of values. */
+export function extentOf(values: readonly number[]): [least: number, largest: number] {
+  let least = Number.POSITIVE_INFINITY
+  let largest = Number.NEGATIVE_INFINITY
+  for (const value of values) {
+    if (value < least) least = value
+    if (value > largest) largest = value
+  }
+  return [least, largest]
+}
+
 /** With zeros in front: 07. */
 export const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0')
 

@@ -1,3 +1,4 @@
+import { extentOf } from '@/common/basics'
 import type { Keyframe } from '@/common/project'
 
 type NumberKeyframe = Keyframe<number>
@@ -39,7 +40,8 @@ export function movingAverageValues(keyframes: Frames, window: number): NumberKe
 export function simplifyAndSmoothKeyframes(keyframes: Frames, tolerance = 50, passes = 1): NumberKeyframe[] {
   if (keyframes.length <= 2) return [...keyframes]
   const values = keyframes.map(({ value }) => value)
-  const range = Math.max(1, Math.max(...values) - Math.min(...values))
+  const [least, largest] = extentOf(values)
+  const range = Math.max(1, largest - least)
   const span = Math.max(0.001, keyframes.at(-1)!.time - keyframes[0]!.time)
   const epsilon = (tolerance / 100) * Math.hypot(range, span) * 0.1
   let kept = simplifyKeyframeIndices(keyframes, epsilon).map((index) => ({ ...keyframes[index]! }))

@@ -29,6 +29,15 @@ test('a curve shows what the film does, old curves without handles too', () => {
   }
 })
 
+test('an hour with a keyframe at each picture can be shown and made calmer', () => {
+  const posX = Array.from(
+    { length: 216_000 },
+    (_, i) => ({ time: i / 60, value: i % 100 }) as Keyframe<number>,
+  )
+  expect(rangeOf({ posX }, ['posX'], 'value', 3600)).toMatchObject({ min: -10, max: 109 })
+  expect(simplifyAndSmoothKeyframes(posX, 100_000)).toHaveLength(2)
+})
+
 test.each([
   ['without keyframes', {}, 'value', { min: -10, max: 110 }],
   ['at one value', { posX: frames([0, 50], [1, 50]) }, 'value', { min: 40, max: 60 }],

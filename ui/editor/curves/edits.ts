@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, extentOf } from '@/common/basics'
 import { bezierPointsOf, DEFAULT_BEZIER_HANDLES } from '@/common/easing'
 import type { EditorAction } from '@/common/editing'
 import { constantVelocityTimes } from '@/common/keyframes'
@@ -74,7 +74,8 @@ export function dragKeyframes(
     .map(({ property, index }) => curves[property]![index]!)
     .filter((keyframe) => isInClip(plot, keyframe))
     .map(({ time }) => time)
-  const later = clamp(wanted - held.time, -Math.min(...times), plot.duration - Math.max(...times))
+  const [first, last] = extentOf(times)
+  const later = clamp(wanted - held.time, -first, plot.duration - last)
   const higher = Math.round(pointer.value * 10) / 10 - numberOf(held.value)
   const lists: Lists = new Map()
   const moved: KeyframeRef[] = []
@@ -146,7 +147,7 @@ export interface CopiedKeyframe {
 
 /** The earliest one comes to the clip's beginning. */
 export function pasteKeyframes(clip: TimelineClip, copied: readonly CopiedKeyframe[]): EditorAction[] {
-  const first = Math.min(...copied.map(({ keyframe }) => keyframe.time))
+  const first = extentOf(copied.map(({ keyframe }) => keyframe.time))[0]
   return copied.map(({ property, keyframe }) => ({
     type: 'ADD_KEYFRAME',
     payload: {

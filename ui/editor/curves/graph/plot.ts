@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, extentOf } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
 import { isInClip } from '@/common/project'
 import { multiples } from '../drawing/lines'
@@ -32,7 +32,7 @@ export function rangeOf(
     return { min: 0, max: (peak || 100) * 1.15 }
   }
   const values = lists.flatMap((property) => curves[property]!.map(({ value }) => numberOf(value)))
-  const [least, most] = values.length ? [Math.min(...values), Math.max(...values)] : [0, 100]
+  const [least, most] = values.length ? extentOf(values) : [0, 100]
   const margin = Math.max((most - least) * 0.1, 10)
   return { min: least - margin, max: most + margin }
 }

@@ -1,3 +1,4 @@
+import { extentOf } from '@/common/basics'
 import type { KeyframeMap } from '@/common/project'
 
 /** A keyframe this near counts as standing at the playhead. */
@@ -20,7 +21,7 @@ export function neighbourKeyframes(
   const before = times.filter((other) => other < time - BESIDE_SECONDS)
   const after = times.filter((other) => other > time + BESIDE_SECONDS)
   return {
-    previous: before.length ? Math.max(...before) : null,
-    next: after.length ? Math.min(...after) : null,
+    previous: before.length ? extentOf(before)[1] : null,
+    next: after.length ? extentOf(after)[0] : null,
   }
 }

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { clamp } from '@/common/basics'
+import { clamp, extentOf } from '@/common/basics'
 import type { EffectInstance } from '@/common/project'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -51,7 +51,7 @@ function resized(source: ClipPicture, width: number, height: number, surface: Of
 }
 
 const mostScaleOf = ({ props, keyframes }: ActiveClip) =>
-  Math.max(...[Number(props?.scale ?? 100), ...(keyframes?.scale ?? []).map(({ value }) => Number(value))]) /
+  extentOf([Number(props?.scale ?? 100), ...(keyframes?.scale ?? []).map(({ value }) => Number(value))])[1] /
   100
 
 /** A clip that is shown small needs no more pixels than that; one that follows another may be enlarged by it. */

@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { extentOf } from '@/common/basics'
 import { GRAPHIC_CLIP_TYPE, graphicClipTickAt, resolveGraphicComp } from '@/common/graphics'
 import { type ActiveClip, computeEffectiveScale } from '@/common/timeline'
 import { GraphicCompView, type GraphicHandle } from '@/ui/graphics/draw'
@@ -17,7 +18,7 @@ function densityOf(clip: ActiveClip, comp: Size, scene: LayerProps['scene']): nu
   const { props, keyframes } = clip
   const scales = [props?.scale, ...(keyframes?.scale ?? []).map(({ value }) => value)].map(Number)
   const led = computeEffectiveScale({ ...clip, props: {} }, scene.clips)
-  const largest = Math.max(1, ...scales.filter(Number.isFinite).map((percent) => (led * percent) / 100))
+  const largest = Math.max(1, (led * extentOf([0, ...scales.filter(Number.isFinite)])[1]) / 100)
   const most = Math.max(1, scene.width / comp.width, scene.height / comp.height)
   return Math.min(most, 2 ** (Math.ceil(Math.log2(largest) * 2) / 2))
 }

@@ -1,3 +1,4 @@
+import { extentOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { Keyframe, TimelineClip } from '@/common/project'
 
@@ -55,8 +56,7 @@ export function wiggleAction(
   property: string,
   keyframes: readonly Keyframe<number>[],
 ): EditorAction {
-  const from = Math.min(...keyframes.map(({ time }) => time))
-  const to = Math.max(...keyframes.map(({ time }) => time))
+  const [from, to] = extentOf(keyframes.map(({ time }) => time))
   const kept = (clip.keyframes?.[property] ?? []).filter(({ time }) => time < from || time > to)
   const merged = [...kept, ...keyframes].sort((a, b) => a.time - b.time)
   return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property, keyframes: merged } }
