@@ -2,15 +2,24 @@ import { describe, expect, test } from 'vitest'
 import { payloadOf } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
+import { keyframeMarks } from './clip/KeyframeMarkers'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
 import { tickLabel, tickSteps, ticksBetween } from './ruler/ticks'
 import { searchTimeline } from './search/search'
 import { clickSelection } from './selection'
+import { keyframeTimes } from './snapping'
 import { throughEdits } from './track/throughEdits'
 import { shownTracks } from './trackFilter'
 import { classifyWheel } from './wheel'
 
 const state = (extra: Partial<EditorState>): EditorState => ({ ...createEditorState(), ...extra })
+
+test('keyframes that a cut has left outside of a clip are neither marked nor caught at', () => {
+  const posX = [-2, 0, 1, 3].map((time) => ({ time, value: 0 }))
+  const piece = clip('a', 4, 2, { keyframes: { posX } })
+  expect(keyframeMarks(piece).map(({ time }) => time)).toEqual([0, 1])
+  expect(keyframeTimes([track('t', [piece])])).toEqual([4, 5])
+})
 
 describe('click on a clip', () => {
   const tracks = [
