@@ -94,6 +94,15 @@ test('a cleaned recording takes the place of the sound in the film', async () =>
   expect(result).toMatchObject({ cut: 1, failed: 0 })
 })
 
+test('a clip whose drawn volume rises only for a moment is heard', async () => {
+  const volume = [0, 10.02, 10.05, 10.15, 10.18].map((time, i) => ({
+    time,
+    value: i === 2 || i === 3 ? 100 : 0,
+  }))
+  const result = await prepare([{ duration: 30, keyframes: { volume } }])
+  expect(result).toMatchObject({ cut: 1 })
+})
+
 test('a source without sound is no failure, a missing one is', async () => {
   const result = await prepare([{ mediaId: 'silent' }, { mediaId: 'gone' }])
   expect(segmentsOf(result)).toEqual([{ none: true }, undefined])

@@ -53,12 +53,14 @@ export const buildSegmentArgs = ({ source, start, length }: Cut, target: string)
 export const isNoAudio = (errorText: string) =>
   /matches no streams|does not contain any stream/i.test(errorText)
 
-const LOUDNESS_SAMPLES = 100
+/** Seconds; a drawn volume may rise for a moment only, however long the clip is. */
+const LOOKED_AT_EVERY = 0.05
 
 function isSilent({ pieces, volumeAt, levelAt }: PlannedSound): boolean {
   return pieces.every(({ start, end }) => {
-    for (let sample = 0; sample <= LOUDNESS_SAMPLES; sample++) {
-      const time = start + ((end - start) * sample) / LOUDNESS_SAMPLES
+    const samples = Math.ceil((end - start) / LOOKED_AT_EVERY)
+    for (let sample = 0; sample <= samples; sample++) {
+      const time = start + ((end - start) * sample) / samples
       if (volumeAt(time) * levelAt(time) > 0) return false
     }
     return true
