@@ -34,6 +34,17 @@ export function enhancedSoundOf({ props }: Pick<TimelineClip, 'props'>): string 
   return typeof address === 'string' && address ? address : null
 }
 
+type SoundFile = Partial<Pick<MediaItem, 'path'>> & { url?: string | null }
+
+/**
+ * Where a clip's sound may lie, the likeliest place first. The medium goes before what the clip itself remembers, as
+ * for its picture: it may have got another file since, such as one that runs at another rate.
+ */
+export const soundPlacesOf = (
+  clip: Pick<TimelineClip, 'props' | 'url' | 'path' | 'src'>,
+  media?: SoundFile | null,
+) => [enhancedSoundOf(clip), media?.url, media?.path, clip.url, clip.path, clip.src]
+
 /** The stretch of a clip's source that a range of the timeline plays; without a range, the whole clip. */
 export function clipAudioSourceSpan(
   clip: TimelineClip,

@@ -94,6 +94,12 @@ test('a cleaned recording takes the place of the sound in the film', async () =>
   expect(result).toMatchObject({ cut: 1, failed: 0 })
 })
 
+test('a clip sounds from the file that its medium has now', async () => {
+  const path = join(folder, 'gone.mp4')
+  const result = await prepare([{ mediaId: 'tone', url: toLocalMediaUrl(path), path }])
+  expect(result).toMatchObject({ cut: 1, failed: 0 })
+})
+
 test('a clip whose drawn volume rises only for a moment is heard', async () => {
   const volume = [0, 10.02, 10.05, 10.15, 10.18].map((time, i) => ({
     time,

@@ -1,5 +1,5 @@
 import { basename, isAbsolute, join } from 'node:path'
-import { enhancedSoundOf } from '@/common/audio'
+import { soundPlacesOf } from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
@@ -30,14 +30,9 @@ interface SegmentOptions {
   signal?: AbortSignal
 }
 
-/** The file on this machine behind a clip; the clip's own reference goes first. */
-export function localFileOf(clip: TimelineClip, media?: PlannedMedia): string | null {
-  for (const address of [enhancedSoundOf(clip), clip.url, media?.url, clip.path, media?.path, clip.src]) {
-    const path = filePathOf(address)
-    if (isAbsolute(path)) return path
-  }
-  return null
-}
+/** The file on this machine that a clip sounds from. */
+const localFileOf = (clip: TimelineClip, media?: PlannedMedia) =>
+  soundPlacesOf(clip, media).map(filePathOf).find(isAbsolute)
 
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
 const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]

@@ -1,4 +1,4 @@
-import { enhancedSoundOf } from '@/common/audio'
+import { soundPlacesOf } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
 import type { PlannedSound } from '@/common/timeline'
@@ -14,14 +14,9 @@ export interface ClipSource {
 /** Files are decoded whole where nobody can cut them; beyond this they would fill the page. */
 const LARGEST_WHOLE_FILE = 256 * 1024 ** 2
 
-const isAddress = (text: string | null | undefined): text is string =>
-  /^(https?|blob|data|local-media):/.test(text ?? '')
-
 /** Where the sound of a clip without a cut of its own lies. */
-function addressOf({ clip, media }: PlannedSound): string | null {
-  const known = [enhancedSoundOf(clip), clip.url, media?.url, clip.src].find(isAddress)
-  return known ?? toLocalMediaUrl(media?.path ?? clip.path)
-}
+const addressOf = ({ clip, media }: PlannedSound) =>
+  soundPlacesOf(clip, media).map(toLocalMediaUrl).find(Boolean)
 
 async function decodeWhole(address: string, rate: number): Promise<SampleSource> {
   const response = await fetch(address)

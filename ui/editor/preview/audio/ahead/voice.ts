@@ -1,4 +1,4 @@
-import { enhancedSoundOf } from '@/common/audio'
+import { soundPlacesOf } from '@/common/audio'
 import type { PlannedSound } from '@/common/timeline'
 import {
   effectMemory,
@@ -32,11 +32,7 @@ const PATIENCE = 250
 export function timingOf({ clip, media, pieces }: PlannedSound): string {
   const { speed, audio, isReversed, reversedMediaPath, toneParams, isToneGenerator } = clip
   return JSON.stringify([
-    ...[
-      pieces,
-      enhancedSoundOf(clip) ?? media?.path ?? media?.url ?? clip.path,
-      isReversed && reversedMediaPath,
-    ],
+    ...[pieces, soundPlacesOf(clip, media), isReversed && reversedMediaPath],
     ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, isToneGenerator && toneParams],
   ])
 }
