@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { GraphicClip } from '../clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
 import { buildLayerTree } from '../frame'
+import { documentToLottie } from '../lottie'
 import { findComp, type GraphicDocument } from '../model'
 import { contentsOf, withMigratedContents } from '../shapes'
 import { Desk, SECOND } from '../testing'
@@ -81,6 +82,17 @@ test('a layer that its parent slants is named', () => {
   work.run('prop.set', { layerId: 'N', path: 'transform/scale', value: [200, 50] })
   work.run('prop.set', { layerId: 'T', path: 'transform/rotation', value: 30 })
   expect(graphicAsClips(work.doc)!.lostFeatures).toContain('Drehung bei ungleicher Skalierung')
+})
+
+test('an area whose colour changes stays a graphic', () => {
+  const work = new Desk().run('layer.new.solid', { layerId: 'S', color: '#000000' })
+  const colour = { layerId: 'S', path: 'contents/color' }
+  work
+    .at(0)
+    .run('keys.add', colour)
+    .run('prop.set', { ...colour, value: '#ffffff', t: SECOND })
+  expect(graphicAsClips(work.doc)!.clips.map(({ type }) => type)).toEqual(['graphic'])
+  expect(documentToLottie(work.doc, 'Farbe').warnings).toHaveLength(1)
 })
 
 test('a text layer without words stays without them', () => {

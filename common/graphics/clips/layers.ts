@@ -7,8 +7,7 @@ import { activeLayerEffects } from '../effects/instances'
 import { evaluateMasks } from '../evaluate/masks'
 import { mat3Decompose } from '../evaluate/matrix'
 import { groupReader, layerWorldMatrix } from '../evaluate/transform'
-import { isAnimated } from '../keys/value'
-import { valuesEqual } from '../model/checks'
+import { isAnimated, isChanging } from '../keys/value'
 import { findComp } from '../model/document'
 import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, Vec2 } from '../model/types'
@@ -118,9 +117,11 @@ function keepsProportions(layer: GraphicLayer, { comp, span }: Context): boolean
 }
 
 function solidClips(layer: GraphicLayer, context: Context): LayerClips {
-  if (layer.source?.image) return asGraphicClip(layer, context)
+  const contents = findGroup(layer.root, 'contents')
+  if (layer.source?.image || (contents && leavesOf(contents).some(isChanging)))
+    return asGraphicClip(layer, context)
   const { comp, span } = context
-  const { read, pair } = groupReader(findGroup(layer.root, 'contents'), span.start)
+  const { read, pair } = groupReader(contents, span.start)
   const color = String(read('color') ?? layer.source?.color ?? '#808080')
   const [width, height] = pair('size', [comp.width, comp.height])
   if (width === comp.width && height === comp.height && keepsProportions(layer, context))
@@ -172,7 +173,7 @@ function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
   const [x, y] = (scale?.value ?? [100, 100]) as number[]
   const isTurned = rotation && (rotation.value !== 0 || isAnimated(rotation))
   const rows: [string, unknown][] = [
-    ['Bewegte Ankerpunkte', anchor?.keys.some(({ v }) => !valuesEqual(v, anchor.keys[0]!.v))],
+    ['Bewegte Ankerpunkte', anchor && isChanging(anchor)],
     ['Masken', evaluateMasks(layer, t).length > 0],
     ['Effekte', activeLayerEffects(layer, t).length > 0],
     ['Ebenenstile', layerStylesAt(layer, t).length > 0],

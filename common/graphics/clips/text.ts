@@ -3,7 +3,7 @@ import { isAnimated } from '../keys/value'
 import { findGroup, leavesOf } from '../model/tree'
 import type { GraphicLayer } from '../model/types'
 import { textAnimatorGroups } from '../text/animators'
-import { textStyleAt } from '../text/style'
+import { hasIndents, textStyleAt } from '../text/style'
 
 const JUSTIFIED = /^justify/
 
@@ -17,6 +17,7 @@ export function textLook(layer: GraphicLayer, t: number): { props: ClipProps; lo
   if (group && leavesOf(group).some(isAnimated)) lost.push('Animierte Schrift')
   if (!box && align !== 'center' && style.content.length > 0) lost.push('Ausrichtung von Texten ohne Rahmen')
   if (style.baselineShift !== 0 || style.caps === 'smallCaps') lost.push('Kapitälchen und Grundlinienversatz')
+  if (hasIndents(style)) lost.push('Einzüge und Absatzabstände')
   return {
     lost,
     props: {

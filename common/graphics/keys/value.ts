@@ -1,3 +1,4 @@
+import { valuesEqual } from '../model/checks'
 import type { GraphicKey, GraphicLeaf, GraphicValue } from '../model/types'
 import { easedProgress } from './easing'
 import { inTimeOrder } from './key'
@@ -52,3 +53,7 @@ export const samplePropertyAt = (leaf: GraphicLeaf, t: number, hold: boolean): G
 
 /** Properties with keys change with time; all others are what they are. */
 export const isAnimated = ({ keys }: GraphicLeaf): boolean => keys.length > 0
+
+/** Whether it ever is something else; keys may all say the same. */
+export const isChanging = ({ keys }: GraphicLeaf): boolean =>
+  keys.some(({ v }) => !valuesEqual(v, keys[0]!.v))

@@ -2,9 +2,10 @@ import { activeLayerEffects } from '../effects/instances'
 import { MASK_MODES } from '../evaluate/masks'
 import { groupReader } from '../evaluate/transform'
 import { isPathValue } from '../keys/morph'
+import { isChanging } from '../keys/value'
 import { findTimeRemap } from '../layers/time'
 import { findComp } from '../model/document'
-import { childGroups, findGroup, findLeafProperty } from '../model/tree'
+import { childGroups, findGroup, findLeafProperty, leavesOf } from '../model/tree'
 import type {
   FrameRate,
   GraphicCompBody,
@@ -16,7 +17,7 @@ import type {
 import { contentsOf, withMigratedContents } from '../shapes/legacy'
 import { layerStylesAt } from '../styles/styles'
 import { textAnimatorGroups } from '../text/animators'
-import { type TextStyle, textStyleAt } from '../text/style'
+import { hasIndents, textStyleAt } from '../text/style'
 import { number, path } from './codecs'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
@@ -105,9 +106,6 @@ const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
     }
   })
 
-const hasIndents = ({ indentLeft, indentRight, indentFirst, spaceBefore, spaceAfter }: TextStyle) =>
-  [indentLeft, indentRight, indentFirst, spaceBefore, spaceAfter].some((length) => length !== 0)
-
 /** What each kind of layer says about itself; none for kinds that the format doesn't have. */
 function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> | null {
   const { comp, doc, fonts, lost } = writing
@@ -126,8 +124,10 @@ function contentOf(layer: GraphicLayer, writing: Writing): Partial<LottieLayer> 
         return null
       }
       if (layer.source?.radius) lost.add('runde Ecken von Farbflächen')
+      const look = findGroup(layer.root, 'contents')
+      if (look && leavesOf(look).some(isChanging)) lost.add('bewegte Farben und Größen von Farbflächen')
       const [sw, sh] = solidSize(layer, comp)
-      const colour = findLeafProperty(findGroup(layer.root, 'contents'), 'color')?.value
+      const colour = groupReader(look, layer.inPoint).read('color')
       return { ty: 1, sw, sh, sc: String(colour ?? layer.source?.color ?? '#808080') }
     }
     case 'null':

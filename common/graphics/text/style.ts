@@ -115,3 +115,7 @@ export function textStyleAt({ root, source }: Pick<GraphicLayer, 'root' | 'sourc
   if (group && isStill(group)) still.set(group, { source: text, style })
   return style
 }
+
+/** Whether its paragraphs lie apart or away from the edges of their frame. */
+export const hasIndents = ({ indentLeft, indentRight, indentFirst, spaceBefore, spaceAfter }: TextStyle) =>
+  [indentLeft, indentRight, indentFirst, spaceBefore, spaceAfter].some((length) => length !== 0)
