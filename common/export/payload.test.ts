@@ -75,3 +75,14 @@ test('media get an address that works in another process, or are named', () => {
     aspectRatio: '1920:1080',
   })
 })
+
+test('guide layers are silent in a film, also in what is nested in it, and stay for clips that follow them', () => {
+  const clips = [true, false].map((guideLayer, i) => ({
+    ...{ id: `${i}`, type: 'video', start: 0, duration: 1, guideLayer, audio: { volume: 50 } },
+  }))
+  const own = [{ ...tracks[0]!, clips }] as TimelineTrack[]
+  const compositions = [{ id: 'inner', name: 'inner', tracks: own }] as ExportSource['compositions']
+  const payload = buildExportTimelinePayload({ tracks: own, compositions })
+  for (const [track] of [payload.tracks, payload.editorState.compositions![0]!.tracks])
+    expect(track!.clips.map(({ audio }) => audio)).toEqual([{ volume: 50, muted: true }, { volume: 50 }])
+})

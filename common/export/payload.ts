@@ -7,6 +7,7 @@ import {
   type ExportTimelinePayload,
   FILM_FIELDS,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 
 /** The editor's state, or any record with the same members. */
@@ -90,6 +91,10 @@ export function buildExportTimelinePayload(
     if (state[member] === undefined || (member === 'graphicDocument' && state[member] === null)) continue
     Object.assign(editorState, { [member]: state[member] })
   }
+  editorState.compositions = state.compositions?.map((inner) => ({
+    ...inner,
+    tracks: withClipsAs(inner.tracks, withoutGuideSound),
+  }))
 
   const unresolvedMedia: string[] = []
   const media = (state.media ?? [])
@@ -102,7 +107,7 @@ export function buildExportTimelinePayload(
 
   const payload: ExportTimelinePayload = {
     version: 2,
-    tracks: tracks.map((track) => ({ ...track, clips: (track.clips ?? []).map(withoutBlobs) })),
+    tracks: withClipsAs(tracks, (clip) => withoutBlobs(withoutGuideSound(clip))),
     media,
     unresolvedMedia,
     canvasSettings: {
@@ -143,6 +148,13 @@ function toExportMedia(item: object, pathForFile: (file: File) => string): Expor
   if (isBlob(entry.path)) entry.path = null
   return { ...(entry as unknown as ExportMedia), url }
 }
+
+const withClipsAs = (tracks: readonly TimelineTrack[], change: (clip: TimelineClip) => TimelineClip) =>
+  tracks.map((track) => ({ ...track, clips: (track.clips ?? []).map(change) }))
+
+/** Guide layers are no part of a film, but other clips may follow them. Their pictures are left out where they are drawn. */
+const withoutGuideSound = (clip: TimelineClip): TimelineClip =>
+  clip.guideLayer ? { ...clip, audio: { ...clip.audio, muted: true } } : clip
 
 /** Addresses of this page's memory mean nothing elsewhere. */
 function withoutBlobs(clip: TimelineClip): TimelineClip {

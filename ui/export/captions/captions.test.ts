@@ -23,6 +23,7 @@ test('subtitles list the texts by time, whatever field holds them', () => {
     { start: 1.001, duration: 360_000, title: 'zwei', props: { text: '' } },
     { start: 0, duration: 2.5, text: 'eins', title: 'Titel 1' },
     { start: 5, duration: 1, title: '' },
+    { start: 6, duration: 1, title: 'nur beim Schneiden', guideLayer: true },
   )
   expect(captionFileText('srt', tracks)).toBe(
     '1\n00:00:00,000 --> 00:00:02,500\neins\n\n2\n00:00:01,000 --> 100:00:01,000\nzwei\n\n',

@@ -45,7 +45,7 @@ const withoutEmptyLines = (text: string) => text.replace(/\n\s*\n/g, '\n').trim(
 export function captionCues(tracks: readonly TimelineTrack[], { startSec, endSec } = WHOLE): Cue[] {
   const texts = tracks
     .flatMap(({ clips }) => clips)
-    .filter(({ type, disabled }) => type === 'text' && !disabled)
+    .filter(({ type, disabled, guideLayer }) => type === 'text' && !disabled && !guideLayer)
     .toSorted((a, b) => a.start - b.start)
   const captions = texts.filter(isCaption)
   return (captions.length > 0 ? captions : texts)

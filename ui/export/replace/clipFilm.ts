@@ -30,6 +30,7 @@ function aloneOn(track: TimelineTrack, clip: TimelineClip): TimelineTrack {
     ...clip,
     ...{ transitionIn: null, transitionOut: null, transition: null, crossfadeIn: null, crossfadeOut: null },
     ...{ blendMode: undefined, trackMatteSource: null, preserveTransparency: false, disabled: false, props },
+    guideLayer: false,
   }
   return { ...track, clips: [bare], hidden: false, muted: false, solo: false, gauge: 100 }
 }

@@ -121,9 +121,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
   )
   const region = !isBare && isRegion(state.regionOfInterest) ? state.regionOfInterest : null
   // Guide layers help with editing; they are not part of the film.
-  const captions = visible.filter(({ captionData, standby }) => captionData && !standby)
+  const seen = exportMode ? visible.filter((clip) => !clip.guideLayer) : visible
+  const captions = seen.filter(({ captionData, standby }) => captionData && !standby)
   const entries = exportMode
-    ? visible.filter((clip) => !clip.guideLayer).map((clip) => ({ clip }))
+    ? seen.map((clip) => ({ clip }))
     : (isStepped ? visible.map((clip) => ({ clip })) : bridged.entries).filter(
         ({ clip }) => !region || clip.standby || !isOutside(clip, region, { width, height }),
       )
