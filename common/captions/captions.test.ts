@@ -131,6 +131,22 @@ test.each([
   expect(captionAnchorFromPoint({ x: 1 })).toBeNull()
 })
 
+test('when two people talk at once, each caption is there long enough to be seen', () => {
+  const said = (from: number, ...words: string[]) => ({
+    words: words.map((text, i) => ({ text, start: from + i * 1000, end: from + i * 1000 + 900 })),
+  })
+  const utterances = [said(0, 'eins', 'zwei', 'drei'), said(1500, 'vier', 'fünf')]
+  const captions = wordsToCaptionClips({ utterances, wordsPerLine: 1, batchId: 'b' })
+  expect(captions.map(({ content }) => content.toLowerCase())).toEqual([
+    'eins',
+    'zwei',
+    'vier',
+    'drei',
+    'fünf',
+  ])
+  for (const { start_time, end_time } of captions) expect(end_time - start_time).toBeGreaterThan(0.3)
+})
+
 test('a title card lasts a second at least', () => {
   const card = buildTitleClip({ title: ' Nacht ', subtitle: 'Folge 1', batchId: 'b', durationS: 0.5 })
   expect(card).toMatchObject({ duration: 1, title: 'Nacht', props: { text: 'Nacht\nFolge 1', fontSize: 40 } })

@@ -130,6 +130,8 @@ export function segmentCaptions(
     .flatMap((group) => splitCaptionGroup(group, perCaption, maxChars))
     .map((caption) => assemble(caption, options))
     .filter((cue) => cue !== undefined)
+    // Two people may talk at the same time.
+    .sort((a, b) => a.start - b.start)
   return cues.map((cue, index) => {
     const next = cues[index + 1]?.start ?? Number.POSITIVE_INFINITY
     const end = Math.min(next, Math.max(cue.end, cue.start + SHORTEST_S))
