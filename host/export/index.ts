@@ -1,5 +1,5 @@
 export { warmIntraFromNowOn } from './intraWarm'
 export { exportsNote } from './queue'
 export { registerStillFrameHandler } from './stillFrame'
-export { type CaptureEvent, isBusy, runCaptureExclusive } from './wysiwygEngine'
+export { isBusy, runCaptureExclusive } from './wysiwygEngine'
 export { type ExportHost, registerWysiwygExportHandlers, stopExports } from './wysiwygIpc'

@@ -1,5 +1,5 @@
 import type { ExportPhase, ExportProgressEvent } from '@/common/export'
-import type { CaptureSink } from './wysiwygEngine'
+import type { CaptureSink } from './captureJob'
 
 const STATUS: Record<ExportPhase, string> = {
   prepare: 'Quellen werden vorbereitet…',

@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os'
 import { surfaceMeta } from '@/common/export'
 import { writeWhole } from '@/host/media'
 import { folderOfProcess } from '@/platform/shell'
+import type { Capture } from './captureJob'
 import type { SoundCodec } from './codecs'
 import { AbortedError, codeOrElse, ShownError, withCode } from './failures'
 import { WORK_FOLDER } from './filmPieces'
 import { prepareFilmSound } from './filmSound'
-import type { runCapture } from './wysiwygEngine'
 import { mountExportWindow } from './wysiwygWindow'
 
 /** A page that mixes draws nothing. */
@@ -16,7 +16,7 @@ const SIZE = { width: 64, height: 36 }
 /** Writes what a timeline sounds like into a file without pictures. */
 export async function renderSound(
   codec: SoundCodec,
-  ...[job, sink, log, { shell, signal = new AbortController().signal }]: Parameters<typeof runCapture>
+  ...[job, sink, log, { shell, signal = new AbortController().signal }]: Parameters<Capture>
 ) {
   const { timeline, outputPath, jobId, frameTimeoutMs = 30_000 } = job
   const started = performance.now()

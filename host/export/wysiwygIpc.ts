@@ -11,6 +11,7 @@ import { cancelNamed, ensureFolder, failed, isRunningNamed, messageOf, runNamed 
 import { handle, type Sender } from '@/host/handlers'
 import { buildCodecOutputOptions, detectHwEncoder, resolveFfmpegPath } from '@/host/media'
 import type { Shell, ShellWindow } from '@/platform/shell'
+import type { CaptureDone } from './captureJob'
 import { codecRefusal, codecWordOf, SOUND_FILES } from './codecs'
 import { codeOrElse, ShownError } from './failures'
 import { removeUnfinishedFilms } from './filmPieces'
@@ -27,7 +28,7 @@ import { removeRender } from './removeRender'
 import { registerSavedTimelineHandlers } from './savedTimeline'
 import { surfaceOf } from './surface'
 import { chooseEncoder, shardCount } from './wysiwygEncode'
-import { type CaptureDone, runCaptureExclusive } from './wysiwygEngine'
+import { runCaptureExclusive } from './wysiwygEngine'
 
 const EXTENSIONS = [...FILM_EXTENSIONS, ...Object.keys(SOUND_FILES)]
 

@@ -5,11 +5,11 @@ import { type createSerialQueue, messageOf } from '@/host/ground'
 import { runCounted } from '../countedJob'
 import { buildPlainArgs, type ShardEncode } from '../wysiwygEncode'
 import { type PlainStretch, plainStretches } from './frames'
-import type { Probe } from './probes'
-import { partsOf } from './source'
+import { type Probe, partsOf } from './source'
 
 export type { PlainStretch } from './frames'
-export { type Probe, probeFilm } from './probes'
+export { probeFilm } from './probes'
+export type { Probe } from './source'
 
 /** Cuts of one source that are looked at; a film with more of them is drawn. */
 const MOST_STRETCHES = 2000

@@ -4,7 +4,7 @@ import { filePathOf } from '@/common/media/address'
 import type { ExportTimelinePayload, MediaItem } from '@/common/project'
 import { type Timeline, visibleClipsAt } from '@/common/timeline'
 import { createSerialQueue } from '@/host/ground'
-import { probeSpans, type SourceProbe, type Span } from './source'
+import { type Probe, probeSpans, type Span } from './source'
 
 const ASKED_SECONDS = 0.5
 const MOST_ASKED = 2000
@@ -39,8 +39,6 @@ function joined(times: readonly number[]): Span[] {
   }
   return spans
 }
-
-export type Probe = (source: string, spans: readonly Span[]) => Promise<SourceProbe>
 
 /** Looks at the sources of a film while its page opens: starting FFprobe takes longer than what it reads. */
 export function probeFilm(

@@ -1,6 +1,5 @@
 import { runFfprobe } from '@/host/media'
 import type { PlainStretch } from './frames'
-import type { Probe } from './probes'
 
 interface Packet {
   pts_time?: string
@@ -62,6 +61,7 @@ function isStoredAsShown(probe: SourceProbe, fps: number): boolean {
 const ORDER_SECONDS = 1
 
 export type Span = readonly [begin: number, end: number]
+export type Probe = (source: string, spans: readonly Span[]) => Promise<SourceProbe>
 
 export async function probeSpans(
   source: string,

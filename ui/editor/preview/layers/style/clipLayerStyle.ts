@@ -8,7 +8,7 @@ import { stripTypewriterIn } from '@/ui/render/text'
 import { transitionStyle } from '@/ui/render/transitions'
 import type { Scene } from '../scene'
 import { parentTransforms } from './parents'
-import { clipPropertyAt, clipTimeOf, pictureTimeOf } from './property'
+import { clipPropertyAt, clipTimeOf, PLACEMENT, type Placement, pictureTimeOf, placementOf } from './property'
 import { followedPlace, shapeTransform } from './shapePlace'
 import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
@@ -22,14 +22,6 @@ export interface ClipLayerStyle {
   imageRendering?: 'pixelated'
   transformStyle?: 'preserve-3d'
 }
-
-const KEYED = ['posX', 'posY', 'scale', 'rotation', 'opacity'] as const
-const DEFAULTS = { posX: 0, posY: 0, scale: 100, rotation: 0, opacity: 100 }
-export type Placement = Record<(typeof KEYED)[number], number>
-
-/** Keyed or fixed placement of a clip, before anything moves it further. */
-export const placementOf = (clip: ActiveClip): Placement =>
-  Object.fromEntries(KEYED.map((key) => [key, Number(clipPropertyAt(clip, key, DEFAULTS[key]))])) as Placement
 
 function stabilisationOf(clip: ActiveClip): [number, number] {
   const quality = clip.props?.quality as { stabilize?: { enabled?: boolean } } | undefined
@@ -81,7 +73,7 @@ export function clipLayerStyle(
 ): ClipLayerStyle {
   const { props = {} } = clip
   const place = placementOf(clip)
-  for (const key of KEYED) place[key] += offsets?.[key] ?? 0
+  for (const key of PLACEMENT) place[key] += offsets?.[key] ?? 0
   Object.assign(place, followedPlace(clip))
   const animation = evaluateClipAnimation(stripTypewriterIn(clip), clipTimeOf(clip), 0, clip.duration || 10)
   const accent = speedAccent(clip, scene.fps)

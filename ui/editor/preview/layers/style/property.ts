@@ -22,3 +22,13 @@ export function clipPropertyAt<Value = number>(
   if (clip.keyframes?.[key]?.length) return keyframeValueAt(clip.keyframes, key, time, fallback)
   return (clip.props?.[key] as Value | null | undefined) ?? fallback
 }
+
+export const PLACEMENT = ['posX', 'posY', 'scale', 'rotation', 'opacity'] as const
+const DEFAULTS = { posX: 0, posY: 0, scale: 100, rotation: 0, opacity: 100 }
+export type Placement = Record<(typeof PLACEMENT)[number], number>
+
+/** Keyed or fixed placement of a clip, before anything moves it further. */
+export const placementOf = (clip: ActiveClip): Placement =>
+  Object.fromEntries(
+    PLACEMENT.map((key) => [key, Number(clipPropertyAt(clip, key, DEFAULTS[key]))]),
+  ) as Placement

@@ -3,8 +3,7 @@ import { normalizeClipRect } from '@/common/frame'
 import { type Bounds, edgeCover, fitInto, type PlacementBox, parseTransformText } from '@/common/geometry'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import type { Scene } from '../scene'
-import type { Placement } from './clipLayerStyle'
-import { clipTimeOf } from './property'
+import { clipTimeOf, type Placement } from './property'
 
 function shownPart({ props }: ActiveClip, { width, height }: Scene): Bounds {
   const { x, y, w, h } = normalizeClipRect(props?.clipRect) ?? { x: 0, y: 0, w: 100, h: 100 }

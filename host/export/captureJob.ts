@@ -1,0 +1,53 @@
+import type { ExportChapter, WysiwygExportSuccess } from '@/common/export'
+import type { ExportTimelinePayload } from '@/common/project'
+import type { Shell } from '@/platform/shell'
+
+export interface CaptureJob {
+  timeline: ExportTimelinePayload
+  /** Pixels of the film. */
+  width: number
+  height: number
+  fps: number
+  /** FFmpeg's name of the encoder when its options are given, otherwise a codec word. */
+  codec?: string
+  encoderArgs?: string[]
+  /** As the user chose it; the one that the file usually has when absent. */
+  codecWord?: string
+  soundWord?: string
+  smartRender?: boolean
+  chapters?: ExportChapter[]
+  /** SRT text that viewers can switch on. */
+  subtitles?: string | null
+  outputPath: string
+  jobId: string
+  shards?: number
+  shardCap?: number
+  frameTimeoutMs?: number
+  /** Leaves nothing to FFmpeg alone. */
+  drawsAll?: boolean
+  /** Where copies of sources that the windows can't draw are kept; without it there are none. */
+  intraCacheDir?: string
+}
+
+export type CaptureDone = { event: 'done'; ok: true } & Omit<WysiwygExportSuccess, 'success' | 'outputPath'>
+
+export type CaptureEvent =
+  | { event: 'prepare'; done: number; total: number; name: string }
+  | { event: 'mounted'; totalFrames: number }
+  | { event: 'audio'; haveAudio: boolean }
+  | { event: 'progress'; frame: number; total: number }
+  /** `done` from 0 to 1: of what makes the file once all pictures are there. */
+  | { event: 'finish'; done: number }
+
+export interface CaptureSink {
+  write(event: CaptureEvent): void
+  end(event: CaptureDone): void
+}
+
+/** Makes the file of a job, whole or not at all. */
+export type Capture = (
+  job: CaptureJob,
+  sink: CaptureSink,
+  log: (message: string) => void,
+  options: { shell: Shell; signal?: AbortSignal },
+) => Promise<void>
