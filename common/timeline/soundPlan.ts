@@ -5,6 +5,7 @@ import {
   clipPanAt,
   clipVolumeAt,
   isTrackAudible,
+  type SpeechSpan,
   speechSpansOf,
   trackLevelOf,
 } from '@/common/audio'
@@ -52,6 +53,8 @@ export type PlannedMedia = Pick<MediaItem, 'id' | 'type' | 'duration' | 'path'> 
 export type SoundTimeline = Pick<Timeline, 'trackControls' | 'compositions'> & {
   tracks: readonly TimelineTrack[]
   mediaById: ReadonlyMap<string, PlannedMedia>
+  /** Where people speak, for tracks that lack some of their clips. */
+  speech?: readonly SpeechSpan[]
 }
 
 /** Part of a timeline in which another one plays it: 'at' is the inner time at its start. */
@@ -138,7 +141,7 @@ function elapsedAt(pieces: readonly SoundPiece[], time: number): number {
 
 function soundsOf(scope: Scope): PlannedSound[] {
   const { tracks, trackControls, compositions, mediaById } = scope.timeline
-  const speech = speechSpansOf(tracks, trackControls)
+  const speech = scope.timeline.speech ?? speechSpansOf(tracks, trackControls)
   return heardTracks(tracks, trackControls).flatMap((track) => {
     const level = trackLevelOf(track, trackControls, speech)
     return (track.clips ?? []).flatMap((clip): PlannedSound[] => {
@@ -161,7 +164,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
         ]
       if (scope.inside.includes(composition.id)) return []
       return soundsOf({
-        timeline: { ...scope.timeline, tracks: composition.tracks },
+        timeline: { ...scope.timeline, tracks: composition.tracks, speech: undefined },
         windows: pieces.map(({ start, end, source, rate }) => ({ start, end, at: source, pace: rate })),
         levelAt: (time) => volumeAt(time) * levelAt(time),
         inside: [...scope.inside, composition.id],

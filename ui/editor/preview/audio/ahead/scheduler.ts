@@ -1,9 +1,9 @@
-import { clipEnd } from '@/common/project'
-import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
+import type { PlannedSound, Timeline } from '@/common/timeline'
 import type { ClockAnchor } from '@/ui/editor/state'
 import { AUDIO_BLOCK, openSound } from '@/ui/render/audio'
 import { getSharedAudioContext, listen, resumeAudio } from '../graph'
 import { DecodedAudioCache } from './decodedSounds'
+import { soundsBetween } from './soundsBetween'
 import { LEAD, timingOf, Voice } from './voice'
 
 const TICK_MS = 25
@@ -16,21 +16,6 @@ const WINDOW = 60
 const WINDOW_REST = 10
 /** The clocks of picture and sound may differ by this many seconds before the sound is set anew. */
 const SAME_CLOCK = 0.015
-
-/** Speech that has just ended still keeps music low. */
-const BEFORE = 2
-
-/** What sounds on a stretch of the timeline. Looking at all clips of a long film would take too long. */
-function soundsBetween(timeline: Timeline, from: number, to: number): PlannedSound[] {
-  const tracks = timeline.tracks.map((track) => ({
-    ...track,
-    clips: (track.clips ?? []).filter((clip) => clip.start < to && clipEnd(clip) > from - BEFORE),
-  }))
-  const { soloClipId } = timeline
-  return planSounds({ ...timeline, tracks }).filter(
-    ({ layerKey }) => !soloClipId || layerKey.split('/')[0] === soloClipId,
-  )
-}
 
 /** How far the clock of the audio context is ahead of the page's, in seconds, as it is heard. */
 function clockOffset(context: AudioContext): number {
