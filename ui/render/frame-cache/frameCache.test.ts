@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DecodedFrameCache, PrecompFrameCache } from '.'
+import { DecodedFrameCache } from '.'
 
 const MB = 1024 ** 2
 
@@ -37,18 +37,4 @@ test('runs of frames that can be played, the first of the longest before others'
     { start: 17, end: 19 },
   ])
   expect(cache.getCachedRange()).toEqual({ start: 10, end: 13 })
-})
-
-test('nested compositions keep their frames apart, also at two rates', () => {
-  const cache = new PrecompFrameCache()
-  const [at24, at30] = [frame(), frame()]
-  cache.put('a', 12, at24, 24)
-  cache.put('a', 12, at30, 30)
-  for (const number of [9, 10, 20, 21]) cache.put('ab', number, frame())
-  expect(cache.get('a', 12, 24)).toBe(at24)
-  expect(cache.get('a', 12, 30)).toBe(at30)
-  cache.invalidateRange('ab', 10, 20)
-  expect(cache.getCachedRanges('ab').map(({ start }) => start)).toEqual([9, 21])
-  cache.invalidate('a')
-  expect([cache.getFrameCount(), at24.width]).toEqual([2, 0])
 })

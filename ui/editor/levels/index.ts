@@ -1,7 +1,0 @@
-export {
-  type AudioLevels,
-  audioLevelAt,
-  forgetAudioLevels,
-  hasAudioLevels,
-  precomputeAudioLevels,
-} from './cache'
