@@ -2,10 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
-import { needsIntraProxy, prepareIntraProxies, pruneCache } from './intraProxy'
+import { ensureIntraProxy, needsIntraProxy, prepareIntraProxies, pruneCache } from './intraProxy'
 
 let folder: string
 const path = (name: string) => join(folder, name)
@@ -86,10 +86,43 @@ test('a film is drawn from files whose every frame stands alone, made once', asy
   expect(statSync(intermediate).mtimeMs).toBeGreaterThan(mtimeMs)
 })
 
-test('footage that is only heard is not converted', async () => {
-  const options = { cacheDir: path('unused'), ffmpeg: 'ffmpeg' }
-  expect((await prepareIntraProxies(payloadOf(['wide.mp4'], 'audio'), options)).proxied).toEqual([])
-  expect(existsSync(path('unused'))).toBe(false)
+const nested = (isShown: boolean) => {
+  const { tracks, ...payload } = payloadOf(['wide.mp4'])
+  const clips = isShown ? [{ id: 'n', type: 'precomp', compositionId: 'inner' }] : []
+  const compositions = [{ id: 'inner', tracks }]
+  return { ...payload, tracks: [{ ...tracks[0]!, clips }], editorState: { compositions } }
+}
+const part = (startSec: number) => {
+  const { tracks, ...payload } = payloadOf(['wide.mp4'])
+  const clips = tracks[0]!.clips.map((clip) => ({ ...clip, start: 0, duration: 1 }))
+  return { ...payload, tracks: [{ ...tracks[0]!, clips }], startSec, endSec: startSec + 1 }
+}
+
+test.each([
+  ['only heard', false, () => payloadOf(['wide.mp4'], 'audio')],
+  ['in another part of the timeline', false, () => part(100)],
+  ['in the part that is exported', true, () => part(0)],
+  ['in a composition that nobody shows', false, () => nested(false)],
+  ['in a nested composition', true, () => nested(true)],
+])('footage %s is converted: %s', async (_name, isConverted, payload) => {
+  const cacheDir = mkdtempSync(path('shown-'))
+  const { proxied } = await prepareIntraProxies(payload() as unknown as ExportTimelinePayload, {
+    ...{ cacheDir, ffmpeg: 'ffmpeg' },
+  })
+  expect(proxied).toHaveLength(isConverted ? 1 : 0)
+})
+
+test('a conversion that another film has given up is done for the one that still waits', async () => {
+  const [slow, begun] = [path('slow.sh'), path('begun')]
+  writeFileSync(slow, `#!/bin/sh\ntouch '${begun}'\nexec sleep 600\n`, { mode: 0o755 })
+  const cacheDir = path('given-up')
+  const other = new AbortController()
+  const first = ensureIntraProxy(path('old.avi'), { cacheDir, ffmpeg: slow, signal: other.signal })
+  await vi.waitUntil(() => existsSync(begun), { timeout: 60_000 })
+  const second = ensureIntraProxy(path('old.avi'), { cacheDir, ffmpeg: 'ffmpeg' })
+  setTimeout(() => other.abort(), 500)
+  await expect(first).rejects.toMatchObject({ code: 'ABORTED' })
+  expect(existsSync((await second)!)).toBe(true)
 })
 
 test('a full cache loses what was not used for longest, and what a crash has left', async () => {

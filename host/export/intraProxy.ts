@@ -3,7 +3,14 @@ import { readdir, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
 import { isPlainPicture, type PictureTraits } from '@/common/media'
 import { filePathOf, toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import {
+  type Composition,
+  clipEnd,
+  type ExportTimelinePayload,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { compositionOf } from '@/common/timeline'
 import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import {
   copyEncoder,
@@ -144,7 +151,13 @@ export async function ensureIntraProxy(source: string, options: IntraOptions): P
     return target
   }
   const job = running.get(target)
-  if (job) return job
+  if (job)
+    return job.catch((error) => {
+      // Whoever had begun it has given it up.
+      if (!(error instanceof AbortedError)) throw error
+      throwIfAborted(options.signal)
+      return ensureIntraProxy(source, options)
+    })
   await ensureFolder(cacheDir)
   const started = makeIntra(source, target, options).finally(() => running.delete(target))
   running.set(target, started)
@@ -182,11 +195,26 @@ export async function pruneCache(folder: string, capBytes: number, spared: Reado
 
 const drawsPicture = ({ type, hidden }: TimelineTrack) => !hidden && type !== 'audio'
 
-/** Media that a film shows; the pool also holds hours of footage that it doesn't. */
-function drawnMediaIds({ tracks, editorState }: ExportTimelinePayload): Set<string | null | undefined> {
-  const nested = (editorState?.compositions ?? []).flatMap((composition) => composition.tracks)
-  const clips = [...tracks, ...nested].filter(drawsPicture).flatMap((track) => track.clips ?? [])
-  return new Set(clips.filter(({ type }) => type !== 'audio').map(({ mediaId }) => mediaId))
+/** Seconds beside a film's part of the timeline in which a transition may still reach into it. */
+const MARGIN = 10
+
+/** Media that a film shows; the project also holds hours of footage that it doesn't. */
+function drawnMediaIds(payload: ExportTimelinePayload): Set<string | null | undefined> {
+  const { tracks, editorState, startSec, endSec } = payload
+  const found = new Set<string | null | undefined>()
+  const seen = new Set<Composition>()
+  const look = (tracks: readonly TimelineTrack[], isShown: (clip: TimelineClip) => boolean) => {
+    for (const clip of tracks.filter(drawsPicture).flatMap(({ clips }) => clips ?? [])) {
+      if (clip.type === 'audio' || !isShown(clip)) continue
+      found.add(clip.mediaId)
+      const inner = compositionOf(clip, editorState?.compositions)
+      if (!inner || seen.has(inner)) continue
+      seen.add(inner)
+      look(inner.tracks, () => true)
+    }
+  }
+  look(tracks, (clip) => !(clip.start > endSec + MARGIN || clipEnd(clip) < startSec - MARGIN))
+  return found
 }
 
 interface PrepareOptions extends IntraOptions {
