@@ -1,7 +1,9 @@
 import type { ExportTimelinePayload } from '@/common/project'
 import { handleAnswering } from '@/host/handlers'
-import { writeWhole } from '@/host/media'
+import { resolveFfmpegPath, writeWhole } from '@/host/media'
 import { codeOrElse, ShownError, withTimeout } from './failures'
+import { prepareIntraProxies } from './intraProxy'
+import { intraCacheDir } from './intraWarm'
 import { failureInWords } from './inWords'
 import { jobLog } from './jobLog'
 import { checkOutputPath } from './outputPath'
@@ -15,12 +17,16 @@ const TIMEOUT_MS = 30_000
 /** Draws the first frame of a timeline into a PNG file, as the film would show it. */
 async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayload, outputPath: string) {
   const { width, height, timeline } = surfaceOf({}, payload)
+  const log = jobLog('still')
+  const drawable = await prepareIntraProxies(timeline, {
+    ...{ cacheDir: intraCacheDir(), ffmpeg: resolveFfmpegPath(), log },
+  })
   const { window, pump, frameFormat, release } = await mountExportWindow(shell!, {
-    payload: JSON.stringify(timeline),
+    payload: JSON.stringify(drawable.payload),
     width,
     height,
     timeoutMs: TIMEOUT_MS,
-    log: jobLog('still'),
+    log,
   })
   try {
     await writeWhole(outputPath, async (dst) => {
