@@ -14,6 +14,7 @@ import { graphArgs } from './graph'
 import type { MixedFrame } from './mixer'
 import { createRecipeReader, type MixedStretch } from './recipes'
 import { layoutOf, type SteadyLayer, steadyLayers } from './steady'
+import type { StillLayer } from './still'
 import type { MixJob, MixNews } from './thread'
 
 /** Decoders, a mixing thread and an encoder keep about two cores busy. */
@@ -148,7 +149,7 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
     signal.throwIfAborted()
     const [{ still }] = frames as [MixedFrame]
     const graph = await graphArgs({
-      ...{ film, fps: encode.fps, ground, layers, still: still === null ? null : stills[still]! },
+      ...{ film, fps: encode.fps, ground, layers, still: still === null ? null : stills.get(still)! },
       ...{ folder, name: `graph${from}` },
     })
     const args = buildGraphArgs({ ...encode, dst: fileOf({ from, to }), graph, count: to - from })
@@ -156,20 +157,22 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
   }
 
   const jobOf = ({ from, to, frames }: MixedStretch): MixJob => {
-    const used = new Set(frames.map(({ still }) => still))
+    // Others would be copied into the thread for nothing.
+    const own: StillLayer[] = []
+    for (const { still } of frames) if (still !== null) own[still] = stills.get(still)!
     return {
       ...{ isMix: true, film, ground, frames, sources: [...sources], program: resolveFfmpegPath() },
-      // Others would be copied into the thread for nothing.
-      stills: stills.map((still, i) => (used.has(i) ? still : { ...still, planes: [] })),
+      stills: own,
       encodeArgs: buildMixedArgs({ ...encode, ...film, dst: fileOf({ from, to }) }),
     }
   }
 
-  const start = (part: MixedStretch) => {
+  const start = (part: MixedStretch, onMade: () => void) => {
     const layers = layersOf(part.frames)
-    const made = layers
+    const work = layers
       ? lanes.enqueue(() => makeGraph(part, layers))
       : queue.enqueue(() => mixPart(jobOf(part), () => onFrames(1), signal))
+    const made = work.finally(onMade)
     making.push(made.catch(() => {}))
     running.push(made)
     parts.push({ from: part.from, to: part.to })
@@ -181,8 +184,7 @@ export async function mixFilm(window: ExportWindow, open: readonly FrameRange[],
       const found = stretches.reduce((sum, { frames }) => sum + frames.length, 0)
       const length = Math.min(MOST_FRAMES, Math.max(LEAST_FRAMES, found / mostLanes()))
       for (const part of stretches.flatMap(layoutsOf).flatMap((piece) => partsOf(piece, length))) {
-        await reader.look(part.frames)
-        start(part)
+        start(part, await reader.look(part.frames))
       }
     }
   return { parts, done: Promise.all(running) }

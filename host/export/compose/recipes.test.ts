@@ -23,3 +23,21 @@ test('a film may be made of a source that goes on for hours', async () => {
   const [stretch] = await createRecipeReader(window, async () => probe).read({ from: 0, to: 30 })
   expect(stretch?.frames.map(({ pictures: [picture] }) => picture!.place)).toEqual([...recipes.keys()])
 })
+
+test('what stands still is kept only until all parts of the film that show it are made', async () => {
+  const layer = { x: 0, y: 0, width: 0, height: 0, planes: [] }
+  const window = {
+    ...{ meta: { width: 8, height: 8 }, timeoutMs: 1000, pump: { look: async () => layer } },
+    within: (_: string, work: Promise<unknown>) => work,
+    window: { evaluate: async () => {} },
+  } as unknown as ExportWindow
+  const { look, stills } = createRecipeReader(window, async () => ({}))
+  const part = (...shown: number[]) => look(shown.map((still) => ({ pictures: [], still })))
+  const ends = [await part(0, 1), await part(1)]
+  ends[0]!()
+  expect([...stills.keys()]).toEqual([1])
+  ends[1]!()
+  expect(stills.size).toBe(0)
+  await part(1)
+  expect([...stills.keys()]).toEqual([1])
+})

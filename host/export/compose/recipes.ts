@@ -51,7 +51,9 @@ function withoutMoving(recipes: (FrameRecipe | null)[]) {
 export function createRecipeReader(window: ExportWindow, probe: Probe) {
   const { meta, within, timeoutMs, pump } = window
   const sources: Source[] = []
-  const stills: StillLayer[] = []
+  const stills = new Map<number, StillLayer>()
+  /** How many parts of the film still need each of them: in a long one they would fill the memory. */
+  const uses = new Map<number, number>()
   const known = new Map<string, SourcePictures & { index: number }>()
   const numbers = new Map<string, number>()
   /** A frame that shows each of the stills. */
@@ -125,11 +127,20 @@ export function createRecipeReader(window: ExportWindow, probe: Probe) {
         return { ...run, frames: own.map((one) => one!.frame), isKey: own.map((one) => one!.isKey) }
       })
     },
-    /** Photographs what stands still in these frames. */
-    async look(frames: readonly MixedFrame[]) {
-      const wanted = new Set(frames.flatMap(({ still }) => still ?? []).filter((still) => !stills[still]))
-      for (const still of wanted) stills[still] = await photograph(still)
-      if (wanted.size > 0) await ask('__exporter.showStill(null)')
+    /** Photographs what stands still in these frames; to be told when they are made. */
+    async look(frames: readonly MixedFrame[]): Promise<() => void> {
+      const needed = new Set(frames.flatMap(({ still }) => still ?? []))
+      for (const still of needed) uses.set(still, (uses.get(still) ?? 0) + 1)
+      const missing = [...needed].filter((still) => !stills.has(still))
+      for (const still of missing) stills.set(still, await photograph(still))
+      if (missing.length > 0) await ask('__exporter.showStill(null)')
+      return () => {
+        for (const still of needed) {
+          const left = uses.get(still)! - 1
+          uses.set(still, left)
+          if (left === 0) stills.delete(still)
+        }
+      }
     },
     get film() {
       return { width: meta.width, height: meta.height }

@@ -71,7 +71,9 @@ export function createRecipes(
       ...{ playing: false, exportMode: true, linearLight: false, sound: null },
     })
 
+  /** Of what stood still in the frames that were asked about last; a long film has too many to keep. */
   const names = new Map<string, string>()
+  let lastName = 0
   /** Names what the page shows beside some clips; null when it isn't simply laid over them. */
   function stillBeside(clips: readonly ActiveClip[]): string | null {
     const boxes = trackBoxes(clips)
@@ -79,7 +81,7 @@ export function createRecipes(
     let text = frameBox().innerHTML
     for (const { outerHTML } of boxes) text = text.replace(outerHTML, '')
     if (MIXES.test(text.replace(UNUSED, ''))) return null
-    const name = names.get(text) ?? `${names.size}`
+    const name = names.get(text) ?? `${++lastName}`
     names.set(text, name)
     return name
   }
@@ -113,8 +115,10 @@ export function createRecipes(
   }
 
   return {
-    recipes: (from, to) =>
-      Array.from({ length: to - from }, (_, i) => (isPlainFilm ? recipeOf(from + i) : null)),
+    recipes(from, to) {
+      names.clear()
+      return Array.from({ length: to - from }, (_, i) => (isPlainFilm ? recipeOf(from + i) : null))
+    },
     async showStill(view) {
       showAgain()
       if (!view) return
