@@ -1,4 +1,4 @@
-import type { EditorState } from '@/common/project'
+import type { EditorState, MediaItem } from '@/common/project'
 import { type Timeline, visibleClipsAt } from '@/common/timeline'
 
 /** Settings of the whole picture that a kept frame depends on. */
@@ -8,17 +8,15 @@ export type PictureSettings = Pick<
 > & { linearLight: unknown }
 
 /** Members of a visible clip that say the same as others, or nothing of its picture. */
-const LEFT_OUT = new Set([
-  'mediaItem',
-  'thumbnail',
-  'markers',
-  'notes',
-  'audio',
-  'nestedSounds',
-  'level',
-  'volume',
-  'pan',
-])
+const LEFT_OUT = new Set(['thumbnail', 'markers', 'notes', 'audio', 'nestedSounds', 'level', 'volume', 'pan'])
+
+/** What can change of a medium while its clips stay as they are. */
+const lookOf = ({ url, path, masterClipEffects }: MediaItem) => [url, path, masterClipEffects]
+
+const written = (member: string, value: unknown) => {
+  if (member === 'mediaItem') return value ? lookOf(value as MediaItem) : undefined
+  return LEFT_OUT.has(member) ? undefined : value
+}
 
 const keys = new WeakMap<Timeline, Map<string, string>>()
 
@@ -36,7 +34,7 @@ export function pictureKey(timeline: Timeline, time: number, settings: PictureSe
         clips.filter(({ start, duration }) => start <= time && time <= start + duration),
       )
     const shown = [visibleClipsAt(timeline, time), covering, covering.length > 0 ? time : null]
-    key = look + JSON.stringify(shown, (member, value) => (LEFT_OUT.has(member) ? undefined : value))
+    key = look + JSON.stringify(shown, written)
     known.set(name, key)
   }
   return key

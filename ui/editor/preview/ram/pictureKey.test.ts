@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import type { MediaItem, TimelineTrack } from '@/common/project'
+import { type PictureSettings, pictureKey } from './pictureKey'
+
+const tracks = [
+  {
+    ...{ id: 't', name: 't', type: 'video' },
+    clips: [{ id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 2 }],
+  },
+] as TimelineTrack[]
+const keyWith = (medium: Partial<MediaItem>) => {
+  const item = { id: 'm', type: 'video', duration: 2, url: 'local-media://a', ...medium } as MediaItem
+  return pictureKey({ tracks, mediaById: new Map([['m', item]]) }, 1, {} as PictureSettings)
+}
+
+test.each<[string, Partial<MediaItem>, boolean]>([
+  ['another file', { url: 'local-media://b' }, true],
+  ['effects', { masterClipEffects: [{ effectId: 'sepia' }] as MediaItem['masterClipEffects'] }, true],
+  ['a thumbnail', { thumbnail: 'data:' }, false],
+])('a kept picture is old when its medium gets %s: %s', (_name, medium, isOld) => {
+  expect(keyWith(medium) !== keyWith({})).toBe(isOld)
+})
