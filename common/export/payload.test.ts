@@ -76,6 +76,11 @@ test('media get an address that works in another process, or are named', () => {
   })
 })
 
+test('a film with another frame rate keeps that of the project for effects that count in frames', () => {
+  const payload = buildExportTimelinePayload({ tracks, fps: 30 }, { filmRate: 15 })
+  expect([payload.canvasSettings.fps, payload.editorState.fps]).toEqual([15, 30])
+})
+
 test('guide layers are silent in a film, also in what is nested in it, and stay for clips that follow them', () => {
   const clips = [true, false].map((guideLayer, i) => ({
     ...{ id: `${i}`, type: 'video', start: 0, duration: 1, guideLayer, audio: { volume: 50 } },

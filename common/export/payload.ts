@@ -60,13 +60,15 @@ export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange)
 
 interface ExportPayloadOptions {
   range?: ExportRange
+  /** Frames a second of the film, where it has others than the project: effects go on counting in those. */
+  filmRate?: number
   /** Finds the path behind a file that the user picked in this session. */
   pathForFile?: (file: File) => string
 }
 
 export function buildExportTimelinePayload(
   state: ExportSource,
-  { range = renderRangeOf(state), pathForFile = () => '' }: ExportPayloadOptions = {},
+  { range = renderRangeOf(state), filmRate, pathForFile = () => '' }: ExportPayloadOptions = {},
 ): ExportTimelinePayload {
   const tracks = state.tracks ?? []
   if (!tracks.some((track) => track.clips?.length)) {
@@ -114,7 +116,7 @@ export function buildExportTimelinePayload(
       ...canvas,
       width,
       height,
-      fps,
+      fps: filmRate || fps,
       aspectRatio: canvas?.aspectRatio || `${width}:${height}`,
       backgroundColor: canvas?.backgroundColor || '#000000',
     },

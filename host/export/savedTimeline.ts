@@ -63,7 +63,7 @@ async function requestFor(
   const state = inlineTracks?.length
     ? { ...saved, tracks: inlineTracks, media: inlineMedia?.length ? inlineMedia : saved.media }
     : saved
-  const payload = buildExportTimelinePayload({ ...state, fps: fps || state.fps })
+  const payload = buildExportTimelinePayload(state, { filmRate: fps })
   const { width, height, fps: rate } = payload.canvasSettings
   const [wide, high] = (resolution ?? '').split('x').map(Number)
   const isOther = wide && high && (wide !== width || high !== height)

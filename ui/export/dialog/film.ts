@@ -82,12 +82,14 @@ export function filmRequest(
 ): QueuedExport {
   const { state, settings, canvas, size, captions, matchLoudness, preferHardware } = order
   const fps = fpsOf(settings.format, settings.fps)
-  const payload = buildExportTimelinePayload({
-    ...state,
-    fps,
-    tracks: captions.inPicture ? state.tracks : withoutCaptions(state.tracks),
-    canvasSettings: { ...state.canvasSettings, ...canvas, fps },
-  })
+  const payload = buildExportTimelinePayload(
+    {
+      ...state,
+      tracks: captions.inPicture ? state.tracks : withoutCaptions(state.tracks),
+      canvasSettings: { ...state.canvasSettings, ...canvas },
+    },
+    { filmRate: fps },
+  )
   if (matchLoudness) payload.editorState.loudnessTarget = state.loudnessTarget
   const textOf = (format: CaptionFormat) => captionFileText(format, state.tracks, fps, payload)
   const { beside } = captions

@@ -102,7 +102,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
             currentTime={time}
             tracks={payload.tracks}
             media={payload.media as MediaItem[]}
-            fps={meta.fps}
+            fps={payload.editorState.fps || meta.fps}
             canvasSettings={payload.canvasSettings}
             registerExportApi={register}
           />

@@ -66,7 +66,7 @@ export function createRecipes(
   const seenAt = (time: number) => visibleClipsAt(timeline, time).filter(({ guideLayer }) => !guideLayer)
   const picturesAt = (time: number, clips: readonly ActiveClip[]) =>
     filmPictures(clips, {
-      ...{ time, clips, tracks, markers, compositions, duration, fps: meta.fps },
+      ...{ time, clips, tracks, markers, compositions, duration, fps: editorState.fps || meta.fps },
       ...{ width: meta.canvasWidth, height: meta.canvasHeight },
       ...{ playing: false, exportMode: true, linearLight: false, sound: null },
     })

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { EffectInstance } from '@/common/project'
-import { type ActiveClip, mediaFrameRate, seekTarget } from '@/common/timeline'
+import { type ActiveClip, frameIndexAt, mediaFrameRate, seekTarget } from '@/common/timeline'
 import { earlierFramesOf } from '@/ui/render/effects'
 import { EarlierPictures } from '../frames/earlierPictures'
 import { elementTimeOf } from '../media/address'
@@ -25,7 +25,7 @@ export function useEarlierFrames(
     [],
   )
 
-  const sinceStart = Math.round(clipTimeOf(clip) * scene.fps)
+  const sinceStart = frameIndexAt(clipTimeOf(clip), scene.fps)
   const count = clip.type === 'video' ? Math.min(earlierFramesOf(effects), sinceStart) : 0
   const rate = mediaFrameRate(clip.mediaItem)
   const timeOf = (framesAgo: number) =>

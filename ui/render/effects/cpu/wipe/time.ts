@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import { frameIndexAt } from '@/common/timeline'
 import { copyPixels, luma } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -56,7 +57,8 @@ const FURTHEST = 10
 /** Holds each picture until the next step of a slower frame rate. */
 export function applyPosterizeTime(image: Pixels, { fps }: { fps: number }, frame: Moment): Pixels {
   if (fps <= 0 || fps >= frame.fps) return image
-  const now = Math.round(frame.time * frame.fps)
+  // A film may have pictures between those of the project.
+  const now = frameIndexAt(frame.time, frame.fps)
   // The small part keeps steps that fall on a frame from starting one too late.
   const step = Math.floor((now * fps) / frame.fps + 1e-6)
   const ago = now - Math.ceil((step * frame.fps) / fps - 1e-6)

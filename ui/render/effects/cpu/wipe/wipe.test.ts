@@ -61,6 +61,8 @@ describe('effects that look back', () => {
       code(draw('applyPosterizeTime', { fps: 10 }, grey(now), at(now))),
     )
     expect(held).toEqual([0, 0, 0, 3, 3, 5, 5, 5, 8, 8, 10, 10])
+    const between = { ...at(2), time: 2.5 / 25 }
+    expect(code(draw('applyPosterizeTime', { fps: 10 }, grey(2), between))).toBe(0)
   })
 
   it.each<[string, Name, object, number]>([
