@@ -61,7 +61,8 @@ test.each<[string, AnimationSlot, number, number, number]>([
   ['a title that is still coming is left where it stands', 'in', 4, 4, 6],
   ['one that is on its way out is left where it stood', 'out', 9, 7, 7],
   ['a place outside of the way in is kept', 'in', 8, 4, 8],
-  ['a loop changes no place', 'loop', 4.5, 4, 4.5],
+  ['a title whose way out is chosen at its start is shown after its way in', 'out', 4, 7, 4.5],
+  ['a loop changes no place', 'loop', 5, 4, 5],
 ])('a chosen animation is played once: %s', (_, slot, time, first, last) => {
   let draw: (ms: number) => void = () => {}
   const requestFrame = (callback: typeof draw) => {
@@ -70,7 +71,8 @@ test.each<[string, AnimationSlot, number, number, number]>([
   }
   const playhead = new PlayheadClock({ duration: 20, now: () => 0, requestFrame, cancelFrame: () => {} })
   const editor = { playhead, getState: () => ({ tracks: [], projectDuration: 20 }) } as never
-  const clip = { id: 't', start: 4, duration: 5, animation: { [slot]: part('a', 2000) } } as never
+  const animation = { in: part('b', 500), [slot]: part('a', 2000) }
+  const clip = { id: 't', start: 4, duration: 5, animation } as never
   playhead.seek(time)
   playOnce(editor, clip, slot)
   expect([playhead.playing, playhead.getTime()]).toEqual([true, first])

@@ -15,17 +15,23 @@ function stretchOf({ start, duration, animation }: TimelineClip, slot: Animation
 
 let showing: { origin: number; leave(): void } | null = null
 
-/**
- * Shows what was chosen. The playhead then goes back to where it was, unless the clip is still on its way there: it
- * would seem to be gone.
- */
+/** Where the playhead stays after `slot` was shown: at its earlier place, unless the clip is on its way there. */
+function placeAfter(clip: TimelineClip, slot: AnimationSlot, frame: number, origin: number) {
+  const isOnItsWay = (one: AnimationSlot) => {
+    const { from, to, rest } = stretchOf(clip, one, frame)
+    return clip.animation?.[one] && rest !== null && origin >= from && origin <= to ? rest : null
+  }
+  return isOnItsWay(slot) ?? isOnItsWay('in') ?? isOnItsWay('out') ?? origin
+}
+
+/** Shows what was chosen, and leaves the clip in sight. */
 export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: AnimationSlot) {
   const { playhead } = editor
   const earlier = showing
   if (playhead.playing && !earlier) return
   earlier?.leave()
   const frame = 1 / playhead.fps
-  const { from, to, rest } = stretchOf(clip, slot, frame)
+  const { from, to } = stretchOf(clip, slot, frame)
   const origin = earlier?.origin ?? playhead.getTime()
   playRange(editor, from, to)
 
@@ -40,8 +46,7 @@ export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: A
     playhead.subscribeStatus(() => {
       if (playhead.playing) return
       showing?.leave()
-      if (Math.abs(playhead.getTime() - to) < frame / 2)
-        playhead.seek(rest !== null && origin >= from && origin <= to ? rest : origin)
+      if (Math.abs(playhead.getTime() - to) < frame / 2) playhead.seek(placeAfter(clip, slot, frame, origin))
     }),
   ]
   showing = {

@@ -28,6 +28,9 @@ const TAKEN = [
 
 const MIN_WIDTH = 60
 const MIN_HEIGHT = 24
+/** Screen pixels that the hint takes, and those between it and the text. */
+const HINT_HEIGHT = 18
+const HINT_GAP = 12
 
 const textOf = ({ props, title }: TimelineClip) => String(props?.text || title || '')
 
@@ -56,6 +59,7 @@ function placeOver(element: HTMLElement, container: HTMLElement): CSSProperties 
 export function InlineTextEditor({ clip, element, container, unit, onCommit }: InlineTextEditorProps) {
   const dispatch = useDispatch()
   const field = useRef<HTMLDivElement>(null)
+  const hint = useRef<HTMLParagraphElement>(null)
   const isDone = useRef(false)
   const [style] = useState(() => placeOver(element, container))
   const [before] = useState(() => textOf(clip))
@@ -71,6 +75,22 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
     field.current!.focus({ preventScroll: true })
     getSelection()?.selectAllChildren(field.current!)
   }, [before])
+
+  // Below the text, however many lines it gets; above it where the picture ends.
+  useLayoutEffect(() => {
+    const place = () => {
+      const [box, canvas] = [field.current!.getBoundingClientRect(), container.getBoundingClientRect()]
+      const scale = canvas.height / container.offsetHeight || 1
+      const below = (box.bottom - canvas.top) / scale + HINT_GAP * unit
+      const above = (box.top - canvas.top) / scale - (HINT_GAP + HINT_HEIGHT) * unit
+      const fits = below + HINT_HEIGHT * unit <= container.offsetHeight
+      hint.current!.style.top = `${fits ? below : Math.max(0, above)}px`
+    }
+    place()
+    const observer = new ResizeObserver(place)
+    observer.observe(field.current!)
+    return () => observer.disconnect()
+  }, [container, unit])
 
   const end = (isSaved: boolean) => {
     if (isDone.current) return
@@ -107,8 +127,9 @@ export function InlineTextEditor({ clip, element, container, unit, onCommit }: I
         style={{ ...style, boxShadow: `0 0 0 ${1.5 * unit}px var(--color-accent)` }}
       />
       <p
+        ref={hint}
         className="pointer-events-none absolute left-1/2 -translate-x-1/2 whitespace-nowrap rounded bg-scrim text-text"
-        style={{ bottom: 60 * unit, fontSize: 11 * unit, lineHeight: 1.6, padding: `0 ${6 * unit}px` }}
+        style={{ fontSize: 11 * unit, lineHeight: `${HINT_HEIGHT * unit}px`, padding: `0 ${6 * unit}px` }}
       >
         Enter to confirm · Shift+Enter for newline · Esc to cancel
       </p>

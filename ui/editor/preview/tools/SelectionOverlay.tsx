@@ -89,19 +89,14 @@ export function SelectionGrips({ top, onGrip, ...props }: SelectionGripsProps) {
     x: upper.x + out.x * length * unit,
     y: upper.y + out.y * length * unit,
   })
-  // Over a clip that fills the viewer the handle would lie outside of it.
+  // Over a clip that fills the viewer the handle would lie outside of it, and inside a flat one on what it shows.
   const isOutside = stemTo(STEM).y < top + 8 * unit
-  const knob = stemTo(isOutside ? -Math.min(INNER_STEM, height / unit / 2) : STEM)
+  const isFlat = height < 2 * INNER_STEM * unit
+  const knob = stemTo(!isOutside ? STEM : isFlat ? -(height / unit + STEM) : -INNER_STEM)
+  const foot = isOutside && isFlat ? lower : upper
   return (
     <>
-      <line
-        x1={upper.x}
-        y1={upper.y}
-        x2={knob.x}
-        y2={knob.y}
-        className="stroke-accent/50"
-        strokeWidth={unit}
-      />
+      <line x1={foot.x} y1={foot.y} x2={knob.x} y2={knob.y} className="stroke-accent/50" strokeWidth={unit} />
       <circle
         cx={knob.x}
         cy={knob.y}

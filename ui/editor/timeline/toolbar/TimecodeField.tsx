@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { formatSamples, formatTimecode, formatTimeDisplay, parseTypedTime } from '@/common/time'
 import { useEditor, useEditorSelector, usePlayheadTime } from '@/ui/editor/state'
@@ -17,22 +17,35 @@ interface FieldProps {
 
 export function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: FieldProps) {
   const [isEditing, setEditing] = useState(false)
+  const clicks = useRef(0)
+  const restoreMode = () => {
+    onCycleMode()
+    onCycleMode()
+  }
   if (!isEditing) {
     return (
       <button
         type="button"
         title={`${label} — Click to cycle (TC / samples / frames). Double-click to edit.`}
-        onClick={(event) => event.detail < 2 && onCycleMode()}
+        onClick={(event) => {
+          if (event.detail > 1) return
+          clicks.current++
+          onCycleMode()
+        }}
+        onBlur={() => {
+          clicks.current = 0
+        }}
         onDoubleClick={() => {
-          onCycleMode()
-          onCycleMode()
+          restoreMode()
           setEditing(true)
         }}
-        // Who types a time after a click means this one. The field is there before the digit arrives, which replaces
-        // all that stands in it.
+        // Who types a time after a click means this one, and the click was no wish for another unit. The field is
+        // there before the digit arrives, which replaces all that stands in it.
         data-owns-keys={DIGITS}
         onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
-          if (/^\d$/.test(key) && !ctrlKey && !metaKey && !altKey) flushSync(() => setEditing(true))
+          if (!/^\d$/.test(key) || ctrlKey || metaKey || altKey) return
+          if (clicks.current === 1) restoreMode()
+          flushSync(() => setEditing(true))
         }}
         className="h-7 min-w-[98px] rounded bg-surface px-2 font-mono text-[12px] tabular-nums"
       >
@@ -49,7 +62,10 @@ export function TimecodeField({ value, label, displayText, fps, onCycleMode, onS
         const seconds = parseTypedTime(text, fps)
         if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) onSeek(seconds)
       }}
-      onClose={() => setEditing(false)}
+      onClose={() => {
+        clicks.current = 0
+        setEditing(false)
+      }}
       className="h-7 w-[110px] px-2 font-mono"
     />
   )

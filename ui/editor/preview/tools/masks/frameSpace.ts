@@ -19,5 +19,3 @@ export function frameSpace({ matrix }: DrawnBox, canvas: { width: number; height
     inPercent: ({ x, y }: Point): Point => ({ x: (x / canvas.width) * 100, y: (y / canvas.height) * 100 }),
   }
 }
-
-export type FrameSpace = ReturnType<typeof frameSpace>
