@@ -24,14 +24,19 @@ function placeAfter(clip: TimelineClip, slot: AnimationSlot, frame: number, orig
   return isOnItsWay(slot) ?? isOnItsWay('in') ?? isOnItsWay('out') ?? origin
 }
 
-/** Shows what was chosen, and leaves the clip in sight. */
-export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: AnimationSlot) {
+/**
+ * Plays a stretch of the film to show what was chosen there. The playhead goes back to where it was, or to the place
+ * that `placeAfter` makes of it.
+ */
+export function playStretch(
+  editor: EditorContextValue,
+  { from, to }: { from: number; to: number },
+  placeAfter = (origin: number) => origin,
+) {
   const { playhead } = editor
   const earlier = showing
   if (playhead.playing && !earlier) return
   earlier?.leave()
-  const frame = 1 / playhead.fps
-  const { from, to } = stretchOf(clip, slot, frame)
   const origin = earlier?.origin ?? playhead.getTime()
   playRange(editor, from, to)
 
@@ -46,7 +51,7 @@ export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: A
     playhead.subscribeStatus(() => {
       if (playhead.playing) return
       showing?.leave()
-      if (Math.abs(playhead.getTime() - to) < frame / 2) playhead.seek(placeAfter(clip, slot, frame, origin))
+      if (Math.abs(playhead.getTime() - to) < 0.5 / playhead.fps) playhead.seek(placeAfter(origin))
     }),
   ]
   showing = {
@@ -56,4 +61,10 @@ export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: A
       for (const end of endings) end()
     },
   }
+}
+
+/** Shows a clip's chosen animation, and leaves the clip in sight. */
+export function playOnce(editor: EditorContextValue, clip: TimelineClip, slot: AnimationSlot) {
+  const frame = 1 / editor.playhead.fps
+  playStretch(editor, stretchOf(clip, slot, frame), (origin) => placeAfter(clip, slot, frame, origin))
 }

@@ -62,7 +62,8 @@ export function SpeedCurveSection() {
   const curve = speed.mode === 'curve' && speed.curve ? speed.curve : flatCurve(speed.rate!)
   const isSmooth = curve.easing === 'smooth'
   const preset = presetOfCurve(curve)
-  const send = (next: SpeedCurve) => change({ mode: 'curve', curve: next })
+  // A changed curve is the clip's own: it no longer plays a part of the one before.
+  const send = ({ points, easing }: SpeedCurve) => change({ mode: 'curve', curve: { points, easing } })
   const replace = (next: SpeedCurve) => {
     setSelected(null)
     send(structuredClone(next))

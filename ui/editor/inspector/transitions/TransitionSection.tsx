@@ -5,6 +5,7 @@ import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { EmptyState, Icon } from '@/ui/shell/kit'
 import { CardFrame, usePlayback } from '../animation/AnimationCard'
+import { playStretch } from '../animation/playOnce'
 import { CardSection } from '../panel/CardSection'
 import { useClip } from '../panel/ClipContext'
 import { isTransitionFor } from '../panel/cardSearch'
@@ -40,6 +41,9 @@ function TransitionCard({
   )
 }
 
+/** Seconds of the two clips that are played around a transition just chosen. */
+const SHOWN_AROUND = 0.4
+
 const touches = (cut: CutPoint, clipId: string) => cut.fromClipId === clipId || cut.toClipId === clipId
 
 /** The cut that was asked for, else one of the selected clip's own. */
@@ -68,10 +72,16 @@ export function TransitionSection() {
   )
   const cuts = useMemo(() => findCutPoints(track), [track])
   const end = useMemo(() => Math.max(0, ...tracks.flatMap(({ clips }) => clips.map(clipEnd))), [tracks])
-  const { cut, choose } = useChosenCut(cuts, clip.id)
+  const { cut, choose: chooseCut } = useChosenCut(cuts, clip.id)
   const current = cut && transitionAtCut(track, cut)
   const apply = (transition: Transition | null) => {
     if (cut) void applyTransition(editor, cut, transition, current?.sfx)
+  }
+  const choose = ({ time }: CutPoint, entry: TransitionEntry) => {
+    const transition = { ...newTransition(entry), ...(current && { duration: current.duration }) }
+    apply(transition)
+    const reach = (transition.duration ?? entry.defaultDurationMs / 1000) + SHOWN_AROUND
+    playStretch(editor, { from: Math.max(0, time - reach), to: Math.min(end, time + reach) })
   }
   return (
     <CardSection title="Übergang" tab="uebergang">
@@ -81,7 +91,7 @@ export function TransitionSection() {
             cuts={cuts}
             duration={end}
             selectedCutId={cut?.id}
-            onSelectCut={({ id }) => choose(id)}
+            onSelectCut={({ id }) => chooseCut(id)}
             hasTransition={(candidate) => transitionAtCut(track, candidate) !== null}
           />
           {cut ? (
@@ -99,13 +109,7 @@ export function TransitionSection() {
                         entry={entry}
                         index={index}
                         isSelected={isCurrent}
-                        onClick={() =>
-                          apply(
-                            isCurrent
-                              ? null
-                              : { ...newTransition(entry), ...(current && { duration: current.duration }) },
-                          )
-                        }
+                        onClick={() => (isCurrent ? apply(null) : choose(cut, entry))}
                       />
                     )
                   )
