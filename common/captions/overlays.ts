@@ -116,9 +116,6 @@ export function wordsToCaptionClips(transcript: Transcript & { batchId: string }
   )
 }
 
-export const transcriptToCaptions = (transcript: Transcript): CaptionOverlay[] =>
-  wordsToCaptionClips({ ...transcript, batchId: newCaptionBatchId() })
-
 const TITLE_LENGTH = 25
 
 export const captionTitle = (text: string) =>

@@ -28,7 +28,6 @@ export {
   actionWith,
   type EditorAction,
   editorActions,
-  isEditorAction,
 } from './reducer/table'
 export { describeAction, describeChanges } from './review/describe'
 export { timelineFingerprint } from './review/fingerprint'

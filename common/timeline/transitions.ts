@@ -113,19 +113,3 @@ export function transitionStateAt(
   }
   return state
 }
-
-/** The same for a clip among the clips of its track, which are in time order. */
-export function transitionStateInList(
-  clip: TimelineClip,
-  sortedClips: readonly TimelineClip[],
-  time: number,
-): TransitionState {
-  const place = sortedClips.findIndex(({ id }) => id === clip.id)
-  const isListed = place >= 0
-  return transitionStateAt(
-    clip,
-    isListed ? sortedClips[place - 1] : null,
-    isListed ? sortedClips[place + 1] : null,
-    time,
-  )
-}

@@ -6,11 +6,6 @@ import { systemFolder } from '@/host/paths'
 
 /** Raised when an install of before can no longer be used. */
 export const VDM2_VERSION = '0.1.0'
-/** Machine-learning packages are published for a few series only. */
-export const PYTHON_SERIES = '3.12'
-
-export const isPackaged = () => process.env.NODE_ENV === 'production'
-
 /** The sources of all engines: beside the built application, or in the folder it was built from. */
 export function enginesFolder(from = import.meta.dirname): string {
   const here = join(from, 'engines')

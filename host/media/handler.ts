@@ -55,5 +55,3 @@ export const ffmpegHandler = {
   ...conversions,
   ...measurements,
 }
-
-export type FFmpegHandler = typeof ffmpegHandler

@@ -15,7 +15,6 @@ export { PROJECT_RENAMED_EVENT, renameProject } from './names/rename'
 export { askProjectTitle, retitleProject } from './names/titles'
 export { onRemoval } from './removal'
 export {
-  deletedDuzProjectIds,
   isTombstoned,
   markDuzProjectDeleted,
   unmarkDuzProjectDeleted,

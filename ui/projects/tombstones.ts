@@ -49,4 +49,3 @@ export const markDuzProjectDeleted = (id?: string | number | null) =>
   addToLocalList(DUZ_IDS, [id ? String(id) : null])
 export const unmarkDuzProjectDeleted = (id?: string | number | null) =>
   removeFromLocalList(DUZ_IDS, [id ? String(id) : null])
-export const deletedDuzProjectIds = (): string[] => readLocalList(DUZ_IDS)

@@ -97,11 +97,3 @@ export const definitionOf = (type: string): ActionDefinition | undefined =>
 
 /** For tables of changes that take the same few ids; a payload written in place is checked without it. */
 export const actionWith = (type: ActionType, payload?: unknown) => ({ type, payload }) as EditorAction
-
-/** Whether something from outside names a change that exists. Its payload is for the reducer to judge. */
-export const isEditorAction = (value: unknown): value is EditorAction =>
-  typeof value === 'object' &&
-  value !== null &&
-  'type' in value &&
-  typeof value.type === 'string' &&
-  Object.hasOwn(editorActions, value.type)

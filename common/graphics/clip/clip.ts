@@ -60,9 +60,6 @@ export function resolveGraphicComp(
   return found
 }
 
-export const graphicLayerCount = (clipOrDoc: ClipOrDocument, compId?: string | null): number =>
-  resolveGraphicComp(clipOrDoc, compId ?? undefined)?.comp.layers.length ?? 0
-
 /** The time of the composition at a time of the clip; its last picture stays until the clip ends. */
 export function graphicClipTickAt(clip: TimelineClip, clipTime: number): number {
   const meta = resolveGraphicComp(clip)?.meta

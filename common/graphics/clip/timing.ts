@@ -54,7 +54,3 @@ export function exportFrameTick(meta: GraphicExportMeta, frame: number, fps: num
   const offset = isOther ? Math.round((n * TICKS_PER_SECOND) / fps) : frameToTicks(n, meta.fps)
   return Math.min(meta.endTick, meta.startTick + offset)
 }
-
-/** Seconds. */
-export const graphicDocumentDuration = (document: unknown): number =>
-  ticksToSeconds(positiveOr(shownComp(document)?.comp.duration, 0))

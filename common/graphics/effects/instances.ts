@@ -34,11 +34,6 @@ export function effectIdOf(instance: GraphicGroup): string {
 export const isEffectEnabled = (instance: GraphicGroup): boolean =>
   findLeafProperty(instance, EFFECT_ENABLED)?.value !== 0
 
-const SWITCH_PATH = new RegExp(`^${EFFECTS_GROUP}/[^/]+/(${EFFECT_ID}|${EFFECT_ENABLED})$`)
-
-/** Which effect it is and whether it is on: facts of an effect, not values to animate. */
-export const isEffectSwitchPath = (path: string): boolean => SWITCH_PATH.test(path)
-
 export interface LayerEffect {
   instanceId: string
   effectId: string

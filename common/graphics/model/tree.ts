@@ -82,10 +82,6 @@ export function findProperty({ root }: WithRoot, path: string): GraphicLeaf | nu
   return entry as GraphicLeaf
 }
 
-export function findPropertyByUid(group: GraphicGroup, uid: string): GraphicLeaf | null {
-  return findProperty({ root: group }, `@${uid}`)
-}
-
 export function propertyPathOf({ root }: WithRoot, uid: string): string | null {
   const indexes = indexPathOfUid(root, uid)
   if (!indexes) return null

@@ -147,5 +147,3 @@ export function createRecipeReader(window: ExportWindow, probe: Probe) {
     },
   }
 }
-
-export type RecipeReader = ReturnType<typeof createRecipeReader>

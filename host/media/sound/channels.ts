@@ -27,8 +27,6 @@ export function stereoSound(channels: number | undefined, filters: readonly stri
   ]
 }
 
-export const SILENCE = ['-f', 'lavfi', '-i', `anullsrc=r=${SAMPLE_RATE}:cl=stereo`]
-
 export interface Streams {
   picture?: ProbedStream
   sound?: ProbedStream

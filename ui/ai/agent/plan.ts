@@ -44,11 +44,6 @@ export const droppedLines = (lowering: PlanLowering | null | undefined): string[
   ...(lowering?.featureFlagDisabled ?? []),
 ]
 
-export function planDeliveryFile(lowering: PlanLowering | null | undefined): string | null {
-  const file = lowering?.deliveryFile
-  return typeof file === 'string' && file.trim() ? file : null
-}
-
 interface PlanSource {
   baseState: EditorState
   actions: readonly EditorAction[]

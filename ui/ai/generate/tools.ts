@@ -123,4 +123,3 @@ export const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
 
 export const generationToolSpec = (id: string): GenerationToolSpec | undefined =>
   GENERATION_TOOLS.find((tool) => tool.id === id)
-export const isGenerationTool = (id: string): boolean => generationToolSpec(id) !== undefined

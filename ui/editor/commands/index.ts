@@ -1,4 +1,4 @@
-export { BUILT_IN_COMMANDS, getCommandLabel, registerBuiltInCommands } from './catalogue'
+export { BUILT_IN_COMMANDS, registerBuiltInCommands } from './catalogue'
 export { KEYFRAME_PROPERTIES } from './catalogue/timeline'
 export type { CommandArgs, CommandContext, CommandDefinition } from './context'
 export { runExportFrame, setFrameExporter } from './frameExport'

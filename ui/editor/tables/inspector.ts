@@ -86,14 +86,6 @@ export const ANIMATION_CATEGORIES: readonly InspectorTab[] = [
   { id: 'uebergang', name: 'Übergang', icon: 'transitions' },
 ]
 
-export const FONT_CATEGORY_LABELS: Readonly<Record<string, string>> = {
-  sansSerif: 'Sans-Serif',
-  serif: 'Serif',
-  display: 'Display',
-  handwritten: 'Handschrift',
-  monospace: 'Monospace',
-}
-
 /** The colours that the HSL settings tell apart. */
 export const HSL_COLOR_RANGES = [
   { id: 'rot', name: 'Rot', color: '#ef4444' },

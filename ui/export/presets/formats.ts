@@ -126,9 +126,3 @@ export const formatControls = (formatId: string, mode: ExportMode, codec?: strin
   /** Texts that viewers switch on. */
   subtitles: codecsOf(formatId).length > 0,
 })
-
-/** A page alone records WebM, whatever the film is called. */
-export const outputExtension = (formatId: string, mode: ExportMode): string =>
-  mode === 'client' && ['mp4', 'mov', 'webm'].includes(formatId)
-    ? '.webm'
-    : (findFormat(formatId)?.extension ?? `.${formatId}`)

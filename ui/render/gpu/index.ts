@@ -7,6 +7,6 @@ export {
   type LayerFx,
 } from './compositor'
 export { applyGradingPipeline, uploadLUT } from './gradingPipeline'
-export { getGlEffectDefinition, glEffectDefinitions, registerCustomShader } from './registry'
+export { getGlEffectDefinition, glEffectDefinitions } from './registry'
 export { GLRenderer } from './renderer'
 export type { GlEffectDefinition, GlEffectInputs, GlEffectUniform } from './types'

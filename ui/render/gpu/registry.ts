@@ -13,7 +13,7 @@ import { qualifierShaders } from './shaders/qualifiers'
 import { sharpnessShaders } from './shaders/sharpness'
 import { toningShaders } from './shaders/toning'
 import { wipeShaders } from './shaders/wipes'
-import type { GlEffectDefinition, GlEffectUniform } from './types'
+import type { GlEffectDefinition } from './types'
 
 /** One entry for each file in `shaders/`. */
 export const glEffectDefinitions: readonly GlEffectDefinition[] = [
@@ -44,15 +44,4 @@ function indexShaders(definitions: readonly GlEffectDefinition[]): Map<string, G
 }
 
 const shaders = indexShaders(glEffectDefinitions)
-const customShaders = new Map<string, GlEffectDefinition>()
-
-/** Adds a shader at run time, or replaces one that was added so. The table's own ids always win. */
-export function registerCustomShader(
-  id: string,
-  fragmentShader: string,
-  uniforms: readonly GlEffectUniform[],
-): void {
-  customShaders.set(id, { id, fragmentShader, uniforms })
-}
-
-export const getGlEffectDefinition = (id: string) => shaders.get(id) ?? customShaders.get(id)
+export const getGlEffectDefinition = (id: string) => shaders.get(id)

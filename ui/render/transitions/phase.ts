@@ -32,9 +32,6 @@ function phaseOf(clip: TransitionClip, side: 'in' | 'out'): TransitionPhase {
   return { transition, side, tp, u: side === 'in' ? 0.5 + tp / 2 : tp / 2 }
 }
 
-/** The transition that counts where only one can: the incoming one. */
-export const transitionPhase = (clip: TransitionClip) => phaseOf(clip, clip.transitionIn ? 'in' : 'out')
-
 /** Every running side. A short clip is inside both at once and has to show both, or it jumps. */
 export const runningPhases = (clip: TransitionClip): TransitionPhase[] =>
   (['in', 'out'] as const).map((side) => phaseOf(clip, side)).filter(({ transition }) => transition)

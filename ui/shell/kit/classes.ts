@@ -27,9 +27,6 @@ export type IconButtonSize = keyof typeof ICON_BUTTON_SIZES
 export type ButtonVariant = keyof typeof BUTTON_VARIANTS
 
 export const FIELD_LABEL_CLASS = 'mb-1.5 block text-[13px] font-medium text-muted'
-export const GRID6_CLASS = 'grid grid-cols-6 gap-2'
-export const GRID4_CLASS = 'grid grid-cols-4 gap-2'
-
 const INPUT_HEIGHTS = { xs: 'h-8 px-2.5', sm: 'h-9 px-3', md: 'h-11 px-3.5' } as const
 
 interface InputClassOptions {

@@ -5,8 +5,6 @@ export {
   BUTTON_VARIANTS,
   cx,
   FIELD_LABEL_CLASS,
-  GRID4_CLASS,
-  GRID6_CLASS,
   ICON_BUTTON_SIZES,
   inputClass,
 } from './classes'

@@ -1,4 +1,4 @@
 export { chatTitleFrom, newChatId, newMessageId } from './ids'
 export { readFullAnalysis, storeFullAnalysis } from './settings'
-export { acceptedMediaKinds, QUESTION_KIND_ICONS, SAVED_ITEM_KINDS, snappedPlace } from './tables'
-export { upsertById, waitOrAbort } from './waiting'
+export { acceptedMediaKinds, QUESTION_KIND_ICONS, snappedPlace } from './tables'
+export { waitOrAbort } from './waiting'

@@ -8,14 +8,6 @@ export const QUESTION_KIND_ICONS = {
   choice: 'help',
 } as const
 
-/** In the order of the picker. */
-export const SAVED_ITEM_KINDS = [
-  'editing_style',
-  'editing_plan',
-  'reference_analysis',
-  'target_analysis',
-] as const
-
 /** The kinds of an `accept` text that stand for all of their files. */
 export const acceptedMediaKinds = (accept: string): string[] =>
   accept

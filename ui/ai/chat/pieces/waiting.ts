@@ -12,8 +12,3 @@ export const waitOrAbort = (milliseconds: number, signal?: AbortSignal): Promise
     if (signal?.aborted) return stop()
     signal?.addEventListener('abort', stop, { once: true })
   })
-
-export const upsertById = <T extends { id: unknown }>(list: readonly T[], id: T['id'], item: T): T[] =>
-  list.some((entry) => entry.id === id)
-    ? list.map((entry) => (entry.id === id ? item : entry))
-    : [...list, item]

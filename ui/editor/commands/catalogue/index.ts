@@ -21,6 +21,3 @@ export const BUILT_IN_COMMANDS: readonly CommandDefinition[] = [
 export function registerBuiltInCommands() {
   if (BUILT_IN_COMMANDS.some(({ id }) => !getCommand(id))) registerCommands(BUILT_IN_COMMANDS)
 }
-
-export const getCommandLabel = (id: string): string | null =>
-  (getCommand(id) ?? BUILT_IN_COMMANDS.find((command) => command.id === id))?.label ?? null

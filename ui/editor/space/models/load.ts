@@ -58,8 +58,6 @@ const READERS: Readonly<Record<string, (bytes: ArrayBuffer) => Promise<Object3D>
   glb: readGltf,
 }
 
-export const MODEL_EXTENSIONS = [...Object.keys(READERS), 'fbx', 'abc']
-
 /** A project carries its models in itself, and is written often. */
 const MOST_TRIANGLES = 300_000
 

@@ -176,10 +176,3 @@ export function applyTextAnimators(
     return { text: piece, style: styleOf(piece, { ...transforms, opacity }), transforms }
   })
 }
-
-export const applyTextAnimator = (
-  text: string,
-  animator: TextAnimator | null | undefined,
-  time: number,
-  clipDuration: number,
-) => (animator ? applyTextAnimators(text, [animator], time, clipDuration) : null)

@@ -1,4 +1,3 @@
-import { clamp01 } from '@/common/basics'
 import { seededRandom } from '@/common/random'
 
 const MOST_KEPT = 32
@@ -18,12 +17,4 @@ export function seededPermutation(n: number, seed: number): readonly number[] {
   if (permutations.size >= MOST_KEPT) permutations.delete(permutations.keys().next().value!)
   permutations.set(key, order)
   return order
-}
-
-const smoothstep = (t: number) => t * t * (3 - 2 * t)
-
-/** Bends an amount towards a soft curve, by its own percentage above and below the middle. */
-export function easeSelectorAmount(amount: number, easeHigh: number, easeLow: number): number {
-  const weight = clamp01((amount >= 0.5 ? easeHigh : easeLow) / 100)
-  return amount + (smoothstep(amount) - amount) * weight
 }

@@ -30,30 +30,6 @@ interface LightboxProps extends Omit<LightboxHeaderProps, 'icon'> {
   src: string
 }
 
-export function LightboxFrame({ children, ...header }: LightboxHeaderProps & { children: ReactNode }) {
-  return (
-    <Modal variant="bare" scrim="rgb(0 0 0 / 0.8)" onClose={header.onClose}>
-      <div
-        role="dialog"
-        aria-modal="true"
-        aria-label={header.title}
-        className="flex w-[min(1100px,92vw)] flex-col overflow-hidden rounded-2xl border border-line bg-surface-1 shadow-dialog"
-      >
-        <LightboxHeader {...header} />
-        {children}
-      </div>
-    </Modal>
-  )
-}
-
-export function ImageLightbox({ src, ...header }: LightboxProps) {
-  return (
-    <LightboxFrame icon="image" {...header}>
-      <img src={src} alt={header.title ?? ''} className="max-h-[78vh] w-full object-contain" />
-    </LightboxFrame>
-  )
-}
-
 export function VideoLightbox({ src, poster, ...header }: LightboxProps & { poster?: string }) {
   const frame = useRef<HTMLDivElement>(null)
   useEffect(() => {
