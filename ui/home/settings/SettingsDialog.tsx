@@ -23,7 +23,7 @@ export function SettingsDialog({ onClose, withoutAccount }: SettingsDialogProps)
         role="dialog"
         aria-modal="true"
         aria-labelledby="settings-title"
-        className="flex h-[min(720px,calc(100vh-64px))] w-[min(920px,calc(100vw-64px))] flex-col overflow-hidden rounded-2xl border border-line bg-surface-1 shadow-dialog"
+        className="flex h-[min(900px,calc(100vh-64px))] w-[min(920px,calc(100vw-64px))] flex-col overflow-hidden rounded-2xl border border-line bg-surface-1 shadow-dialog"
       >
         <PanelHeader large title="Einstellungen" titleId="settings-title" icon="settings" onClose={onClose} />
         <div className="flex min-h-0 flex-1">

@@ -35,7 +35,7 @@ function ModelMenu({
         aria-expanded={isOpen}
         title={label}
         onClick={() => setOpen(!isOpen)}
-        className="flex h-7 min-w-0 max-w-44 items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
+        className="flex h-7 min-w-0 max-w-full items-center gap-1 rounded-full px-2 text-muted text-xs hover:bg-text/8 hover:text-text"
       >
         <span className="truncate">{options.find(({ id }) => id === model)?.name ?? label}</span>
         <Icon name="expand_more" size={14} />

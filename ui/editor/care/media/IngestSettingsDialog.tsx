@@ -46,7 +46,7 @@ export function IngestSettingsDialog({ onClose }: DialogProps) {
         checked={proxyEnabled}
         onChange={(proxyEnabled) => change({ proxyEnabled })}
       />
-      <div inert={!proxyEnabled} className={proxyEnabled ? 'my-3' : 'my-3 opacity-40'}>
+      <div inert={!proxyEnabled} className={proxyEnabled ? 'my-3 space-y-1' : 'my-3 space-y-1 opacity-40'}>
         <LabeledRow
           label="Auflösung"
           control={

@@ -62,7 +62,7 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
       {offline.length === 0 ? (
         <EmptyState icon="checkCircle" message="Alle Mediendateien sind verknüpft und verfügbar." />
       ) : (
-        <ul className="max-h-96 overflow-y-auto">
+        <ul className="max-h-[50vh] overflow-y-auto">
           {offline.map((item) => {
             const choice = choices[item.id]
             return (

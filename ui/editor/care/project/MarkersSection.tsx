@@ -146,7 +146,7 @@ export function MarkersSection() {
       {shown.length === 0 ? (
         <EmptyState icon="filter_alt_off" message="Keine Marke passt zum Filter." />
       ) : (
-        <div className="max-h-96 overflow-y-auto">
+        <div className="max-h-[50vh] overflow-y-auto">
           {shown.map((row) => (
             <Row key={row.key} row={row} fps={fps} />
           ))}

@@ -139,7 +139,7 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
             }}
           />
         ) : (
-          <div className="flex h-96 gap-4">
+          <div className="flex h-[min(40rem,calc(100vh-15rem))] gap-4">
             <ul className="w-44 shrink-0">
               {Object.entries(categories).map(([id, { name, actions }]) => (
                 <li key={id}>

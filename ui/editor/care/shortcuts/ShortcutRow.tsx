@@ -71,7 +71,7 @@ export function ShortcutRow(props: ShortcutRowProps) {
   const { id, label, shortcut, defaultShortcut, isRecording, onRecord, onConfirm, onReset } = props
   const isChanged = !sameShortcut(shortcut, defaultShortcut)
   return (
-    <li className="flex min-h-9 items-center gap-2 border-line border-b text-[13px]">
+    <li className="flex min-h-11 items-center gap-2 border-line border-b py-1 text-[13px]">
       <span className="min-w-0 flex-1">
         <span className="block truncate">{label}</span>
         <span className="block truncate text-[11px] text-muted">{id}</span>

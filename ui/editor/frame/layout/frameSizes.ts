@@ -2,8 +2,18 @@ import type { LayoutRecord } from '@/ui/editor/state'
 
 export const LEFT_WIDTH = { min: 360, max: 960, unset: 420 }
 export const RIGHT_WIDTH = { min: 280, max: 720, unset: 280 }
-/** Unless somebody sets its height, it takes most of the window: the picture comes first. */
-const UPPER_TIER = { min: 200, unset: 360, share: 0.52 }
+/**
+ * Unless somebody sets its height, it takes most of the window: the picture comes first. In high windows
+ * it grows by all that five tracks don't need, up to `most`.
+ */
+const UPPER_TIER = { min: 200, unset: 360, share: 0.52, most: 0.6, tracks: 460 }
+
+const unsetHeight = (windowHeight: number) =>
+  Math.max(
+    UPPER_TIER.unset,
+    Math.round(windowHeight * UPPER_TIER.share),
+    Math.min(windowHeight - UPPER_TIER.tracks, Math.round(windowHeight * UPPER_TIER.most)),
+  )
 
 /** The sizes of the window's frame; a side panel may ask for more than was stored. */
 export function frameSizes(
@@ -14,10 +24,7 @@ export function frameSizes(
   const leftWidth = layout.leftSidebarWidth ?? LEFT_WIDTH.unset
   const rightWidth = Math.max(layout.rightSidebarWidth ?? RIGHT_WIDTH.unset, rightPanelMinWidth)
   return {
-    upperTierHeight: Math.max(
-      UPPER_TIER.min,
-      layout.upperTierHeight ?? Math.max(UPPER_TIER.unset, Math.round(windowHeight * UPPER_TIER.share)),
-    ),
+    upperTierHeight: Math.max(UPPER_TIER.min, layout.upperTierHeight ?? unsetHeight(windowHeight)),
     leftWidth,
     rightWidth,
     showLeft: layout.leftSidebarVisible !== false && leftWidth > 0,

@@ -28,7 +28,7 @@ export function Recovery({ error, versions, onChoose, onBack }: RecoveryProps) {
           Ein anderer Stand kann an ihre Stelle treten. Die beschädigte Datei bleibt im Projektordner liegen.
         </p>
         <p className="mt-2 select-text break-words text-muted text-xs">{error}</p>
-        <div className="my-3 max-h-64 overflow-y-auto">
+        <div className="my-3 max-h-[40vh] overflow-y-auto">
           {versions.map(({ id, label }) => (
             <MenuRow key={id} icon="history" disabled={busy} onClick={() => void choose(id)}>
               {label}

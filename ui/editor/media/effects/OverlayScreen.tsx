@@ -43,7 +43,7 @@ function OverlayTile({ look, onClick }: TileProps) {
             />
           )}
         </span>
-        <span className="truncate text-[11px] text-muted group-hover/tile:text-text">{look.name}</span>
+        <span className="line-clamp-2 text-[11px] text-muted group-hover/tile:text-text">{look.name}</span>
       </button>
       <IconButton
         icon="star"

@@ -76,7 +76,7 @@ interface KeyNoticeProps {
 export const KeyNotice = ({ icon, heading, text, link, href }: KeyNoticeProps) => (
   <EmptyState icon={icon} message={<strong className="text-text">{heading}</strong>}>
     <p className="mt-1 max-w-72 text-xs">{text}</p>
-    <p className="mt-3 text-xs">
+    <p className="mt-3 text-balance text-xs">
       <SiteLink href={href}>{link}</SiteLink>
     </p>
   </EmptyState>

@@ -54,7 +54,9 @@ export function GiphyKeyPrompt({ onApiKeySet }: { onApiKeySet: () => void }) {
       <p className="mt-3 text-xs">
         <SiteLink href={PORTAL}>Kostenlosen Key erstellen</SiteLink>
       </p>
-      <p className="mt-1 text-[11px]">1. Account erstellen → 2. "Create an App" → 3. API Key kopieren</p>
+      <p className="mt-1 text-balance text-[11px]">
+        1. Account erstellen → 2. "Create an App" → 3. API Key kopieren
+      </p>
     </EmptyState>
   )
 }

@@ -126,7 +126,7 @@ export function MulticamSync({ onClose }: { onClose: () => void }) {
           message="Keine Clips ausgewählt — wähle zuerst mindestens 2 Clips in der Timeline."
         />
       ) : (
-        <ul className="max-h-64 overflow-y-auto">
+        <ul className="max-h-[40vh] overflow-y-auto">
           {entries.map((entry, i) => (
             <EntryRow key={entry.clip.id} entry={entry} number={i + 1} />
           ))}

@@ -40,7 +40,10 @@ export async function importModelFile(
     .getState()
     .tracks.find((track) => track.name === TRACK && !track.locked && isFree(track, start))
   const track = known ?? emptyTrack({ id: generateId('t_3d'), name: TRACK, type: 'video' })
-  const actions: EditorAction[] = [actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip })]
+  const actions: EditorAction[] = [
+    actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip }),
+    { type: 'SELECT_CLIP', payload: clip.id },
+  ]
   if (!known) actions.unshift(actionWith('ADD_TRACK', { track, position: 0 }))
   editor.apply(actions, { label: '3D-Modell importiert' })
   if (model.notice) globalToast.warning(`${file.name}: ${model.notice}`)

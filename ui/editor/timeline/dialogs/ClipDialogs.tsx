@@ -149,7 +149,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       {fitting.length === 0 ? (
         <EmptyState icon="media" message="Keine passenden Medien im Projekt." />
       ) : (
-        <div className="flex max-h-80 flex-col overflow-y-auto">
+        <div className="flex max-h-[50vh] flex-col overflow-y-auto">
           {fitting.map((item) => (
             <button
               key={item.id}

@@ -82,7 +82,7 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
         onChange={setCategory}
         ariaLabel="Art der Formen"
       />
-      <div className="grid h-96 grid-cols-5 content-start gap-2 overflow-y-auto">
+      <div className="grid h-[min(42rem,calc(100vh-15rem))] grid-cols-5 content-start gap-2 overflow-y-auto">
         {shown.map((preset) => (
           <button
             key={preset.id}

@@ -11,12 +11,7 @@ export function StabilizationPanel({ onClose }: DialogProps) {
   )
   const title = clip?.title || clip?.name
   return (
-    <Modal
-      title={title ? `Stabilisierung — ${title}` : 'Stabilisierung'}
-      icon="video"
-      width={400}
-      onClose={onClose}
-    >
+    <Modal title="Stabilisierung" subtitle={title} icon="video" width={400} onClose={onClose}>
       {clip?.type === 'video' ? (
         <StabilizerControls key={clip.id} clip={clip} onApplied={onClose} />
       ) : (

@@ -129,7 +129,8 @@ export function SegmentedControl<Value extends string | number | boolean>({
             if (index !== current) onChange(option.value)
           }}
           className={cx(
-            'inline-flex min-w-0 flex-1 items-center justify-center gap-1.5 rounded-md px-3 text-xs whitespace-nowrap transition-colors',
+            // Wide as its text: equal shares would cut the longest one.
+            'inline-flex min-w-0 flex-auto items-center justify-center gap-1.5 rounded-md px-3 text-xs whitespace-nowrap transition-colors',
             index === current
               ? 'bg-text/14 font-medium text-text'
               : 'text-muted not-disabled:hover:text-text',
