@@ -8,6 +8,11 @@ export interface SpeedPoint {
 export interface SpeedCurve {
   points: SpeedPoint[]
   easing?: 'smooth' | 'linear'
+  /**
+   * Of a cut or trimmed clip: the longer curve that it plays a part of, and from where to where. So its pictures stay,
+   * and come back when the clip grows again. Past its ends a curve goes on at its last rate.
+   */
+  part?: { of: SpeedCurve; from: number; to: number }
 }
 
 type SpeedEffectType =

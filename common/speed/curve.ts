@@ -1,7 +1,9 @@
+import { clamp01 } from '@/common/basics'
 import type { SpeedCurve, SpeedEffect, SpeedPoint, SpeedSettings } from '@/common/project'
 
 /** Slower than this a curve would make a clip endless. */
 const SLOWEST = 0.001
+const ROUNDING = 1e-9
 
 const points = (...pairs: [number, number][]): SpeedPoint[] => pairs.map(([t, v]) => ({ t, v }))
 
@@ -60,10 +62,10 @@ export function speedCurveOf(speed: SpeedSettings | undefined): SpeedCurve | und
   return speed?.mode === 'effect' ? speedEffectCurve(speed.effect) : undefined
 }
 
-export const sortedPoints = (curve: SpeedCurve) => [...(curve.points ?? [])].sort((a, b) => a.t - b.t)
+export const sortedPoints = (curve: SpeedCurve) => (curve.points ?? []).toSorted((a, b) => a.t - b.t)
 
-function valueAt(sorted: SpeedPoint[], easing: SpeedCurve['easing'], position: number): number {
-  const x = Math.min(1, Math.max(0, position))
+export function valueAt(sorted: SpeedPoint[], easing: SpeedCurve['easing'], position: number): number {
+  const x = clamp01(position)
   let lower: SpeedPoint | undefined
   let upper: SpeedPoint | undefined
   for (const point of sorted) {
@@ -80,60 +82,41 @@ function valueAt(sorted: SpeedPoint[], easing: SpeedCurve['easing'], position: n
   return lower.v + (upper.v - lower.v) * p
 }
 
+/** The curve as it was drawn, and the part of it that the clip plays. */
+export const partOf = (curve: SpeedCurve) => curve.part ?? { of: curve, from: 0, to: 1 }
+
+function ratesOf(curve: SpeedCurve): (position: number) => number {
+  const { of, from, to } = partOf(curve)
+  const sorted = sortedPoints(of)
+  return (position) => valueAt(sorted, of.easing, from + clamp01(position) * (to - from))
+}
+
 /** The playback rate at a place of the clip, 0 at its start and 1 at its end. */
-export const speedCurveValueAt = (curve: SpeedCurve, position: number) =>
-  valueAt(sortedPoints(curve), curve.easing, position)
+export const speedCurveValueAt = (curve: SpeedCurve, position: number) => ratesOf(curve)(position)
 
 /** How much longer than its source a clip lasts along the curve. */
 export function curveStretch(curve: SpeedCurve, steps = 200): number {
-  const sorted = sortedPoints(curve)
+  const rateAt = ratesOf(curve)
   let sum = 0
-  for (let j = 0; j < steps; j++) sum += 1 / Math.max(SLOWEST, valueAt(sorted, curve.easing, j / steps))
+  for (let j = 0; j < steps; j++) sum += 1 / Math.max(SLOWEST, rateAt(j / steps))
   return sum / steps
 }
 
-/** Which fraction of the source is reached at which fraction of the clip; both rise from 0 to 1. */
-export interface SpeedTimeMap {
-  timeline: number[]
-  source: number[]
-}
-
-export function buildSpeedTimeMap(curve: SpeedCurve, steps = 200): SpeedTimeMap {
-  const sorted = sortedPoints(curve)
-  const timeline = [0]
-  const source = [0]
-  for (let i = 1; i <= steps; i++) {
-    timeline.push(i / steps)
-    source.push(source[i - 1]! + valueAt(sorted, curve.easing, (i - 0.5) / steps) / steps)
+/** The curve of the clip between two of its places, which may lie outside of it. */
+export function curveBetween(curve: SpeedCurve, start: number, end: number): SpeedCurve {
+  const old = partOf(curve)
+  const place = (position: number) => {
+    const at = old.from + position * (old.to - old.from)
+    return Math.abs(at - Math.round(at)) < ROUNDING ? Math.round(at) : at
   }
-  const end = source[steps]!
-  return { timeline, source: end > 0 && end !== 1 ? source.map((value) => value / end) : source }
+  const part = { of: old.of, from: place(start), to: place(end) }
+  const { of, from, to } = part
+  if (from === 0 && to === 1) return of
+  const sorted = sortedPoints(of)
+  const first = valueAt(sorted, of.easing, from)
+  const last = sorted.find(({ t }) => t === to)?.v ?? valueAt(sorted, of.easing, to)
+  const inner = sorted
+    .filter(({ t }) => t > from && t < to)
+    .map((point) => ({ ...point, t: (point.t - from) / (to - from) }))
+  return { points: [{ t: 0, v: first }, ...inner, { t: 1, v: last }], easing: of.easing, part }
 }
-
-const timeMaps = new WeakMap<SpeedCurve, SpeedTimeMap>()
-
-/** The curve's map, built once for as long as the curve stays the same record. */
-export function speedTimeMapOf(curve: SpeedCurve): SpeedTimeMap {
-  let map = timeMaps.get(curve)
-  if (!map) timeMaps.set(curve, (map = buildSpeedTimeMap(curve)))
-  return map
-}
-
-function lookUp(value: number, from: number[], to: number[]): number {
-  const u = Math.min(1, Math.max(0, value))
-  let low = 0
-  let high = from.length - 1
-  while (high - low > 1) {
-    const middle = (low + high) >> 1
-    if (from[middle]! <= u) low = middle
-    else high = middle
-  }
-  const span = from[high]! - from[low]!
-  return span === 0 ? to[low]! : to[low]! + ((to[high]! - to[low]!) * (u - from[low]!)) / span
-}
-
-export const sourceFractionAt = (fraction: number, map: SpeedTimeMap, scale = 1) =>
-  lookUp(fraction, map.timeline, map.source) * scale
-
-export const timelineFractionAt = (fraction: number, map: SpeedTimeMap, scale = 1) =>
-  lookUp(fraction, map.source, map.timeline) * scale

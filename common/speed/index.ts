@@ -1,11 +1,9 @@
+export { speedCurveOf, speedCurveValueAt, speedEffectCurve } from './curve'
+export * from './speed'
 export {
   buildSpeedTimeMap,
   type SpeedTimeMap,
   sourceFractionAt,
-  speedCurveOf,
-  speedCurveValueAt,
-  speedEffectCurve,
   speedTimeMapOf,
   timelineFractionAt,
-} from './curve'
-export * from './speed'
+} from './timeMap'

@@ -91,8 +91,8 @@ describe('cutting a speed', () => {
     const a = { inPoint: 0, outPoint: middle, duration: at, speed: left }
     const b = { inPoint: middle, outPoint: 10, duration: duration - at, speed: right }
     for (const share of [0.1, 0.5, 0.9]) {
-      expect(clipTimeToSourceTime(a, at * share)).toBeCloseTo(clipTimeToSourceTime(clip, at * share), 1)
-      expect(clipTimeToSourceTime(b, at * share)).toBeCloseTo(clipTimeToSourceTime(clip, at + at * share), 1)
+      expect(clipTimeToSourceTime(a, at * share)).toBeCloseTo(clipTimeToSourceTime(clip, at * share), 6)
+      expect(clipTimeToSourceTime(b, at * share)).toBeCloseTo(clipTimeToSourceTime(clip, at + at * share), 6)
     }
   })
 })

@@ -1,14 +1,6 @@
 import type { SpeedCurve, SpeedSettings, TimelineClip } from '@/common/project'
-import {
-  curveStretch,
-  type SpeedTimeMap,
-  sortedPoints,
-  sourceFractionAt,
-  speedCurveOf,
-  speedCurveValueAt,
-  speedEffectCurve,
-  speedTimeMapOf,
-} from './curve'
+import { curveBetween, curveStretch, partOf, speedCurveOf } from './curve'
+import { curveWays, type SpeedTimeMap, sourceFractionAt, speedTimeMapOf } from './timeMap'
 
 export const DEFAULT_SPEED: SpeedSettings = {
   mode: 'standard',
@@ -21,6 +13,10 @@ export const MIN_SPEED_RATE = 0.1
 export const MAX_SPEED_RATE = 10
 
 const rateOf = (speed: SpeedSettings | undefined) => speed?.rate || 1
+/** How far apart the parts of a curve may lie that are joined into one. */
+const SEAM = 1e-3
+
+const isSameCurve = (a: SpeedCurve, b: SpeedCurve) => a === b || JSON.stringify(a) === JSON.stringify(b)
 const isConstant = (speed: SpeedSettings | undefined) => !speed?.mode || speed.mode === 'standard'
 
 /** How long a stretch of source lasts on the timeline. */
@@ -74,43 +70,75 @@ export function speedMappedSourceTime(clip: TimedClip, time: number, map?: Speed
   return start + sourceFractionAt(duration > 0 ? time / duration : 0, map ?? speedTimeMapOf(curve)) * length
 }
 
-function splitCurve(curve: SpeedCurve, cut: number): [SpeedCurve, SpeedCurve] {
-  const sorted = sortedPoints(curve)
-  if (!sorted.length || !(cut > 0 && cut < 1))
-    return [
-      { ...curve, points: sorted },
-      { ...curve, points: sorted },
-    ]
-  const atCut = sorted.filter((point) => point.t === cut)
-  const v = speedCurveValueAt(curve, cut)
-  const left = sorted.filter((point) => point.t < cut).map((point) => ({ ...point, t: point.t / cut }))
-  const right = sorted
-    .filter((point) => point.t > cut)
-    .map((point) => ({ ...point, t: (point.t - cut) / (1 - cut) }))
-  left.push({ t: 1, v: atCut[0]?.v ?? v })
-  right.unshift({ t: 0, v: atCut.at(-1)?.v ?? v })
-  if (left[0]!.t > 0) left.unshift({ t: 0, v: sorted[0]!.v })
-  if (right.at(-1)!.t < 1) right.push({ t: 1, v: sorted.at(-1)!.v })
-  return [
-    { points: left, easing: curve.easing },
-    { points: right, easing: curve.easing },
-  ]
+/**
+ * Both ways between the times of a clip and of its source. Unlike what it shows they go on past its ends, where a trim
+ * may take them.
+ */
+export function clipWays(clip: TimedClip & { duration: number }) {
+  const start = clip.inPoint ?? clip.sourceIn ?? 0
+  const { duration, speed } = clip
+  const curve = speedCurveOf(speed)
+  const length = playedSourceLength(clip)
+  if (!curve || !(length > 0 && duration > 0)) {
+    const rate = isConstant(speed) ? rateOf(speed) : 1
+    return {
+      toSource: (time: number) => start + time * rate,
+      toClip: (time: number) => (time - start) / rate,
+    }
+  }
+  const { toSource, toClip } = curveWays(curve)
+  return {
+    toSource: (time: number) => start + toSource(time / duration) * length,
+    toClip: (time: number) => toClip((time - start) / length) * duration,
+  }
+}
+
+/**
+ * The settings of a clip that begins and ends at other places of it, 0 being its start and 1 its end. An effect becomes
+ * a curve.
+ */
+export function speedPart(speed: SpeedSettings | undefined, start: number, end: number) {
+  const curve = speedCurveOf(speed)
+  if (!curve) return speed
+  const { effect: _, ...rest } = speed!
+  return { ...rest, mode: 'curve' as const, curve: curveBetween(curve, start, end) }
 }
 
 /** The settings of the two pieces of a clip that is cut at a fraction of its length. */
-export function splitSpeedAt(
-  speed: SpeedSettings | undefined,
-  cut: number,
-): [SpeedSettings | undefined, SpeedSettings | undefined] {
-  if (!speed || isConstant(speed)) return [speed, speed]
-  const curve = speed.mode === 'curve' ? speed.curve : speedEffectCurve(speed.effect)
-  if (!curve) return [speed, speed]
-  const { effect: _, ...rest } = speed
-  const [left, right] = splitCurve(curve, cut)
-  return [
-    { ...rest, mode: 'curve', curve: left },
-    { ...rest, mode: 'curve', curve: right },
+export const splitSpeedAt = (speed: SpeedSettings | undefined, cut: number) => {
+  const isInside = cut > 0 && cut < 1
+  return [speedPart(speed, 0, isInside ? cut : 1), speedPart(speed, isInside ? cut : 0, 1)] as const
+}
+
+/** Whether the settings play as fast at the same pictures: those of one clip, before and after it was cut or trimmed. */
+export function isSameSpeed(a: SpeedSettings | undefined, b: SpeedSettings | undefined): boolean {
+  const [one, other] = [speedCurveOf(a), speedCurveOf(b)]
+  if (!one || !other) return !one && !other && rateOf(a) === rateOf(b)
+  return isSameCurve(partOf(one).of, partOf(other).of)
+}
+
+/** Whether nothing but other settings differ from those of a clip with a curve, so that it lasts as long as before. */
+export function keepsCurve(old: SpeedSettings | undefined, now: SpeedSettings | undefined): boolean {
+  const [before, after] = [speedCurveOf(old), speedCurveOf(now)]
+  return before !== undefined && after !== undefined && isSameCurve(before, after)
+}
+
+/** The settings of two adjacent clips as those of one, of which the first takes up a share. */
+export function joinedSpeed(
+  left: SpeedSettings | undefined,
+  right: SpeedSettings | undefined,
+  share: number,
+) {
+  const [a, b] = [speedCurveOf(left), speedCurveOf(right)]
+  if (!a || !b) return left
+  const [first, second] = [partOf(a), partOf(b)]
+  const goesOn = isSameCurve(first.of, second.of) && Math.abs(first.to - second.from) < SEAM
+  const points = [
+    ...a.points.map((point) => ({ ...point, t: point.t * share })),
+    ...b.points.map((point) => ({ ...point, t: share + point.t * (1 - share) })),
   ]
+  const curve = goesOn ? curveBetween(first.of, first.from, second.to) : { points, easing: a.easing }
+  return { ...left, mode: 'curve' as const, curve }
 }
 
 export function clampSpeedRate(rate: number): number {

@@ -5,7 +5,7 @@ import {
   type SpeedSettings,
   type SpeedTransition,
 } from '@/common/project'
-import { DEFAULT_SPEED, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
+import { DEFAULT_SPEED, keepsCurve, playedSourceLength, speedAdjustedDuration } from '@/common/speed'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { coverClips, findClip, mapTrackClips, updateClipById } from '../ops/find'
@@ -20,7 +20,9 @@ export function changeSpeed(
   const found = findClip(state.tracks, clipId)
   if (!found || !speed) return state
   const { clip, track } = found
-  const duration = speedAdjustedDuration(playedSourceLength(clip), speed)
+  const duration = keepsCurve(clip.speed, speed)
+    ? clip.duration
+    : speedAdjustedDuration(playedSourceLength(clip), speed)
   const changed = { ...retime(clip, speed, duration), speed, duration }
   const next = mapTrackClips(state, track.id, (other) => (other === clip ? changed : other))
   // On the main track later clips make room or close up.

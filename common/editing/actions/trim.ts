@@ -5,12 +5,10 @@ import {
   isMainTrack,
   sourceRange,
   sourceRangeOf,
-  type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { clipTimeToSourceTime } from '@/common/speed'
 import { clipTitle, findClipById, formatMinSec, labelled } from '../history/names'
-import { keepAnimations, playing } from '../ops/cut'
+import { keepAnimations, playing, playingAsFast } from '../ops/cut'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
 import { headroom, MIN_CLIP_S, sourceLimitsOf } from '../ops/limits'
@@ -94,9 +92,11 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   if (!found || ![newStart, newDuration, newInPoint, newOutPoint].every(isNumber)) return state
   const { clip, track } = found
   const keepsEnd = Math.abs(newStart + newDuration - clipEnd(clip)) < 0.001
+  const head = keepsEnd ? newStart - clip.start : 0
   const trimmed = {
-    ...keepAnimations(clip, keepsEnd ? newStart - clip.start : 0),
+    ...keepAnimations(clip, head),
     ...playing(clip, newInPoint, newOutPoint),
+    ...playingAsFast(clip, head, head + newDuration),
     start: newStart,
     duration: newDuration,
   }
@@ -119,9 +119,11 @@ const rippleTrim = (edge: 'start' | 'end') =>
     const { clip, track } = found
     const range = sourceRangeOf(clip)
     const delta = payload.newDuration - clip.duration
+    const head = edge === 'start' ? -delta : 0
     const trimmed = {
-      ...keepAnimations(clip, edge === 'start' ? -delta : 0),
+      ...keepAnimations(clip, head),
       ...playing(clip, payload.newInPoint ?? range.in, payload.newOutPoint ?? payload.outPoint ?? range.out),
+      ...playingAsFast(clip, head, head + payload.newDuration),
       duration: payload.newDuration,
     }
     return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
@@ -147,20 +149,9 @@ function roll(state: EditorState, payload: Roll): EditorState {
   const last = Math.min(clipEnd(b) - MIN_CLIP_S, clipEnd(a) + headroom(state, a).end)
   const cut = Math.max(first, Math.min(last, wanted))
   if (!Number.isFinite(cut) || first > last || (cut === b.start && cut === clipEnd(a))) return state
-  const before = sourceRangeOf(a)
-  const after = sourceRangeOf(b)
-  const by = cut - b.start
-  const rolled = new Map<TimelineClip, TimelineClip>([
-    [a, { ...a, ...playing(a, before.in, clipTimeToSourceTime(a, cut - a.start)), duration: cut - a.start }],
-    [
-      b,
-      {
-        ...keepAnimations(b, by),
-        ...playing(b, Math.max(0, clipTimeToSourceTime(b, by)), after.out),
-        start: cut,
-        duration: clipEnd(b) - cut,
-      },
-    ],
+  const rolled = new Map([
+    [a, withEnd(a, cut - a.start)],
+    [b, { ...withStart(b, cut), duration: clipEnd(b) - cut }],
   ])
   return mapTrackClips(state, left.track.id, (clip) => rolled.get(clip) ?? clip)
 }

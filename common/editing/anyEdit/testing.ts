@@ -416,7 +416,10 @@ export const PAYLOADS: { [Type in ActionType]?: (things: Things) => ActionPayloa
   }),
   UPDATE_CLIP_SPEED: ({ clipId, one }) => ({
     clipId,
-    speed: { mode: 'standard', rate: one([0.5, 1, 2, 4]) },
+    speed: one([
+      ...[0.5, 1, 2, 4].map((rate) => ({ mode: 'standard' as const, rate })),
+      ...['hero', 'flash-in'].map((type) => ({ mode: 'effect' as const, effect: { type } })),
+    ]),
   }),
   UPDATE_SPEED_TRANSITION: ({ clipId }) => ({ clipId, transition: { effectId: 'blur' } }),
   ADD_TRACK: ({ newTrack }) => ({ track: newTrack() }),

@@ -1,5 +1,5 @@
 import { sourceRangeOf, type TimelineClip } from '@/common/project'
-import { meanRate } from '../ops/limits'
+import { sourceWaysOf } from '../ops/limits'
 import { withEnd, withStart } from '../ops/trim'
 import type { EditorAction } from '../reducer/table'
 
@@ -24,8 +24,8 @@ export const grownAtEnd = (clip: TimelineClip, by: number) => withEnd(clip, clip
 
 /** What its source lacks before the beginning, the clip gets at its end. */
 export function grownAtStart(clip: TimelineClip, by: number): TimelineClip {
-  const { in: first, out } = sourceRangeOf(clip)
-  const missing = Math.max(0, by * meanRate(clip) - first)
+  const { out } = sourceRangeOf(clip)
+  const missing = Math.max(0, -sourceWaysOf(clip).toSource(-by))
   const grown = withStart(clip, clip.start - by)
   return missing > 0 ? { ...grown, inPoint: 0, outPoint: out + missing } : grown
 }

@@ -1,5 +1,5 @@
 import { type KeyframeMap, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
-import { clipTimeToSourceTime, splitSpeedAt } from '@/common/speed'
+import { clipTimeToSourceTime, speedCurveOf, speedPart, splitSpeedAt } from '@/common/speed'
 
 type Timed = { time: number }
 
@@ -112,6 +112,14 @@ export function keepAnimations(clip: TimelineClip, headMovedBy: number): Timelin
 /** A time remap names places in the whole stretch of source, so a piece of the clip keeps all of it. */
 export const playing = (clip: TimelineClip, from: number, to: number): Partial<TimelineClip> =>
   clip.timeRemap?.enabled ? {} : sourceRange(from, to)
+
+/** The speed of a clip that begins and ends at other times of it, which may lie outside: the same pictures as fast. */
+export function playingAsFast(clip: TimelineClip, from: number, to: number): Partial<TimelineClip> {
+  const { speed, duration, timeRemap } = clip
+  const isWhole = Math.abs(from) < 1e-9 && Math.abs(to - duration) < 1e-9
+  if (isWhole || !speedCurveOf(speed) || timeRemap?.enabled || !(duration > 0)) return {}
+  return { speed: speedPart(speed, from / duration, to / duration) }
+}
 
 /** What belongs to the edge where a clip begins or ends, and so to no piece that lost that edge. */
 function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {

@@ -7,11 +7,13 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { keepAnimations } from './cut'
+import { isSameSpeed } from '@/common/speed'
+import { keepAnimations, playingAsFast } from './cut'
 import { mapKeeping, withClips } from './find'
-import { meanRate } from './limits'
+import { meanRate, sourceWaysOf } from './limits'
 import { isHeld } from './locks'
 import { retime } from './retime'
+import { withEnd } from './trim'
 
 /** So far apart edges still count as one cut through picture and sound. */
 const TOGETHER_S = 0.02
@@ -25,6 +27,10 @@ const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
 /** Whether more than its place changed: its edges, the stretch of source that it shows, or its speed. */
 export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
   !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
+
+/** A trimmed clip plays another part of its curve, and the same pictures as fast as before. */
+const isAnotherSpeed = (old: TimelineClip, now: TimelineClip) =>
+  old.speed !== now.speed && (isSame(old.duration, now.duration) || !isSameSpeed(old.speed, now.speed))
 
 const isEven = ({ speed }: TimelineClip) => !speed?.mode || speed.mode === 'standard'
 
@@ -43,8 +49,7 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
   const startsTogether = Math.abs(sound.start - old.start) < TOGETHER_S
   const endsTogether = Math.abs(clipEnd(sound) - clipEnd(old)) < TOGETHER_S
   const range = sourceRangeOf(sound)
-  const shown = { old: sourceRangeOf(old), now: sourceRangeOf(now) }
-  if (old.speed !== now.speed) {
+  if (isAnotherSpeed(old, now)) {
     if (!startsTogether || !endsTogether) return inStep(sound, old, now)
     return {
       ...retime(sound, now.speed, now.duration),
@@ -53,23 +58,26 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
       duration: now.duration,
     }
   }
-  const sourceMoved = shown.now.in - shown.old.in
+  const shownFrom = sourceRangeOf(now).in
   if (isSame(old.duration, now.duration)) {
     // Slipped: the sound stays in its place and plays another stretch.
+    const sourceMoved = shownFrom - sourceRangeOf(old).in
     return range.in + sourceMoved < 0
       ? sound
       : { ...sound, ...sourceRange(range.in + sourceMoved, range.out + sourceMoved) }
   }
-  const rate = meanRate(old)
-  const moved = now.start - old.start - sourceMoved / rate
+  const moved = now.start - old.start - sourceWaysOf(old).toClip(shownFrom)
   const start = Math.max(0, startsTogether ? now.start : sound.start + moved)
   const end = endsTogether ? clipEnd(now) : clipEnd(sound) + moved
   if (!(end - start > ROUNDING)) return sound
   const head = start - (sound.start + moved)
-  const from = Math.max(0, range.in + head * rate)
+  const { toSource } = sourceWaysOf(sound)
+  const tail = head + end - start
+  const lacking = Math.max(0, -toSource(head))
   return {
     ...keepAnimations(sound, head),
-    ...sourceRange(from, from + (end - start) * rate),
+    ...sourceRange(toSource(head) + lacking, toSource(tail) + lacking),
+    ...playingAsFast(sound, head, tail),
     start,
     duration: end - start,
   }
@@ -83,9 +91,7 @@ export function withinNeighbours(sound: TimelineClip, track: TimelineTrack): Tim
       .map((other) => other.start),
   )
   if (clipEnd(sound) <= next + ROUNDING || next <= sound.start) return sound
-  const range = sourceRangeOf(sound)
-  const duration = next - sound.start
-  return { ...sound, ...sourceRange(range.in, range.in + duration * meanRate(sound)), duration }
+  return withEnd(sound, next - sound.start)
 }
 
 /**
@@ -131,6 +137,6 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
   // Clips behind a slower one make room at the end of that edit: what is cut off on the way would stay away.
   return change(trimmedToo, (clip, track) => {
     const picture = led.get(clip.id)!
-    return picture.old.speed === picture.now.speed ? withinNeighbours(clip, track) : clip
+    return isAnotherSpeed(picture.old, picture.now) ? clip : withinNeighbours(clip, track)
   })
 }

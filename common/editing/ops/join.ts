@@ -1,13 +1,6 @@
 import { evaluateTimeRemap } from '@/common/keyframes'
-import {
-  clipEnd,
-  type KeyframeMap,
-  type SpeedSettings,
-  sourceRange,
-  sourceRangeOf,
-  type TimelineClip,
-} from '@/common/project'
-import { speedCurveOf } from '@/common/speed'
+import { clipEnd, type KeyframeMap, sourceRange, sourceRangeOf, type TimelineClip } from '@/common/project'
+import { joinedSpeed, speedCurveOf } from '@/common/speed'
 import { shiftTimes } from './cut'
 
 const SEAM = 0.02
@@ -36,18 +29,6 @@ export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean 
   )
 }
 
-/** One curve over both clips, each half at its share of the length. */
-function joinSpeeds(left: TimelineClip, right: TimelineClip): SpeedSettings | undefined {
-  const [a, b] = [speedCurveOf(left.speed), speedCurveOf(right.speed)]
-  if (!a || !b) return left.speed
-  const share = left.duration / (left.duration + right.duration)
-  const points = [
-    ...a.points.map((point) => ({ ...point, t: point.t * share })),
-    ...b.points.map((point) => ({ ...point, t: share + point.t * (1 - share) })),
-  ]
-  return { ...left.speed, mode: 'curve', curve: { points, easing: a.easing } }
-}
-
 /** Keyframes of both; those that a cut had left on both sides meet again as one. */
 function joinLists<T extends { time: number }>(left: T[] = [], right: T[] = [], offset: number): T[] {
   const later = shiftTimes(right, offset)
@@ -67,7 +48,7 @@ export function joinClips(left: TimelineClip, right: TimelineClip): TimelineClip
     ...sourceRange(sourceRangeOf(left).in, sourceRangeOf(right).out),
     duration: left.duration + right.duration,
     keyframes: joinKeyframes(left.keyframes, right.keyframes, left.duration),
-    speed: joinSpeeds(left, right),
+    speed: joinedSpeed(left.speed, right.speed, left.duration / (left.duration + right.duration)),
     transitionOut: right.transitionOut,
     crossfadeOut: right.crossfadeOut,
   }

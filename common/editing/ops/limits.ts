@@ -1,4 +1,11 @@
-import { type EditorState, isFreeDurationClip, sourceRangeOf, type TimelineClip } from '@/common/project'
+import {
+  type EditorState,
+  isFreeDurationClip,
+  sourceRange,
+  sourceRangeOf,
+  type TimelineClip,
+} from '@/common/project'
+import { clipWays } from '@/common/speed'
 import { sourceLimits } from '@/common/timeline'
 
 /** Shorter clips can't be taken hold of any more. */
@@ -24,13 +31,16 @@ export function meanRate(clip: TimelineClip): number {
   return clip.duration > 0 && range.out > range.in ? (range.out - range.in) / clip.duration : 1
 }
 
+/** Both ways between the clip's time and its source, past its edges too. */
+export function sourceWaysOf(clip: TimelineClip) {
+  const range = sourceRangeOf(clip)
+  return clipWays({ ...clip, ...sourceRange(range.in, range.out) })
+}
+
 /** By how many timeline seconds each edge could still be pulled outwards. */
 export function headroom(state: EditorState, clip: TimelineClip) {
-  const rate = meanRate(clip)
-  const range = sourceRangeOf(clip)
   const { from, to } = sourceLimitsOf(state, clip)
-  return {
-    start: isEndless(clip) ? Number.POSITIVE_INFINITY : Math.max(0, (range.in - from) / rate),
-    end: Math.max(0, (to - range.out) / rate),
-  }
+  if (isEndless(clip)) return { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY }
+  const { toClip } = sourceWaysOf(clip)
+  return { start: Math.max(0, -toClip(from)), end: Math.max(0, toClip(to) - toClip(sourceRangeOf(clip).out)) }
 }

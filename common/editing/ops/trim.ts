@@ -1,23 +1,28 @@
 import { clamp } from '@/common/basics'
 import { clipEnd, type EditorState, isMainTrack, sourceRangeOf, type TimelineClip } from '@/common/project'
-import { keepAnimations, playing } from './cut'
+import { keepAnimations, playing, playingAsFast } from './cut'
 import { type FoundClip, mapTrackClips } from './find'
-import { headroom, MIN_CLIP_S, meanRate } from './limits'
+import { headroom, MIN_CLIP_S, sourceWaysOf } from './limits'
 import { ADJACENT, rippleTrack } from './ripple'
 
 /** The clip with another end; its source follows. */
 export function withEnd(clip: TimelineClip, duration: number): TimelineClip {
-  const range = sourceRangeOf(clip)
-  return { ...clip, ...playing(clip, range.in, range.in + duration * meanRate(clip)), duration }
+  const out = sourceWaysOf(clip).toSource(duration)
+  return {
+    ...clip,
+    ...playing(clip, sourceRangeOf(clip).in, out),
+    ...playingAsFast(clip, 0, duration),
+    duration,
+  }
 }
 
 /** The clip with another beginning and the same end. */
 export function withStart(clip: TimelineClip, start: number): TimelineClip {
-  const range = sourceRangeOf(clip)
   const by = start - clip.start
   return {
     ...keepAnimations(clip, by),
-    ...playing(clip, Math.max(0, range.in + by * meanRate(clip)), range.out),
+    ...playing(clip, Math.max(0, sourceWaysOf(clip).toSource(by)), sourceRangeOf(clip).out),
+    ...playingAsFast(clip, by, clip.duration),
     start,
     duration: clip.duration - by,
   }

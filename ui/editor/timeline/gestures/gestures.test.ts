@@ -9,6 +9,7 @@ import type {
   TrackType,
 } from '@/common/project'
 import { clip } from '@/common/project/testing'
+import { clipTimeToSourceTime } from '@/common/speed'
 import { SnapHold } from '../snapping'
 import { crossfadesOnDrop } from './crossfade'
 import { freeOffset } from './groupMove'
@@ -73,6 +74,17 @@ describe('trims', () => {
   ])('start: %s', (_, of, start, expected) => {
     const trimmed = trimStartTo(origin(of, 20), start)
     expect([trimmed.start, trimmed.duration, trimmed.inPoint, trimmed.outPoint]).toEqual(expected)
+  })
+
+  test('the source follows a speed curve, to where it ends', () => {
+    const speed = { mode: 'effect' as const, effect: { type: 'flash-in' } }
+    const of = clip('a', 10, 6, { inPoint: 4, outPoint: 10, speed })
+    const { start, inPoint, outPoint } = trimStartTo(origin(of, 20), 12)
+    expect([start, outPoint]).toEqual([12, 10])
+    expect(inPoint).toBeCloseTo(clipTimeToSourceTime(of, 2), 9)
+    expect(trimEndTo(origin(of, 20), 14).outPoint).toBeCloseTo(clipTimeToSourceTime(of, 4), 9)
+    expect(trimEndTo(origin(of, 11), 60).outPoint).toBeCloseTo(11, 9)
+    expect(trimStartTo(origin(of, 20), 0).inPoint).toBeCloseTo(0, 9)
   })
 
   test('both edges stop at the neighbours', () => {

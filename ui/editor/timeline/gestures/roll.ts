@@ -31,15 +31,10 @@ export function rollLimits(
   right: TimelineClip,
   rightSource: SourceStretch,
 ): RollLimits {
-  const rightHeadroom = rightSource.free
-    ? right.start
-    : (rightSource.in - rightSource.from) / rightSource.rate
+  const rightHeadroom = rightSource.free ? right.start : -rightSource.toClip(rightSource.from)
   return {
     min: Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom),
-    max: Math.min(
-      left.start + (leftSource.to - leftSource.in) / leftSource.rate,
-      clipEnd(right) - MIN_LENGTH,
-    ),
+    max: Math.min(left.start + leftSource.toClip(leftSource.to), clipEnd(right) - MIN_LENGTH),
   }
 }
 

@@ -33,18 +33,20 @@ export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
   return { earliest: Math.min(earliest, clip.start), latest: Math.max(latest, clipEnd(clip)) }
 }
 
-function result({ source }: TrimOrigin, start: number, duration: number, inPoint: number): TrimmedClip {
-  const from = source.free ? 0 : inPoint
-  return { start, duration, inPoint: from, outPoint: from + duration * source.rate }
+function result({ source, ...origin }: TrimOrigin, start: number, duration: number): TrimmedClip {
+  if (source.free) return { start, duration, inPoint: 0, outPoint: duration }
+  const head = start - origin.start
+  const inPoint = Math.max(source.from, source.toSource(head))
+  return { start, duration, inPoint, outPoint: source.toSource(head + duration) }
 }
 
 /** The clip with its end at `end`, as far as its source, its shortest length and its neighbour let it go. */
 export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
   const { start, duration, source, latest } = origin
   const shortest = Math.min(MIN_LENGTH, duration)
-  const longest = Math.min((source.to - source.in) / source.rate, latest - start)
+  const longest = Math.min(source.toClip(source.to), latest - start)
   const length = clamp(end - start, shortest, Math.max(shortest, longest))
-  return result(origin, start, length, source.in)
+  return result(origin, start, length)
 }
 
 /** The clip with its start at `start`; its end stays. */
@@ -52,14 +54,7 @@ export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
   const { duration, source, earliest } = origin
   const end = origin.start + duration
   const shortest = Math.min(MIN_LENGTH, duration)
-  const lowest = source.free
-    ? earliest
-    : Math.max(earliest, origin.start - (source.in - source.from) / source.rate)
+  const lowest = source.free ? earliest : Math.max(earliest, origin.start + source.toClip(source.from))
   const from = clamp(start, Math.min(lowest, end - shortest), end - shortest)
-  return result(
-    origin,
-    from,
-    end - from,
-    Math.max(source.from, source.in + (from - origin.start) * source.rate),
-  )
+  return result(origin, from, end - from)
 }
