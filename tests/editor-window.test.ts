@@ -42,6 +42,13 @@ test('a picked film is one click away from the timeline, and the keys play it', 
   const stopped = await seconds()
   await page.keyboard.press('ArrowRight')
   expect(await seconds()).toBeCloseTo(stopped + 1 / 30)
+
+  // The click that a typed time begins with doesn't change the clock's unit.
+  const clock = 'button[title^="Timecode"]'
+  await page.click(clock)
+  await page.keyboard.type('1,5')
+  await page.keyboard.press('Enter')
+  await vi.waitFor(async () => expect(await textOf(clock)).toBe('00:00:01:15'))
   await page.keyboard.press('Home')
   expect(await seconds()).toBe(0)
 
