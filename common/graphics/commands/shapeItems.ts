@@ -71,12 +71,13 @@ export const parentOf = (ids: ItemIds): ItemIds => ids.slice(0, -1)
 
 type Items = readonly GraphicGroup[]
 
-/** Changes each list that holds some of the items. */
-function changeLists(
-  contents: GraphicGroup,
+/** Changes each list of a layer that holds some of the items. */
+function changeItems(
+  doc: GraphicDocument,
+  { compId, layerId }: OneLayer,
   itemPaths: readonly string[],
   change: (items: Items, chosen: ReadonlySet<string>) => Items,
-): GraphicGroup {
+): GraphicDocument {
   const lists = new Map<string, { ids: ItemIds; chosen: Set<string> }>()
   for (const path of itemPaths) {
     const ids = itemIdsOfPath(path)
@@ -87,9 +88,15 @@ function changeLists(
     lists.set(key, list)
   }
   // The innermost first, so that the way to the others stays valid.
-  return [...lists.values()]
-    .sort((a, b) => b.ids.length - a.ids.length)
-    .reduce((next, { ids, chosen }) => updateItemList(next, ids, (items) => change(items, chosen)), contents)
+  const inner = [...lists.values()].sort((a, b) => b.ids.length - a.ids.length)
+  return updateLayer(doc, compId, layerId, (layer) =>
+    updateContents(layer, (contents) =>
+      inner.reduce(
+        (next, { ids, chosen }) => updateItemList(next, ids, (items) => change(items, chosen)),
+        contents,
+      ),
+    ),
+  )
 }
 
 /** Shapes come before what draws them, and operators in between. */
@@ -152,13 +159,9 @@ const removeItems = command<SomeItems>({
   label: 'Inhalt entfernen',
   menu: SHAPE_MENU,
   enabled: (doc, _view, params) => checkItems(doc, params, params.itemPaths),
-  run: (doc, { compId, layerId, itemPaths }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) =>
-        changeLists(contents, itemPaths, (items, chosen) =>
-          items.filter(({ matchName }) => !chosen.has(matchName)),
-        ),
-      ),
+  run: (doc, { itemPaths, ...layer }) =>
+    changeItems(doc, layer, itemPaths, (items, chosen) =>
+      items.filter(({ matchName }) => !chosen.has(matchName)),
     ),
 })
 
@@ -171,16 +174,12 @@ const reorderItem = command<OneLayer & { itemPath: string; toIndex: number }>({
       () => checkItems(doc, params, [params.itemPath]),
       () => Number.isInteger(params.toIndex),
     ),
-  run: (doc, { compId, layerId, itemPath, toIndex }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) =>
-        changeLists(contents, [itemPath], (items, chosen) => {
-          const from = items.findIndex(({ matchName }) => chosen.has(matchName))
-          const to = clamp(toIndex, 0, items.length - 1)
-          return from === to ? items : items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)
-        }),
-      ),
-    ),
+  run: (doc, { itemPath, toIndex, ...layer }) =>
+    changeItems(doc, layer, [itemPath], (items, chosen) => {
+      const from = items.findIndex(({ matchName }) => chosen.has(matchName))
+      const to = clamp(toIndex, 0, items.length - 1)
+      return from === to ? items : items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)
+    }),
 })
 
 /** A copy that stands for itself: no identifier and no link in common. */
@@ -202,13 +201,9 @@ const duplicateItems = command<SomeItems>({
   label: 'Inhalt duplizieren',
   menu: SHAPE_MENU,
   enabled: (doc, _view, params) => checkItems(doc, params, params.itemPaths),
-  run: (doc, { compId, layerId, itemPaths }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) =>
-        changeLists(contents, itemPaths, (items, chosen) =>
-          items.flatMap((item) => (chosen.has(item.matchName) ? [item, copyItem(item)] : item)),
-        ),
-      ),
+  run: (doc, { itemPaths, ...layer }) =>
+    changeItems(doc, layer, itemPaths, (items, chosen) =>
+      items.flatMap((item) => (chosen.has(item.matchName) ? [item, copyItem(item)] : item)),
     ),
 })
 
@@ -232,16 +227,12 @@ const group = command<SomeItems & { groupId?: string }>({
         TAKEN_ITEM,
     )
   },
-  run: (doc, { compId, layerId, itemPaths, groupId }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) =>
-        changeLists(contents, itemPaths, (items, chosen) => {
-          const inside = items.filter(({ matchName }) => chosen.has(matchName))
-          const made = makeShapeItem('group', { id: groupId, items: inside })
-          return items.flatMap((item) => (item === inside[0] ? made : inside.includes(item) ? [] : item))
-        }),
-      ),
-    ),
+  run: (doc, { itemPaths, groupId, ...layer }) =>
+    changeItems(doc, layer, itemPaths, (items, chosen) => {
+      const inside = items.filter(({ matchName }) => chosen.has(matchName))
+      const made = makeShapeItem('group', { id: groupId, items: inside })
+      return items.flatMap((item) => (item === inside[0] ? made : inside.includes(item) ? [] : item))
+    }),
 })
 
 /** Whether a group shows its items where they would be without it. */
@@ -267,16 +258,10 @@ const ungroup = command<SomeItems>({
       () => items().every(isUntransformed) || 'Eine transformierte Gruppe kann nicht aufgelöst werden',
     )
   },
-  run: (doc, { compId, layerId, itemPaths }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
-      updateContents(layer, (contents) =>
-        changeLists(contents, itemPaths, (items, chosen) =>
-          items.flatMap((item) =>
-            chosen.has(item.matchName)
-              ? (findGroup(item, 'items')?.children.filter(isShapeItem) ?? [])
-              : item,
-          ),
-        ),
+  run: (doc, { itemPaths, ...layer }) =>
+    changeItems(doc, layer, itemPaths, (items, chosen) =>
+      items.flatMap((item) =>
+        chosen.has(item.matchName) ? (findGroup(item, 'items')?.children.filter(isShapeItem) ?? []) : item,
       ),
     ),
 })

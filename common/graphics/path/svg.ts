@@ -4,7 +4,8 @@ import { isStraight, pathSegments } from './segments'
 import { add, mix, subtract, times } from './vector'
 
 const EVEN_ODD = /\s*__evenodd\s*$/
-const NUMBERS: Readonly<Record<string, number>> = {
+/** How many numbers each command of a path takes. */
+export const PATH_NUMBERS: Readonly<Record<string, number>> = {
   M: 2,
   L: 2,
   H: 1,
@@ -114,7 +115,7 @@ function parseSubpath(tokens: readonly string[]): BezierPath | null {
       const isFirst = index === 1
       if ((letter.toUpperCase() === 'M') !== isFirst) return null
     } else if (letter === '') return null
-    const count = NUMBERS[letter.toUpperCase()]
+    const count = PATH_NUMBERS[letter.toUpperCase()]
     if (count === undefined || pen.path.closed) return null
     const numbers = tokens.slice(index, index + count)
     if (numbers.length < count || numbers.some((token) => isLetter(token) || !Number.isFinite(Number(token))))

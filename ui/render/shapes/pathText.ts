@@ -1,3 +1,4 @@
+import { PATH_NUMBERS } from '@/common/graphics'
 import type { Point } from '@/common/project'
 
 export interface PathSegment {
@@ -22,19 +23,6 @@ export const tokensOf = (path: string): string[] => path.match(TOKEN) ?? []
 
 export const isCommand = (token: string | undefined) => token !== undefined && /^[a-z]$/i.test(token)
 
-const COUNTS: Readonly<Record<string, number>> = {
-  M: 2,
-  L: 2,
-  H: 1,
-  V: 1,
-  C: 6,
-  S: 4,
-  Q: 4,
-  T: 2,
-  A: 7,
-  Z: 0,
-}
-
 /** Lines and curves of a path; smooth curves and arcs are left out. */
 export function parsePathSegments(path: string): PathSegment[] {
   const tokens = tokensOf(path)
@@ -51,7 +39,7 @@ export function parsePathSegments(path: string): PathSegment[] {
     }
     const command = letter.toUpperCase()
     const numbers: number[] = []
-    while (numbers.length < COUNTS[command]!)
+    while (numbers.length < PATH_NUMBERS[command]!)
       numbers.push(isCommand(tokens[index]) ? Number.NaN : Number(tokens[index++] ?? Number.NaN))
     const base = letter === command ? { x: 0, y: 0 } : at
     const point = (i: number): Point => ({ x: numbers[i]! + base.x, y: numbers[i + 1]! + base.y })

@@ -4,6 +4,7 @@ import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { Button, Icon, IconButton, inputClass } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from '../monitor/fullscreen'
+import { DashboardButton } from './DashboardButton'
 import { GuideOverlayMenu } from './GuideOverlayMenu'
 import { HistoryButtons } from './HistoryButtons'
 import { AspectRatioMenu, CompositionSwitcher, MainMenu, WindowMenu } from './menus'
@@ -113,15 +114,7 @@ export const EditorTopBar = memo(function EditorTopBar({ onBackToDashboard, onEx
   return (
     <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b bg-surface-1 px-2">
       <Group className="shrink-0">
-        <button
-          type="button"
-          title="Zurück zum Dashboard"
-          onClick={onBackToDashboard}
-          className="flex h-8 items-center gap-1.5 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
-        >
-          <Icon name="home" size={16} />
-          Dashboard
-        </button>
+        <DashboardButton onClick={onBackToDashboard} />
         <ToolbarDivider />
         <HistoryButtons />
         <ToolbarDivider />

@@ -65,7 +65,6 @@ export function ConstantSpeedSection() {
             max={100}
             step={0.5}
             sliderValue={position}
-            fillPercent={position}
             onChange={({ target }) => set(Number(positionToRate(Number(target.value)).toFixed(2)))}
           />
         </div>

@@ -56,7 +56,6 @@ export function KeyframableSlider(props: KeyframableSliderProps) {
         max={max}
         step={step}
         sliderValue={value}
-        fillPercent={max === min ? 0 : ((value - min) / (max - min)) * 100}
         accentColor={props.fillColor}
         onChange={(event) => onChange(Number(event.target.value))}
       />

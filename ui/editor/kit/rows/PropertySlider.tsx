@@ -62,7 +62,6 @@ function useSliderBar(props: BarProps) {
         max={max}
         step={isLog ? 1 : step}
         sliderValue={position}
-        fillPercent={max === min ? 0 : ((position - min) / (max - min)) * 100}
         trackGradient={props.trackGradient}
         accentColor={props.accentColor}
         onChange={slider.handleChange}

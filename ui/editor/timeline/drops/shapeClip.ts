@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
-import { type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
+import { PLACED, type ShapePreset, shapePresetProps } from '@/ui/render/shapes'
 import { newTrack, timeStamp } from '../newTrack'
 
 interface ShapeKind {
@@ -74,20 +74,6 @@ export const SHAPE_KINDS: ShapeKind[] = [
     },
   },
 ]
-
-const PLACED = {
-  anchorX: 0,
-  anchorY: 0,
-  posX: 0,
-  posY: 0,
-  scaleX: 100,
-  scaleY: 100,
-  rotation: 0,
-  opacity: 100,
-  skew: 0,
-  skewAxis: 0,
-  blendMode: 'normal',
-}
 
 const SECONDS = 5
 

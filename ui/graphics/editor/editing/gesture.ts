@@ -44,16 +44,21 @@ export function createEditGesture(
   }
 }
 
-/** Escape takes back what a drag has done so far, and lets go of it. */
-export function cancelOnEscape(gesture: EditGesture): EditGesture {
+/** Calls when Escape is pressed, which nobody else hears then; what it returns ends that. */
+export function onEscape(takeBack: () => void): () => void {
   const press = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
     event.preventDefault()
     event.stopImmediatePropagation()
-    gesture.cancel()
+    takeBack()
   }
   addEventListener('keydown', press, true)
-  gesture.onEnd(() => removeEventListener('keydown', press, true))
+  return () => removeEventListener('keydown', press, true)
+}
+
+/** Escape takes back what a drag has done so far, and lets go of it. */
+export function cancelOnEscape(gesture: EditGesture): EditGesture {
+  gesture.onEnd(onEscape(() => gesture.cancel()))
   return gesture
 }
 

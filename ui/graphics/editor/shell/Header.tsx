@@ -1,4 +1,4 @@
-import { HistoryButtons, SaveState } from '@/ui/editor/frame'
+import { DashboardButton, HistoryButtons, SaveState } from '@/ui/editor/frame'
 import { useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { Button, Icon } from '@/ui/shell/kit'
@@ -19,15 +19,7 @@ export function Header({ graphic, onBackToDashboard, onExport }: HeaderProps) {
   const stateName = useEditorSelector((state) => state.projectName)
   return (
     <header className="flex h-11 shrink-0 items-center gap-1 border-line border-b bg-surface-1 px-2">
-      <button
-        type="button"
-        title="Zurück zum Dashboard"
-        onClick={onBackToDashboard}
-        className="flex h-8 shrink-0 items-center gap-1.5 rounded-full px-3 text-muted text-xs hover:bg-text/8 hover:text-text"
-      >
-        <Icon name="home" size={16} />
-        Dashboard
-      </button>
+      <DashboardButton onClick={onBackToDashboard} />
       <Divider />
       <HistoryButtons />
       <Divider />

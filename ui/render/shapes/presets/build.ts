@@ -1,7 +1,8 @@
 import type { ClipExpression, Keyframe } from '@/common/project'
 import type { GradientColour, ShapePaint, ShapePreset } from './types'
 
-const PLACED = {
+/** How a new shape lies on the picture. */
+export const PLACED = {
   anchorX: 0,
   anchorY: 0,
   posX: 0,

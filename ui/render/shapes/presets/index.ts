@@ -21,5 +21,6 @@ export function shapePresetProps(preset: ShapePreset): Record<string, unknown> {
   })
 }
 
+export { PLACED } from './build'
 export { gearPathData } from './paths'
 export type * from './types'

@@ -9,7 +9,6 @@ interface SliderTrackProps {
   max: number
   step?: number
   sliderValue: number
-  fillPercent: number
   trackGradient?: string
   accentColor?: string
   onChange: (event: ChangeEvent<HTMLInputElement>) => void
@@ -20,8 +19,8 @@ interface SliderTrackProps {
 }
 
 export function SliderTrack(props: SliderTrackProps) {
-  const { trackGradient, accentColor = 'var(--color-accent)', disabled = false } = props
-  const fill = clamp(props.fillPercent, 0, 100)
+  const { min, max, trackGradient, accentColor = 'var(--color-accent)', disabled = false } = props
+  const fill = max === min ? 0 : clamp(((props.sliderValue - min) / (max - min)) * 100, 0, 100)
   return (
     <div className={cx('group relative flex h-4 flex-1 items-center', disabled && 'opacity-40')}>
       <div
@@ -44,8 +43,8 @@ export function SliderTrack(props: SliderTrackProps) {
         type="range"
         aria-label={props.label}
         aria-valuetext={props.valueText}
-        min={props.min}
-        max={props.max}
+        min={min}
+        max={max}
         step={props.step}
         value={props.sliderValue}
         disabled={disabled}
@@ -91,7 +90,6 @@ export function Slider(props: SliderProps) {
       max={max}
       step={isLog ? 1 : step}
       sliderValue={position}
-      fillPercent={max === min ? 0 : ((position - min) / (max - min)) * 100}
       trackGradient={props.trackGradient}
       accentColor={props.accentColor}
       onChange={slider.handleChange}

@@ -1,4 +1,4 @@
-import { type EditGesture, trackPointerDrag } from '../../editing'
+import { type EditGesture, onEscape, trackPointerDrag } from '../../editing'
 
 /** Follows a handle; all of it is one step of the history, and Escape takes it back. */
 export function dragHandle(
@@ -19,16 +19,9 @@ export function dragHandle(
       gesture?.end()
     },
   )
-  const takeBack = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopPropagation()
-    if (gesture) gesture.cancel()
-    else letGo()
-  }
   function letGo() {
     detach()
-    removeEventListener('keydown', takeBack, true)
+    ignoreEscape()
   }
-  addEventListener('keydown', takeBack, true)
+  const ignoreEscape = onEscape(() => (gesture ? gesture.cancel() : letGo()))
 }

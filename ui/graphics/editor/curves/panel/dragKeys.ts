@@ -1,5 +1,5 @@
 import { type GraphicValue, keyRefsOf, resolvedKeys } from '@/common/graphics'
-import { type EditGesture, trackPointerDrag } from '../../editing'
+import { type EditGesture, onEscape, trackPointerDrag } from '../../editing'
 import { DRAG_THRESHOLD, frameDragStepper, keyMoveCheck } from '../../timeline'
 import { graphicViewStore } from '../../view'
 import type { GraphEntry } from '../model/entries'
@@ -54,13 +54,6 @@ export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyD
     const values = Object.fromEntries(held.map(({ id, v }) => [id, moved(v, dim, change)]))
     run('prop.setKeyValues', { compId, layerId: entry.layerId, path: entry.path, values }, options)
   }
-  const takeBack = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopPropagation()
-    if (gesture) gesture.cancel()
-    else letGo()
-  }
   const detach = trackPointerDrag(
     (event) => follow(event),
     (event) => {
@@ -72,7 +65,7 @@ export function dragKeys(press: { clientX: number; clientY: number }, drag: KeyD
   )
   function letGo() {
     detach()
-    removeEventListener('keydown', takeBack, true)
+    ignoreEscape()
   }
-  addEventListener('keydown', takeBack, true)
+  const ignoreEscape = onEscape(() => (gesture ? gesture.cancel() : letGo()))
 }

@@ -1,5 +1,5 @@
 import type { FrameRate } from '@/common/graphics'
-import { type EditGesture, trackPointerDrag } from '../../editing'
+import { type EditGesture, onEscape, trackPointerDrag } from '../../editing'
 import { frameDragStepper } from './frameDrag'
 
 interface FrameDrag {
@@ -26,13 +26,6 @@ export function dragInFrames({ clientX }: { clientX: number }, drag: FrameDrag):
     }
     drag.onStep(delta, stepper.total, gesture.key)
   }
-  const takeBack = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopPropagation()
-    if (gesture) gesture.cancel()
-    else letGo()
-  }
   const detach = trackPointerDrag(
     (event) => follow(event),
     (event) => {
@@ -44,7 +37,7 @@ export function dragInFrames({ clientX }: { clientX: number }, drag: FrameDrag):
   )
   function letGo() {
     detach()
-    removeEventListener('keydown', takeBack, true)
+    ignoreEscape()
   }
-  addEventListener('keydown', takeBack, true)
+  const ignoreEscape = onEscape(() => (gesture ? gesture.cancel() : letGo()))
 }
