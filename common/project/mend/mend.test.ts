@@ -9,7 +9,14 @@ import { mendTimeline } from '.'
 const keyframe = { time: 0, value: 50, easing: 'linear', bezierHandles: { outX: 0.3 } }
 const vertex = { x: 10, y: 10 }
 const rich = clip('A', 0, 4, {
-  speed: { mode: 'curve', rate: 2, curve: { points: [{ t: 0, v: 1 }] } },
+  speed: {
+    mode: 'curve',
+    rate: 2,
+    curve: {
+      points: [{ t: 0, v: 1 }],
+      part: { of: { points: [{ t: 0, v: 1 }] }, from: 0, to: 0.5 },
+    },
+  },
   timeRemap: { enabled: true, keyframes: [{ time: 0, value: 0 }] },
   keyframes: { scale: [keyframe as never] },
   animation: { in: { presetId: 'fade', durationMs: 300 }, loop: null },

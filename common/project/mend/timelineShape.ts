@@ -60,10 +60,17 @@ const mask = record(
   ['id', 'name', 'vertices'],
 )
 
+const speedCurve = { points: listOf(record(numbers('t', 'v'), ['t', 'v'])), easing: text }
 const speed = record({
   mode: text,
   rate: number,
-  curve: record({ points: listOf(record(numbers('t', 'v'), ['t', 'v'])), easing: text }, ['points']),
+  curve: record(
+    {
+      ...speedCurve,
+      part: record({ of: record(speedCurve, ['points']), ...numbers('from', 'to') }, ['of', 'from', 'to']),
+    },
+    ['points'],
+  ),
   effect: record({ type: text, ...numbers('stutterCount', 'freezeDuration') }, ['type']),
   audio: anyRecord,
   transition: orNothing(record({ effectId: text, ...numbers('intensity', 'durationMs') }, ['effectId'])),
