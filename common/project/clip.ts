@@ -162,8 +162,8 @@ export interface TimelineClip {
   notes?: string
   rating?: 'good' | 'bad' | 'select'
   useProxy?: boolean
-  /** Clip whose picture cuts out this one. */
-  trackMatteSource?: boolean | string | null
+  /** Clip whose picture cuts out this one; all its pieces once it was cut. */
+  trackMatteSource?: boolean | string | string[] | null
   trackMatteType?: 'alpha' | 'alpha-inverted' | 'luma' | 'luma-inverted'
 
   /** The clip whose film this one plays, until it is wanted back. */

@@ -7,6 +7,7 @@ import {
   timelineStateOf,
 } from '@/common/project'
 import { parentIdOf } from '@/common/timeline'
+import { copyClips } from '../ops/copy'
 import { linkPair } from '../ops/links'
 import { editorInitialState } from '../reducer/reducer'
 import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
@@ -259,6 +260,23 @@ test.each([
   const marked = { ...editorInitialState, timelineInPoint: 4, timelineOutPoint: 8 }
   const { timelineInPoint, timelineOutPoint } = run(marked, { type, payload: { time } })
   expect([timelineInPoint, timelineOutPoint]).toEqual(range)
+})
+
+test('a clip stays cut out by another that is cut, joined again or copied with it', () => {
+  const state = project([
+    track('v2', [clip('A', 0, 4, { trackMatteSource: 'M', trackMatteType: 'alpha' })]),
+    track('v1', [clip('M', 0, 4)]),
+  ])
+  const cut = run(state, { type: 'SPLIT_CLIP', payload: { clipId: 'M', splitTime: 2 } })
+  expect(clipOf(cut, 'A').trackMatteSource).toEqual(['M_a', 'M_b'])
+  const heal = { leftClipId: 'M_a', rightClipId: 'M_b' }
+  const healed = run(cut, { type: 'HEAL_THROUGH_EDIT', payload: heal })
+  expect(clipOf(healed, 'A').trackMatteSource).toBe('M_a')
+  const copied = copyClips(
+    cut,
+    cut.tracks.flatMap(({ clips }) => clips),
+  ).clips
+  expect(copied[0]!.trackMatteSource).toEqual(copied.slice(1).map(({ id }) => id))
 })
 
 test.each(['C', null])('a clip that follows another by an old name can be led by %s', (parentClipId) => {

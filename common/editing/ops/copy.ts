@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { EditorState, LinkedPair, TimelineClip } from '@/common/project'
+import { renameMattes } from './mattes'
 
 /** Copies of clips with ids of their own; groups and links among them are copied along. */
 export function copyClips(
@@ -24,7 +25,7 @@ export function copyClips(
     // A crossfade ties two neighbours together; a copy has others.
     delete copy.crossfadeIn
     delete copy.crossfadeOut
-    return copy
+    return renameMattes(copy, (id) => (ids.has(id) ? [ids.get(id)!] : undefined))
   })
   const linkedPairs = links
     .filter((pair) => ids.has(pair.videoClipId) && ids.has(pair.audioClipId))

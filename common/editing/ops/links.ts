@@ -1,6 +1,7 @@
 import { clipEnd, type EditorState, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
 import { allClips, mapAllClips } from './find'
 import { isHeld } from './locks'
+import { renameMattes } from './mattes'
 
 const overlap = (a: TimelineClip, b: TimelineClip) =>
   Math.min(clipEnd(a), clipEnd(b)) - Math.max(a.start, b.start)
@@ -44,7 +45,7 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
 
 /** Lets everything that named a clip name the piece that took its place. */
 function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
-  let next = clip
+  let next = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
   const change = (patch: Partial<TimelineClip>) => {
     next = { ...next, ...patch }
   }

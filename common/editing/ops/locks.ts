@@ -11,6 +11,7 @@ const REFERENCES = new Set<string>([
   'linkedClipId',
   'linkedVideoClipId',
   'parentClipId',
+  'trackMatteSource',
   'url',
   'path',
   'thumbnail',

@@ -12,7 +12,7 @@ const withoutThumbnails = (key: string, value: unknown) => (key === 'thumbnail' 
 const textOf = (value: unknown) => JSON.stringify(value, withoutThumbnails) ?? ''
 
 /** Clips that follow others, wherever these lie. */
-const REACHES_FAR = /"(parentClipId|parentId|trackMatteSource|linkedClipId)":"|"expressions":\{"/
+const REACHES_FAR = /"(parentClipId|parentId|trackMatteSource|linkedClipId)":\[?"|"expressions":\{"/
 
 const hash = (text: string) => createHash('sha1').update(text).digest('base64')
 

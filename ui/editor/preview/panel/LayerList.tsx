@@ -20,7 +20,7 @@ import type { Scene } from '../layers/scene'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { BlendedLayer } from './BlendedLayer'
-import { MattedLayer, matteIdOf } from './matte'
+import { MattedLayer, matteIdsOf } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
 export interface LayerEntry {
@@ -169,7 +169,8 @@ export function LayerList({ entries, scene }: { entries: readonly LayerEntry[]; 
   const shown = entries.filter(({ clip, isHidden }) => !clip.standby && !isHidden).map(({ clip }) => clip)
   const mattes = new Map(
     shown.flatMap((clip) => {
-      const matte = shown.find(({ id }) => id === matteIdOf(clip))
+      const ids = matteIdsOf(clip)
+      const matte = shown.find(({ id }) => ids.includes(id))
       return matte ? [[clip.layerKey, matte]] : []
     }),
   )

@@ -15,8 +15,14 @@ const LEFT_OUT: Readonly<Record<MatteType, string>> = {
   'luma-inverted': '0.299 0.587 0.114 0 0',
 }
 
-export const matteIdOf = (clip: Pick<ActiveClip, 'trackMatteSource' | 'trackMatteType'>) =>
-  clip.trackMatteType && typeof clip.trackMatteSource === 'string' ? clip.trackMatteSource : null
+/** The clips that cut this one out, each where it is to be seen. */
+export function matteIdsOf({
+  trackMatteSource: source,
+  trackMatteType,
+}: Pick<ActiveClip, 'trackMatteSource' | 'trackMatteType'>): readonly string[] {
+  if (!trackMatteType) return []
+  return typeof source === 'string' ? [source] : Array.isArray(source) ? source : []
+}
 
 function Full({ children, style }: { children: ReactNode; style?: CSSProperties }) {
   return (

@@ -7,7 +7,7 @@ import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/
 import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import type { Scene } from '../layers/scene'
 import { isInSpace } from '../layers/style'
-import { matteIdOf } from '../panel/matte'
+import { matteIdsOf } from '../panel/matte'
 
 /** Kinds whose picture can be taken along; the page tilts all others by itself. */
 const PICTURED = new Set(['video', 'image', 'solid', '3dModel'])
@@ -16,7 +16,7 @@ const PICTURED = new Set(['video', 'image', 'solid', '3dModel'])
 const isAlone = (clip: ActiveClip, { width, height }: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
-  matteIdOf(clip) !== null ||
+  matteIdsOf(clip).length > 0 ||
   blendModeOf(clip.blendMode ?? clip.props?.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||
