@@ -5,7 +5,7 @@ import type {
   WysiwygExportRequest,
   WysiwygExportResult,
 } from '@/common/export'
-import type { AudioVerdict, MediaFacts, MotionScore, PictureBox } from '@/common/media'
+import type { AudioVerdict, MediaFacts, MotionScore, PictureBox, UpscaleJob } from '@/common/media'
 import type { CameraMotion, FocusPlace, PointTrack } from '@/common/motion'
 import type { ExportTimelinePayload, MediaInterpretation, SyncOffset } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
@@ -303,7 +303,7 @@ export const ffmpegEncodeAPI = {
   upscaleAvailable: request('ffmpeg:upscaleAvailable', of<() => boolean>()),
   upscaleStream: request(
     'ffmpeg:upscaleStream',
-    of<(job: OpenRecord) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
+    of<(job: UpscaleJob) => HandlerResult<{ path: string; frames: number; seconds: number }>>(),
   ),
   /** Ends a running `upscaleStream`, which then fails. */
   cancelUpscale: request('ffmpeg:cancelUpscale', of<() => boolean>()),

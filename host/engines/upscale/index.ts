@@ -5,7 +5,7 @@ import { cancelNamed, failed, runNamed } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { resolveFfmpegPath } from '@/host/media'
 import { available } from './paths'
-import { run, type UpscaleJob } from './worker'
+import { run } from './worker'
 
 const JOB = 'upscale'
 
@@ -20,7 +20,7 @@ export function registerUpscaleHandlers() {
     try {
       const work = (signal: AbortSignal) =>
         run(
-          { ...(job as unknown as UpscaleJob), dst: path },
+          { ...job, dst: path },
           {
             ffmpeg: resolveFfmpegPath(),
             onProgress: (progress) => sender.notify('ffmpeg:upscaleProgress', progress),

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { available, workerArgs } from './paths'
-import { run, stop, type UpscaleJob } from './worker'
+import { run, stop } from './worker'
 
 const home = mkdtempSync(join(tmpdir(), 'zq-upscale-'))
 const script = join(home, 'worker.js')
@@ -43,7 +43,7 @@ afterEach(() => {
 })
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 
-const job = (src: string) => ({ src }) as UpscaleJob
+const job = (src: string) => ({ src }) as Parameters<typeof run>[0]
 const options = { ffmpeg: 'ffmpeg' }
 
 it('keeps one worker for all jobs, and gives each its own answer', async () => {

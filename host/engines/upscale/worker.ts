@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { dirname } from 'node:path'
+import type { UpscaleJob } from '@/common/media'
 import { createLineReader, defer, whenGone } from '@/host/engines/child'
 import { spawnTied } from '@/host/ground/process'
 import { paths, workerArgs } from './paths'
@@ -9,19 +10,6 @@ export const IDLE_MS = 60_000
 const KEPT_ERROR_TEXT = 4000
 const SHOWN_ERROR_TEXT = 300
 const LONGEST_LINE = 1024 * 1024
-
-/** What is done to which stretch of which file; sizes as "w:h". */
-export interface UpscaleJob {
-  src: string
-  dst: string
-  start: number
-  end: number
-  crop: string | null
-  in_size: string
-  passes: string[]
-  fps: number | null
-  faces?: boolean
-}
 
 interface Answer {
   ready?: boolean
@@ -112,7 +100,7 @@ interface RunOptions {
 }
 
 /** Enlarges one stretch of a film into a file of its own, without its sound. */
-export async function run(job: UpscaleJob, { ffmpeg, onProgress, signal }: RunOptions) {
+export async function run(job: UpscaleJob & { dst: string }, { ffmpeg, onProgress, signal }: RunOptions) {
   clearTimeout(idle)
   const id = ++lastJob
   worker ??= start(ffmpeg)

@@ -1,18 +1,7 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { toLocalMediaUrl, type UpscaleJob } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { type PersistedMedium, persistFileToProject } from '@/ui/editor/media'
-
-export interface StreamJob {
-  src: string
-  start: number
-  end: number
-  crop: string | null
-  in_size: string
-  passes: string[]
-  fps: number | null
-  faces?: boolean
-}
 
 interface Stretch {
   startS: number
@@ -30,7 +19,7 @@ export interface UpscaleDeps {
   probe(path: string): Promise<{ width?: number; height?: number; duration?: number; fps?: number } | null>
   upscaleAvailable(): Promise<boolean>
   upscaleStream?(
-    job: StreamJob,
+    job: UpscaleJob,
     options: { signal?: AbortSignal; onProgress?: (fraction: number) => void },
   ): Promise<{ path: string }>
   /** Takes a finished file into the project; null when that fails. */
@@ -86,7 +75,7 @@ export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): Upsca
           const stop = () => void ffmpegEncodeAPI.cancelUpscale()
           signal?.addEventListener('abort', stop)
           try {
-            return orThrow(await ffmpegEncodeAPI.upscaleStream({ ...job }), 'kein Ergebnis')
+            return orThrow(await ffmpegEncodeAPI.upscaleStream(job), 'kein Ergebnis')
           } finally {
             signal?.removeEventListener('abort', stop)
             stopListening()
