@@ -1,4 +1,5 @@
 import { lazy, type ReactNode, Suspense } from 'react'
+import { findClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { startPlayers } from '@/ui/editor/commands'
@@ -135,9 +136,12 @@ interface ProgramMonitorProps {
 export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
   const { active } = usePreviewFullscreen()
   const isTrimming = useEditorSelector((state) => state.trimMonitor !== null)
-  // The picture belongs to the tool then, down to its edge.
+  // The picture belongs to the tool then, down to its edge; and a title mostly stands where the buttons would be.
   const isToolInUse = useEditorSelector(
     (state) => state.toolMode === 'text' || Boolean(state.textEditingClipId ?? state.cropEditingClipId),
+  )
+  const isTextSelected = useEditorSelector(
+    ({ tracks, selectedClipId }) => findClip(tracks, selectedClipId)?.clip.type === 'text',
   )
   return (
     <section
@@ -170,7 +174,7 @@ export function ProgramMonitor({ projectName, children }: ProgramMonitorProps) {
             </Suspense>
           )}
           <ToolBadge />
-          {!isToolInUse && <MonitorTransport />}
+          {!isToolInUse && (active || !isTextSelected) && <MonitorTransport />}
           <FullscreenButton />
         </div>
       </div>
