@@ -51,6 +51,7 @@ export interface ClipProps {
   isSpeech?: boolean
   isDuckable?: boolean
   stabilizationKeyframes?: KeyframeMap
+  titleRun?: TitleRun
   [key: string]: unknown
 }
 
@@ -59,6 +60,12 @@ export interface ClipExpression {
   params?: Record<string, unknown>
   /** Seconds that it had run before a cut; it goes on from there. */
   headStart?: number
+}
+
+/** Of a piece of a title that passes through the picture: how long it had passed before, and how long it takes in all. */
+export interface TitleRun {
+  headStart: number
+  length: number
 }
 
 export interface ClipAnimationPart {

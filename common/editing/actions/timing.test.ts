@@ -386,6 +386,21 @@ describe('everything in a clip stays at its picture', () => {
     expect(startsOf(copied, 'B')[0]).toBe(0)
   })
 
+  test('a title passes once, however often it is cut', () => {
+    const roll = { type: 'text' as const, mediaId: undefined, props: { titleMode: 'roll' } }
+    const title = project([track('text', [clip('A', 5, 10, roll)], { type: 'text' })])
+    const split = (clipId: string, splitTime: number): EditorAction => ({
+      type: 'SPLIT_CLIP',
+      payload: { clipId, splitTime },
+    })
+    const pieces = run(title, split('A', 8), split('A_b', 13), {
+      type: 'TRIM_CLIP_LEFT',
+      payload: { clipId: 'A_b_b', newStart: 14 },
+    })
+    const runs = ['A_a', 'A_b_a', 'A_b_b'].map((id) => clipOf(pieces, id).props?.titleRun)
+    expect(runs).toEqual([0, 3, 9].map((headStart) => ({ headStart, length: 10 })))
+  })
+
   test('and all of it stands in a frozen frame', () => {
     const payload = { clipId: 'A', freezeTime: 4, duration: 2 }
     const frozen = clipOf(run(state, { type: 'FREEZE_FRAME', payload }), 'A_freeze')

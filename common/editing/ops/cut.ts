@@ -83,6 +83,14 @@ function shiftSpans(clip: TimelineClip, by: number): TimelineClip {
 
 type Running = { headStart?: number }
 
+/** A title passes once over its clip; a piece of it shows a part of the way. */
+function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
+  const { titleMode, rollCrawl, titleRun } = clip.props ?? {}
+  if (!titleMode && !rollCrawl) return {}
+  const { headStart, length } = titleRun ?? { headStart: 0, length: clip.duration }
+  return { props: { ...clip.props, titleRun: { headStart: headStart + from, length } } }
+}
+
 /** What moves by itself begins with the clip. After a cut it goes on instead, also when that edge is moved. */
 export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: boolean): TimelineClip {
   const later = <T extends Running>(running: T): T =>
@@ -105,7 +113,8 @@ export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: bool
 /** Everything in the clip stays at its picture when the clip's head moves. */
 export function keepAnimations(clip: TimelineClip, headMovedBy: number): TimelineClip {
   if (Math.abs(headMovedBy) < 1e-9) return clip
-  const moved = keepRunning(shiftSpans(clip, -headMovedBy), headMovedBy, false)
+  const passing = clip.props?.titleRun ? { ...clip, ...keepPassing(clip, headMovedBy) } : clip
+  const moved = keepRunning(shiftSpans(passing, -headMovedBy), headMovedBy, false)
   return changeAnimations(moved, (list) => shiftTimes(list, -headMovedBy))
 }
 
@@ -140,7 +149,7 @@ function dropEdge(clip: TimelineClip, edge: 'start' | 'end') {
  */
 export function pieceOf(clip: TimelineClip, from: number, to: number, id: string): TimelineClip {
   const range = sourceRangeOf(clip)
-  const whole = { ...clip, ...sourceRange(range.in, range.out) }
+  const whole = { ...clip, ...sourceRange(range.in, range.out), ...keepPassing(clip, from) }
   const atStart = from <= 0
   const atEnd = to >= clip.duration
   const slice: ListChange = (list) => sliceTimes(list, from, to)

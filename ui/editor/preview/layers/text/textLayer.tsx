@@ -92,7 +92,8 @@ function TextLayer(layer: LayerProps) {
   const text = fit?.text ?? source
   const units = textUnits(clip, text, elapsed, animated)
 
-  const moved = scroll && rollCrawlTransform(scroll, elapsed, lengthOf(clip), scene)
+  const { headStart, length } = props.titleRun ?? { headStart: 0, length: lengthOf(clip) }
+  const moved = scroll && rollCrawlTransform(scroll, elapsed + headStart, length, scene)
   const transform = [isAnchored && 'translate(-50%, -50%)', style.transform, moved].filter(Boolean).join(' ')
   const element: CSSProperties = {
     ...style,
@@ -118,7 +119,7 @@ function TextLayer(layer: LayerProps) {
           showsPath={!scene.exportMode}
         />
       ) : (
-        <div style={title ? titleScrollStyle(title, animated / lengthOf(clip)) : undefined}>
+        <div style={title ? titleScrollStyle(title, (animated + headStart) / length) : undefined}>
           <div
             style={
               box && !props.bgBoxPerLine
