@@ -2,7 +2,7 @@ import type { ActiveClip } from '@/common/timeline'
 import { type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
-import { clipTimeOf } from './style'
+import { clipTimeOf, pictureTimeOf } from './style'
 
 export const effectFrameOf = (
   clip: ActiveClip,
@@ -13,7 +13,7 @@ export const effectFrameOf = (
 ): EffectFrame => ({
   time: clipTimeOf(clip),
   currentTime: scene.time,
-  clipSourceTime: clip.clipTime,
+  clipSourceTime: pictureTimeOf(clip),
   clipDuration: clip.duration,
   fps: scene.fps,
   clip,

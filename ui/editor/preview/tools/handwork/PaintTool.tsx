@@ -5,6 +5,7 @@ import { IconButton, SegmentedControl, SelectField, Slider } from '@/ui/shell/ki
 import { globalToast } from '@/ui/shell/toast'
 import { pointOnCanvas } from '../CanvasDrawing'
 import { HandSurface, type HandToolProps, iconOptions, useWorkedClip, type WorkedClip } from './HandTool'
+import { paintedFrames } from './paintedFrames'
 
 const TOOLS = [
   { value: 'brush', icon: 'brush', title: 'Pinsel: malt mit einer Farbe' },
@@ -33,9 +34,6 @@ export function PaintTool(props: HandToolProps) {
   const worked = useWorkedClip('paint', props)
   return worked ? <PaintSurface key={worked.clip.id} {...props} {...worked} /> : null
 }
-
-/** Behind the end of any film: the clip may yet be made longer. */
-const LAST_FRAME = 1e9
 
 /** It stays for the next clip. */
 let lastBrush = { size: 2, hardness: 80, opacity: 100, flow: 100, color: '#ff3b30' }
@@ -88,15 +86,13 @@ function PaintSurface({ clip, space, canvas, scale, pan }: HandToolProps & Worke
     const points = stroke.current
     if (!points.length) return
     drop()
-    const { fps } = getState()
-    const painted = Math.round(clip.clipTime * fps)
     // A press without a way leaves a dot.
     const way = points.length > 1 ? points : [points[0]!, { ...points[0]!, x: points[0]!.x + 0.01 }]
     const painting: PaintStroke = {
-      ...{ frame: painted, tool, durationType, brush },
+      ...paintedFrames(clip, getState().fps, durationType),
+      ...{ tool, brush },
       points: way.map(({ x, y }) => ({ x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 })),
     }
-    if (durationType === 'range') painting.frameRange = [painted, LAST_FRAME]
     if (tool === 'clone') painting.cloneSource = offset.current!
     dispatch({ type: 'ADD_PAINT_STROKE', payload: { clipId: clip.id, stroke: painting } })
   }
