@@ -16,7 +16,7 @@ const PROJECTS = {
 }
 
 const text = (words) =>
-  `::-p-xpath(//*[self::button or @role="tab" or @role="menuitem"][normalize-space(.)="${words}"])`
+  `::-p-xpath(//*[self::button or @role="tab" or @role="menuitem"][normalize-space(.)="${words}" or @title="${words}"])`
 const inMenu = (words) => ['button[title="Einstellungen"]', `::-p-text(${words})`]
 /** Screens of the editor that may stay open for hours: what opens them, and the seconds until they are made. */
 const SCREENS = {
@@ -120,15 +120,18 @@ async function measure(name, app, { most, least } = {}) {
   const load = ((processorTime(host.pid) - before) / took) * 100
   const asked = ((await page.evaluate('askedFrames')) - frames) / took
   const rates = (await page.evaluate(pictures)).map((count, i) => (count - (shown[i] ?? 0)) / took)
-  const moving = await page.evaluate(
-    () => document.getAnimations().filter(({ playState }) => playState === 'running').length,
+  const moving = await page.evaluate(() =>
+    document
+      .getAnimations()
+      .filter(({ playState }) => playState === 'running')
+      .map(({ animationName, transitionProperty }) => animationName ?? transitionProperty),
   )
   const isGood = (!most || load < most) && (!least || (rates.length > 0 && Math.min(...rates) > least - 1))
   hasFailed ||= !isGood
   const facts = [
     `${load.toFixed(1)} % of a core${most ? ` of ${most}` : ''}`,
     `${asked.toFixed(1)} animation frames/s`,
-    moving ? `${moving} running animations` : '',
+    moving.length ? `running animations: ${moving.join(', ')}` : '',
     rates.length ? `pictures/s ${rates.map((rate) => rate.toFixed(1)).join(', ')}` : '',
   ]
   console.log(`${name}: ${facts.filter(Boolean).join(', ')}${isGood ? '' : ' TOO MUCH'}`)

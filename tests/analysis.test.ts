@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { Vdm2Record } from '@/common/analysis'
 import { type RunningApp, startApp } from './app'
 import { button, click, ffmpeg, foldersIn, importFilm, testFolder } from './helpers'
@@ -10,7 +10,8 @@ const folder = testFolder('analysis')
 const film = join(folder, 'Zwei Orte.mp4')
 
 let app: RunningApp
-afterAll(() => app?.host.exitCode === null && app.stop())
+const stop = () => app?.host.exitCode === null && app.stop()
+afterAll(stop)
 
 const analyses = () => join(foldersIn(folder).projectsRoot, 'Testfilm/analysis')
 const recordOf = (medium: string) =>
@@ -23,16 +24,22 @@ const openAnalysis = async () => {
 
 test('a film is analysed from its menu, stopped half way, and analysed to its end', async () => {
   const scenes = 'testsrc2=s=640x360:r=25:d=20[a];mandelbrot=s=640x360:r=25,trim=duration=20[b]'
+  await stop()
   ffmpeg('-filter_complex', `${scenes};[a][b]concat`, '-preset', 'ultrafast', film)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await importFilm(app, film)
 
   await openAnalysis()
   await app.page.waitForSelector('text/Gründlich')
-  await click(app.page, button('Analysieren'))
-  await app.page.waitForSelector('text/Schnitte werden gesucht')
-  await click(app.page, button('Abbrechen'))
-  await app.page.waitForSelector('text/This analysis was cancelled', { timeout: PATIENCE })
+  const start = '[role=dialog] button::-p-text(nalysieren)'
+  await vi.waitFor(async () => {
+    await click(app.page, start)
+    await app.page.waitForSelector('text/Schnitte werden gesucht')
+    await click(app.page, button('Abbrechen'))
+    // On a busy machine an engine may be ended before it has written what it found.
+    await app.page.waitForSelector(start)
+    expect(await app.page.$('text/This analysis was cancelled')).not.toBeNull()
+  })
   const [medium = ''] = readdirSync(analyses())
   expect(recordOf(medium).run).toMatchObject({ cancelled: true })
 

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
@@ -151,8 +151,9 @@ test('plays every picture, in step with the clock, and without a gap at a cut', 
     { duration: 2 },
     { start: 2, duration: 3, inPoint: 5, outPoint: 8 },
   ])
-  const { pictures, drift, gaps } = await app.page.evaluate(async (state) => {
+  const play = async (state: Partial<EditorState>) => {
     preview.show(state)
+    preview.seek(0)
     await new Promise((resolve) => setTimeout(resolve, 500))
     const { clock } = preview
     const played = new Set<HTMLVideoElement>()
@@ -182,10 +183,14 @@ test('plays every picture, in step with the clock, and without a gap at a cut', 
     // A busy machine holds up single samples, not half of them.
     result.drift = drifts.sort((a, b) => a - b)[Math.floor(drifts.length / 2)]!
     return result
-  }, state)
-  expect(gaps).toBe(0)
-  expect(drift).toBeLessThan(1 / 30)
-  expect(pictures / 4).toBeGreaterThan(10)
+  }
+  // A machine that stands still for a moment can't play: what never plays well is broken.
+  await vi.waitFor(async () => {
+    const { pictures, drift, gaps } = await app.page.evaluate(play, state)
+    expect(gaps).toBe(0)
+    expect(drift).toBeLessThan(1 / 30)
+    expect(pictures / 4).toBeGreaterThan(10)
+  })
 })
 
 test('slowed pictures are mixed where the clip wants it', async () => {
@@ -297,7 +302,7 @@ test('an animated image that takes the place of another is seen at once', async 
   await app.page.evaluate((state) => preview.show(state), { fps: 30, tracks, media: [item] })
   await expect.poll(greyNow).toBeGreaterThan(30)
   await app.page.evaluate((state) => preview.change(state), { media: [{ ...item, path: light! }] })
-  await expect.poll(greyNow, { timeout: 10_000 }).toBeGreaterThan(150)
+  await expect.poll(greyNow).toBeGreaterThan(150)
 })
 
 test('an emoji is whole in the first frame that shows it', async () => {

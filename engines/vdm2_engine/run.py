@@ -51,6 +51,8 @@ def analyze(params, cancel, tell):
         "timings_s": {"probe": time.monotonic() - began},
         "stageLabels": LABELS,
         "stageCoverage": {},
+        # Asked for now: a cancelled analysis has only seconds to write what it found.
+        **environment(),
     }
     context = Context(params, facts, run, cancel, tell, stages)
     context.stages["probe"] = {"duration_s": facts["duration_s"]}
@@ -72,7 +74,7 @@ def analyze(params, cancel, tell):
         "source": {"filename": os.path.basename(source), "path": source, "sha256": digest},
         "media": facts,
         "options": {"preset": params.get("preset") or "balanced"},
-        "run": {**run, **environment()},
+        "run": run,
         "stages": context.shifted(),
     }
     path = write(folder, record)
