@@ -11,7 +11,7 @@ export interface Vdm2Record {
   analysis?: Record<string, unknown>
 }
 
-export interface AnalysedMedia {
+interface AnalysedMedia {
   bytes?: number
   container?: string
   duration_s?: number
@@ -40,7 +40,7 @@ export interface AnalysisWarning {
   message?: string
 }
 
-export interface AnalysisRun {
+interface AnalysisRun {
   cancelled?: boolean
   elapsed_s?: number
   stagesPlanned?: string[]
@@ -62,7 +62,7 @@ export interface AnalysisRun {
 /** Left, top, right, bottom. */
 type Box = [number, number, number, number]
 
-export interface Span {
+interface Span {
   start_s?: number
   end_s?: number
 }
@@ -78,21 +78,21 @@ export interface AnalysedShot extends Span {
   grade?: string
 }
 
-export interface SpokenSegment extends Span {
+interface SpokenSegment extends Span {
   start?: number
   end?: number
   text?: string
   speaker?: string
 }
 
-export interface QualityFrame {
+interface QualityFrame {
   time_s?: number
   score?: number
   niqe?: number
   brisque?: number
 }
 
-export interface ColourMeasures {
+interface ColourMeasures {
   brightness?: number
   contrast?: number
   saturation?: number

@@ -8,7 +8,7 @@ const MID_BELOW = 4000
 export type AudioBand = 'amplitude' | 'bass' | 'mid' | 'treble'
 
 /** One level from 0 to 1 for each frame of the film. */
-export type AudioBands = Record<AudioBand, Float32Array> & { frameCount: number }
+type AudioBands = Record<AudioBand, Float32Array> & { frameCount: number }
 
 /** Frames between which the page may answer its user. */
 const FRAMES_AT_ONCE = 500

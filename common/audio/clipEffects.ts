@@ -11,7 +11,7 @@ export const DEFAULT_CLIP_AUDIO: Readonly<ClipAudio> = {
 }
 
 /** Whether an effect's own settings make it do something. */
-export const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
+const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
   reverb: ({ mix }) => numberOr(mix) > 0,
   delay: ({ mix }) => numberOr(mix) > 0,
   distortion: ({ drive }) => numberOr(drive) > 0,

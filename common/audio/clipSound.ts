@@ -1,13 +1,7 @@
 import type { ClipType, MediaItem, TimelineClip } from '@/common/project'
 import { clipTimeToSourceTime, type SpeedTimeMap } from '@/common/speed'
 
-export const NO_AUDIO_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
-  'image',
-  'text',
-  'shape',
-  'solid',
-  'sticker',
-])
+const NO_AUDIO_CLIP_TYPES: ReadonlySet<ClipType> = new Set(['image', 'text', 'shape', 'solid', 'sticker'])
 
 /** Whether a clip is heard at all; asked by the preview and by every export. */
 export function clipCarriesAudio(
@@ -19,7 +13,7 @@ export function clipCarriesAudio(
   return media.type === 'audio' || media.type === 'video'
 }
 
-export interface ClipAudioSpan {
+interface ClipAudioSpan {
   /** Source seconds. */
   start: number
   end: number

@@ -29,7 +29,7 @@ export function trackLevelOf(
 }
 
 /** The part that is heard of a clip fading in, `position` 0 at the fade's start and 1 at its end. */
-export function crossfadeCurve(position: number, type: string = 'constantPower'): number {
+function crossfadeCurve(position: number, type: string = 'constantPower'): number {
   const x = clamp(position, 0, 1)
   if (type === 'constantPower') return Math.sin((x * Math.PI) / 2)
   if (type === 'sCurve') return x * x * (3 - 2 * x)

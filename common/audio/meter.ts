@@ -9,7 +9,7 @@ interface Coefficients {
 }
 
 /** The two filters that make a meter hear like people do (ITU-R BS.1770), for any sample rate. */
-export function kWeightingCoefficients(sampleRate: number): { shelf: Coefficients; highpass: Coefficients } {
+function kWeightingCoefficients(sampleRate: number): { shelf: Coefficients; highpass: Coefficients } {
   const stage = (frequency: number, q: number) => {
     const k = Math.tan((Math.PI * frequency) / sampleRate)
     const a0 = 1 + k / q + k * k
@@ -32,14 +32,14 @@ export function kWeightingCoefficients(sampleRate: number): { shelf: Coefficient
 }
 
 /** How much each channel counts; the bass channel of 5.1 does not. */
-export function channelWeights(count: number): number[] {
+function channelWeights(count: number): number[] {
   if (count === 5) return [1, 1, 1, 1.41, 1.41]
   return count === 6 ? [1, 1, 1, 0, 1.41, 1.41] : new Array(count).fill(1)
 }
 
 const OFFSET = -0.691
 
-export const powerToLufs = (power: number) =>
+const powerToLufs = (power: number) =>
   power > 0 ? OFFSET + 10 * Math.log10(power) : Number.NEGATIVE_INFINITY
 
 const lufsToPower = (lufs: number) => 10 ** ((lufs - OFFSET) / 10)

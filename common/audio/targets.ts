@@ -6,7 +6,7 @@ export const DEFAULT_LOUDNESS_TARGET: Readonly<LoudnessTarget> = {
   truePeakLimit: -1,
 }
 
-export interface LoudnessPreset {
+interface LoudnessPreset {
   id: string
   label: string
   description: string

@@ -20,7 +20,7 @@ const limits = (
   minGap: number,
 ): CaptionLimits => ({ maxCharsPerLine, maxLines, maxCPS, minDuration, maxDuration, minGap })
 
-export const CAPTION_STANDARDS = {
+const CAPTION_STANDARDS = {
   cea608: limits(32, 4, 15, 0.667, 6, 0.067),
   cea708: limits(42, 15, 20, 0.667, 8, 0.067),
   broadcast: limits(37, 2, 15, 1, 7, 0.083),
@@ -35,7 +35,7 @@ interface Breach {
   suggestion?: string
 }
 
-export interface CaptionViolation extends Breach {
+interface CaptionViolation extends Breach {
   id: string
   clipId: string
   severity: 'error' | 'warning'

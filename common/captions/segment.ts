@@ -73,7 +73,7 @@ function costOf(group: Word[], from: number, to: number, perCaption: number): nu
 }
 
 /** Cuts a group into captions at the least cost, found from its shorter beginnings. */
-export function splitCaptionGroup(group: Word[], perCaption: number, maxChars: number): Word[][] {
+function splitCaptionGroup(group: Word[], perCaption: number, maxChars: number): Word[][] {
   const best: { cost: number; from: number }[] = [{ cost: 0, from: 0 }]
   for (let to = 1; to <= group.length; to++) {
     let choice = { cost: Number.POSITIVE_INFINITY, from: to - 1 }

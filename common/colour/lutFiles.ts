@@ -8,7 +8,7 @@ const linesOf = (text: string) =>
 
 const numbersOf = (line: string) => line.split(/\s+/).map(Number)
 
-export function parseCubeLut(text: string): LutTable {
+function parseCubeLut(text: string): LutTable {
   let title = 'Untitled LUT'
   let size = 0
   let is1D = false

@@ -53,7 +53,7 @@ function mergeLists(name: string, old: unknown[], patch: unknown[]): unknown[] {
 }
 
 /** Adds and refines; renames no id, blanks no field, moves no first appearance and changes no state. */
-export function mergeDetailsRecord<Entry extends object>(old: Entry, patch: object): Entry {
+function mergeDetailsRecord<Entry extends object>(old: Entry, patch: object): Entry {
   const merged = { ...old } as Loose
   for (const [name, value] of Object.entries(patch)) {
     if (name === 'id' || name === 'status' || value === null || value === undefined) continue

@@ -2,7 +2,7 @@ import { asRecord, type Loose, list, number, oneOf, records, slugId, text } from
 
 export const CHARACTER_STATES = ['lebt', 'tot', 'vermisst', 'verletzt'] as const
 export const THING_STATES = ['intakt', 'zerstört', 'verloren', 'beschädigt'] as const
-export const CHRONICLE_KINDS = [
+const CHRONICLE_KINDS = [
   'tod',
   'zerstört',
   'verletzt',

@@ -1,13 +1,7 @@
 export * from './cleanup'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
 export { type Validation, validateTimeline } from './dryRun/validate'
-export type {
-  EditAuthor,
-  EditOptions,
-  EditorHistory,
-  Gesture,
-  HistoryEntry,
-} from './history/editorHistory'
+export type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './history/editorHistory'
 export { createEditorHistory } from './history/history'
 export { isSameWork, restoreState } from './history/kept'
 export { historyActionLabel, historyCoalesceKey } from './history/labels'
@@ -16,8 +10,8 @@ export { isThroughEdit } from './ops/join'
 export { isClipLocked, isHeld } from './ops/locks'
 export { nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
-export { SEAM_SNAP_S, seamSnap } from './ops/seam'
-export { linkedAudioClipFor } from './ops/sound'
+export { seamSnap } from './ops/seam'
+
 export { resolveSourceEdit } from './ops/sourceEdit'
 export { textAbovePlates } from './ops/textAbovePlates'
 export type { ActionDefinition } from './reducer/definition'

@@ -2,7 +2,7 @@ import { curveTableValues, joinCurveTables, pixelTable } from './curves'
 import { LUT_LOOK_FILTERS, type LutProps, resolveLutLook } from './looks'
 import type { SimpleColor } from './simpleColor'
 
-export interface ColorPixelOps {
+interface ColorPixelOps {
   rGain?: number
   bGain?: number
   curves?: { rgb: string | null; r: string | null; g: string | null; b: string | null } | null
@@ -13,7 +13,7 @@ type ColorGradePart =
   /** `ops` does the same to pixels. */
   | { kind: 'svg'; value: string; ops: ColorPixelOps }
 
-export interface SimpleColorGrade {
+interface SimpleColorGrade {
   /** What a 2D drawing context can take. */
   cssFilter: string
   /** Stands for the SVG parts where only pixels can be changed. */

@@ -11,7 +11,7 @@ export const LUT_LOOK_FILTERS: Record<string, (intensity: number) => string> = {
   cool: (i) => `hue-rotate(${-25 * i}deg) saturate(${100 + 10 * i}%)`,
 }
 
-export const LUT_LOOK_ALIASES: Record<string, string> = {
+const LUT_LOOK_ALIASES: Record<string, string> = {
   warm_amber: 'warm',
   'warm-amber': 'warm',
   amber: 'warm',

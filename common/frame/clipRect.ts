@@ -9,7 +9,7 @@ export interface ClipRect {
   r?: number
 }
 
-export interface Size {
+interface Size {
   width?: number
   height?: number
 }

@@ -9,9 +9,9 @@ import {
 } from './videoEngines'
 
 /** Whether a service has a key, or a local model can run now. */
-export type HasKey = (keyService: string, engineId: string) => boolean
+type HasKey = (keyService: string, engineId: string) => boolean
 
-export interface Rejected {
+interface Rejected {
   id: string
   name: string
   why: string
@@ -23,7 +23,7 @@ export interface EngineChoice<Engine> {
   rejected: Rejected[]
 }
 
-export interface VideoEngineChoice extends EngineChoice<VideoEngine> {
+interface VideoEngineChoice extends EngineChoice<VideoEngine> {
   reasons: string[]
 }
 
@@ -75,7 +75,7 @@ export function pickVideoEngine(styleId: string | null | undefined, needs: Video
   return { engine: null, reasons: [], rejected }
 }
 
-export interface ImageEngineChoice extends EngineChoice<ImageEngine> {
+interface ImageEngineChoice extends EngineChoice<ImageEngine> {
   /** The wish gave way to a local engine that can do more. */
   upgraded?: { from: ImageEngine }
 }

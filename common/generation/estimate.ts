@@ -16,7 +16,7 @@ interface Pace {
   distilled?: boolean
 }
 
-export interface GenerationEstimate {
+interface GenerationEstimate {
   shotCount: number
   outputSeconds: number
   costUsd: number

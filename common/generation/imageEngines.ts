@@ -97,7 +97,7 @@ export const IMAGE_ENGINES: readonly ImageEngine[] = [
 export const imageEngineById = (id?: string | null): ImageEngine | null =>
   IMAGE_ENGINES.find((engine) => engine.id === id) ?? null
 
-export const OFFERED_IMAGE_ENGINE_IDS = [
+const OFFERED_IMAGE_ENGINE_IDS = [
   'comfy:qwen-image-2.1-turbo',
   'comfy:qwen-image-edit',
   'comfy:flux-dev',

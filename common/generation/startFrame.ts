@@ -4,7 +4,7 @@ import type { VideoEngine } from './videoEngines'
 export const keepsFirstFrame = (engine?: VideoEngine | null): boolean =>
   Boolean(engine?.i2v && engine.firstFrameFidelity === 'strong' && engine.provider !== 'openai')
 
-export const acceptsStartFrame = (engine?: VideoEngine | null): boolean => Boolean(engine?.i2v)
+const acceptsStartFrame = (engine?: VideoEngine | null): boolean => Boolean(engine?.i2v)
 
 /** Stands behind the engine's name. */
 export const startFrameRejectReason = (engine?: VideoEngine | null): string =>
@@ -12,7 +12,7 @@ export const startFrameRejectReason = (engine?: VideoEngine | null): string =>
     ? 'übernimmt ein Startbild nur als Vorlage und hält das erste Bild nicht exakt — die Anschlüsse würden springen'
     : 'kann kein Startbild übernehmen'
 
-export interface StartPicture {
+interface StartPicture {
   dataUrl: string
   base64: string
   mimeType: string

@@ -1,6 +1,6 @@
 import { type ClipDurations, durationRange } from './durations'
 
-export type VideoProvider = 'fal' | 'openai' | 'runway' | 'kling' | 'comfy'
+type VideoProvider = 'fal' | 'openai' | 'runway' | 'kling' | 'comfy'
 
 /** A model that makes clips. Prices are US dollars, times seconds. */
 export interface VideoEngine {
@@ -46,9 +46,9 @@ export interface VideoEngine {
 }
 
 export const PRICED_AT = '2026-09'
-export const DEFAULT_ENGINE_FPS = 30
+const DEFAULT_ENGINE_FPS = 30
 export const DEFAULT_VIDEO_ENGINE_ID = 'ltx-2.5-local'
-export const OFFERED_VIDEO_ENGINE_IDS = ['ltx-2.5-local', 'wan-2.2-s2v-local', 'hunyuan-1.5-local'] as const
+const OFFERED_VIDEO_ENGINE_IDS = ['ltx-2.5-local', 'wan-2.2-s2v-local', 'hunyuan-1.5-local'] as const
 
 const MOTION =
   'dynamic motion, the camera moves throughout, the subject travels across the frame, high energy'
@@ -152,7 +152,7 @@ export const VIDEO_ENGINES: readonly VideoEngine[] = [
 export const videoEngineById = (id?: string | null): VideoEngine | null =>
   VIDEO_ENGINES.find((one) => one.id === id) ?? null
 
-export const offeredVideoEngines = (): VideoEngine[] =>
+const offeredVideoEngines = (): VideoEngine[] =>
   OFFERED_VIDEO_ENGINE_IDS.flatMap((id) => videoEngineById(id) ?? [])
 export const isOfferedVideoEngine = (id?: string | null): boolean =>
   (OFFERED_VIDEO_ENGINE_IDS as readonly (string | null | undefined)[]).includes(id)

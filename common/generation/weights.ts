@@ -45,7 +45,7 @@ const WEIGHTS = {
   imageStyleLoraQwen21: 'loras/hqstyle_qwen_image_21_turbo.safetensors',
 } as const
 
-export type WeightKey = keyof typeof WEIGHTS
+type WeightKey = keyof typeof WEIGHTS
 
 /** Where the file lies below the server's folder of models. */
 export const weightPath = (key: WeightKey): string => WEIGHTS[key]

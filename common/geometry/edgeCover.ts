@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 import { type Bounds, inOwnAxes, type PlacementBox, rotatedBoxBounds } from './boxes'
 
 /** How a picture is enlarged and moved so that it keeps covering what it covered at rest. */
-export interface EdgeCover {
+interface EdgeCover {
   scale: number
   dx: number
   dy: number

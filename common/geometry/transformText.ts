@@ -1,5 +1,5 @@
 /** What a style's transform does, with translations in the text's own units. */
-export interface FlatTransform {
+interface FlatTransform {
   scale: number
   tx: number
   ty: number

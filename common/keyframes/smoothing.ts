@@ -28,7 +28,7 @@ export function simplifyKeyframeIndices(keyframes: Frames, epsilon: number): num
   return [...kept].sort((a, b) => a - b)
 }
 
-export function movingAverageValues(keyframes: Frames, window: number): NumberKeyframe[] {
+function movingAverageValues(keyframes: Frames, window: number): NumberKeyframe[] {
   const reach = Math.floor(window / 2)
   return keyframes.map((keyframe, index) => {
     const near = keyframes.slice(Math.max(0, index - reach), index + reach + 1)

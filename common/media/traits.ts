@@ -18,7 +18,7 @@ export interface PictureTraits {
 }
 
 /** As FFmpeg names them. */
-export interface ColourLabels {
+interface ColourLabels {
   matrix: string
   primaries: string
   transfer: string

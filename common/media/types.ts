@@ -78,7 +78,7 @@ export const FILE_TYPES: Readonly<Record<string, FileType>> = {
 }
 
 /** The last extension of a path in lower case with its dot, or an empty text. */
-export function extensionOf(path: string): string {
+function extensionOf(path: string): string {
   const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
   const dot = name.lastIndexOf('.')
   return dot < 0 ? '' : name.slice(dot).toLowerCase()

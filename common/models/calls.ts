@@ -33,7 +33,7 @@ export interface ModelCallSuccess {
   model: string
 }
 
-export interface ModelCallFailure {
+interface ModelCallFailure {
   ok: false
   error?: string
   status?: number

@@ -22,7 +22,7 @@ export const STEADY_DEFAULTS: Readonly<SteadySettings> = {
   autoCrop: true,
 }
 
-export interface Steadied {
+interface Steadied {
   corrections: SteadyCorrection[]
   /** Shares of the picture that stay, around its middle. */
   cropRect: { x: number; y: number; width: number; height: number }
@@ -75,7 +75,7 @@ function zoomFor(move: { x: number; y: number; turn: number; zoom: number }, wid
 }
 
 /** 0 for a camera on a stand, 100 for one that is thrown about; the size of the picture plays no part. */
-export function shakinessOf(motion: CameraMotion): number {
+function shakinessOf(motion: CameraMotion): number {
   const { x, y } = pathsOf(motion, 'position')
   if (x.length < 2) return 0
   const reach = SHAKE_SECONDS * motion.fps

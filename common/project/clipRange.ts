@@ -14,7 +14,7 @@ export const sourceRange = (start: number, end: number) => ({
   sourceOut: end,
 })
 
-export const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
+const FREE_DURATION_CLIP_TYPES: ReadonlySet<ClipType> = new Set([
   'sticker',
   'text',
   'image',

@@ -40,7 +40,7 @@ export interface FineTuningSettings {
 }
 
 /** Smear in canvas pixels over seconds from the clip's start. */
-export interface MotionBlurSegment {
+interface MotionBlurSegment {
   smearX: number
   smearY: number
   tStart: number

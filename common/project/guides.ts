@@ -9,7 +9,7 @@ export const GUIDE_AREA_OPTIONS: readonly { key: SafeArea; label: string; hint?:
   { key: 'centerCross', label: 'Mittelkreuz' },
 ]
 
-export interface GuidePreset {
+interface GuidePreset {
   id: string
   label: string
   icon: string

@@ -61,7 +61,7 @@ const present = <T extends object>(record: T | undefined): Partial<T> =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value != null)) as Partial<T>
 
 /** Unknown for files that nobody could look into. */
-export const assetHasAudio = ({ type, codec, audio_codec }: AssetRecord): boolean | undefined =>
+const assetHasAudio = ({ type, codec, audio_codec }: AssetRecord): boolean | undefined =>
   type === 'video' && codec ? Boolean(audio_codec) : undefined
 
 export function mediaItemOfAsset(

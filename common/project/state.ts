@@ -46,7 +46,7 @@ export interface TrimMonitor {
   timeB?: number
 }
 
-export interface SeekRequest {
+interface SeekRequest {
   time: number
   /** Grows with every request, so that a second one to the same time is seen. */
   nonce: number

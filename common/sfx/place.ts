@@ -25,7 +25,7 @@ export interface SfxRequest {
   gainDb?: number
 }
 
-export const SFX_TRACK_NAME = 'SFX'
+const SFX_TRACK_NAME = 'SFX'
 
 type SfxState = Pick<EditorState, 'tracks' | 'media'>
 

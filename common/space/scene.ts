@@ -34,7 +34,7 @@ export interface SpaceLayer {
   meshes?: readonly MeshData[]
 }
 
-export interface SpaceLight {
+interface SpaceLight {
   type: 'point' | 'spot' | 'ambient' | 'parallel'
   /** Of a parallel light: where it comes from. */
   position: Vec3
@@ -44,7 +44,7 @@ export interface SpaceLight {
   unit: number
 }
 
-export interface SpaceCamera {
+interface SpaceCamera {
   viewMatrix: Mat4
   projMatrix: Mat4
   position: Vec3

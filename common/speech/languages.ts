@@ -11,7 +11,7 @@ export const SCRIPT_LANGUAGES = [
   { id: 'tr', label: 'Türkçe', name: 'Turkish', rate: 13 },
 ] as const
 
-export type ScriptLanguage = (typeof SCRIPT_LANGUAGES)[number]
+type ScriptLanguage = (typeof SCRIPT_LANGUAGES)[number]
 
 export const DEFAULT_SCRIPT_LANGUAGE = 'de'
 
@@ -19,7 +19,7 @@ export const CHARS_PER_SECOND: Readonly<Record<string, number>> = Object.fromEnt
   SCRIPT_LANGUAGES.map(({ id, rate }) => [id, rate]),
 )
 
-export const getLanguage = (id?: string | null): ScriptLanguage =>
+const getLanguage = (id?: string | null): ScriptLanguage =>
   SCRIPT_LANGUAGES.find((language) => language.id === id?.toLowerCase()) ?? SCRIPT_LANGUAGES[0]
 
 /** What a language is called in English, for questions to a model. */

@@ -17,7 +17,7 @@ const fonts = (...rows: Row[]): TextFont[] =>
   }))
 
 /** The short choice of fonts for texts in a film, by kind. */
-export const FONT_CATALOG = {
+const FONT_CATALOG = {
   sansSerif: fonts(
     ['inter', 'Inter', 'sans-serif', 1, 2, 3, 4, 5, 6, 7, 8, 9],
     ['roboto', 'Roboto', 'sans-serif', 3, 4, 5, 7, 9],
@@ -64,8 +64,8 @@ export const FONT_CATALOG = {
   ),
 } as const
 
-export const MIN_FONT_WEIGHT = 100
-export const MAX_FONT_WEIGHT = 900
+const MIN_FONT_WEIGHT = 100
+const MAX_FONT_WEIGHT = 900
 const UNKNOWN_FONT_WEIGHTS = [400, 700] as const
 
 const weightsByName = new Map(

@@ -20,7 +20,7 @@ export function formatTimecode(seconds: number, fps?: number): string {
 }
 
 /** SMPTE drop-frame timecode: skips frame numbers, not frames, to keep up with the clock. */
-export function formatDropFrameTimecode(seconds: number, fps = 29.97): string {
+function formatDropFrameTimecode(seconds: number, fps = 29.97): string {
   const [nominal, drop] = Math.abs(fps - 59.94) < 0.1 ? [60, 4] : [30, 2]
   const count = Math.round(Math.abs(seconds) * fps)
   const perMinute = nominal * 60 - drop

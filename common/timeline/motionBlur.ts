@@ -3,7 +3,7 @@ import { linearKeyframeValueAt } from '@/common/keyframes'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from './types'
 
-export interface MotionBlurSettings {
+interface MotionBlurSettings {
   enabled: boolean
   /** Degrees, 0 to 360. */
   shutterAngle: number
@@ -32,7 +32,7 @@ export function motionBlurSettings({ props }: Pick<TimelineClip, 'props'>): Moti
 }
 
 /** Canvas pixels between two frames; `radialPx` is the way of the picture's edge when it grows or shrinks. */
-export interface Motion {
+interface Motion {
   dx: number
   dy: number
   radialPx: number
@@ -52,7 +52,7 @@ export function smearFromMotion(
 }
 
 /** A clip's movement from one time of its own to another. */
-export function motionBetween(clip: TimelineClip, from: number, to: number, pictureWidth: number): Motion {
+function motionBetween(clip: TimelineClip, from: number, to: number, pictureWidth: number): Motion {
   const change = (key: string, fallback: number) =>
     linearKeyframeValueAt(clip, key, to, fallback) - linearKeyframeValueAt(clip, key, from, fallback)
   return {

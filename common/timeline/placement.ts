@@ -9,7 +9,7 @@ import {
   type TimelineTrack,
 } from '../project'
 
-export interface Placement {
+interface Placement {
   track: TimelineTrack
   /** The track is not in the project yet; it comes first when `position` is 0. */
   isNew: boolean

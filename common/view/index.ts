@@ -9,7 +9,7 @@ export const PAN_ZERO = Object.freeze({ x: 0, y: 0 })
 
 type Zoom = 'fit' | number
 
-export function normalizePreviewZoom(value: unknown): Zoom {
+function normalizePreviewZoom(value: unknown): Zoom {
   if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return 'fit'
   return Math.round(clamp(value, PREVIEW_ZOOM_MIN, PREVIEW_ZOOM_MAX) * 10) / 10
 }

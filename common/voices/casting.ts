@@ -51,10 +51,10 @@ export const OPENAI_VOICES: readonly CatalogueVoice[] = [
 ]
 
 /** Two roles on one engine should not sound alike. */
-export const SPEED_VARIATIONS = [1, 0.88, 1.12, 0.94, 1.06, 0.82, 1.18]
+const SPEED_VARIATIONS = [1, 0.88, 1.12, 0.94, 1.06, 0.82, 1.18]
 
 /** The same place in a list for the same text, on every computer. */
-export const stableHash = (text?: string | null) => fnv1aHash32(text ?? '')
+const stableHash = (text?: string | null) => fnv1aHash32(text ?? '')
 
 export const providerOfVoice = ({ provider }: CatalogueVoice = {}): VoiceProvider =>
   provider === 'openai' || isLocalProvider(provider) ? provider : 'elevenlabs'

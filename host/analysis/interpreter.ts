@@ -21,7 +21,7 @@ export async function lackOf(interpreter: string): Promise<string | null> {
 }
 
 /** What the user set, and then what systems bring along. */
-export function interpreterCandidates(): string[] {
+function interpreterCandidates(): string[] {
   const chosen = process.env.ZQ_ANALYSIS_PYTHON || loadConfig().analysisPython
   if (typeof chosen === 'string' && chosen) return [chosen]
   return process.platform === 'win32' ? ['python'] : ['/usr/bin/python3', 'python3']

@@ -18,7 +18,7 @@ export interface PipTier {
   isUnused?: boolean
 }
 
-export interface RuntimeManifest {
+interface RuntimeManifest {
   pythonVersion: string
   runtime: Record<string, { url: string; sha256: string; bytes?: number }>
   pipTiers: Record<string, PipTier>

@@ -4,8 +4,8 @@ import { resolveFfmpegPath, resolveFfprobePath } from '@/host/media'
 import { cacheDir, enginesFolder, ensureDirs, logsDir, modelsDir } from './paths'
 import { venvPython } from './runtime'
 
-export const STALL_TIMEOUT_MS = 10 * 60_000
-export const CANCEL_GRACE_MS = 4000
+const STALL_TIMEOUT_MS = 10 * 60_000
+const CANCEL_GRACE_MS = 4000
 
 export const engineEnvironment = (): NodeJS.ProcessEnv => ({
   ...process.env,

@@ -3,7 +3,7 @@ import { codeOf, writeJsonFile } from '@/host/ground'
 import { stampFile, VDM2_VERSION } from './paths'
 
 /** What is installed for the engine. */
-export interface Stamp {
+interface Stamp {
   version: string
   tiers: string[]
   /** An interpreter that was here before, or that the user chose; without it the managed one runs the engine. */

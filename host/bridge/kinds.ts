@@ -54,7 +54,7 @@ interface PageNoticeMember<Message extends string, Payload> extends Typed<Payloa
   keep?: boolean
 }
 
-export interface JobTypes {
+interface JobTypes {
   input: unknown
   progress: unknown
   result: unknown

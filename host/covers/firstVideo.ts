@@ -37,7 +37,7 @@ const inTimeline: Search = async (projectPath) => {
 const PATH_FIELDS = ['path', 'src', 'source_path', 'file_path', 'filePath', 'source', 'url']
 
 /** The first video that an older draft names, at any depth. */
-export function findVideoPath(node: unknown): string | null {
+function findVideoPath(node: unknown): string | null {
   if (!node || typeof node !== 'object') return null
   const record = node as Record<string, unknown>
   if (!Array.isArray(node)) {

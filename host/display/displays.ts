@@ -1,6 +1,6 @@
 import type { ShellWindow } from '@/platform/shell'
 
-export interface DisplayRecord {
+interface DisplayRecord {
   id: number
   /** Its size, and whether it is the primary one. */
   label: string

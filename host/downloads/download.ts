@@ -4,8 +4,8 @@ import { pipeline } from 'node:stream/promises'
 import { openDownload, replaceFile } from '@/host/ground'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
-export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
-export const DOWNLOAD_IDLE_MS = 30_000
+const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
+const DOWNLOAD_IDLE_MS = 30_000
 
 interface Limits {
   maxBytes?: number

@@ -37,7 +37,7 @@ const localFileOf = (clip: TimelineClip, media?: PlannedMedia) =>
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
 const AS_LOUD = ['-af', `${SOUND_IN_TIME},aformat=channel_layouts=stereo|mono`]
 
-export const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
+const buildSegmentArgs = ({ source, start, length }: Cut, target: string): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
   // Some containers can't be asked for a place, not even for their beginning.
   ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
@@ -45,8 +45,7 @@ export const buildSegmentArgs = ({ source, start, length }: Cut, target: string)
   ...['-map', '0:a:0', '-vn', ...AS_LOUD, '-ar', '48000', '-c:a', 'pcm_s16le', '-f', 'wav', '-y', target],
 ]
 
-export const isNoAudio = (errorText: string) =>
-  /matches no streams|does not contain any stream/i.test(errorText)
+const isNoAudio = (errorText: string) => /matches no streams|does not contain any stream/i.test(errorText)
 
 /** Seconds; a drawn volume may rise for a moment only, however long the clip is. */
 const LOOKED_AT_EVERY = 0.05

@@ -31,7 +31,7 @@ export interface CaptureJob {
 
 export type CaptureDone = { event: 'done'; ok: true } & Omit<WysiwygExportSuccess, 'success' | 'outputPath'>
 
-export type CaptureEvent =
+type CaptureEvent =
   | { event: 'prepare'; done: number; total: number; name: string }
   | { event: 'mounted'; totalFrames: number }
   | { event: 'audio'; haveAudio: boolean }

@@ -27,7 +27,7 @@ import {
 import { AbortedError, throwIfAborted } from './failures'
 
 const GIB = 1024 ** 3
-export const DEFAULT_CACHE_CAP_BYTES = 20 * GIB
+const DEFAULT_CACHE_CAP_BYTES = 20 * GIB
 
 type Log = (message: string) => void
 
@@ -83,7 +83,7 @@ export async function needsIntraProxy(source: string, { signal }: Pick<IntraOpti
 }
 
 /** Every frame can be decoded alone, looks as players show the source, and keeps its time. Films sound from the source. */
-export const buildIntraArgs = (src: string, dst: string, traits: PictureTraits, threads = 0): string[] => [
+const buildIntraArgs = (src: string, dst: string, traits: PictureTraits, threads = 0): string[] => [
   ...['-y', '-hide_banner', '-loglevel', 'error', ...decoderArgs(traits), '-i', src, '-map', '0:v:0'],
   ...['-vf', [...wholePictures(traits), ...screenPictures(traits), EVEN].join(',')],
   ...copyEncoder(traits, { quality: { h264: 12, vp9: 12 }, keyEvery: 1 }),

@@ -17,7 +17,7 @@ interface WarmerOptions {
 }
 
 /** Makes files for exports ahead of them, one at a time, so that the first export need not wait. */
-export function createIntraWarmer({ cacheDir, ffmpeg, log = logWarming }: WarmerOptions) {
+function createIntraWarmer({ cacheDir, ffmpeg, log = logWarming }: WarmerOptions) {
   const queue = createSerialQueue(1)
   const known = new Set<string>()
 

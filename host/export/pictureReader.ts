@@ -52,7 +52,7 @@ export function openPicture({ path, offset, rowBytes, width, height }: PictureFi
   }
 }
 
-export interface Picture {
+interface Picture {
   bytes: Buffer
   pieces: Buffer[]
 }

@@ -3,9 +3,9 @@ import { CODECS, codecWordOf, cores } from './codecs'
 import type { PlainStretch } from './plain/frames'
 
 /** Consumer graphics drivers open only a few encoders at once. */
-export const HW_SHARD_CAP = 3
+const HW_SHARD_CAP = 3
 /** A further window must win back the time of its start. */
-export const MIN_FRAMES_PER_SHARD = 24
+const MIN_FRAMES_PER_SHARD = 24
 const MOST_SHARDS = 8
 const SOFTWARE = 'libx264'
 

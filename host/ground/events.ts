@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { AssetRecord } from '@/common/project'
 
 /** What happens in the host that several parts follow: copies for playing, analyses, caches. */
-export interface HostEvents {
+interface HostEvents {
   projectOpened: { projectPath: string; readOnly: boolean }
   projectClosed: { projectPath: string }
   /** A project, or a folder of them, is about to be deleted or to get another place. */

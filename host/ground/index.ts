@@ -1,6 +1,6 @@
 export { messageOf } from '@/common/basics'
 export { ensureFolder } from './ensureFolder'
-export { type HostEvents, onHostEvent, tellHost } from './events'
+export { onHostEvent, tellHost } from './events'
 export { codeOf, failed, reasonOf } from './failures'
 export { openDownload } from './httpDownload'
 export { cancelNamed, isRunningNamed, runNamed } from './jobs'

@@ -1,6 +1,6 @@
 export { handleAnswering, handleForPage } from './answering'
 export { acceptPage, answerNow } from './connection'
-export { handleJob, type JobControl } from './jobs'
+export { handleJob } from './jobs'
 export {
   type Handler,
   handle,

@@ -3,7 +3,7 @@ import { cancelNamed, runNamed } from '@/host/ground'
 import { handle, handleRaw, type Sender } from './registry'
 
 /** What a long piece of work may use while it runs. */
-export interface JobControl<Progress> {
+interface JobControl<Progress> {
   progress(value: Progress): void
   /** Aborted when the page cancels the job or goes away. */
   readonly signal: AbortSignal

@@ -17,7 +17,7 @@ interface GivenFile {
   uploadName?: string
 }
 
-export interface SavedItem {
+interface SavedItem {
   kind: string
   name?: unknown
   payload?: unknown
@@ -132,7 +132,7 @@ export async function saveItem(userData: string, item: SavedItem) {
   }
 }
 
-export type LibraryMeta = Awaited<ReturnType<typeof saveItem>>
+type LibraryMeta = Awaited<ReturnType<typeof saveItem>>
 
 /** Lets a project know which saved plan made it. A save never fails for it. */
 export async function linkToProject({ id, kind, name, createdAt, project }: LibraryMeta): Promise<void> {

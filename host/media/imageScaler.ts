@@ -6,12 +6,12 @@ import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'
 
-export const MAX_DISPLAY_DIM = 1920
-export const MIN_BYTES_TO_SCALE = 5 * 1024 * 1024
-export const MIN_DIM_TO_SCALE = 4096
+const MAX_DISPLAY_DIM = 1920
+const MIN_BYTES_TO_SCALE = 5 * 1024 * 1024
+const MIN_DIM_TO_SCALE = 4096
 
 /** The copy of a large picture that the editor draws; paths are relative to the project folder. */
-export interface DisplayVersion {
+interface DisplayVersion {
   display_path: string | null
   display_width: number | null
   display_height: number | null
@@ -29,7 +29,7 @@ const none = (
 })
 
 /** Stored size of a picture. */
-export async function probeSize(path: string): Promise<{ width: number; height: number; pix_fmt?: string }> {
+async function probeSize(path: string): Promise<{ width: number; height: number; pix_fmt?: string }> {
   const { streams } = await runFfprobe<{
     streams?: { width?: number; height?: number; pix_fmt?: string }[]
   }>(['-select_streams', 'v:0', '-show_entries', 'stream=width,height,pix_fmt', path])

@@ -30,7 +30,7 @@ const mediaFiles = (): FileFilter[] => [
 ]
 
 /** Hands a project file's content to the page, which opens what it belongs to. */
-export async function loadProject(shell: Shell, window: ShellWindow | null, path: string): Promise<unknown> {
+async function loadProject(shell: Shell, window: ShellWindow | null, path: string): Promise<unknown> {
   try {
     const data: unknown = JSON.parse(await readFile(path, 'utf8'))
     notifyPages('project:loaded', { path, data })

@@ -1,7 +1,7 @@
 import { appendFileSync, statSync, writeFileSync } from 'node:fs'
 
-export const MAX_FIELD_CHARS = 24_000
-export const MAX_FILE_BYTES = 40 * 1024 * 1024
+const MAX_FIELD_CHARS = 24_000
+const MAX_FILE_BYTES = 40 * 1024 * 1024
 const MAX_SYSTEM_CHARS = 400
 
 interface FileOperations {
@@ -16,7 +16,7 @@ const REAL_FILES: FileOperations = {
   write: writeFileSync,
 }
 
-export interface TranscriptOptions extends Partial<FileOperations> {
+interface TranscriptOptions extends Partial<FileOperations> {
   /** Empty for none. */
   file: string
   maxBytes?: number

@@ -62,7 +62,7 @@ function likeness(
   return energy > 1 ? product / Math.sqrt(energy) : 0
 }
 
-export interface Match {
+interface Match {
   x: number
   y: number
   score: number

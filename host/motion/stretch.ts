@@ -7,7 +7,7 @@ export interface Stretch {
   end: number
 }
 
-export interface MeasuredStretch {
+interface MeasuredStretch {
   fps: number
   /** Source seconds of the first picture. */
   first: number

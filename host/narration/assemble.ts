@@ -12,7 +12,7 @@ const isNumber = (value: unknown): value is number => typeof value === 'number' 
 const samplesOf = (seconds: unknown) => Math.max(0, Math.round((isNumber(seconds) ? seconds : 0) * RATE))
 const secondsOf = (samples: number) => Math.round((samples / RATE) * 1000) / 1000
 
-export function wavHeader(dataBytes: number): Buffer {
+function wavHeader(dataBytes: number): Buffer {
   const header = Buffer.alloc(44)
   header.write('RIFF', 0)
   header.writeUInt32LE(36 + dataBytes, 4)

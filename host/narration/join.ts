@@ -6,7 +6,7 @@ import { runFfmpeg, writeWhole } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { assembleNarration, type Piece, RATE } from './assemble'
 
-export interface NarrationRequest {
+interface NarrationRequest {
   lines: { id: string; data?: Uint8Array | number[]; path?: string; pauseAfterS?: unknown }[]
   leadInS?: number
   defaultPauseS?: number
@@ -25,7 +25,7 @@ async function ffmpeg(args: readonly string[]): Promise<Buffer> {
 }
 
 /** Any sound as samples of one kind, so that joining is plain arithmetic. */
-export const decodeToPcm = (source: string) =>
+const decodeToPcm = (source: string) =>
   ffmpeg(['-i', source, '-vn', '-ac', '1', '-ar', `${RATE}`, '-f', 's16le', '-acodec', 'pcm_s16le', 'pipe:1'])
 
 /** A picture without anything, for analysers that only take films. */

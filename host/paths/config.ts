@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { jsonText, messageOf, replaceFileNow } from '@/host/ground'
 import { systemFolder } from './folders'
 
-export interface ProjectsConfig {
+interface ProjectsConfig {
   projectsBasePath?: string
   [key: string]: unknown
 }

@@ -27,11 +27,11 @@ type CreateAnswer =
 const ONE_DRIVE_WARNING =
   'WARNUNG: Projekt liegt in OneDrive. Cache-Ordner sollten von Sync ausgeschlossen werden.'
 
-export async function createProjectStructure(projectPath: string) {
+async function createProjectStructure(projectPath: string) {
   for (const folder of PROJECT_FOLDERS) await ensureFolder(join(projectPath, folder))
 }
 
-export async function initializeManifests(
+async function initializeManifests(
   projectPath: string,
   name: string,
   options: ProjectOptions = {},

@@ -94,9 +94,7 @@ async function mendFolders(projectPath: string) {
   }
 }
 
-export async function validateProjectIntegrity(
-  projectPath: string,
-): Promise<{ valid: boolean; issues: string[] }> {
+async function validateProjectIntegrity(projectPath: string): Promise<{ valid: boolean; issues: string[] }> {
   const issues: string[] = []
   const kindOf = (path: string) => stat(join(projectPath, path)).catch(() => null)
   for (const file of [MANIFEST, ASSET_INDEX, TIMELINE, SETTINGS])

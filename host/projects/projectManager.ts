@@ -1,6 +1,6 @@
 export { validateProjectName } from '@/common/names'
 export { copyProject } from './copyProject'
-export { createProject, createProjectStructure, initializeManifests } from './createProject'
+export { createProject } from './createProject'
 export { deleteProject, sweepPendingDeletes } from './deleteProject'
 export {
   createFolder,
@@ -14,7 +14,7 @@ export {
 export { DETAILS_ASSETS_DIR, FOLDER_MARKER } from './layout'
 export { listAllProjects } from './listProjects'
 export { acquireLock, releaseLock } from './lock'
-export { closeProject, openProject, readProjectDuration, validateProjectIntegrity } from './openProject'
+export { closeProject, openProject, readProjectDuration } from './openProject'
 export { getBasePath, setBasePath } from './root'
 export {
   listTrashedProjects,

@@ -2,7 +2,7 @@ import fs, { chmod, lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** Cloud clients and encoders leave read-only files, which Windows refuses to delete. */
-export async function clearReadOnlyRecursive(folder: string): Promise<void> {
+async function clearReadOnlyRecursive(folder: string): Promise<void> {
   const self = await lstat(folder).catch(() => null)
   // Behind a link lie files that are not part of the folder.
   if (!self?.isDirectory()) return

@@ -22,7 +22,7 @@ import { toTimelineFile } from './timelineRecord'
 
 export { computeTracksDuration, formatDurationLabel } from '@/common/project'
 
-export type SaveAnswer = { success: true; savedAt: string } | Failure
+type SaveAnswer = { success: true; savedAt: string } | Failure
 
 const MAX_SNAPSHOTS = 50
 
@@ -131,7 +131,7 @@ const snapshotsOf = async (projectPath: string) =>
     .reverse()
 
 /** Keeps the newest snapshots. States that pages keep in the same folder under names of their own stay. */
-export async function cleanupHistory(
+async function cleanupHistory(
   projectPath: string,
   keep = MAX_SNAPSHOTS,
 ): Promise<{ success: true; deleted: number } | Failure> {

@@ -98,7 +98,7 @@ export async function restoreTrashedProject(
   }
 }
 
-export const freeProjectName = (folder: string, desired: string) =>
+const freeProjectName = (folder: string, desired: string) =>
   findFreeName(desired, (name) => pathExists(join(folder, name)))
 
 /** The only place where something in the trash is destroyed. */

@@ -1,7 +1,7 @@
 import { type MediaAnswer, type MediaOptions, type MediaRequest, respond } from './respond'
 
 /** The schemes under which pages address local files. */
-export const SCHEMES = ['local-media', 'local-file'] as const
+const SCHEMES = ['local-media', 'local-file'] as const
 
 interface SchemeRegistry {
   handleScheme(scheme: string, answer: (request: MediaRequest) => Promise<MediaAnswer>): void

@@ -2,7 +2,7 @@
 
 export const PRICED_AT = '2026-10-02'
 const USD_TO_EUR = 0.95
-export const eur = (usd: number): number => usd * USD_TO_EUR
+const eur = (usd: number): number => usd * USD_TO_EUR
 
 const GIB = 1024 ** 3
 

@@ -14,7 +14,7 @@ export interface Context {
   guard: { check(email: string): void; failed(email: string): void; passed(email: string): void }
 }
 
-export type Operation = (fields: Fields, context: Context) => Promise<Fields>
+type Operation = (fields: Fields, context: Context) => Promise<Fields>
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const emailOf = (fields: Fields) => text(fields.email).trim().toLowerCase()

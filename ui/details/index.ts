@@ -38,7 +38,7 @@ export async function loadProjectDetails(
   return normalizeProjectDetails(answer.details)
 }
 
-export async function saveProjectDetails(
+async function saveProjectDetails(
   folder: DetailsFolder,
   details: unknown,
   { api = bridge() }: WithApi = {},

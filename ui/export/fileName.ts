@@ -7,7 +7,7 @@ const EXTENSIONS =
   /\.(mp4|mov|webm|gif|zip|json|mogrt|otio|edl|fcpxml|mxf|aaf|xml|mp3|wav|aac|png|jpe?g|webp|srt|vtt|scc|mcc)$/i
 
 /** A name that every file system takes; empty when nothing of it is left. */
-export const safeBaseName = (text: string): string =>
+const safeBaseName = (text: string): string =>
   text
     .replace(FORBIDDEN, '')
     .replace(/^\.+/, '')
@@ -20,7 +20,7 @@ export const cleanExportBaseName = (text: string) =>
   safeBaseName(text.replace(FORBIDDEN, '').replace(EXTENSIONS, ''))
 
 /** HH-MM-SS-FF. */
-export function frameTimecode(time: number, fps: number): string {
+function frameTimecode(time: number, fps: number): string {
   const rate = Math.round(fps) || 30
   // A time on the edge of a frame may lie a hair before it.
   const frames = Math.floor(Math.max(0, time) * rate + 1e-6)

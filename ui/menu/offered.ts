@@ -3,7 +3,7 @@ import { onShortcutsChanged } from '@/ui/settings'
 import type { MenuEntry } from '@/ui/shell/kit'
 
 /** A menu that a screen adds to the bar. One that the application has too, becomes one with it. */
-export interface ScreenMenu {
+interface ScreenMenu {
   label: string
   /** Made when the menu opens. */
   entries(): MenuEntry[]

@@ -3,7 +3,7 @@ import type { DesktopApi } from '@/host/bridge'
 import { loadImage, withVideoFrame } from './load'
 
 /** A picture of a film, as services take pictures. */
-export interface FrameGrab {
+interface FrameGrab {
   base64: string
   mimeType: string
   dataUrl: string
@@ -39,7 +39,7 @@ function draw(video: HTMLVideoElement, { width, height }: Size) {
 }
 
 /** Null when the page can't show the film. */
-export async function grabFrameInPage(
+async function grabFrameInPage(
   address: string | null | undefined,
   { position = 'last', ...size }: Size & { position?: Position } = {},
 ): Promise<FrameGrab | null> {
@@ -80,7 +80,7 @@ export async function grabFrame(
 }
 
 /** How bright each part of a picture is: 32 by 32 cells, row by row. */
-export interface LumaThumb {
+interface LumaThumb {
   mean: number
   thumb: Uint8Array
 }

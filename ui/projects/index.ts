@@ -21,4 +21,4 @@ export {
   visibleEntries,
 } from './tombstones'
 export { useProjects } from './useProjects'
-export { type AutoSaveVersion, addAutoSaveVersion } from './versions'
+export { addAutoSaveVersion } from './versions'

@@ -1,7 +1,7 @@
 import type { EditorState } from '@/common/project'
 import { VERSIONS_KEY } from './localKeys'
 
-export interface AutoSaveVersion {
+interface AutoSaveVersion {
   id: string
   timestamp: number
   label: string

@@ -1,5 +1,5 @@
 /** How the settings dialog shows a setting. */
-export type SettingRow<Value = unknown> = {
+type SettingRow<Value = unknown> = {
   label: string
   description?: string
   /** Path of the switch without which this setting has no effect. */

@@ -22,7 +22,7 @@ export type ShortcutCategories = Record<
   { name: string; actions: { id: string; shortcut: ShortcutValue; defaultShortcut: ShortcutValue }[] }
 >
 
-export interface SettingsEvents {
+interface SettingsEvents {
   change: { path: string; value: unknown }
   reset: string | null
   shortcutChange: { action: string; shortcut: ShortcutValue }
@@ -30,7 +30,7 @@ export interface SettingsEvents {
   import: undefined
 }
 
-export interface SettingsExport {
+interface SettingsExport {
   settings?: Partial<EditorSettings>
   shortcuts?: ShortcutMap
   exportedAt?: number

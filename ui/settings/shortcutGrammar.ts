@@ -1,4 +1,4 @@
-export type Modifier = 'alt' | 'ctrl' | 'shift'
+type Modifier = 'alt' | 'ctrl' | 'shift'
 
 /** One key binding. `ctrl` stands for the command key too. */
 export interface Shortcut {

@@ -27,7 +27,7 @@ const EXTENSIONS = {
   video: [/\.(mp4|mov|webm|avi)/i, '.mp4'],
 } as const
 
-export function stockFileName({ type, title, downloadUrl }: StockItem, now: number): string {
+function stockFileName({ type, title, downloadUrl }: StockItem, now: number): string {
   const [known, fallback] = EXTENSIONS[type]
   const name = (title || 'stock').replace(/[^a-z0-9]/gi, '_').slice(0, 40)
   return `stock_${name}_${now}${known.exec(downloadUrl)?.[0].toLowerCase() ?? fallback}`

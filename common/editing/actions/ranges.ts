@@ -4,7 +4,7 @@ import { silent, step } from '../reducer/definition'
 type Time = number | null
 
 /** In and out points and the work area are one range shown two ways. */
-export const workAreaFromInOut = (start: Time, end: Time) => ({
+const workAreaFromInOut = (start: Time, end: Time) => ({
   timelineInPoint: start,
   timelineOutPoint: end,
   workAreaIn: start ?? 0,
@@ -12,7 +12,7 @@ export const workAreaFromInOut = (start: Time, end: Time) => ({
   workAreaEnabled: start !== null || end !== null,
 })
 
-export const inOutFromWorkArea = (start: number, end: Time, enabled: boolean) => ({
+const inOutFromWorkArea = (start: number, end: Time, enabled: boolean) => ({
   workAreaIn: start,
   workAreaOut: end,
   workAreaEnabled: enabled,

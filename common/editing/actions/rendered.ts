@@ -45,7 +45,7 @@ function replaceWithRender(state: EditorState, render: Render): EditorState {
 }
 
 /** The original where its film lies now; of a film that was cut, the same part. */
-export function originalOf(clip: TimelineClip): TimelineClip | null {
+function originalOf(clip: TimelineClip): TimelineClip | null {
   const { renderedFrom: original, id, start, duration, inPoint = 0 } = clip
   if (!original) return null
   const isWhole = Math.abs(inPoint) < 1e-6 && Math.abs(duration - original.duration) < 1e-6

@@ -6,7 +6,7 @@ import { grownAtEnd, grownAtStart, placeClipAt } from './edges'
 /** A shorter picture is no picture, only a flash. */
 const FLASH_S = 0.2
 
-export interface RemovedFlash {
+interface RemovedFlash {
   track: string
   /** Seconds. */
   at: number

@@ -1,4 +1,4 @@
-export { noFlashActions, type RemovedFlash } from './flashClips'
-export { mixerRequestActions, trackByPlanName } from './mixerRequests'
+export { noFlashActions } from './flashClips'
+export { mixerRequestActions } from './mixerRequests'
 export { outroLayerActions } from './outro'
-export { cutsOnShotsActions, type Seam, seamsOf } from './seams'
+export { cutsOnShotsActions } from './seams'

@@ -24,7 +24,7 @@ const SHORTEST_CLIP_S = 0.1
 const SMALLEST_SHIFT_S = 0.005
 
 /** A cut between two pieces of one recording. */
-export interface Seam {
+interface Seam {
   prev: TimelineClip
   next: TimelineClip
   /** Seconds in the recording. */
@@ -44,7 +44,7 @@ const rounded = (seconds: number) => Math.round(seconds * 1000) / 1000
 const isPlain = ({ speed, isReversed }: TimelineClip) =>
   !isReversed && (!speed?.mode || speed.mode === 'standard') && (speed?.rate || 1) === 1
 
-export function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): Seam[] {
+function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>): Seam[] {
   const fileOf = ({ path, url, mediaId }: TimelineClip) =>
     filePathOf(path || url || media.find(({ id }) => id === mediaId)?.path)
   return tracks

@@ -2,7 +2,7 @@ import type { EditorState } from '@/common/project'
 import type { EditorAction } from '../reducer/table'
 
 /** Who edits: the user's hand, or somebody whose edits must survive what the hand is doing. */
-export type EditAuthor = 'user' | 'assistant' | 'run' | 'collaborator'
+type EditAuthor = 'user' | 'assistant' | 'run' | 'collaborator'
 
 export interface EditOptions {
   /** Names the step; without one the last change in it does. */

@@ -5,8 +5,8 @@ import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editor
 import { isSameWork, restoreState } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
 
-export const HISTORY_CAP = 500
-export const HISTORY_MERGE_MS = 500
+const HISTORY_CAP = 500
+const HISTORY_MERGE_MS = 500
 
 /** Changes that make one step together. */
 interface OpenStep {

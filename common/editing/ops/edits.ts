@@ -13,7 +13,7 @@ import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
 
 /** Keeps sync-locked tracks in step with an insert on another one. */
-export function applySyncLockShift(
+function applySyncLockShift(
   tracks: TimelineTrack[],
   excludedTrackId: string | null,
   delta: number,

@@ -4,7 +4,7 @@ import { replaceClips } from './replace'
 
 export const RANGE_EPSILON = 0.000001
 
-export interface TimeRange {
+interface TimeRange {
   inTime: number
   outTime: number
 }

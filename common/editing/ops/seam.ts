@@ -1,7 +1,7 @@
 import { clipEnd, type TimelineClip } from '@/common/project'
 
 /** A gap or overlap shorter than a film frame is a rounding, not an intention. */
-export const SEAM_SNAP_S = 1 / 24
+const SEAM_SNAP_S = 1 / 24
 
 const closest = (times: number[], to: number) => {
   let best: number | undefined

@@ -6,7 +6,7 @@ import { insertClip } from './place'
 import { overlaps } from './ripple'
 
 /** The sound of a video clip as a clip of its own, in step with the picture. */
-export function linkedAudioClipFor(video: TimelineClip): TimelineClip {
+function linkedAudioClipFor(video: TimelineClip): TimelineClip {
   const start = video.inPoint ?? 0
   const end = video.outPoint ?? start + video.duration * (video.speed?.rate || 1)
   return {

@@ -6,7 +6,7 @@ const ENTITIES: Readonly<Record<string, string>> = {
   "'": '&apos;',
 }
 
-export const escapeXml = (text: string) => text.replace(/[&<>"']/g, (sign) => ENTITIES[sign]!)
+const escapeXml = (text: string) => text.replace(/[&<>"']/g, (sign) => ENTITIES[sign]!)
 
 export interface XmlElement {
   name: string

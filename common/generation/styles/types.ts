@@ -7,10 +7,10 @@ export const STYLE_CATEGORIES = [
   { id: 'art', label: 'Kunst' },
   { id: 'graphic', label: 'Grafik & Motion' },
 ] as const
-export type StyleCategoryId = (typeof STYLE_CATEGORIES)[number]['id']
+type StyleCategoryId = (typeof STYLE_CATEGORIES)[number]['id']
 
 /** How everything in a video looks, in the words that models are trained on. */
-export interface StyleLook {
+interface StyleLook {
   look: string
   palette: string[]
   camera: string
@@ -20,7 +20,7 @@ export interface StyleLook {
 }
 
 /** From what a style's picture is drawn. */
-export interface StylePreviewRecipe {
+interface StylePreviewRecipe {
   /** Ground, accent and main shapes. */
   colors: readonly [string, string, string]
   scene: string

@@ -6,7 +6,7 @@ import { CHANNEL_BLENDS } from './separable'
 /** Red, green, blue and alpha from 0 to 1, the colour multiplied by alpha. */
 export type Pixel = readonly [number, number, number, number]
 
-export function hashBits(n: number): number {
+function hashBits(n: number): number {
   let h = n ^ 0x9e3779b9
   h = Math.imul(h ^ (h >>> 16), 0x85ebca6b)
   h = Math.imul(h ^ (h >>> 13), 0xc2b2ae35)
@@ -22,7 +22,7 @@ export const pixelSeed = (index: number): number => index + Math.floor(hash01(in
 const straight = ([r, g, b, a]: Pixel): Colour => (a > 0 ? [r / a, g / a, b / a] : [0, 0, 0])
 
 /** The colour where a source and its backdrop both cover everything. */
-export function blendColor(mode: BlendMode, source: Colour, backdrop: Colour): Colour {
+function blendColor(mode: BlendMode, source: Colour, backdrop: Colour): Colour {
   const whole = (COLOUR_BLENDS as Partial<Record<BlendMode, (s: Colour, b: Colour) => Colour>>)[mode]
   if (whole) return whole(source, backdrop)
   const channel = (CHANNEL_BLENDS as Partial<Record<BlendMode, (s: number, b: number) => number>>)[mode]

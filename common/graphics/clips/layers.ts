@@ -190,7 +190,7 @@ function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
   return rows.filter(([, applies]) => applies).map(([name]) => name)
 }
 
-export interface GraphicAsClips {
+interface GraphicAsClips {
   /** One clip for each track, the topmost first. */
   clips: TimelineClip[]
   /** What clips of a timeline can't hold, in words for the user. */

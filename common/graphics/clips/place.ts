@@ -11,7 +11,7 @@ import { keyframesOf, numberPart, type Span } from './keyframes'
 
 type Part = [key: string, path: string, index: number, map?: (value: number) => number]
 
-export interface Placed {
+interface Placed {
   props: Record<string, number | boolean>
   keyframes: Record<string, Keyframe<number>[]>
 }

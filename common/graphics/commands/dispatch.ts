@@ -2,7 +2,7 @@ import { isReadOnlyGraphicDocument } from '../model/document'
 import type { GraphicDocument } from '../model/types'
 import { type GraphicView, getGraphicCommand, type Verdict } from './registry'
 
-export interface GraphicCommandCall {
+interface GraphicCommandCall {
   id: string
   params?: object
 }

@@ -58,8 +58,6 @@ export {
   findShapeItem,
   layerPropertyAt,
   layerValueAt,
-  type ShapeBox,
-  type ShapeHandleTargets,
   shapeBoxSizeAt,
   shapeBoxValueFor,
   shapeHandleTargets,

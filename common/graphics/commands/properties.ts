@@ -54,7 +54,7 @@ export function textSourceProperty(layer: GraphicLayer, path: string): GraphicLe
   return makeProperty(field, TEXT_FIELD_LABELS[field], value, `${layer.id}:${path}`)
 }
 
-export const addTextProperty = (layer: GraphicLayer, property: GraphicLeaf): GraphicLayer =>
+const addTextProperty = (layer: GraphicLayer, property: GraphicLeaf): GraphicLayer =>
   updateGroup(layer, 'text', (group) => ({
     uid: group?.uid ?? `${layer.id}:text`,
     matchName: 'text',
@@ -92,7 +92,7 @@ export function copyLinkedPaths(layer: GraphicLayer, path: string): string[] {
     .filter((copy) => findProperty(upgraded, copy))
 }
 
-export type PropertyChange = (leaf: GraphicLeaf, isAddressed: boolean, path: string) => GraphicLeaf
+type PropertyChange = (leaf: GraphicLeaf, isAddressed: boolean, path: string) => GraphicLeaf
 
 /** Changes a property and what is linked with it; the very same layer when none of them changed. */
 export function writePropertyWithCopies(

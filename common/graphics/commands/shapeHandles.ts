@@ -7,12 +7,12 @@ import type { ShapeItemKind } from '../shapes/kinds'
 import { type ShapeOutlineItem, shapeContentsOutline, withMigratedContents } from '../shapes/legacy'
 
 /** What a drag at a shape's frame changes. */
-export interface ShapeBox {
+interface ShapeBox {
   mode: 'size' | 'path' | 'scale' | 'radius'
   paths: readonly string[]
 }
 
-export interface ShapeHandleTargets {
+interface ShapeHandleTargets {
   box: ShapeBox | null
   primitive: ShapeOutlineItem | null
   fill: string | null

@@ -25,7 +25,7 @@ interface Timing {
 }
 
 /** Moves a layer with everything in it that has a time. */
-export function shiftLayer(layer: GraphicLayer, delta: number): GraphicLayer {
+function shiftLayer(layer: GraphicLayer, delta: number): GraphicLayer {
   if (delta === 0) return layer
   const root = mapAnimatedProperties(layer.root, (leaf) => ({
     ...leaf,

@@ -34,7 +34,7 @@ const distances = (id: string, params: Params) =>
     .map((parameter) => Math.abs(finiteOr(params[parameter.name], finiteOr(parameter.default, 0))))
 
 /** How far an effect spreads a picture; `scale` for one that is drawn larger or smaller. */
-export function effectReach(id: string, params: Params, scale: number, size: Size): number {
+function effectReach(id: string, params: Params, scale: number, size: Size): number {
   const value = (name: string, fallback: number) => finiteOr(params[name], fallback)
   const reach = REACH[id]?.(value, size) ?? Math.max(0, ...distances(id, params))
   return Math.max(0, reach) * scale

@@ -32,7 +32,7 @@ const distanceToOutline = (point: Vec2, outline: Outline): number =>
   )
 
 /** Whether a point of the layer lies in a mask, grown or shrunk as it is drawn. */
-export function pointInMask({ path, expansion }: EvaluatedMask, point: Vec2): boolean {
+function pointInMask({ path, expansion }: EvaluatedMask, point: Vec2): boolean {
   if (!path.closed || path.vertices.length < 3) return false
   const outline = pathSegments(path).flatMap((segment) =>
     Array.from({ length: STEPS }, (_, step) => pointAt(segment, step / STEPS)),

@@ -11,7 +11,7 @@ export interface MergeTree {
   parts: readonly (number | MergeTree)[]
 }
 
-export interface MergeNode {
+interface MergeNode {
   mode: MergeMode
   parts: readonly PathNode[]
 }

@@ -7,7 +7,7 @@ import { dashesFromJson, type GradientStop, gradientStopsFromJson } from '../pat
 import type { ShapeItemKind } from '../shapes/kinds'
 import { groupReader } from './transform'
 
-export interface Gradient {
+interface Gradient {
   type: 'linear' | 'radial'
   start: Vec2
   end: Vec2
@@ -116,7 +116,7 @@ export function shapePaintAt(item: GraphicGroup, kind: ShapeItemKind | null, t: 
   return kind === 'stroke' ? paint : coloured(paint, item, t)
 }
 
-export type GradientGeometry =
+type GradientGeometry =
   | { type: 'linear'; x0: number; y0: number; x1: number; y1: number }
   | { type: 'radial'; cx: number; cy: number; r: number; fx: number; fy: number }
 

@@ -13,7 +13,7 @@ export function transformPath(path: BezierPath, matrix: Mat3): BezierPath {
 }
 
 /** The matrices that lead out of a shape's own space, from the innermost group on. */
-export type Chain = readonly Mat3[]
+type Chain = readonly Mat3[]
 
 /** What became of one shape: everything that draws it looks here, so later operators reach earlier paints. */
 export interface PathStore {

@@ -4,7 +4,7 @@ import { findGroup, findLeafProperty, isPropertyGroup } from '../model/tree'
 import type { GraphicCompBody, GraphicGroup, GraphicLayer, Vec2 } from '../model/types'
 import { type Mat3, mat3Identity, mat3Multiply, placementMatrix } from './matrix'
 
-export interface LayerTransform {
+interface LayerTransform {
   anchor: Vec2
   position: Vec2
   /** Percent. */

@@ -38,7 +38,7 @@ function shutterTicks(
 }
 
 /** Evaluates a composition, and those in it, at one time. */
-export const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode) => {
+const buildCompFrame: BuildFrame = (doc, compId, comp, tick, depth, above, mode) => {
   const chain = [...above, compId]
   const ticks = mode.blur ? shutterTicks(doc, comp, tick, chain) : null
   const hasSolo = comp.layers.some(({ switches }) => switches.solo)

@@ -70,7 +70,7 @@ const signature = (entry: GraphicProperty): unknown =>
 const stillKeys = new WeakMap<GraphicGroup, string>()
 
 /** A text that is the same for contents that look the same at their times. */
-export function shapeSourceKey(contents: GraphicGroup, t: number): string {
+function shapeSourceKey(contents: GraphicGroup, t: number): string {
   let key = stillKeys.get(contents)
   if (key === undefined) stillKeys.set(contents, (key = hashString53(JSON.stringify(signature(contents)))))
   const { animated, wiggles } = contentsFacts(contents)

@@ -28,7 +28,7 @@ export interface TextLayerSource {
   animators?: readonly TextAnimator[]
 }
 
-export interface PrecompSource {
+interface PrecompSource {
   kind: 'precomp'
   frame: CompFrame
 }

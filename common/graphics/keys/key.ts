@@ -2,7 +2,7 @@ import { snapTicksToFrame } from '@/common/time'
 import { makeGraphicId } from '../model/ids'
 import type { FrameRate, GraphicKey, GraphicValue, KeyEase } from '../model/types'
 
-export const NEUTRAL_EASE: KeyEase = { speed: 0, influence: 16.67 }
+const NEUTRAL_EASE: KeyEase = { speed: 0, influence: 16.67 }
 const EASY_EASE: KeyEase = { speed: 0, influence: 33.33 }
 
 export const makeKey = (t: number, v: GraphicValue, id = makeGraphicId('key')): GraphicKey => ({

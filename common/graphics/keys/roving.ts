@@ -104,7 +104,7 @@ export function resolvedKeys({ keys }: WithKeys): readonly GraphicKey[] {
 export const keysForEditing = (leaf: WithKeys, raw: boolean): readonly GraphicKey[] =>
   raw ? inTimeOrder(leaf.keys) : resolvedKeys(leaf)
 
-export const resolvedKeyTimes = (leaf: WithKeys): Map<string, number> =>
+const resolvedKeyTimes = (leaf: WithKeys): Map<string, number> =>
   new Map(resolvedKeys(leaf).map(({ id, t }) => [id, t]))
 
 /** For each key that really roves, the ids of the fixed keys around it. */

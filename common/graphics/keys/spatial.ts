@@ -3,7 +3,7 @@ import type { GraphicKey, KeySpatial } from '../model/types'
 const STRAIGHT: KeySpatial = { inTangent: [], outTangent: [] }
 
 /** The bend at a key; an automatic one keeps the direction from the key before to the one after. */
-export function spatialOf(keys: readonly GraphicKey[], index: number): KeySpatial | undefined {
+function spatialOf(keys: readonly GraphicKey[], index: number): KeySpatial | undefined {
   const key = keys[index]!
   if (!key.spatial?.auto || !Array.isArray(key.v)) return key.spatial
   const previous = keys[index - 1]
@@ -22,7 +22,7 @@ export function spatialOf(keys: readonly GraphicKey[], index: number): KeySpatia
   }
 }
 
-export interface Way {
+interface Way {
   from: readonly number[]
   to: readonly number[]
   outTangent: readonly number[]

@@ -34,7 +34,7 @@ export function layerSourceTime(layer: TimedLayer, t: number): number {
 }
 
 /** 1 forwards, -1 backwards, 0 when the picture stands still. */
-export function sourceTimeDirection(layer: TimedLayer, t: number): number {
+function sourceTimeDirection(layer: TimedLayer, t: number): number {
   const remap = findTimeRemap(layer)
   if (!remap) return Math.sign(layerStretch(layer))
   const isDriven = hasActiveExpression(remap)

@@ -6,12 +6,12 @@ import { isWhitespaceText } from './graphemes'
 import type { TextLayout } from './types'
 
 /** What a selector counts, and which of them each letter belongs to; -1 for none. */
-export interface SelectorUnits {
+interface SelectorUnits {
   count: number
   unitOf: readonly number[]
 }
 
-export function selectorUnits({ glyphs }: TextLayout, basedOn: TextSelector['basedOn']): SelectorUnits {
+function selectorUnits({ glyphs }: TextLayout, basedOn: TextSelector['basedOn']): SelectorUnits {
   const places = new Map<number, number>()
   const inOrder = (key: number) => {
     if (!places.has(key)) places.set(key, places.size)
@@ -58,7 +58,7 @@ function seededPermutation(count: number, seed: number): readonly number[] {
   return order
 }
 
-export function rangeSelectorAmounts(selector: RangeSelector, count: number): number[] {
+function rangeSelectorAmounts(selector: RangeSelector, count: number): number[] {
   const amounts = new Array<number>(count).fill(0)
   const unit = selector.units === 'index' ? 1 : count / 100
   const ends = [selector.start, selector.end].map((end) => (end + selector.offset) * unit)

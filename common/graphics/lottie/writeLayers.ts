@@ -26,7 +26,7 @@ import type { LottieFont, LottieLayer, LottieMask, LottieTransform } from './typ
 import { framesOf, writeValue } from './write'
 import { writeShapes } from './writeShapes'
 
-export interface Writing {
+interface Writing {
   doc: GraphicDocument
   comp: GraphicCompBody
   /** Of the whole animation, also where a composition in it has its own. */

@@ -10,7 +10,7 @@ import { still, writeValue } from './write'
 
 type Forms = Readonly<Record<string, readonly [string, Parameters<typeof writeValue>[1]]>>
 
-export const writeValues = (group: GraphicGroup | null, forms: Forms, fps: FrameRate) =>
+const writeValues = (group: GraphicGroup | null, forms: Forms, fps: FrameRate) =>
   Object.fromEntries(
     Object.entries(forms).flatMap(([name, [key, codec]]) => {
       const leaf = findLeafProperty(group, name)

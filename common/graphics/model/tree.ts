@@ -58,7 +58,7 @@ function indexPathOfUid(group: GraphicGroup, uid: string): number[] | null {
 }
 
 /** Where a value lies: "transform/position", "effects/#2/radius", or "@" and its uid. Groups have no address. */
-export function propertyIndexPath(group: GraphicGroup, path: string): number[] | null {
+function propertyIndexPath(group: GraphicGroup, path: string): number[] | null {
   if (path.startsWith('@')) return indexPathOfUid(group, path.slice(1))
   const indexes: number[] = []
   let entry: GraphicProperty = group

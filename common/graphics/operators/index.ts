@@ -23,5 +23,5 @@ export const isPathOperatorKind = (kind: string | null): kind is PathOperatorKin
   kind !== null && Object.hasOwn(SHAPE_PATH_OPERATORS, kind)
 
 export * from './noise'
-export { type CornerStyle, cornerPoints, type LineJoin, withoutDoubles } from './offset'
+export { cornerPoints, withoutDoubles } from './offset'
 export * from './types'

@@ -6,9 +6,9 @@ import { isWellFormed, type PathOperator } from './types'
 const TOLERANCE = 0.05
 const CLOSE = 1e-9
 
-export type LineJoin = 'miter' | 'round' | 'bevel'
+type LineJoin = 'miter' | 'round' | 'bevel'
 
-export interface CornerStyle {
+interface CornerStyle {
   join: LineJoin
   miterLimit: number
   tolerance: number
@@ -85,7 +85,7 @@ function isShrunkenWell(next: readonly Vec2[], points: readonly Vec2[], step: nu
 }
 
 /** A line of points moved sideways; a closed one grows for positive amounts. None when nothing is left. */
-export function offsetPolyline(
+function offsetPolyline(
   points: readonly Vec2[],
   closed: boolean,
   amount: number,

@@ -1,13 +1,13 @@
 import type { BezierPath, GraphicValue } from '../model/types'
 
 /** Reads a parameter; one that is missing or broken gives the fallback. */
-export interface OperatorParams {
+interface OperatorParams {
   number(name: string, fallback: number): number
   text(name: string, fallback: string): string
   pair(name: string, fallback: readonly [number, number]): [number, number]
 }
 
-export interface OperatorContext {
+interface OperatorContext {
   /** Seconds. */
   t: number
   seed: number

@@ -88,7 +88,7 @@ export function drawsBounds(draws: readonly ShapeDraw[]): Bounds | null {
   return extent.bounds
 }
 
-export interface DrawGeometry {
+interface DrawGeometry {
   drawn: Bounds | null
   /** Around all points and handles: quick to find, and steady while a shape is edited. */
   control: Bounds | null

@@ -16,7 +16,7 @@ export function measured(points: readonly Vec2[]): LinePoint[] {
 }
 
 /** The stretch of a line between two lengths. */
-export function stretchOf(line: readonly LinePoint[], from: number, to: number): LinePoint[] {
+function stretchOf(line: readonly LinePoint[], from: number, to: number): LinePoint[] {
   const at = (along: number): LinePoint => {
     const next = Math.max(
       1,

@@ -14,7 +14,7 @@ const GAUSS: readonly [at: number, weight: number][] = [
   [0.906179845938664, 0.23692688505618908],
 ]
 
-export const segmentCount = ({ vertices, closed }: BezierPath): number =>
+const segmentCount = ({ vertices, closed }: BezierPath): number =>
   vertices.length < 2 ? 0 : vertices.length - (closed ? 0 : 1)
 
 /** The curves of a path, the one that closes it included. */

@@ -8,7 +8,7 @@ import type { ShapeItemKind } from './kinds'
 type Moved = Pick<GraphicLeaf, 'value' | 'keys' | 'expression'>
 
 /** Values, with their keys, that built contents take over; named as the older contents named them. */
-export type MovedLeaves = Readonly<Record<string, Moved | null | undefined>>
+type MovedLeaves = Readonly<Record<string, Moved | null | undefined>>
 
 interface BuildOptions {
   /** Gives fixed identifiers, so that the same layer always gets the same contents. */

@@ -40,7 +40,7 @@ function cleaned(fallback: GraphicValue, value: GraphicValue): unknown {
   return fallback.map((part, index) => finiteOr(given[index], part))
 }
 
-export function textAnimatorPropertiesAt(group: GraphicGroup, t: number): TextAnimatorValues {
+function textAnimatorPropertiesAt(group: GraphicGroup, t: number): TextAnimatorValues {
   const values: Record<string, unknown> = {}
   for (const entry of group.children) {
     const known = TEXT_ANIMATOR_PROPERTIES.find(({ name }) => name === entry.matchName)

@@ -106,7 +106,7 @@ export function textFieldOf(path: string): TextField | null {
   return isTextField(name) ? name : null
 }
 
-export const isValidTextField = (field: string, value: unknown): boolean =>
+const isValidTextField = (field: string, value: unknown): boolean =>
   !isTextField(field) || FIELDS[field].isValid(value)
 
 export function isValidTextPath(path: string, value: unknown): boolean {

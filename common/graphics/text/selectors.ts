@@ -10,9 +10,9 @@ export const TEXT_SELECTOR_KIND_LABELS: Readonly<Record<SelectorKind, string>> =
   wiggly: 'Zufallsauswahl',
 }
 
-export const SELECTOR_UNITS = ['characters', 'charactersExSpaces', 'words', 'lines'] as const
-export const SELECTOR_MODES = ['add', 'subtract', 'intersect', 'min', 'max', 'difference'] as const
-export const SELECTOR_SHAPES = ['square', 'rampUp', 'rampDown', 'triangle', 'round', 'smooth'] as const
+const SELECTOR_UNITS = ['characters', 'charactersExSpaces', 'words', 'lines'] as const
+const SELECTOR_MODES = ['add', 'subtract', 'intersect', 'min', 'max', 'difference'] as const
+const SELECTOR_SHAPES = ['square', 'rampUp', 'rampDown', 'triangle', 'round', 'smooth'] as const
 
 interface SelectorBase {
   basedOn: (typeof SELECTOR_UNITS)[number]

@@ -41,7 +41,7 @@ export function channelOf(
   return keyframes?.length ? { base, terms: [{ keyframes, factor }] } : constant(base + value * factor)
 }
 
-export function timelineKeysToTicks(keyframes: readonly Keyframe<unknown>[], startTick: number): TickKey[] {
+function timelineKeysToTicks(keyframes: readonly Keyframe<unknown>[], startTick: number): TickKey[] {
   const sorted = keyframes.toSorted((a, b) => a.time - b.time)
   return sorted.flatMap((keyframe, index): TickKey[] => {
     const t = startTick + secondsToTicks(keyframe.time)
@@ -91,11 +91,7 @@ function termCurve({ keys }: TickTerm, t0: number, t1: number): TimelineCurve | 
 }
 
 /** The one easing that everything follows between two times; "bake" where there is none. */
-export function segmentCurve(
-  channels: readonly TickChannel[],
-  t0: number,
-  t1: number,
-): TimelineCurve | 'bake' {
+function segmentCurve(channels: readonly TickChannel[], t0: number, t1: number): TimelineCurve | 'bake' {
   let shared: TimelineCurve | undefined
   for (const { terms } of channels) {
     const moving = terms.map((term) => termCurve(term, t0, t1)).filter((curve) => curve !== 'still')
@@ -112,7 +108,7 @@ export function segmentCurve(
 const LEAST_HANDLE = 1e-4
 
 /** Two neighbouring keys with the ease that draws a curve between them. */
-export function easeBetween(
+function easeBetween(
   a: GraphicKey,
   b: GraphicKey,
   [x1, y1, x2, y2]: readonly number[],

@@ -90,7 +90,7 @@ function timed(layer: GraphicLayer, clip: TimelineClip, track: TimelineTrack): G
   }
 }
 
-export interface GraphicConversion {
+interface GraphicConversion {
   doc: GraphicDocument
   /** Clips that became no layer. */
   skipped: string[]
@@ -98,7 +98,7 @@ export interface GraphicConversion {
 }
 
 /** What a clip shows that is a composition of its own. */
-export type NestedGraphic = (clip: TimelineClip) => GraphicDocument | null
+type NestedGraphic = (clip: TimelineClip) => GraphicDocument | null
 
 interface Canvas {
   width: number

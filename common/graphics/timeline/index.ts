@@ -1,6 +1,5 @@
 export {
   fpsToRational,
-  type GraphicConversion,
   graphicConversionWarnings,
   graphicDocumentFromTracks,
   hasGraphicConvertibleClips,

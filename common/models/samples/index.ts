@@ -4,7 +4,7 @@ import type { ScriptSample } from './types'
 export { ADVERT } from './advert'
 export { BAKERY } from './bakery'
 export { COMET } from './comet'
-export type { SampleAnswer, ScriptSample } from './types'
+export type { ScriptSample } from './types'
 export { VLOG } from './vlog'
 export { ZEBRA } from './zebra'
 

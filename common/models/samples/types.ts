@@ -1,5 +1,5 @@
 /** What a model answers to one kind of question. */
-export interface SampleAnswer {
+interface SampleAnswer {
   /** Stands in the question. */
   when: string
   answer: string | object

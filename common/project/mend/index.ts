@@ -3,7 +3,7 @@ import type { TimelineFile } from '../timelineFile'
 import type { Report } from './shape'
 import { timelineShape } from './timelineShape'
 
-export interface MendedTimeline extends Report {
+interface MendedTimeline extends Report {
   /** The record itself when nothing at all had to be changed. */
   timeline: TimelineFile
 }

@@ -25,7 +25,7 @@ export const number: Shape = (value) => {
 
 export const anyRecord: Shape = (value) => (isRecord(value) ? value : undefined)
 
-export const oneOf =
+const oneOf =
   (...shapes: Shape[]): Shape =>
   (value, report) => {
     for (const shape of shapes) {
@@ -34,7 +34,7 @@ export const oneOf =
     }
   }
 
-export const nothing: Shape = (value) => (value === null ? null : undefined)
+const nothing: Shape = (value) => (value === null ? null : undefined)
 export const orNothing = (shape: Shape) => oneOf(nothing, shape)
 
 /** Takes the stand-in for everything that does not fit. */

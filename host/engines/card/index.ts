@@ -9,7 +9,7 @@ import { createGpuFit, type GpuFit } from './watcher'
 let running: GpuFit | null = null
 
 /** Once, where the card is: a copy that works for other devices leaves it to the one on the screen. */
-export function startGpuFit() {
+function startGpuFit() {
   if (running || isJobRunner()) return
   running = createGpuFit({
     markerFile: join(systemFolder('userData'), 'gpu-busy.json'),

@@ -4,7 +4,7 @@ import { startFailure } from '@/host/ground/process'
 /** Something the engine started may hold its output open long after it has gone. */
 const LAST_WORDS_MS = 1000
 
-export interface ProcessEnd {
+interface ProcessEnd {
   code: number | null
   signal: NodeJS.Signals | null
   /** Why it did not even start. */

@@ -1,7 +1,7 @@
 import { defer } from './deferred'
 import { EngineError, type SidecarMessage, type SidecarSettings } from './settings'
 
-export const STALL_TIMEOUT_MS = 15 * 60_000
+const STALL_TIMEOUT_MS = 15 * 60_000
 
 export interface RequestOptions {
   /** Gets every progress line whole. */

@@ -5,7 +5,7 @@ import { spawnTied } from '@/host/ground/process'
 import { endProcess, hasEnded } from '@/host/ground/supervise'
 import type { Launch } from './settings'
 
-export interface ServerSettings<Health> {
+interface ServerSettings<Health> {
   /** What the server says about itself; null while it doesn't answer. Never fails. */
   probe(): Promise<Health | null>
   /** How to start one of our own; null where none is installed. */
@@ -16,12 +16,12 @@ export interface ServerSettings<Health> {
   onOutput?: (text: string) => void
 }
 
-export type ServerStart<Health> =
+type ServerStart<Health> =
   | { health: Health; started: boolean }
   | { health: null; why: 'missing' | 'silent' }
   | { health: null; why: 'failed'; message: string }
 
-export interface LocalServer<Health> {
+interface LocalServer<Health> {
   /** Takes a server that answers, whoever started it, or starts one. Who comes meanwhile gets the same answer. */
   ensure(): Promise<ServerStart<Health>>
   /** Ends only a server that was started here; tells whether there was one. */

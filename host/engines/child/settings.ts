@@ -12,7 +12,7 @@ export interface SidecarMessage {
 }
 
 /** What an engine's failures are called. `log` gives the last characters of what the engine wrote. */
-export interface SidecarWords {
+interface SidecarWords {
   notStarted(message: string): string
   ended(wasReady: boolean, reason: string, log: (characters: number) => string): string
   notReady(seconds: number, log: (characters: number) => string): string

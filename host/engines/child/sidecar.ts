@@ -10,7 +10,7 @@ import { createLineReader } from './lines'
 import { openRequest, type Request, type RequestOptions } from './request'
 import { EngineError, type SidecarMessage, type SidecarSettings } from './settings'
 
-export const READY_TIMEOUT_MS = 60_000
+const READY_TIMEOUT_MS = 60_000
 
 /** One life of the engine: what waits for it never mixes with the next one's. */
 interface Run {

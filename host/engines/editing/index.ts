@@ -83,10 +83,10 @@ const backend = createBackend({
 })
 
 export const startDuz = () => backend.start()
-export const getEmbeddedDuzBaseUrl = () => backend.baseUrl()
+const getEmbeddedDuzBaseUrl = () => backend.baseUrl()
 
 /** The backend made this key for itself; its projects hang on it. */
-export async function readApiKey(): Promise<string | null> {
+async function readApiKey(): Promise<string | null> {
   const text = await readFile(join(dataDir(), 'api-key'), 'utf8').catch(() => '')
   return text.trim() || null
 }

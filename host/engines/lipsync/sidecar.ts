@@ -5,7 +5,7 @@ import { engineParent, ensureDirs, homeDir, modelsDir } from './paths'
 import { status } from './runtime'
 
 /** The environment of the engine, also for whoever runs it by hand. */
-export const engineEnv = (): NodeJS.ProcessEnv => ({
+const engineEnv = (): NodeJS.ProcessEnv => ({
   ...process.env,
   PYTHONUTF8: '1',
   PYTHONIOENCODING: 'utf-8',

@@ -6,7 +6,7 @@ import { spawnTied } from '@/host/ground/process'
 import { paths, workerArgs } from './paths'
 
 /** The model stays loaded for the next clip of a timeline. */
-export const IDLE_MS = 60_000
+const IDLE_MS = 60_000
 const KEPT_ERROR_TEXT = 4000
 const SHOWN_ERROR_TEXT = 300
 const LONGEST_LINE = 1024 * 1024

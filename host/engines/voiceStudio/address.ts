@@ -15,7 +15,7 @@ const place = () => {
 /** A silent address on another computer is no reason to start a server on this one. */
 const isOwnAddress = () => /^(127\.|localhost$|\[::1\]$|0\.0\.0\.0$)/.test(place().hostname)
 
-export function installOf(platform = process.platform) {
+function installOf(platform = process.platform) {
   if (platform === 'win32') return null
   const folder = process.env.VOICE_STUDIO_DIR || join(homedir(), 'dev/voice-studio')
   const python = join(folder, 'backend/venv/bin/python')

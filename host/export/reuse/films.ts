@@ -4,7 +4,7 @@ import { readJsonFile, withFileAlone, writeJsonFile } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 
 /** A finished film, with what each of its seconds was made of. */
-export interface KnownFilm {
+interface KnownFilm {
   path: string
   size: number
   mtimeMs: number

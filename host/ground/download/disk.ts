@@ -7,7 +7,7 @@ const HEADROOM = 256 * 1024 ** 2
 const gigabytes = (bytes: number) => (bytes / 1e9).toFixed(1)
 
 /** What the user may still write on a folder's volume; null when the system can't tell. */
-export async function freeBytes(folder: string): Promise<number | null> {
+async function freeBytes(folder: string): Promise<number | null> {
   try {
     const { bavail, bsize } = await statfs(folder)
     return bavail * bsize

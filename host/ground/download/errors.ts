@@ -1,4 +1,4 @@
-export type DownloadFault = 'ENOSPC_PREFLIGHT' | 'EHTTP' | 'EEMPTY' | 'ECHECKSUM'
+type DownloadFault = 'ENOSPC_PREFLIGHT' | 'EHTTP' | 'EEMPTY' | 'ECHECKSUM'
 
 export class DownloadError extends Error {
   override readonly name = 'DownloadError'

@@ -13,7 +13,7 @@ interface ExtractOptions {
 }
 
 /** Programs with the arguments that make them take any path. */
-export function tarCandidates(platform = process.platform, env = process.env): string[][] {
+function tarCandidates(platform = process.platform, env = process.env): string[][] {
   if (platform !== 'win32') return [['tar']]
   const own = join(env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe')
   // GNU tar takes the letter of a drive for another computer.

@@ -12,7 +12,7 @@ import { sha256File } from './sha256'
 /** A connection that says nothing for so long is broken; the next attempt goes on where it stopped. */
 const SILENCE_MS = 60_000
 
-export interface Artifact {
+interface Artifact {
   url: string
   destPath: string
   /** Without one the file is taken as it comes. */
@@ -23,7 +23,7 @@ export interface Artifact {
   signal?: AbortSignal
 }
 
-export interface FetchedArtifact {
+interface FetchedArtifact {
   path: string
   /** It was there already. */
   cached: boolean

@@ -1,6 +1,6 @@
-export { freeBytes, requireFreeDisk } from './disk'
+export { requireFreeDisk } from './disk'
 export { DownloadError, ProcError } from './errors'
 export { extractTar } from './extractTar'
-export { type Artifact, type FetchedArtifact, fetchArtifact } from './fetchArtifact'
+export { fetchArtifact } from './fetchArtifact'
 export type { DownloadProgress } from './meter'
 export { sha256File } from './sha256'

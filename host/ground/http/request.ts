@@ -41,7 +41,7 @@ export class TimeoutError extends Error {
   readonly code = 'ETIMEDOUT'
 }
 
-export const headersOf = ({ headers }: IncomingMessage): Record<string, string> =>
+const headersOf = ({ headers }: IncomingMessage): Record<string, string> =>
   Object.fromEntries(
     Object.entries(headers).map(([name, value]) => [
       name,

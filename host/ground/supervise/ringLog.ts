@@ -1,7 +1,7 @@
 import { closeSync, openSync, writeSync } from 'node:fs'
 
 /** Characters of a log's tail that stay in memory. */
-export const RING_BUFFER_BYTES = 64 * 1024
+const RING_BUFFER_BYTES = 64 * 1024
 
 export interface RingLog {
   /** Begins anew: the file holds one run of the backend. */

@@ -18,7 +18,7 @@ interface FilmstripFrame {
   path: string
 }
 
-export type FilmstripResult =
+type FilmstripResult =
   | { success: true; frames: FilmstripFrame[]; assetUuid: string; duration: number; frameCount: number }
   | { success: false; error: string; frames: []; tooLarge?: true }
 

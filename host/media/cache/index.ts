@@ -13,6 +13,3 @@ export const cacheManager = {
   clearCache,
   tidyCache,
 }
-
-export type { FilmstripResult } from './filmstrips'
-export type { Waveform, WaveformPeaksFile } from './waveforms'

@@ -1,5 +1,5 @@
 /** The loudest sample and the power of each of a few thousand stretches of a sound. */
-export interface Levels {
+interface Levels {
   /** 0 to 1. */
   peaks: number[]
   /** 0 to 1. */

@@ -14,7 +14,7 @@ const MAX_DECODED_BYTES = 300 * 1024 * 1024
 const DECODE_LIMIT_MS = 120_000
 
 /** `cache/waveforms/<uuid>.json` */
-export interface WaveformPeaksFile {
+interface WaveformPeaksFile {
   v: number
   uuid: string
   peaks: number[]
@@ -27,7 +27,7 @@ export interface WaveformPeaksFile {
   generatedAt: string
 }
 
-export interface Waveform {
+interface Waveform {
   peaks: number[]
   rms: number[]
   duration: number

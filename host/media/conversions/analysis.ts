@@ -28,7 +28,7 @@ interface Budget {
   codec: string
 }
 
-export type AnalysisTranscodeResult =
+type AnalysisTranscodeResult =
   | ({ success: true; outputPath: string; copyMode?: true } & Partial<Budget> & {
         fellBackToCpu?: true
         originalEncoder?: string

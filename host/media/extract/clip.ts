@@ -22,7 +22,7 @@ interface PieceOptions {
   keepAudio?: boolean
 }
 
-export type ExtractedVideoClip = HandlerResult<{
+type ExtractedVideoClip = HandlerResult<{
   path?: string
   base64?: string
   mimeType?: string

@@ -21,7 +21,7 @@ interface FrameOptions {
   fit?: Fit
 }
 
-export type ExtractedFrame = HandlerResult<{ base64: string; mimeType: string; bytes: number }>
+type ExtractedFrame = HandlerResult<{ base64: string; mimeType: string; bytes: number }>
 
 /** Some decoders take gigabytes for one frame of a heavy source. */
 const turns = createSerialQueue(3)

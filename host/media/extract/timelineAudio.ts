@@ -13,7 +13,7 @@ import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
 import { tempoFilters } from '../sound/tempo'
 
 /** A stretch of a file's sound and where it lies on the timeline, in seconds. */
-export interface TimelineAudioSpan {
+interface TimelineAudioSpan {
   filePath: string
   startTime?: number
   sourceIn?: number

@@ -29,8 +29,7 @@ const FORMAT = ['-ac', '1', '-ar', '24000', '-c:a', 'pcm_s16le']
 const MONO = 'aformat=sample_fmts=s16:channel_layouts=mono'
 
 /** Where reference samples of voices are kept. */
-export const refsDir = () =>
-  join(process.env.ZQ_VOICES_HOME ?? join(systemFolder('userData'), 'voices'), 'refs')
+const refsDir = () => join(process.env.ZQ_VOICES_HOME ?? join(systemFolder('userData'), 'voices'), 'refs')
 
 function keptPath(keepAs: string | undefined): string | null {
   const name = String(keepAs ?? '').replace(/[^A-Za-z0-9_.-]/g, '_')

@@ -15,7 +15,7 @@ const WITH_ALPHA = /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/
 const RGB = /^(rgb|bgr|argb|abgr|gbr|0rgb|0bgr|x2rgb|x2bgr|pal8)/
 
 /** What FFprobe has to tell of a stream for its traits. */
-export const TRAIT_ENTRIES = [
+const TRAIT_ENTRIES = [
   'format=start_time:stream=codec_name,pix_fmt,height,field_order,sample_aspect_ratio',
   ',color_space,color_primaries,color_transfer:stream_tags=alpha_mode,ALPHA_MODE',
 ].join('')

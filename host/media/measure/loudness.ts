@@ -2,7 +2,7 @@ import type { HandlerResult } from '@/common/results'
 import { answer } from '../run/answer'
 import { runFfmpeg } from '../run/programs'
 
-export interface Loudness {
+interface Loudness {
   /** Of the whole stretch; less than −70 is silence. */
   lufs: number
   /** dBFS */

@@ -4,13 +4,13 @@ import type { AudioVerdict, MotionScore } from '@/common/media'
 const FRAME = 512
 const HOP = 256
 /** A frame at or below this level is silence. */
-export const SILENT_RMS = 0.01
+const SILENT_RMS = 0.01
 /** Neighbouring spectra more alike than this are one sound held. */
-export const STUCK_SIMILARITY = 0.97
+const STUCK_SIMILARITY = 0.97
 /** A vowel glides on; what is still this much like its beginning is not spoken. */
 const GLIDING_SIMILARITY = 0.9
 /** Held this long, it is a fault of the voice. */
-export const STUCK_MIN_S = 0.5
+const STUCK_MIN_S = 0.5
 /** Grey levels; a smaller change is a repeated frame. */
 const FROZEN_DIFF = 0.2
 

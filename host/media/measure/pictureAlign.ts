@@ -1,9 +1,9 @@
 import { upperMedian } from './median'
 
 /** Grey levels that a picture must change by to start a new shot … */
-export const CHANGE_LEVEL = 18
+const CHANGE_LEVEL = 18
 /** … and how many times the usual change that must be. */
-export const CHANGE_TIMES = 4
+const CHANGE_TIMES = 4
 
 /** How much each grey frame differs from the one before, on average over its pixels. */
 export function diffCurve(frames: Uint8Array, frameBytes: number): Float32Array {

@@ -45,7 +45,7 @@ export interface MadeProxy {
 }
 
 /** Seconds of a file, 0 when it can't be read to its end: a cut-off MP4 has no index. */
-export async function probeDuration(path: string): Promise<number> {
+async function probeDuration(path: string): Promise<number> {
   const { stdout } = await runProgram(resolveFfprobePath(), [
     ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'default=noprint_wrappers=1:nokey=1', path],
   ])

@@ -15,7 +15,7 @@ import {
 import { assetSourcePath, assetStore, usedMediaIds } from './assetStore'
 import { generateProxy, isCompleteCopy, type MadeProxy, PROXY_FOLDER, type ProxySource } from './encode'
 
-export interface ProxyJob extends ProxySource {
+interface ProxyJob extends ProxySource {
   id: string
   status: 'queued' | 'processing' | 'completed' | 'failed'
   /** Percent. */
@@ -26,7 +26,7 @@ export interface ProxyJob extends ProxySource {
   isLater?: boolean
 }
 
-export interface ProxyProgressEvent {
+interface ProxyProgressEvent {
   jobId: string
   progress: number
 }

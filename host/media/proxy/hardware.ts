@@ -45,14 +45,13 @@ const test = async (program: string, args: string[]) => {
   return result.code === 0
 }
 
-export const smokeTestEncoder = (program: string, encoder: string) =>
-  test(program, [...TEST_FRAME, '-c:v', encoder])
+const smokeTestEncoder = (program: string, encoder: string) => test(program, [...TEST_FRAME, '-c:v', encoder])
 
-export const smokeTestDecoder = (program: string, decoder: HwDecoder) =>
+const smokeTestDecoder = (program: string, decoder: HwDecoder) =>
   test(program, ['-init_hw_device', `${decoder.device}=dev`, ...TEST_FRAME])
 
 /** The names that an FFmpeg build lists as encoders; being listed doesn't mean that the machine has the card. */
-export function parseEncoders({ stdout, stderr }: Pick<RunResult, 'stdout' | 'stderr'>): Set<string> {
+function parseEncoders({ stdout, stderr }: Pick<RunResult, 'stdout' | 'stderr'>): Set<string> {
   return new Set(`${stdout}\n${stderr}`.split(/\s+/))
 }
 

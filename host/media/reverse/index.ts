@@ -32,5 +32,4 @@ export function setupReverseClipHandlers({ handle, notify }: ReverseClipHost) {
   handle('reverseClip:cancel', (_, jobId: string) => ({ success: cancelJob(jobId) }))
 }
 
-export type { ReverseClipResult } from './service'
 export { cancelJob, reverseClip }

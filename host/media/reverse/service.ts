@@ -22,7 +22,7 @@ export interface ReverseOptions {
   hasVideo?: boolean
 }
 
-export interface ReverseClipResult {
+interface ReverseClipResult {
   success: true
   cached: boolean
   outputPath: string

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /** Tells apart what is made within the same millisecond. */
-export const stamp = () => `${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
+const stamp = () => `${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`
 
 export const tempPath = (kind: string, extension: string) =>
   join(tmpdir(), `zq-${kind}-${stamp()}${extension}`)

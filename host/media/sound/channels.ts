@@ -27,7 +27,7 @@ export function stereoSound(channels: number | undefined, filters: readonly stri
   ]
 }
 
-export interface Streams {
+interface Streams {
   picture?: ProbedStream
   sound?: ProbedStream
   /** Seconds of the picture, else of the file. */

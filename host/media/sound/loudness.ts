@@ -11,7 +11,7 @@ interface LoudnessOptions {
   truePeak?: number
 }
 
-export type LoudnessResult = HandlerResult<{ inputLufs: number; outputLufs: number; skipped?: true }>
+type LoudnessResult = HandlerResult<{ inputLufs: number; outputLufs: number; skipped?: true }>
 
 /** Quieter sound than this is silence, which must not be blown up. */
 const SILENCE_LUFS = -70

@@ -138,7 +138,7 @@ function withStartCodes(sample: Buffer, lengthSize: number): Buffer[] {
   return units
 }
 
-export interface HeifPicture {
+interface HeifPicture {
   /** All tiles, row by row, each a frame of an HEVC stream. */
   stream: Buffer
   /** FFmpeg's filters that make one upright picture of them. */

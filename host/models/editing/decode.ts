@@ -14,7 +14,7 @@ interface Frame {
   response?: unknown
 }
 
-export interface DecodedBody {
+interface DecodedBody {
   json: unknown
   /** The pieces of a stream, joined. */
   text: string

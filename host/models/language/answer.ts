@@ -10,7 +10,7 @@ interface Completion {
   content?: unknown
 }
 
-export type ReadAnswer =
+type ReadAnswer =
   | { reason: 'parse-error' | 'parse-empty'; error: string }
   | {
       reason: 'done'

@@ -14,7 +14,7 @@ const OPTIONS: Readonly<Record<FileName, string[]>> = {
   'speech.mp3': TONE,
 }
 
-export const TYPES: Readonly<Record<string, string>> = {
+const TYPES: Readonly<Record<string, string>> = {
   '.mp4': 'video/mp4',
   '.png': 'image/png',
   '.mp3': 'audio/mpeg',

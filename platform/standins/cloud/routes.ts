@@ -12,7 +12,7 @@ export interface CloudRequest {
 
 export type FileName = 'film.mp4' | 'picture.png' | 'speech.mp3'
 
-export interface CloudAnswer {
+interface CloudAnswer {
   status?: number
   json?: unknown
   file?: FileName
@@ -44,7 +44,7 @@ const SPOKEN = [
 ]
 
 /** What each service answers when all goes well; the first that fits. */
-export const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
+const ROUTES: readonly (readonly [route: RegExp, answer: Answer])[] = [
   [
     /^fal POST /,
     {

@@ -1,6 +1,6 @@
 import { isGrowing, NODE_CLASSES } from './nodes'
 
-export interface GraphNode {
+interface GraphNode {
   class_type: string
   inputs: Record<string, unknown>
 }
@@ -10,7 +10,7 @@ export const isLink = (value: unknown): value is [string, number] =>
   Array.isArray(value) && value.length === 2 && typeof value[0] === 'string' && typeof value[1] === 'number'
 
 /** What can be loaded: model files by folder, and the files that were uploaded. */
-export interface Shelf {
+interface Shelf {
   models(folder: string): string[]
   hasInput(name: string): boolean
 }

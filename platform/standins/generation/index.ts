@@ -1,3 +1,3 @@
 export { installGeneration } from './install'
 export type { Trouble } from './jobs'
-export { type GenerationOptions, startGeneration } from './server'
+export { startGeneration } from './server'

@@ -1,4 +1,4 @@
-export interface NodeClass {
+interface NodeClass {
   inputs: readonly string[]
   optional: readonly string[]
   outputs: number

@@ -10,7 +10,7 @@ import { FORMATS } from './draw'
 import { createJobs, type Trouble } from './jobs'
 import { NODE_CLASSES } from './nodes'
 
-export interface GenerationOptions {
+interface GenerationOptions {
   /** Keeps uploads and results; `models` in it holds the weight files, or all count as there. */
   folder: string
   port?: number

@@ -1,8 +1,2 @@
-export {
-  type ChatMessage,
-  type ChatRequest,
-  OUT_OF_MEMORY,
-  type ScriptEntry,
-  type ScriptedAnswer,
-} from './script'
+export { type ChatRequest, OUT_OF_MEMORY, type ScriptEntry, type ScriptedAnswer } from './script'
 export { type ScriptedLlm, startLlm } from './server'

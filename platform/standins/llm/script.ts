@@ -1,4 +1,4 @@
-export interface ChatMessage {
+interface ChatMessage {
   role: string
   content?: unknown
   [field: string]: unknown

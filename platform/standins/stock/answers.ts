@@ -1,5 +1,5 @@
 /** A page of hits that a service would give. */
-export interface StockQuery {
+interface StockQuery {
   query: string
   page: number
   count: number

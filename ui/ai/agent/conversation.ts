@@ -8,7 +8,7 @@ const NEWEST_KEPT = 4
 export const OMITTED_TOOL_RESULT = JSON.stringify({ truncated: true, note: 'older tool result omitted' })
 
 /** The tool whose call a result answers. */
-export function toolNameOfResult(conversation: readonly ChatMessage[], index: number): string | null {
+function toolNameOfResult(conversation: readonly ChatMessage[], index: number): string | null {
   const id = conversation[index]?.tool_call_id
   const caller = conversation.slice(0, index).findLast(({ role }) => role !== 'tool')
   if (!id || caller?.role !== 'assistant' || !Array.isArray(caller.tool_calls)) return null

@@ -10,7 +10,7 @@ import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 
 /** What became of a written editing plan when it was turned into changes. */
-export interface PlanLowering {
+interface PlanLowering {
   unrecognizedLines?: string[]
   recognizedUnapplied?: string[]
   featureFlagDisabled?: string[]
@@ -38,7 +38,7 @@ export interface AgentPlan {
 }
 
 /** Lines of a written plan that became no change. */
-export const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
+const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
   ...(lowering?.unrecognizedLines ?? []),
   ...(lowering?.recognizedUnapplied ?? []),
   ...(lowering?.featureFlagDisabled ?? []),

@@ -18,7 +18,7 @@ export interface AnalysisEvent {
 
 type Windows = [number, number][]
 
-export interface AnalyseOptions {
+interface AnalyseOptions {
   sourcePath: string
   mediaId?: string
   projectPath?: string
@@ -41,7 +41,7 @@ export interface AnalyseOptions {
   signal?: AbortSignal
 }
 
-export interface LocalAnalysisResult extends Omit<AnalysisAnswer, 'keptPath'> {
+interface LocalAnalysisResult extends Omit<AnalysisAnswer, 'keptPath'> {
   record: Vdm2Record
   analysis: Vdm2Record['analysis']
   keptPath: string | null

@@ -4,7 +4,7 @@ import { currentProject } from '@/ui/editor/state'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
 
-export class JobCancelled extends Error {
+class JobCancelled extends Error {
   override readonly name = 'JobCancelled'
   constructor() {
     super('cancelled')
@@ -44,7 +44,7 @@ const change = (tool: string, part: Partial<JobState>) =>
 const isStop = (error: unknown) =>
   ['JobCancelled', 'AbortError'].includes((error as Error | null)?.name ?? '')
 
-export interface JobStart {
+interface JobStart {
   clipId: string | null
   title: string
 }

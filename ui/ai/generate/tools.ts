@@ -40,7 +40,7 @@ export interface GenerationToolSpec {
 const ratioOptions = (...ids: string[]): RatioOption[] =>
   ids.map((id) => ({ id, label: id, hint: aspectRatioById(id)?.name }))
 
-export const VIDEO_MODEL_OPTIONS: readonly ModelOption[] = VIDEO_ENGINES.filter(({ t2v }) => t2v).map(
+const VIDEO_MODEL_OPTIONS: readonly ModelOption[] = VIDEO_ENGINES.filter(({ t2v }) => t2v).map(
   videoEngineSummary,
 )
 const AUTOMATIC_MODEL: ModelOption = {
@@ -48,7 +48,7 @@ const AUTOMATIC_MODEL: ModelOption = {
   name: 'Automatisch',
   desc: 'Das Modell, das zu Stil und Format passt und bereit ist',
 }
-export const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(({ id, name, desc, badge }) => ({
+const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(({ id, name, desc, badge }) => ({
   ...{ id, name, desc },
   ...(badge && { badge }),
 }))
@@ -69,7 +69,7 @@ const VOICES: readonly VoiceOption[] = [
   })),
 ]
 
-export const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
+const GENERATION_TOOLS: readonly GenerationToolSpec[] = [
   {
     ...{ id: 'ki-video', label: 'KI-Video', icon: 'movie', placeholder: 'Beschreibe das Video…' },
     autoImport: 'video',

@@ -7,7 +7,7 @@ import { SCRIPT_CALL_TIMEOUT_MS, withCallTimeout } from './timeout'
 import type { QwenTransport } from './transport'
 
 /** How much of a refused answer goes back with its faults. */
-export const REPAIR_DRAFT_CHARS = 16_000
+const REPAIR_DRAFT_CHARS = 16_000
 
 /** What a check says of an answer; faults are English, for the model to read. */
 export type Verdict<T extends object = object> = ({ ok: true } & T) | { ok: false; errors: string[] }
@@ -18,7 +18,7 @@ export interface AttemptListeners {
   onAttempt?: (attempt: number, attempts: number) => void
 }
 
-export interface ModelQuestion<T extends object> extends AttemptListeners {
+interface ModelQuestion<T extends object> extends AttemptListeners {
   transport: QwenTransport
   system: string
   user: string
@@ -56,7 +56,7 @@ export async function callModel(
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }
 
-export function repairMessage(faults: readonly string[], more: readonly string[] = []): string {
+function repairMessage(faults: readonly string[], more: readonly string[] = []): string {
   return [
     'Your JSON failed validation:',
     ...[...faults, ...more.slice(0, 6)].map((fault) => `- ${fault}`),

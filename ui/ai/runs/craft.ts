@@ -1,6 +1,6 @@
 import { createStore, type ReadableStore } from '@/ui/shell/store'
 
-export type CraftKind = 'choice' | 'topic' | 'voice' | 'text_style' | 'music'
+type CraftKind = 'choice' | 'topic' | 'voice' | 'text_style' | 'music'
 type Place = { x: number; y: number }
 
 export interface CraftOption {
@@ -12,7 +12,7 @@ export interface CraftOption {
   fontFamily?: string
 }
 
-export interface CraftControl {
+interface CraftControl {
   id: string
   type: 'slider' | 'toggle'
   label: string
@@ -22,7 +22,7 @@ export interface CraftControl {
   step?: number
 }
 
-export interface CraftPreview {
+interface CraftPreview {
   type: 'text_on_scene'
   text: string
   /** A picture of the reference. */
@@ -45,7 +45,7 @@ export interface CraftQuestion {
   freeText: boolean
 }
 
-export interface CraftAnswer {
+interface CraftAnswer {
   optionId: string | null
   option: CraftOption | null
   controls: Record<string, unknown>
@@ -55,9 +55,9 @@ export interface CraftAnswer {
   auto: boolean
 }
 
-export type CraftReply = Partial<Pick<CraftAnswer, 'optionId' | 'controls' | 'position' | 'text'>>
+type CraftReply = Partial<Pick<CraftAnswer, 'optionId' | 'controls' | 'position' | 'text'>>
 
-export interface CraftSnapshot {
+interface CraftSnapshot {
   version: number
   byRun: Readonly<Record<string, readonly CraftQuestion[]>>
 }
@@ -90,7 +90,7 @@ function answerFor(
 }
 
 /** What a run takes when the user leaves the choice to it. */
-export const defaultCraftAnswer = (question: CraftQuestion): CraftAnswer =>
+const defaultCraftAnswer = (question: CraftQuestion): CraftAnswer =>
   answerFor(question, { optionId: question.suggested }, true)
 
 export function createCraftQuestionBroker() {

@@ -1,7 +1,6 @@
 export * from './craft'
 export * from './display'
 export { isActiveRunStatus } from './jobs'
-export { createRunRegistry, isJobInFocus, mintRunId } from './registry'
+export { createRunRegistry, isJobInFocus } from './registry'
 export { runRegistry } from './runRegistry'
 export type * from './types'
-export { RUN_WRITE_TOKEN } from './writer'

@@ -24,8 +24,7 @@ import type {
 } from './types'
 import { createRunWriter } from './writer'
 
-export const mintRunId = (): string =>
-  `auto_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
+const mintRunId = (): string => `auto_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`
 
 interface RegistryOptions {
   storage?: ChatWriters

@@ -48,7 +48,7 @@ export interface RunFocus {
   editorChatId: string | null
 }
 
-export interface RunOverlay {
+interface RunOverlay {
   /** The editor shows its export at the bottom. */
   editorExport: boolean
 }
@@ -71,7 +71,7 @@ export interface RunSnapshot {
 export type EditorAgent = OpenProject
 
 /** What a chat hands to the run of a standard request. */
-export interface StandardTurn {
+interface StandardTurn {
   /** For the model. */
   instruction: string
   /** To go on with; null begins anew. */
@@ -80,7 +80,7 @@ export interface StandardTurn {
   prompt: string
   agent: EditorAgent | null
 }
-export type RunTurn = StandardTurn
+type RunTurn = StandardTurn
 
 export interface RunOutcome {
   outcome: RunOutcomeName
@@ -102,7 +102,7 @@ export interface RunOutcome {
   [more: string]: unknown
 }
 
-export interface QuestionsAnswer {
+interface QuestionsAnswer {
   answers: Record<string, unknown>
   auto: boolean
   text: string

@@ -2,7 +2,7 @@ import type { ChatMessage, MessagePatch } from '@/ui/ai/chat/messages'
 import type { ChatWriters } from '@/ui/ai/chat/storage'
 
 /** By it the registry's writes are told from those of a chat. */
-export const RUN_WRITE_TOKEN = Symbol('run')
+const RUN_WRITE_TOKEN = Symbol('run')
 
 interface WriterOptions {
   runId: string

@@ -161,7 +161,7 @@ export const SIDES = ['left', 'centre', 'right'] as const
 export const FACES = ['left', 'right', 'camera', 'away'] as const
 export const DEPTHS = ['near', 'mid', 'far'] as const
 
-export type Framing = (typeof FRAMINGS)[number]
+type Framing = (typeof FRAMINGS)[number]
 export type Side = (typeof SIDES)[number]
 export type Faces = (typeof FACES)[number]
 export type Depth = (typeof DEPTHS)[number]

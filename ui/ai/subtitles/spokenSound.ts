@@ -4,7 +4,7 @@ import type { EditorState, TimelineClip } from '@/common/project'
 import { type PlannedSound, planSounds, type SoundPiece } from '@/common/timeline'
 
 /** A stretch of a file and where it lies in the sound that is sent away; in seconds. */
-export interface ClipDescriptor {
+interface ClipDescriptor {
   filePath: string
   startTime: number
   sourceIn: number

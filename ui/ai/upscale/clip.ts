@@ -42,7 +42,7 @@ const stopped = () => new DOMException('Abgebrochen.', 'AbortError')
 export const isStop = (error: unknown, signal?: AbortSignal): boolean =>
   Boolean(signal?.aborted) || (error as Error | null)?.name === 'AbortError'
 
-export const base64Of = async (blob: Blob): Promise<string> =>
+const base64Of = async (blob: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result).split(',', 2)[1] ?? '')

@@ -22,7 +22,7 @@ export interface UpscaleIndexEntry {
 }
 
 /** A stretch of a film, in seconds of the film. */
-export interface OriginSpan {
+interface OriginSpan {
   key: string
   a: number
   b: number

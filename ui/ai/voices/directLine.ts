@@ -1,9 +1,9 @@
 import { deliveryPrefix, deliveryTags, stripDeliveryTags } from '@/common/speech'
 import type { ScriptLine, SpeechOptions } from './types'
 
-export const MAX_TTS_CHARS = 2500
-export const TONED_STYLE = 0.55
-export const TONED_STABILITY = 0.35
+const MAX_TTS_CHARS = 2500
+const TONED_STYLE = 0.55
+const TONED_STABILITY = 0.35
 
 /** A line as an actor gets it: its words, how to say them, and what is said around it. */
 export function directLine(line: ScriptLine, { previousText = '', nextText = '' } = {}) {

@@ -4,7 +4,7 @@ import { joinTakes } from './joinTakes'
 import type { ScriptLine, SpeechOptions, SpokenLine, TtsService } from './types'
 
 /** Seconds of a sound, from its metadata alone; 0 for what can't be read. */
-export function measureAudioDuration(audio?: Blob | null, { timeoutMs = 5000 } = {}): Promise<number> {
+function measureAudioDuration(audio?: Blob | null, { timeoutMs = 5000 } = {}): Promise<number> {
   if (!audio || typeof document === 'undefined') return Promise.resolve(0)
   return new Promise((resolve) => {
     const element = new Audio()

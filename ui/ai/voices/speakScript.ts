@@ -3,7 +3,7 @@ import type { CastEntry, VoiceCast } from '@/common/voices'
 import { type LineOptions, synthesiseLine } from './speakLine'
 import type { ScriptLine, SpokenLine } from './types'
 
-export const DEFAULT_TTS_CONCURRENCY = 2
+const DEFAULT_TTS_CONCURRENCY = 2
 const BACKOFF_MS = [2000, 4000, 8000]
 const USUAL_WAIT_MS = 8000
 const CONTEXT_LINES = 3
@@ -12,7 +12,7 @@ const FINAL_FAULTS = ['quota', 'auth', 'unreachable']
 
 type Voice = Partial<CastEntry>
 
-export interface ScriptOptions extends LineOptions {
+interface ScriptOptions extends LineOptions {
   voices?: VoiceCast
   concurrency?: number
   retryBackoffMs?: readonly number[]

@@ -39,7 +39,7 @@ export function useGrading() {
   }
 }
 
-export type Grading = NonNullable<ReturnType<typeof useGrading>>
+type Grading = NonNullable<ReturnType<typeof useGrading>>
 
 export interface GradingProps {
   grading: Grading

@@ -1,5 +1,5 @@
 export { BUILT_IN_COMMANDS, registerBuiltInCommands } from './catalogue'
-export { KEYFRAME_PROPERTIES } from './catalogue/timeline'
+
 export type { CommandArgs, CommandContext, CommandDefinition } from './context'
 export { runExportFrame, setFrameExporter } from './frameExport'
 export {

@@ -14,7 +14,7 @@ import type { CommandArgs, CommandContext } from './context'
 import { getSourcePlayerTime } from './sourcePlayer'
 
 /** So near to an edge a cut would leave nothing. */
-export const COMMAND_EDGE_EPSILON = 0.01
+const COMMAND_EDGE_EPSILON = 0.01
 export const ROUNDING = 0.000001
 const STEP_EPSILON = 0.0001
 

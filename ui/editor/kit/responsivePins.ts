@@ -1,7 +1,7 @@
 type AnchorX = 'left' | 'center' | 'right'
 type AnchorY = 'top' | 'center' | 'bottom'
 
-export interface ResponsivePin {
+interface ResponsivePin {
   anchorX: AnchorX
   anchorY: AnchorY
   pin: string

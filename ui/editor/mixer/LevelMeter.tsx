@@ -10,7 +10,7 @@ const colourOf = (segment: number) => {
 }
 
 /** How many segments a level lights, from the bottom. */
-export const litSegments = (level: number) =>
+const litSegments = (level: number) =>
   Math.round((SEGMENTS * (clamp(level, FLOOR_DB, TOP_DB) - FLOOR_DB)) / (TOP_DB - FLOOR_DB))
 
 export function LevelMeter({ level = FLOOR_DB }: { level?: number }) {

@@ -2,7 +2,7 @@ import { LoudnessMeter } from '@/common/audio'
 import { getMasterAnalyser, getPreviewAudioContext } from '@/ui/editor/preview'
 import { createStore } from '@/ui/editor/state'
 
-export interface LoudnessReading {
+interface LoudnessReading {
   /** LUFS over 0.4 s, 3 s and since the last reset. */
   momentary: number
   shortTerm: number

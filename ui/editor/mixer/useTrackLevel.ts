@@ -4,7 +4,7 @@ import { usePlayheadContext } from '@/ui/editor/state'
 export const FLOOR_DB = -60
 const REFRESH_MS = 50
 
-export const decibelsOf = (level: number) =>
+const decibelsOf = (level: number) =>
   level > 0 ? Math.max(FLOOR_DB, Math.round(20 * Math.log10(level))) : FLOOR_DB
 
 /** What the preview plays at the moment; levels of tracks already contain their faders. */

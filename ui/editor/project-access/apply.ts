@@ -5,7 +5,7 @@ import { withProjectAlone } from './alone'
 import { loadProjectState, type ProjectApi } from './load'
 import { editorOf } from './open'
 
-export interface ProjectChange extends EditOptions {
+interface ProjectChange extends EditOptions {
   projectPath: string
   /** Or what makes them from the state that the project has by then; null leaves it alone. */
   actions?: readonly EditorAction[] | ((state: EditorState) => readonly EditorAction[] | null)

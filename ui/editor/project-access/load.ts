@@ -15,7 +15,7 @@ async function readManifest(api: ProjectApi, projectPath: string): Promise<Proje
   }
 }
 
-export interface SavedProject {
+interface SavedProject {
   state: EditorState
   /** When the file was written. */
   savedAt: string

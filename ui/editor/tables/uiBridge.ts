@@ -1,7 +1,7 @@
 import type { InspectorRequest } from '@/ui/editor/state'
 
 /** What the open editor lends to tools that show the user a place. */
-export interface EditorUiBridge {
+interface EditorUiBridge {
   setRightPanelTab(tab: string): void
   setInspectorRequest(request: InspectorRequest): void
 }

@@ -5,7 +5,7 @@ const MIN_INTERVAL_MS = 60
 const BURST_S = 0.11
 
 /** Sounds what lies under a dragged playhead in short bursts. */
-export class AudioScrubEngine {
+class AudioScrubEngine {
   private scrubbing = false
   private lastCall = 0
 

@@ -28,7 +28,7 @@ const TONE_PRESETS = [
   { value: 2000, label: '2 kHz' },
 ]
 
-export interface GeneratedTone {
+interface GeneratedTone {
   start: number
   duration: number
   toneParams: ToneParams

@@ -1,1 +1,1 @@
-export { type GeneratedTone, ToneGeneratorDialog } from './ToneGeneratorDialog'
+export { ToneGeneratorDialog } from './ToneGeneratorDialog'

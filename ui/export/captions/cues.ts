@@ -25,7 +25,7 @@ export interface FilmRange {
 const WHOLE: FilmRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
 
 /** Whether a text says what is spoken, so that viewers may want it elsewhere than in the picture. */
-export const isCaption = ({ captionData, props }: TimelineClip) =>
+const isCaption = ({ captionData, props }: TimelineClip) =>
   Boolean(captionData || Array.isArray(props?.wordTimes))
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>

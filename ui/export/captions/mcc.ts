@@ -1,6 +1,6 @@
 import { type CaptionCue, sccTimecode } from './cues'
 
-export const CEA708_CODES = {
+const CEA708_CODES = {
   ETX: 0x03,
   /** Form feed: clears the window. */
   FF: 0x0c,
@@ -32,7 +32,7 @@ interface Cea708Window {
   windowStyle?: number
 }
 
-export function cea708DefineWindow(windowId: number, options: Cea708Window = {}): number[] {
+function cea708DefineWindow(windowId: number, options: Cea708Window = {}): number[] {
   const { visible = true, priority = 0, rowLock = false, columnLock = false } = options
   const { anchorPoint = 6, anchorVertical = 74, anchorHorizontal = 0 } = options
   const { rowCount = 2, columnCount = 32, penStyle = 1, windowStyle = 1 } = options
@@ -65,7 +65,7 @@ export const cea708CaptionBytes = ({ text }: CaptionCue, windowId = 0): number[]
   CEA708_CODES.ETX,
 ]
 
-export const cea708Events = (cues: readonly CaptionCue[]) =>
+const cea708Events = (cues: readonly CaptionCue[]) =>
   cues
     .flatMap((cue) => [
       { time: cue.startTime, bytes: [...cea708CaptionBytes(cue), CEA708_CODES.DSW, 1] },

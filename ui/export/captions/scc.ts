@@ -3,7 +3,7 @@ import { type CaptionCue, sccTimecode } from './cues'
 type BytePair = readonly [number, number]
 
 /** Line-21 commands, without parity. */
-export const CEA608_CODES = {
+const CEA608_CODES = {
   /** Resume caption loading. */
   RCL: [0x14, 0x20],
   /** Roll-up with two rows. */
@@ -37,7 +37,7 @@ const PREAMBLES: readonly BytePair[] = [
 ]
 
 /** Opens a row with white text at its left edge. */
-export const cea608PreambleCode = (row: number): BytePair => PREAMBLES[row - 1] ?? PREAMBLES[14]!
+const cea608PreambleCode = (row: number): BytePair => PREAMBLES[row - 1] ?? PREAMBLES[14]!
 
 interface Cea608Event {
   time: number
@@ -76,7 +76,7 @@ function eventsOf({ startTime, endTime, text, style = 'popup', row = 15 }: Capti
   ]
 }
 
-export const cea608Events = (cues: readonly CaptionCue[]): Cea608Event[] =>
+const cea608Events = (cues: readonly CaptionCue[]): Cea608Event[] =>
   cues.flatMap(eventsOf).toSorted((a, b) => a.time - b.time)
 
 /** The high bit makes the number of ones odd. */

@@ -23,7 +23,7 @@ export const EXPORT_RESOLUTIONS: readonly ExportResolution[] = [
 ]
 
 /** Encoders take only even sizes. */
-export const evenDimension = (length: number) => Math.max(2, Math.round(length / 2) * 2)
+const evenDimension = (length: number) => Math.max(2, Math.round(length / 2) * 2)
 
 /** The film keeps the canvas's shape. */
 export function resolutionSize({ shortEdge }: ExportResolution, canvas: Size): Size {

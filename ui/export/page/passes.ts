@@ -6,7 +6,7 @@ const FLAT = 'rgb(128, 128, 255)'
 const radians = (degrees: unknown) => (Number(degrees) * Math.PI) / 180 || 0
 
 /** Where a turned clip looks, from -1 to 1 on each axis, as shares of red, green and blue. */
-export function normalOf({ props = {} }: Pick<TimelineClip, 'props'>): [number, number, number] {
+function normalOf({ props = {} }: Pick<TimelineClip, 'props'>): [number, number, number] {
   const [a, b] = [radians(props.rotationX), radians(props.rotationY)]
   const share = (value: number) => (value + 1) / 2
   return [share(Math.sin(b) * Math.cos(a)), share(-Math.sin(a)), share(-Math.cos(b) * Math.cos(a))]

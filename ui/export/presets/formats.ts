@@ -34,7 +34,7 @@ const DESKTOP = ['desktop'] as const
 const onDesktop = (...[id, label, extension, description, group]: Parameters<typeof row>) =>
   row(id, label, extension, description, group, 'working', DESKTOP)
 
-export const EXPORT_FORMATS: readonly ExportFormat[] = [
+const EXPORT_FORMATS: readonly ExportFormat[] = [
   onDesktop('mp4', 'MP4', '.mp4', 'Beste Kompatibilität', 'video'),
   onDesktop('mov', 'MOV', '.mov', 'Apple QuickTime', 'video'),
   onDesktop('webm', 'WebM', '.webm', 'Web-optimiert', 'video'),

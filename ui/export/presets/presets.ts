@@ -9,7 +9,7 @@ export interface ExportPresetSettings {
   codec?: string
 }
 
-export interface ExportPreset {
+interface ExportPreset {
   id: string
   label: string
   description: string
@@ -83,7 +83,7 @@ export function presetExportSettings(
   return { ...preset.settings, fps: fps === 'project' ? Number(projectFps) || 30 : fps }
 }
 
-export function aspectOf(width: number, height: number): 'landscape' | 'portrait' | 'square' {
+function aspectOf(width: number, height: number): 'landscape' | 'portrait' | 'square' {
   if (!width || !height || width === height) return 'square'
   return width > height ? 'landscape' : 'portrait'
 }

@@ -8,7 +8,7 @@ import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, rende
 import { enqueueExport } from './run'
 
 /** The project as if the composition was open. */
-export function stateOf(state: EditorState, compositionId: string | null): EditorState {
+function stateOf(state: EditorState, compositionId: string | null): EditorState {
   const composition = state.compositions.find(({ id }) => id === compositionId)
   if (!composition || composition.id === state.activeCompositionId) return exportedState(state)
   const { tracks, resolution, frameRate, backgroundColor } = composition

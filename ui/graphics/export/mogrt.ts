@@ -3,13 +3,13 @@ import { exportCompositionToLottie, type LottieOrder, lottieToDocument } from '@
 import type { EssentialGraphic } from '@/common/project'
 import { drawGraphicPicture } from '@/ui/graphics/draw'
 
-export interface MogrtOrder extends Omit<LottieOrder, 'name'> {
+interface MogrtOrder extends Omit<LottieOrder, 'name'> {
   projectName?: string
   essentialGraphics?: readonly EssentialGraphic[]
   activeCompositionId?: string | null
 }
 
-export interface WrittenMogrt {
+interface WrittenMogrt {
   content: Uint8Array
   fileName: string
   warnings: string[]

@@ -1,7 +1,7 @@
 import type { AudioEffectParams } from '@/common/project'
 
 /** Loudness that is assumed where there is no sound to measure: -20 dBFS. */
-export const SATURATION_REFERENCE_LEVEL = 0.1
+const SATURATION_REFERENCE_LEVEL = 0.1
 const CURVE_POINTS = 4096
 const SILENT = 1e-9
 
@@ -21,12 +21,12 @@ function normalised(settings: Settings) {
 export const isSaturationActive = (settings: Settings): boolean =>
   Boolean(settings && settings.enabled !== false && number(settings.drive) > 0)
 
-export const saturationDriveFactor = (drive: number) => 1 + Math.max(0, drive) * 0.2
+const saturationDriveFactor = (drive: number) => 1 + Math.max(0, drive) * 0.2
 
-export const saturateSample = (x: number, factor: number) =>
+const saturateSample = (x: number, factor: number) =>
   Math.tanh(factor * Math.min(1, Math.max(-1, x))) / Math.tanh(factor)
 
-export function saturationCurve(drive: number, points = CURVE_POINTS): Float32Array<ArrayBuffer> {
+function saturationCurve(drive: number, points = CURVE_POINTS): Float32Array<ArrayBuffer> {
   const factor = saturationDriveFactor(drive)
   return Float32Array.from({ length: points }, (_, i) => saturateSample((2 * i) / (points - 1) - 1, factor))
 }

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 
 /** How much larger than needed the blurred fill is drawn, so that its soft edges stay outside. */
-export const BG_FILL_ZOOM = 1.08
+const BG_FILL_ZOOM = 1.08
 /** The fill is so soft that it needs only a small canvas. */
 export const BG_FILL_DOWNSCALE = 8
 

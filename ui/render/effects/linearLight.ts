@@ -3,8 +3,8 @@ import type { Pixels } from './types'
 const decoded = (v: number) => (v <= 0.04045 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4)
 const encoded = (x: number) => (x <= 0.0031308 ? 12.92 * x : 1.055 * x ** (1 / 2.4) - 0.055)
 
-export const SRGB_DECODE_TABLE = Float64Array.from({ length: 256 }, (_, code) => decoded(code / 255))
-export const SRGB_ENCODE_TABLE = Uint8ClampedArray.from({ length: 4096 }, (_, i) =>
+const SRGB_DECODE_TABLE = Float64Array.from({ length: 256 }, (_, code) => decoded(code / 255))
+const SRGB_ENCODE_TABLE = Uint8ClampedArray.from({ length: 4096 }, (_, i) =>
   Math.round(encoded(i / 4095) * 255),
 )
 

@@ -9,7 +9,7 @@ import { cpuEffectOf } from './registry'
 import type { CpuEffect, CpuFrame, EffectFrame, Pixels } from './types'
 
 /** What is known of the moment; the rest takes the values of a clip's first frame at full size. */
-export type EffectStackOptions = Partial<EffectFrame>
+type EffectStackOptions = Partial<EffectFrame>
 
 /** Effects that look back come first: the clip's earlier pictures have none of its effects. */
 const rankOf = ({ effectId }: EffectInstance) => (getEffectDefinition(effectId)?.earlierFrames ? 0 : 1)

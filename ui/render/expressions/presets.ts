@@ -14,9 +14,9 @@ interface SelectParam {
   description: string
 }
 
-export type ExpressionParamSpec = NumberParam | SelectParam
+type ExpressionParamSpec = NumberParam | SelectParam
 
-export interface ExpressionPreset {
+interface ExpressionPreset {
   /** What the engine calls it. */
   id: string
   name: string

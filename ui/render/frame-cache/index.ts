@@ -1,12 +1,12 @@
 /** A picture whose memory is given back at once when it is closed. */
-export interface Frame {
+interface Frame {
   readonly width: number
   readonly height: number
   close(): void
 }
 
 /** Bounds are included. */
-export interface FrameRun {
+interface FrameRun {
   start: number
   end: number
 }

@@ -167,7 +167,7 @@ interface WarpOptions {
 }
 
 /** Brings places of a mesh to their targets and lets everything else follow as stiffly as paper would. */
-export function solvePuppetWarp(
+function solvePuppetWarp(
   vertices: readonly Point[],
   rest: readonly (Point & { stiffness?: number; angle?: number })[],
   targets: readonly Point[],

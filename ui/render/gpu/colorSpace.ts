@@ -28,7 +28,7 @@ const TONE_MAPS: Partial<Record<ToneMap, string>> = {
 
 const isLinear = (space: ColorSpace) => space === 'linear' || space === 'acescg'
 
-export function buildColorSpaceShader(from: ColorSpace, to: ColorSpace, toneMap: ToneMap): string {
+function buildColorSpaceShader(from: ColorSpace, to: ColorSpace, toneMap: ToneMap): string {
   const matrix = MATRICES[`${GAMUTS[from]}>${GAMUTS[to]}`]
   const steps = [
     isLinear(from)

@@ -1,4 +1,4 @@
-export { applyColorSpaceConversion, buildColorSpaceShader } from './colorSpace'
+export { applyColorSpaceConversion } from './colorSpace'
 export {
   COMPOSITOR_BLEND_INDEX,
   CompositorEngine,

@@ -1,5 +1,5 @@
 /** Brightness of a picture, row by row. */
-export interface GrayImage {
+interface GrayImage {
   data: ArrayLike<number>
   width: number
   height: number

@@ -55,7 +55,7 @@ export function synthesizeFrame(a: Pixels, b: Pixels, field: FlowField, t: numbe
 }
 
 /** Movement is looked for on small copies. */
-export const FLOW_MAX_SIDE = 360
+const FLOW_MAX_SIDE = 360
 
 export function flowSize({ width, height }: { width: number; height: number }): [number, number] {
   const aspect = width / height

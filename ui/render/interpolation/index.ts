@@ -1,2 +1,2 @@
 export { blendFrames, type Pixels } from './images'
-export { FrameInterpolator, type InterpolationMode } from './interpolator'
+export { FrameInterpolator } from './interpolator'

@@ -5,7 +5,7 @@ const FLOW_CACHE_LIMIT = 20
 /** A film doesn't wait for ever for one picture. */
 const LONGEST_WAIT_MS = 10_000
 
-export type InterpolationMode = 'nearest' | 'blend' | 'opticalFlow'
+type InterpolationMode = 'nearest' | 'blend' | 'opticalFlow'
 
 /** The part of a worker that is needed here. */
 export interface FlowWorker {

@@ -16,11 +16,11 @@ const factors = (steps: readonly (readonly [name: string, factor: number])[]) =>
 const own = (table: Readonly<Record<string, unknown>>, key: string) => Object.hasOwn(table, key)
 
 /** Small values are offsets from 100 %, as older projects hold them. */
-export const percentOf = (value: number) => (value < 50 ? 100 + value : value)
+const percentOf = (value: number) => (value < 50 ? 100 + value : value)
 
-export const tintFilter = (tint: number) => (tint ? `hue-rotate(${tint / 2.5}deg)` : '')
+const tintFilter = (tint: number) => (tint ? `hue-rotate(${tint / 2.5}deg)` : '')
 
-export const legacyEffectsFilter = (effects: TimelineClip['effects']) =>
+const legacyEffectsFilter = (effects: TimelineClip['effects']) =>
   (effects ?? [])
     .flatMap(({ id }) => (own(LEGACY_EFFECT_FILTERS, id) ? LEGACY_EFFECT_FILTERS[id]! : []))
     .join(' ')
@@ -52,7 +52,7 @@ export function qualityStyle(quality: unknown): PictureStyle {
   return { filter: steps.join(' '), scale }
 }
 
-export function fineTuningStyle(fineTuning: unknown): PictureStyle {
+function fineTuningStyle(fineTuning: unknown): PictureStyle {
   const { retouch } = (fineTuning ?? {}) as FineTuningSettings
   if (!retouch?.enabled) return { filter: '', scale: 1 }
   const { face, body, hair } = retouch
@@ -92,7 +92,7 @@ export function filteredColor(settings: SimpleColor | undefined): SimpleColor | 
   return { ...settings, adjust: { ...settings.adjust, effects } }
 }
 
-export type PropertyReader = (key: string, fallback: number) => number
+type PropertyReader = (key: string, fallback: number) => number
 
 /** How a clip's colours differ from those of its file, as a filter text; empty when they don't. */
 export function clipLookFilter(

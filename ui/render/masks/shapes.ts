@@ -1,5 +1,5 @@
 /** A ready-made mask; its outline lies around (0, 0) in hundredths of the frame's shorter side. */
-export interface MaskShape {
+interface MaskShape {
   id: string
   nameDe: string
   defaultParams: Record<string, number>

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { DRAWN_BY_PROCESSOR } from './Sheet'
 
-export type Paint = (context: CanvasRenderingContext2D, width: number, height: number) => void
+type Paint = (context: CanvasRenderingContext2D, width: number, height: number) => void
 
 interface PaintedProps {
   /** Of the film. */

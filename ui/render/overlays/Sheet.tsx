@@ -1,7 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react'
 
 /** Above every clip. Each sheet stands alone there, so that it mixes with the picture and not with its family. */
-export const ABOVE_CLIPS = 5000
+const ABOVE_CLIPS = 5000
 
 interface SheetProps {
   /** How far it reaches beyond the picture's edges, or stays inside. */

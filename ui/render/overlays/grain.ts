@@ -3,7 +3,7 @@ import { seededRandom } from '@/common/random'
 /** Brightness and opacity of a grain, from 0 to 255, for two numbers from 0 to 1. */
 type Grain = (a: number, b: number) => [level: number, alpha: number]
 
-export const SOFT: Grain = (a, b) => [Math.round(255 * a), Math.round(110 + 90 * b)]
+const SOFT: Grain = (a, b) => [Math.round(255 * a), Math.round(110 + 90 * b)]
 /** Only the densest remain. */
 export const SPECKS: Grain = (a, b) => [255, a > 0.9985 ? Math.round(120 + 135 * b) : 0]
 

@@ -9,7 +9,7 @@ export type EffectClip = Pick<
   'id' | 'start' | 'duration' | 'effectId' | 'effectParams' | 'enabled' | 'disabled'
 >
 
-export const isEffectClipActive = ({ start, duration, enabled, disabled }: EffectClip, time: number) =>
+const isEffectClipActive = ({ start, duration, enabled, disabled }: EffectClip, time: number) =>
   enabled !== false && !disabled && time >= start - 1e-7 && time < start + duration - 1e-7
 
 /** The looks over a moment of the film, the track in front last. */

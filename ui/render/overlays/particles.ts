@@ -24,7 +24,7 @@ export interface ParticleKind {
 
 const CONFETTI = ['#ff4d6d', '#ffd166', '#06d6a0', '#4cc9f0', '#b388ff']
 
-export const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
+const PARTICLE_KINDS: Readonly<Record<string, ParticleKind>> = {
   sparks: {
     ...{ count: 70, vx: 0.05, vy: -0.34, spread: 1.2, twinkleHz: 5, sway: 0.015, swayHz: 0.9 },
     ...{ w: 8, h: 26, colors: ['#ffb347'], blend: 'screen', shape: 'dot', alpha: 1 },

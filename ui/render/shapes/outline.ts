@@ -7,7 +7,7 @@ const QUARTER = 0.5522847498
 
 export const NO_PATH = 'M0,0'
 
-export const lineEnds = ({ startPoint, endPoint }: ClipShape): [Point, Point] => [
+const lineEnds = ({ startPoint, endPoint }: ClipShape): [Point, Point] => [
   startPoint ?? { x: -200, y: 0 },
   endPoint ?? { x: 200, y: 0 },
 ]
@@ -15,7 +15,7 @@ export const lineEnds = ({ startPoint, endPoint }: ClipShape): [Point, Point] =>
 const MOST_CORNERS = 1000
 
 /** Corners of a polygon or star, the first one straight above the middle. */
-export function cornersOf(shape: ClipShape): Point[] {
+function cornersOf(shape: ClipShape): Point[] {
   const isStar = shape.shapeType === 'star'
   const points = Math.min(MOST_CORNERS, Math.round(shape.points || (isStar ? 5 : 6)))
   const count = isStar ? 2 * points : points

@@ -51,12 +51,12 @@ export function measurePathLength(path: string): number {
 }
 
 /** The dash that shows one part of a line: percent of its length, and degrees of a whole way round. */
-export const trimDash = (length: number, start: number, end: number, offset: number) => ({
+const trimDash = (length: number, start: number, end: number, offset: number) => ({
   dashArray: `${(length * Math.max(0, end - start)) / 100} ${length}`,
   dashOffset: -((length * start) / 100) + (length * offset) / 360,
 })
 
-export interface TrimmedSubpath {
+interface TrimmedSubpath {
   d: string
   dashArray: string
   dashOffset: number

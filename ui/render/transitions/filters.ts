@@ -2,7 +2,7 @@ import { transitionKind } from '@/common/timeline'
 import { normalizeTransitionParams } from './params'
 import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
 
-export const SVG_FILTER_TRANSITIONS: ReadonlySet<string> = new Set(['whip-pan', 'rgb-split', 'motion-blur'])
+const SVG_FILTER_TRANSITIONS: ReadonlySet<string> = new Set(['whip-pan', 'rgb-split', 'motion-blur'])
 
 export type TransitionFilterSpec =
   | { id: string; kind: 'blur'; stdDeviation: [number, number] }

@@ -13,10 +13,10 @@ export const LIGHT_OVERLAY_TRANSITIONS: ReadonlySet<string> = new Set([
 ])
 
 /** Centres in percent of the layer. */
-export const BURN_ORIGINS = { left: [0, 50], right: [100, 50], up: [50, 0], down: [50, 100] } as const
-export const BURN_FLARE_POINTS = { left: [30, 85], right: [70, 15], up: [85, 30], down: [15, 70] } as const
+const BURN_ORIGINS = { left: [0, 50], right: [100, 50], up: [50, 0], down: [50, 100] } as const
+const BURN_FLARE_POINTS = { left: [30, 85], right: [70, 15], up: [85, 30], down: [15, 70] } as const
 
-export interface LightOverlaySpec {
+interface LightOverlaySpec {
   kind: 'leak' | 'burn' | 'flash'
   colors: [string, string, string]
   direction: TransitionDirection
@@ -102,7 +102,7 @@ const fill = (key: string, color: string, opacity: number, mixBlendMode?: 'scree
 const BAND_ANGLES = { left: 90, right: 270, up: 180, down: 0 }
 
 /** The band's picture is three times as long as the layer and slides over it. */
-export function leakBandPosition(direction: TransitionDirection, u: number): string {
+function leakBandPosition(direction: TransitionDirection, u: number): string {
   const along = `${((direction === 'right' || direction === 'down' ? u : 1 - clamp01(u)) * 100).toFixed(2)}%`
   return direction === 'up' || direction === 'down' ? `50% ${along}` : `${along} 50%`
 }

@@ -1,7 +1,7 @@
 import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
 
-export const TRANSITION_DIRECTIONS = ['left', 'right', 'up', 'down'] as const
+const TRANSITION_DIRECTIONS = ['left', 'right', 'up', 'down'] as const
 export type TransitionDirection = (typeof TRANSITION_DIRECTIONS)[number]
 
 interface TransitionFlicker {
@@ -29,7 +29,7 @@ export const TRANSITION_PARAM_DEFAULTS: Readonly<Record<string, Partial<Transiti
   shake: {},
 }
 
-export function normalizeHexColor(colour: unknown): string | null {
+function normalizeHexColor(colour: unknown): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(String(colour ?? '').trim())?.[1]
   return digits ? `#${digits.toUpperCase()}` : null
 }

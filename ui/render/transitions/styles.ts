@@ -11,7 +11,7 @@ import {
 } from './phase'
 
 /** Style texts for a clip's layer; the compositor reads the same texts back. */
-export interface TransitionStyle {
+interface TransitionStyle {
   opacity?: number
   transform?: string
   clipPath?: string

@@ -17,7 +17,7 @@ export function authApiBaseUrl(): Promise<string> {
   return known
 }
 
-export function resetAuthApiBaseUrl(): void {
+function resetAuthApiBaseUrl(): void {
   known = undefined
 }
 

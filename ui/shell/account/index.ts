@@ -1,4 +1,4 @@
-export { authApiBaseUrl, isAuthApiAnnounced, resetAuthApiBaseUrl, watchAuthApiBaseUrl } from './apiAddress'
+export { authApiBaseUrl, isAuthApiAnnounced, watchAuthApiBaseUrl } from './apiAddress'
 export { accountHome, cloudApp, firebaseAuth } from './cloud'
 export { cloudProject } from './cloudProject'
 export { AuthProvider, useAuth } from './context'

@@ -32,7 +32,7 @@ interface SignedIn {
   tokens: { accessToken: string }
 }
 
-export interface AppConfig {
+interface AppConfig {
   stockMedia?: StockKeys
 }
 

@@ -4,7 +4,7 @@ import { messageOf } from '@/common/basics'
 const LOAD_WITHIN_MS = 60_000
 
 /** FFmpeg within the page, for work on files that only the page has. */
-export class FFmpegProcessor {
+class FFmpegProcessor {
   /** Absent until it is loaded. */
   ffmpeg: FFmpeg | null = null
   private loadPromise: Promise<void> | null = null

@@ -8,7 +8,7 @@ export function primaryFontFamily(family?: string | null): string {
 }
 
 /** Characters that a family of their own draws. */
-export const SCRIPT_FAMILIES: readonly { range: RegExp; family: string }[] = [
+const SCRIPT_FAMILIES: readonly { range: RegExp; family: string }[] = [
   { range: /[\u0900-\u097f]/, family: 'Hind' },
   { range: /[\u0980-\u09ff]/, family: 'Hind Siliguri' },
   { range: /[\u0a00-\u0a7f]/, family: 'Mukta Mahee' },

@@ -2,7 +2,7 @@ import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { primaryFontFamily, scriptFamiliesFor } from './families'
 import { ascending, type FontWeight } from './weights'
 
-export interface FontSet {
+interface FontSet {
   families: string[]
   weights: number[]
   italics: number[]

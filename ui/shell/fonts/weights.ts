@@ -5,7 +5,7 @@ import { bundledWeightsOf } from './shipped'
 export type FontWeight = number | string | null | undefined
 
 /** The weights a family really has; none when any may be asked for. */
-export function availableFontWeights(family: string): readonly number[] {
+function availableFontWeights(family: string): readonly number[] {
   const name = primaryFontFamily(family)
   const shipped = bundledWeightsOf(name, false)
   if (shipped.length > 0) return shipped

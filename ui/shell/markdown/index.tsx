@@ -75,7 +75,7 @@ function drawBlock(block: Block, index: number): ReactNode {
 }
 
 /** The view of a text as the assistant and our reports write it. */
-export const renderMarkdown = (text?: string | null): ReactNode[] | null =>
+const renderMarkdown = (text?: string | null): ReactNode[] | null =>
   text ? parseMarkdown(text).map(drawBlock) : null
 
 export const Markdown = ({ text, className }: { text?: string | null; className?: string }) => (

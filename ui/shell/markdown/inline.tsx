@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-export interface Piece {
+interface Piece {
   kind: 'text' | 'bold' | 'code' | 'link' | 'italic'
   text: string
   href?: string

@@ -9,7 +9,7 @@ interface ServiceTest {
 }
 
 /** For each service a question that changes nothing and needs the key. */
-export const SERVICE_TESTS: Readonly<Record<string, ServiceTest>> = {
+const SERVICE_TESTS: Readonly<Record<string, ServiceTest>> = {
   stability: { label: 'Stability AI', url: 'https://api.stability.ai/v2beta/stable-image/generate/sd3' },
   elevenlabs: { label: 'ElevenLabs', url: 'https://api.elevenlabs.io/v1/voices' },
   assemblyai: { label: 'AssemblyAI', url: 'https://api.assemblyai.com/v2/transcript?limit=1' },

@@ -50,7 +50,7 @@ function toastContainer(): HTMLElement {
 }
 
 /** Plays the way out once, however often and by whom it is asked for. */
-export function removeToast(toast: HTMLElement): void {
+function removeToast(toast: HTMLElement): void {
   if (!toast.isConnected || toast.classList.contains('gt-leaving')) return
   toast.classList.add('gt-leaving')
   setTimeout(() => toast.remove(), LEAVE_MS)

@@ -17,7 +17,7 @@ export const easeAt = (easing: string, p: number) =>
   (Object.hasOwn(EASE, easing) ? EASE[easing]! : EASE['ease-in-out']!)(p)
 
 /** Where moves that follow each other have brought a value by a time. */
-export function moveValueAt(moves: readonly LayerMove[], time: number, base: number): number {
+function moveValueAt(moves: readonly LayerMove[], time: number, base: number): number {
   const ordered = moves.toSorted((a, b) => a.start - b.start)
   let value = ordered[0]?.from ?? base
   for (const { start, duration, from, to, easing } of ordered) {

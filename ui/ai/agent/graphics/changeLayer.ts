@@ -28,7 +28,7 @@ const KINDS: Readonly<Record<string, ShapeKind>> = {
 }
 
 /** The shape that a layer is, for the checks of what can be done to it. */
-export function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
+function graphicShapeKind({ source }: GraphicLayer): ShapeKind {
   const shape = source?.shape
   if (!shape) return 'rectangle'
   return KINDS[shape.type] ?? (shape.closed ? 'path' : 'line')

@@ -24,7 +24,7 @@ export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {
 }
 
 /** The middle of a layer in pixels of the picture, also when it hangs on another one. */
-export function layerCentreAt(comp: Layers, layer: GraphicLayer, t: number): Vec2 {
+function layerCentreAt(comp: Layers, layer: GraphicLayer, t: number): Vec2 {
   const [x, y] = pairAt(layer, 'transform/position', t)
   const [ax, ay] = pairAt(layer, 'transform/anchor', t)
   return mat3TransformPoint(layerWorldMatrix(comp, layer.parentId, t), [x - ax, y - ay])

@@ -13,7 +13,7 @@ interface ReadReply {
 const nameOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 /** Calls as the server took them out of the answer; entries without a name are none. */
-export const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCall[] =>
+const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCall[] =>
   list.filter(isRecord).flatMap((entry) => {
     const called = isRecord(entry.function) ? entry.function : entry
     const name = nameOf(called.name)
@@ -22,7 +22,7 @@ export const normalizeNativeToolCalls = (list: readonly unknown[]): ParsedToolCa
     return [{ id, name, ...parseToolArguments(called.arguments) }]
   })
 
-export function toolCallFromObject(value: unknown): ParsedToolCall | null {
+function toolCallFromObject(value: unknown): ParsedToolCall | null {
   if (!isRecord(value) || !nameOf(value.name)) return null
   const given = value.arguments ?? value.input ?? value.parameters
   return { id: newToolCallId(), name: nameOf(value.name), ...parseToolArguments(given) }
@@ -46,7 +46,7 @@ const withoutFence = (text: string) =>
     .trim()
 
 /** Calls that a model wrote into its text. */
-export function parseTextToolCalls(text: unknown): ReadReply {
+function parseTextToolCalls(text: unknown): ReadReply {
   if (typeof text !== 'string' || !text) return { calls: [], text: '' }
   const blocks = [...text.matchAll(BLOCK)]
   if (blocks.length > 0) {

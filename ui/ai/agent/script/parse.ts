@@ -9,7 +9,7 @@ interface Scene {
   lines: ScriptLine[]
 }
 
-export interface DrawCall {
+interface DrawCall {
   name: DrawToolName
   arguments: Record<string, unknown>
 }

@@ -31,7 +31,7 @@ function lengthOf({ duration, end }: Record<string, unknown>, start: number): nu
 export type CurrentValue = (property: MoveProperty, start: number) => number
 
 /** A move as a model describes it, complete; null when it can't be one. */
-export function normalizeShapeAnimation(
+function normalizeShapeAnimation(
   input: unknown,
   kind: ShapeKind,
   label: string,

@@ -5,7 +5,7 @@ import { lerpAt } from './lerp'
 import { SHAPE_ANIMATION_PROPS } from './tables'
 
 /** Where a shape lies and how large it is while nothing moves it, on a canvas of a size. */
-export interface StillBox {
+interface StillBox {
   x: number
   y: number
   w: number

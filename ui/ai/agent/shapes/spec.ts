@@ -12,12 +12,12 @@ import {
   type ShapeKind,
 } from './tables'
 
-export interface Canvas {
+interface Canvas {
   width?: number
   height?: number
 }
 
-export interface ShapeStroke {
+interface ShapeStroke {
   color: string
   width: number
   lineCap?: string

@@ -43,7 +43,7 @@ export const AGENT_MUTATING_TOOLS: ReadonlySet<string> = new Set(
 )
 
 /** The tools of drawing mode. */
-export const DRAWING_TOOLS: ReadonlySet<string> = new Set([
+const DRAWING_TOOLS: ReadonlySet<string> = new Set([
   'list_graphic',
   'add_shapes',
   'update_shape',

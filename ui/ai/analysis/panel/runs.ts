@@ -9,7 +9,7 @@ import type { AnalysisPreset } from '../presets'
 import { stageWords } from './words'
 
 /** What is known about the analysis of one medium. */
-export interface AnalysisRunState {
+interface AnalysisRunState {
   status: 'idle' | 'running' | 'stopping' | 'done'
   progress?: number
   words?: string

@@ -1,6 +1,6 @@
 import { captionTime } from '@/common/captions'
 
-export const NONE = '—'
+const NONE = '—'
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 

@@ -51,7 +51,7 @@ async function continueStandard(plan: PlanFor<'standard'>, env: CommandEnvironme
   await runStandard({ instruction: prompt, prompt })
 }
 
-export async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Promise<void> {
+async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Promise<void> {
   const { io, agent } = env
   if (plan.action === 'notice') return io.pushNotice(RESUME_NOTICES[plan.reason])
   if (plan.action === 'pro') return continuePro(plan, env)

@@ -3,7 +3,7 @@ import type { ChatMessage, StoredAttachment } from '../messages'
 import type { ChatListEntry } from '../storage'
 
 /** A video of an earlier pro run, to be used again. */
-export interface ProClip {
+interface ProClip {
   fileName: string
   sourcePath: string | null
   /** The link that it was fetched from. */

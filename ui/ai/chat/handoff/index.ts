@@ -1,18 +1,11 @@
 export {
   lastProRequestIdFrom,
   type ProAttachments,
-  type ProClip,
   proAttachmentsFrom,
   proAttachmentsFromChats,
 } from './attachments'
 export { fileFromPath, type PathFile, READ_BYTES_UP_TO } from './file'
 export * from './newProject'
 export { requestOpenChatTab, takeOpenChatTabRequest } from './openTab'
-export {
-  hasPendingAutoRun,
-  pendingAutoRunMode,
-  savePendingAutoRun,
-  type TakenRun,
-  takePendingAutoRun,
-} from './pending'
+export { hasPendingAutoRun, pendingAutoRunMode, savePendingAutoRun, takePendingAutoRun } from './pending'
 export { handoffMessages, runTargetFor } from './target'

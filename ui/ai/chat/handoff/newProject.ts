@@ -3,16 +3,16 @@ import type { ChatModeId } from '../modes'
 import type { ProAttachments } from './attachments'
 
 /** Asks the home page for a project of its own, with a run in it. */
-export const START_RUN_IN_NEW_PROJECT_EVENT = 'zq:start-run-in-new-project'
+const START_RUN_IN_NEW_PROJECT_EVENT = 'zq:start-run-in-new-project'
 
-export interface NewProjectRunResult {
+interface NewProjectRunResult {
   ok: boolean
   chatId?: string
   projectName?: string
   error?: string
 }
 
-export interface NewProjectRun {
+interface NewProjectRun {
   prompt: string
   /** "pro" without one. */
   mode?: ChatModeId

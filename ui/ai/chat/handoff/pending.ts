@@ -84,7 +84,7 @@ export const pendingAutoRunMode = (...where: Waiting): ChatModeId | null => {
 
 export const hasPendingAutoRun = (...where: Waiting): boolean => findPending(...where) !== null
 
-export interface TakenRun {
+interface TakenRun {
   prompt: string
   mode: ChatModeId
   shown?: true

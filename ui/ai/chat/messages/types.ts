@@ -201,7 +201,7 @@ interface Roles {
   pro_timing: { uploadMs?: number; firstByteMs?: number; renderMs?: number; totalMs?: number }
 }
 
-export interface LocalProject {
+interface LocalProject {
   path: string
   id?: string
   name?: string

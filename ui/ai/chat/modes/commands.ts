@@ -6,7 +6,7 @@ export const SLASH_COMMANDS = [
   { name: 'style', usage: '/style', desc: 'Öffnet die gespeicherten Schnittstile' },
   { name: 'help', usage: '/help', desc: 'Zeigt diese Liste' },
 ] as const
-export type SlashCommandName = (typeof SLASH_COMMANDS)[number]['name']
+type SlashCommandName = (typeof SLASH_COMMANDS)[number]['name']
 
 export interface SlashCommand {
   name: SlashCommandName | 'unknown'

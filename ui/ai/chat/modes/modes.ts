@@ -4,7 +4,7 @@ interface Choice {
   desc: string
 }
 
-export interface ChatMode extends Choice {
+interface ChatMode extends Choice {
   id: 'standard' | 'pro' | 'auto'
   short: string
   /** The model that answers; an automatic video picks its own. */
@@ -13,7 +13,7 @@ export interface ChatMode extends Choice {
 export type ChatModeId = ChatMode['id']
 
 /** The three ways that a request can go. */
-export const CHAT_MODES: Readonly<Record<ChatModeId, ChatMode>> = {
+const CHAT_MODES: Readonly<Record<ChatModeId, ChatMode>> = {
   standard: {
     id: 'standard',
     label: 'Standard-Modus',
@@ -43,7 +43,7 @@ export const DEFAULT_CHAT_MODE: ChatModeId = 'standard'
 export const isChatMode = (id: unknown): id is ChatModeId =>
   typeof id === 'string' && Object.hasOwn(CHAT_MODES, id)
 
-export interface ChatType extends Choice {
+interface ChatType extends Choice {
   id: 'auto_edit' | 'crafting' | 'advanced_ai'
 }
 export type ChatTypeId = ChatType['id']

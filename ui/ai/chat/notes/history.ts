@@ -41,7 +41,7 @@ function entriesOf(message: ChatMessage): string[] {
 }
 
 /** The last editing plan that the chat shows, with what became of it. */
-export function planFromChatNote(messages: readonly ChatMessage[]): string | null {
+function planFromChatNote(messages: readonly ChatMessage[]): string | null {
   const at = messages.findLastIndex(
     (message) =>
       message.role === 'pro_step' && message.eventName === 'editing_plan' && Boolean(message.text?.trim()),

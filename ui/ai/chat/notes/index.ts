@@ -1,2 +1,2 @@
-export { chatHistoryNote, planFromChatNote } from './history'
+export { chatHistoryNote } from './history'
 export { footageNote, proRunNote, runRecordNote } from './runs'

@@ -11,7 +11,7 @@ const DO_THE_PLAN = [
   'A request for a new version, a re-edit, or other or more scenes is not a request to apply this plan again: it is one for `recut_in_new_project`.',
 ].join(' ')
 
-export interface ProSummary {
+interface ProSummary {
   plan?: unknown
   droppedLines?: unknown
   appliedCount?: unknown

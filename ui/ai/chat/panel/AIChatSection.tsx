@@ -16,7 +16,7 @@ import { useChatActions } from './useChatActions'
 import { useBackendStatus, useMissingModel } from './useServices'
 import { ChatWelcome } from './welcome/ChatWelcome'
 
-export interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
+interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   /** The panel is in view. */
   isActive?: boolean
   /** A request from another screen, for the field. */

@@ -1,1 +1,1 @@
-export { AIChatSection, type AIChatSectionProps } from './AIChatSection'
+export { AIChatSection } from './AIChatSection'

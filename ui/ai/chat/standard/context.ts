@@ -4,7 +4,7 @@ import { chatHistoryNote, footageNote, runRecordNote } from '../notes'
 import type { ChatRunRecord } from '../records'
 
 /** The videos of this chat's last pro run. Those of other chats are no reason to refuse new ones here. */
-export function footageOf(messages: readonly ChatMessage[]): ProAttachments | null {
+function footageOf(messages: readonly ChatMessage[]): ProAttachments | null {
   const clips = proAttachmentsFrom(messages)
   return clips && { ...clips, parentRequestId: lastProRequestIdFrom(messages) }
 }

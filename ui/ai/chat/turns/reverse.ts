@@ -81,7 +81,7 @@ function inFormerOrder({ before, after, current }: TurnStates, tracks: readonly 
   return tracks.map((track) => (places.has(track) ? former.shift()! : track))
 }
 
-export interface TurnStates {
+interface TurnStates {
   /** The project before the turn, right after it, and now. */
   before: Timeline
   after: Timeline

@@ -17,7 +17,7 @@ export interface Section {
   barCount?: number
 }
 
-export interface MusicAnalysis {
+interface MusicAnalysis {
   bpm: number
   /** 0 to 1. */
   confidence: number
@@ -28,7 +28,7 @@ export interface MusicAnalysis {
 }
 
 /** How much louder the music gets, over time. */
-export function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): Float32Array {
+function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): Float32Array {
   const frames = Math.max(0, Math.floor((samples.length - frame) / hop))
   const envelope = new Float32Array(frames)
   let previous = new Float32Array(hop)
@@ -49,12 +49,7 @@ export function onsetEnvelope(samples: Float32Array, hop = HOP, frame = FRAME): 
 }
 
 /** When something new begins to sound, in seconds. */
-export function detectOnsets(
-  envelope: Float32Array,
-  sampleRate: number,
-  hop = HOP,
-  sensitivity = 0.5,
-): number[] {
+function detectOnsets(envelope: Float32Array, sampleRate: number, hop = HOP, sensitivity = 0.5): number[] {
   const reach = Math.floor((sampleRate / hop) * 0.1)
   const onsets: number[] = []
   for (let at = 1; at < envelope.length - 1; at++) {
@@ -68,7 +63,7 @@ export function detectOnsets(
 }
 
 /** How fast the beat goes, by how well the music fits onto itself when it is shifted. */
-export function estimateTempo(envelope: Float32Array, sampleRate: number, hop = HOP) {
+function estimateTempo(envelope: Float32Array, sampleRate: number, hop = HOP) {
   const rate = sampleRate / hop
   const shortest = Math.floor((rate * 60) / FASTEST)
   const longest = Math.floor((rate * 60) / SLOWEST)
@@ -87,7 +82,7 @@ export function estimateTempo(envelope: Float32Array, sampleRate: number, hop = 
 }
 
 /** Lays an even beat so that it meets as many onsets as it can. */
-export function fitBeatGrid(bpm: number, onsets: readonly number[], duration: number): number[] {
+function fitBeatGrid(bpm: number, onsets: readonly number[], duration: number): number[] {
   const period = 60 / bpm
   const gridFrom = (phase: number) => {
     const beats: number[] = []
@@ -114,7 +109,7 @@ export function fitBeatGrid(bpm: number, onsets: readonly number[], duration: nu
 const letter = (index: number) => String.fromCharCode(65 + (index % 26))
 
 /** Cuts where the music gets much louder or quieter from one bar to the next. */
-export function segmentSections(
+function segmentSections(
   samples: Float32Array,
   sampleRate: number,
   beats: readonly number[],

@@ -1,7 +1,7 @@
 import { toPcm16, wavHeader } from '@/common/audio'
 import type { Section } from './analyse'
 
-export interface AudioTrack {
+interface AudioTrack {
   sampleRate: number
   channels: readonly Float32Array[]
 }

@@ -59,7 +59,7 @@ export const backgroundRemoval: MediaTool = {
 const UNITS = ['B', 'KB', 'MB', 'GB']
 
 /** 11.9 MB */
-export function formatByteSize(bytes?: number): string {
+function formatByteSize(bytes?: number): string {
   if (!bytes) return '0 B'
   const unit = Math.min(UNITS.length - 1, Math.floor(Math.log(bytes) / Math.log(1024)))
   return `${Number((bytes / 1024 ** unit).toFixed(1))} ${UNITS[unit]}`

@@ -41,7 +41,7 @@ function priceOf(engine: VideoEngine, duration: number): string[] {
   return [...(costUsd > 0 ? [`$${costUsd.toFixed(2)}`] : []), inWords(wallClockSeconds)]
 }
 
-export function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoice {
+function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoice {
   const needs = { ratioId: ratio, hasKey: isThere }
   const wished = model === AUTOMATIC ? null : videoEngineById(model)
   if (!wished) {

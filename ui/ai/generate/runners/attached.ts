@@ -1,7 +1,7 @@
 import type { GenerationAttachment } from '../types'
 
 /** A file as the text in which services take small ones. */
-export function fileToDataUrl(file: Blob): Promise<string> {
+function fileToDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result))

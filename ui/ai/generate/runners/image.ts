@@ -36,7 +36,7 @@ function withTimeLimit<Result>(work: Promise<Result>, seconds: number, label: st
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
-export async function generateHuggingFaceImage(
+async function generateHuggingFaceImage(
   prompt: string,
   { model = HF_MODELS['flux-schnell']!, negativePrompt = '' } = {},
 ): Promise<Picture> {

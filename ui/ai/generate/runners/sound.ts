@@ -38,9 +38,9 @@ export const runSpeechGeneration: Runner = async (input) => {
 
 const MUSIC_SECONDS = 30
 
-export const isMusicAvailable = (): boolean => ElevenLabsClient.isAvailable()
+const isMusicAvailable = (): boolean => ElevenLabsClient.isAvailable()
 
-export async function generateMusicTracks(
+async function generateMusicTracks(
   prompt: string,
   { instrumental = false, duration = MUSIC_SECONDS } = {},
 ): Promise<MusicTaskTrack[]> {

@@ -15,7 +15,7 @@ const SIZES: Readonly<Record<string, string>> = {
 const TIMEOUT_MS = 600_000
 const LEAST_BYTES = 1000
 
-export interface SoraOptions {
+interface SoraOptions {
   model?: string
   duration?: number
   aspectRatio?: string

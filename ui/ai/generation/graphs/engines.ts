@@ -20,7 +20,7 @@ import {
 
 /** From text, a first frame, a first and a last one, a reference picture, or a picture that speaks. */
 export type PlainMode = 't2v' | 'i2v' | 'flf' | 'r2v' | 's2v'
-export type MotionMode = 't2vMotion' | 'i2vMotion' | 'flfMotion'
+type MotionMode = 't2vMotion' | 'i2vMotion' | 'flfMotion'
 
 export type EngineModes = { t2v: GraphPreset } & Partial<Record<PlainMode | MotionMode, GraphPreset>>
 

@@ -67,7 +67,7 @@ export const saveWebm = (images: Link, prefix: string) =>
   output('SaveWEBM', { images, filename_prefix: prefix, codec: 'vp9', fps: '{{FPS}}', crf: 14 })
 
 /** Where a sampler takes its conditioning and its picture from. */
-export interface Conditioning {
+interface Conditioning {
   positive: Link
   negative: Link
   latent_image: Link

@@ -4,7 +4,7 @@ export type { FrameSize, GraphNode, GraphPreset, InputValue, Link, WorkflowGraph
 export * from './hunyuan'
 export * from './images'
 export * from './ltx'
-export { LTX25_OWN_AUDIO_CFG, type LtxFlags } from './ltxGraph'
+export type { LtxFlags } from './ltxGraph'
 export * from './speech'
 export * from './transforms'
 export * from './wan'

@@ -1,7 +1,7 @@
 import type { GraphPreset } from './graph'
 import { type LtxFlags, ltxGraph } from './ltxGraph'
 
-export const LTX25_AUDIO_NEGATIVE = 'speech, talking, voices, mumbling, babble, whispering, singing, vocals'
+const LTX25_AUDIO_NEGATIVE = 'speech, talking, voices, mumbling, babble, whispering, singing, vocals'
 export const LTX25_ID_LORA_STRENGTH = 1
 export const LTX25_IDENTITY_SCALE = 3
 export const LTX25_HOLD_STRENGTH = 0.6

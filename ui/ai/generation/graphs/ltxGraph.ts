@@ -14,7 +14,7 @@ import {
 import { fitted, HALF_FRAME, prepared, type Running, schedule, textsOf } from './ltxParts'
 import { inOneStage, inTwoStages } from './ltxStages'
 
-export const LTX25_OWN_AUDIO_CFG = 3
+const LTX25_OWN_AUDIO_CFG = 3
 
 const FIRST_SCHEDULE = '1.0, 0.99375, 0.9875, 0.98125, 0.975, 0.909375, 0.725, 0.421875, 0.0'
 

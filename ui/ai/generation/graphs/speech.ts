@@ -26,7 +26,7 @@ const LEAD_SECONDS = LEAD_FRAMES / FPS
 const CHUNK_SECONDS = CHUNK_FRAMES / FPS
 
 /** A clip that is made in pieces, each going on where the one before ended. */
-export interface ChunkedPreset extends GraphPreset {
+interface ChunkedPreset extends GraphPreset {
   CHUNK_FRAMES: number
   MAX_CHUNKS: number
   LEAD_FRAMES: number

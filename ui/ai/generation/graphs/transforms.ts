@@ -3,12 +3,12 @@ import { addLora, copyGraph, findNode, from, type Link, node, type WorkflowGraph
 
 /** Goes ahead of the prompt wherever a style LoRA was added. */
 export const STYLE_LORA_TRIGGER = 'hqstyle, cinematic film look.'
-export const STYLE_LORA_STRENGTH = 0.8
-export const IMAGE_STYLE_LORA_STRENGTH = 1
-export const STYLE_LORA_FILE = MODEL_FILES.styleLora
-export const IMAGE_STYLE_LORA_FILE = MODEL_FILES.imageStyleLora
-export const IMAGE_STYLE_LORA_FILE_QWEN21 = MODEL_FILES.imageStyleLoraQwen21
-export const UPSCALE_MODEL_FILE = MODEL_FILES.upscaler
+const STYLE_LORA_STRENGTH = 0.8
+const IMAGE_STYLE_LORA_STRENGTH = 1
+const STYLE_LORA_FILE = MODEL_FILES.styleLora
+const IMAGE_STYLE_LORA_FILE = MODEL_FILES.imageStyleLora
+const IMAGE_STYLE_LORA_FILE_QWEN21 = MODEL_FILES.imageStyleLoraQwen21
+const UPSCALE_MODEL_FILE = MODEL_FILES.upscaler
 
 const STYLE = 'style_lora'
 

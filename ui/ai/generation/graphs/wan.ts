@@ -84,7 +84,7 @@ function pictureGraph(hasStartFrame: boolean): WorkflowGraph {
 }
 
 /** The preset with the LoRA that needs four steps only. */
-export function distilled(preset: GraphPreset): GraphPreset {
+function distilled(preset: GraphPreset): GraphPreset {
   const template = copyGraph(preset.template)
   const loader = findNode(template, 'UNETLoader')
   const sampling = findNode(template, 'ModelSamplingSD3')

@@ -14,7 +14,7 @@ import {
 } from './graph'
 import { clipInputs, emptyClip, textsAnd, WAN_NEGATIVE, wanHead } from './wan'
 
-export const WAN22_14B_MOTION_STEPS = 6
+const WAN22_14B_MOTION_STEPS = 6
 
 const { wan22I2vHigh, wan22I2vLow, wan22I2vLoraHigh, wan22I2vLoraLow } = MODEL_FILES
 const { wan22T2vHigh, wan22T2vLow, wan22T2vLoraHigh, wan22T2vLoraLow } = MODEL_FILES

@@ -57,7 +57,7 @@ async function uploadInputFile(
   return subfolder ? `${subfolder}/${name}` : name
 }
 
-export interface UploadOptions {
+interface UploadOptions {
   onEvent?: StageListener
 }
 

@@ -1,7 +1,7 @@
 import { normalizeProjectDetails, type ProjectDetails } from '@/common/details'
 import type { StyleBible } from '../records'
 
-export const PHYSICS_NEGATIVES =
+const PHYSICS_NEGATIVES =
   'impossible physics, floating objects, melting or morphing bodies, extra limbs, objects passing through each other, sliding feet'
 
 const PHYSICS = 'Realistic physics:'

@@ -6,7 +6,7 @@ import { cleanText } from '../words/values'
 type Board = Pick<Storyboard, 'entities' | 'scenes' | 'title' | 'logline'>
 
 /** A finished script line by line, with what it changed for good. */
-export function scriptLinesForDetails({ entities, scenes }: Pick<Board, 'entities' | 'scenes'>): string[] {
+function scriptLinesForDetails({ entities, scenes }: Pick<Board, 'entities' | 'scenes'>): string[] {
   const nameOf = (id: string | null) => entities.find((entity) => entity.id === id)?.name ?? id
   return scenes.flatMap(({ title, environmentId, narration, shots }) => [
     `SCENE: ${title}${environmentId ? ` (${nameOf(environmentId)})` : ''}`,

@@ -8,7 +8,7 @@ import { bodiesOf, isClose, isWide, movementOf, nameOf } from './terms'
 type Entities = readonly Entity[]
 
 /** Whom a scene is about: who speaks in it or is seen more than once. */
-export function castOfScene({ shots, narration }: Scene, entities: Entities): Entity[] {
+function castOfScene({ shots, narration }: Scene, entities: Entities): Entity[] {
   const named = namedCharacters(entities)
   const speakers = narration.flatMap(({ speaker, kind }) => (speaker && kind !== 'beat' ? speaker : []))
   const seen = shots.flatMap(({ entityIds }) => entityIds)
@@ -49,7 +49,7 @@ export function tooManyCloseUps(scene: Scene, entities: Entities) {
 }
 
 /** Which of a place's fixed things a text means; -1 for none. */
-export function anchorIndexOf(text: string, anchors: readonly string[]): number {
+function anchorIndexOf(text: string, anchors: readonly string[]): number {
   const words = new Set(contentWords(text))
   const shared = anchors.map((anchor) => new Set(contentWords(anchor).filter((word) => words.has(word))).size)
   const most = Math.max(0, ...shared)

@@ -1,7 +1,7 @@
 import type { Depth, Entity, Faces, Scene, Side } from '../records'
 
 /** How the last scene at a place left it. */
-export interface PlaceMemory {
+interface PlaceMemory {
   sceneId: string
   sceneTitle: string
   present: string[]

@@ -3,7 +3,7 @@ import { sizeClassOf } from '../reference/sizes'
 import type { PictureRecord } from './world'
 
 /** An earlier picture with what the picture engine is to take from it. */
-export type MemoryReference = PictureRecord & { label: string }
+type MemoryReference = PictureRecord & { label: string }
 
 type Pictures = ReadonlyMap<string, PictureRecord> | Readonly<Record<string, PictureRecord>>
 type Board = Pick<Storyboard, 'entities' | 'scenes'>
@@ -17,7 +17,7 @@ export function isWideFraming(shot: Partial<Shot> & { size?: string }, picture?:
   return sizeClassOf(picture?.size || shot.size) === 'wide'
 }
 
-export interface EarlierPicture {
+interface EarlierPicture {
   picture: PictureRecord
   shotId: string
 }
@@ -28,7 +28,7 @@ const before = (shot: Shot, ordered: readonly Shot[]): Shot[] => {
   return ordered.slice(0, at < 0 ? ordered.length : at).reverse()
 }
 
-export function earlierPictureInScene(
+function earlierPictureInScene(
   shot: Shot,
   pictures: Pictures,
   ordered: readonly Shot[],
@@ -42,7 +42,7 @@ export function earlierPictureInScene(
   return null
 }
 
-export function lastPictureOfPlaceElsewhere(
+function lastPictureOfPlaceElsewhere(
   shot: Shot,
   { scenes }: Board,
   pictures: Pictures,

@@ -3,7 +3,7 @@ import type { Shot, Storyboard } from '../records'
 /** A still that was kept of a shot; its own members stay as they are. */
 export type PictureRecord = { base64?: string; framing?: string; size?: string } & Record<string, unknown>
 
-export interface PlaceEntry {
+interface PlaceEntry {
   visits: number
   lastShotId: string
   lastSceneId: string | null
@@ -13,7 +13,7 @@ export interface PlaceEntry {
   frame?: PictureRecord
 }
 
-export interface PersonEntry {
+interface PersonEntry {
   lastShotId: string
   lastPlaceId: string | null
   frame?: PictureRecord

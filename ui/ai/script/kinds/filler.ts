@@ -1,5 +1,5 @@
 /** True of any subject, and so of none. */
-export const FILLER_PHRASES: readonly string[] = [
+const FILLER_PHRASES: readonly string[] = [
   'plays an important role',
   'plays a key role',
   'plays a vital role',

@@ -9,7 +9,7 @@ const toViewer = { speaker: 'narrator', person: 'second', address: 'viewer', sho
 const byCreator = { speaker: 'protagonist', person: 'first', address: 'viewer' } as const
 const observes = { wideMin: 1 / 2, noFaceToCamera: true }
 
-export const VIDEO_FORMS: Readonly<Record<string, VideoForm>> = {
+const VIDEO_FORMS: Readonly<Record<string, VideoForm>> = {
   vlog: {
     ...byCreator,
     pictures: PICTURE_RULES.vlog,
@@ -88,7 +88,7 @@ export const VIDEO_FORMS: Readonly<Record<string, VideoForm>> = {
   },
 }
 
-export function isPortraitRatio(ratioId?: string | null): boolean {
+function isPortraitRatio(ratioId?: string | null): boolean {
   const [, width, height] = /^(\d+)\s*[:x]\s*(\d+)$/.exec((ratioId ?? '').trim()) ?? []
   return Number(width) < Number(height)
 }
@@ -98,7 +98,7 @@ interface FormOptions {
   rhythm?: ReferenceStyleMeasure | null
 }
 
-export const isPortraitAdvert = (typeId: string | null | undefined, ratioId?: string | null): boolean =>
+const isPortraitAdvert = (typeId: string | null | undefined, ratioId?: string | null): boolean =>
   typeId === 'advert' && isPortraitRatio(ratioId)
 
 /** The form of a video, in the rhythm of its reference film when there is one. */

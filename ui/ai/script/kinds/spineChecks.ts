@@ -9,8 +9,7 @@ import type { SpineField, SpineList, StorySpine } from './types'
 const MIN_SPINE_CHARS = 12
 
 /** German writes every noun with a capital: there it marks no name. */
-export const capitalisationMarksNames = (language?: string | null): boolean =>
-  language?.toLowerCase() !== 'de'
+const capitalisationMarksNames = (language?: string | null): boolean => language?.toLowerCase() !== 'de'
 
 interface AnchorContext {
   promptWords?: readonly string[]
@@ -21,7 +20,7 @@ interface AnchorContext {
 const NAME_INSIDE = /\s[^\p{L}]*[A-ZÄÖÜ][a-zäöüß]{2,}/u
 
 /** Whether a text speaks of this subject: by a number, a name or one of its words. */
-export function isAnchored(
+function isAnchored(
   text: string,
   { promptWords = [], entityWords = [], capitalsAreNames = true }: AnchorContext = {},
 ): boolean {

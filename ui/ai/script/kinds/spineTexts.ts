@@ -5,7 +5,7 @@ import type { SpineList, StorySpine } from './types'
 const ASKS =
   /^(?:can|could|do|does|did|is|are|was|were|will|would|should|how|why|what|when|where|who|which)(?!\p{L})/iu
 
-export function looksLikeQuestion(prompt?: string | null): boolean {
+function looksLikeQuestion(prompt?: string | null): boolean {
   const text = (prompt ?? '').trim()
   return text !== '' && (text.endsWith('?') || ASKS.test(text))
 }

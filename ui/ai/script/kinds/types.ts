@@ -1,5 +1,5 @@
 /** How much of a scene's pictures must or may be of a kind; shares are parts of their number. */
-export interface PictureQuotas {
+interface PictureQuotas {
   /** The person the video follows talks to the lens. */
   toCameraMin?: number
   /** People seen from behind or in profile. */

@@ -11,9 +11,9 @@ import { picturePromptForScene, pictureSystemPrompt } from './prompt'
 
 const ATTEMPTS = 3
 
-export type ScriptStage = 'outline' | 'prose' | 'shots'
+type ScriptStage = 'outline' | 'prose' | 'shots'
 
-export interface ProgressDetail {
+interface ProgressDetail {
   attempt?: number
   attempts?: number
   /** The script is being rewritten. */
@@ -26,7 +26,7 @@ export interface ProgressDetail {
 /** Hears how far the writing is. */
 export type ScriptProgress = (stage: ScriptStage, done: number, total: number, extra?: ProgressDetail) => void
 
-export interface PicturesRequest extends Pick<AttemptListeners, 'onRequestId'> {
+interface PicturesRequest extends Pick<AttemptListeners, 'onRequestId'> {
   rawScenes: readonly SceneRow[]
   brief: ScriptBrief
   transport: QwenTransport

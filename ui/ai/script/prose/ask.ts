@@ -8,7 +8,7 @@ import { askForFlowFaults } from './flow'
 import { type Draft, formOf, proseSystemPrompt, proseUserPrompt } from './prompts'
 
 /** The words alone, from a model that wrapped them in a fence or an object after all. */
-export function cleanProseAnswer(answer: string): string {
+function cleanProseAnswer(answer: string): string {
   const text = answer
     .trim()
     .replace(/^```[a-z]*\s*/i, '')
@@ -20,7 +20,7 @@ export function cleanProseAnswer(answer: string): string {
   return typeof first === 'string' ? first.trim() : text
 }
 
-export interface ProseQuestion extends AttemptListeners, Draft {
+interface ProseQuestion extends AttemptListeners, Draft {
   transport: QwenTransport
   brief: ScriptBrief
   outline: Outline

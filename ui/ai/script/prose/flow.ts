@@ -12,7 +12,7 @@ interface FlowOptions {
 }
 
 /** What is judged one after the other: sentences, or lines of a dialogue. */
-export function flowUnits(text: string, { dialogue = false, entities = [] }: FlowOptions = {}): string[] {
+function flowUnits(text: string, { dialogue = false, entities = [] }: FlowOptions = {}): string[] {
   if (!dialogue) return splitParagraphs(text).flatMap(splitSentences)
   return parseDialogueLines(text, { entities }).map((line) =>
     line.label ? `${line.label}: ${line.text}` : line.text,

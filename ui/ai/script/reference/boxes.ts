@@ -39,7 +39,7 @@ export function ownBoxes(shot: Loose): LabelledBox[] {
 
 export const isFace = ({ label }: LabelledBox): boolean => FACE.test(label)
 export const isPerson = (box: LabelledBox): boolean => !isFace(box) && PERSON.test(box.label)
-export const heightOf = ({ y1, y2 }: LabelledBox): number => y2 - y1
+const heightOf = ({ y1, y2 }: LabelledBox): number => y2 - y1
 
 const FACE_SIZES = [
   [0.4, 'CU'],

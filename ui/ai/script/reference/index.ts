@@ -4,7 +4,7 @@ export * from './lookFrames'
 export * from './mouth'
 export * from './names'
 export * from './places'
-export { markdownSection } from './report'
+
 export * from './setups'
 export * from './shots'
 export * from './sizes'

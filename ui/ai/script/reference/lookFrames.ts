@@ -2,10 +2,10 @@ import { topSceneFrames } from './places'
 import { sizeClassOf } from './sizes'
 import type { ReferenceStory, SceneFrame } from './types'
 
-export type LookRole = 'wide' | 'medium' | 'close' | 'extra'
+type LookRole = 'wide' | 'medium' | 'close' | 'extra'
 
 /** A moment that shows how a film looks. */
-export interface LookFrame {
+interface LookFrame {
   t: number
   role: LookRole
 }

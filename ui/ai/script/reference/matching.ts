@@ -5,7 +5,7 @@ import type { FaceMoment, SpeechTurn } from './types'
 import { OWN_VOICE_S, splitVoicesByFace, voiceFaceMap } from './voices'
 
 /** Who is heard where, by the labels of people. */
-export interface VoiceMatch {
+interface VoiceMatch {
   labelOf: Map<string, string>
   /** How surely a voice belongs to its face. */
   shares: Map<string, number>

@@ -6,7 +6,7 @@ import { speechTurnsOf } from './turns'
 import type { SpeechTurn } from './types'
 
 /** For whoever can see whether a mouth moves: each turn with the faces that may speak it. */
-export interface MouthQuestions {
+interface MouthQuestions {
   frameSize: FrameSize
   questions: {
     start: number

@@ -1,7 +1,7 @@
 const HEADING = /^\*\*[^*\n]+\*\*[ \t]*$/m
 
 /** The text behind a marker, up to the next line of the end pattern. */
-export function markdownSection(text: string, marker: string, end: RegExp = HEADING): string {
+function markdownSection(text: string, marker: string, end: RegExp = HEADING): string {
   const at = text.indexOf(marker)
   if (at < 0) return ''
   const rest = text.slice(at + marker.length)

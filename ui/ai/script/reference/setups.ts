@@ -3,7 +3,7 @@ import { type SizeClass, sizeClassOf } from './sizes'
 import type { FaceSample, ReferenceShot, ReferenceStory, TimeRange } from './types'
 
 /** A place of the camera that a film keeps coming back to. */
-export interface CameraSetup {
+interface CameraSetup {
   id: string
   kind: 'wide' | 'single' | 'two'
   /** Whose faces it shows. */
@@ -91,7 +91,7 @@ export function cameraSetupsOf({ shots }: Pick<ReferenceStory, 'shots'>): Camera
   }))
 }
 
-export interface CutWindow extends TimeRange {
+interface CutWindow extends TimeRange {
   seconds: number
   /** The film did not have enough. */
   short: boolean

@@ -14,7 +14,7 @@ const holdsText = (value: unknown): boolean => {
 }
 
 /** When there are words in the picture. */
-export function textTimesOf(record: Loose, analysis: Loose): Span[] {
+function textTimesOf(record: Loose, analysis: Loose): Span[] {
   const tracks = listAt(analysis, 'text_tracks')
   const fromTracks = tracks
     .filter((track) => textAt(track, 'text') && track.reportable !== false)
@@ -43,7 +43,7 @@ const hasText = ({ start, end }: TimeRange, spans: readonly Span[]) =>
   spans.some(([from, to]) => from < end && to >= start)
 
 /** Somebody of whom it is known in which shots they are. */
-export interface SeenPerson {
+interface SeenPerson {
   label: string
   shots?: readonly number[]
 }

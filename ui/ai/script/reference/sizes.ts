@@ -1,7 +1,7 @@
 export type SizeClass = 'close' | 'medium' | 'wide'
 
 /** Shot sizes as film people name them. */
-export const SHOT_SIZE_CLASS: Readonly<Record<string, SizeClass>> = {
+const SHOT_SIZE_CLASS: Readonly<Record<string, SizeClass>> = {
   ECU: 'close',
   BCU: 'close',
   CU: 'close',

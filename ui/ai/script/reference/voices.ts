@@ -4,7 +4,7 @@ import { lengthOf } from './turns'
 import type { FaceMoment, SpeechTurn } from './types'
 
 /** Which face a voice belongs to, and how surely. */
-export interface VoiceFaces {
+interface VoiceFaces {
   faces: Map<string, string>
   shares: Map<string, number>
 }

@@ -9,7 +9,7 @@ export interface EntityLookup {
   source: string
 }
 
-export type ResearchedEntity = Pick<Entity, 'name'> &
+type ResearchedEntity = Pick<Entity, 'name'> &
   Partial<Pick<Entity, 'id' | 'kind' | 'real'>> & { role?: string; occupation?: string }
 
 const LEADING =
@@ -32,7 +32,7 @@ export function searchTermsOf(text?: string | null): string[] {
   return [...new Set([whole, short, last])].filter((term) => term.length >= 3)
 }
 
-export function entitySearchTerms({ kind, name, id, real, role, occupation }: ResearchedEntity): string[] {
+function entitySearchTerms({ kind, name, id, real, role, occupation }: ResearchedEntity): string[] {
   if (kind !== 'character') return searchTermsOf(name || id)
   return searchTermsOf(role || occupation || (real ? name : ''))
 }

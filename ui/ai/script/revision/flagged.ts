@@ -4,7 +4,7 @@ import type { NarrationLine, Scene, Storyboard } from '../records'
 import { characterIdForName } from '../words/characters'
 import { cleanText } from '../words/values'
 
-export interface SceneChanges {
+interface SceneChanges {
   lines: Pick<NarrationLine, 'id' | 'speaker' | 'kind' | 'text'>[]
   shots: { id: string; action: string }[]
 }

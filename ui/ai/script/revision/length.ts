@@ -16,7 +16,7 @@ import { wordsOf } from '../words/sentences'
 const FEWEST_WORDS = 5
 const USUAL_WORDS_PER_SECOND = 2.5
 
-export interface RevisionRequest extends Pick<AttemptListeners, 'onRequestId'> {
+interface RevisionRequest extends Pick<AttemptListeners, 'onRequestId'> {
   storyboard: Storyboard
   brief: ScriptBrief
   transport: QwenTransport
@@ -29,7 +29,7 @@ export interface RevisionRequest extends Pick<AttemptListeners, 'onRequestId'> {
   storyContext?: Partial<StoryContext> | null
 }
 
-export interface Revision {
+interface Revision {
   /** Null when nothing changed. */
   scenes: Scene[] | null
   warnings: string[]

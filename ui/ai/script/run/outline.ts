@@ -21,7 +21,7 @@ import { type OutlineRow, readOutlineRows } from '../words/sceneRows'
 import type { KnownStory } from './known'
 
 /** What is decided about a video before its plan is asked for. */
-export interface OutlineContext extends KnownStory {
+interface OutlineContext extends KnownStory {
   brief: ScriptBrief
   type: Pick<VideoType, 'dialogue' | 'cast'>
   spine: StorySpine | null

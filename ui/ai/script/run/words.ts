@@ -29,7 +29,7 @@ export interface WordsRequest extends AttemptListeners {
 }
 
 /** What is to be rewritten, and why. */
-export interface Rewriting<Text> {
+interface Rewriting<Text> {
   previous: Text
   faults: readonly string[]
   attempts: number

@@ -13,7 +13,7 @@ import { type Research, researchedEntities } from './research'
 import { rememberStory } from './storyContext'
 import { writeWords } from './words'
 
-export interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'> {
+interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'> {
   brief: ScriptBrief
   transport: QwenTransport
   /** The look of the chosen style. */
@@ -27,7 +27,7 @@ export interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequ
   research?: Research | null
 }
 
-export interface WrittenScript {
+interface WrittenScript {
   outline: Record<string, unknown>
   styleBible: StyleBible
   entities: Entity[]

@@ -12,7 +12,7 @@ import { readScreenplay, type Screenplay } from './records'
 import { type Draft, repairScreenplay } from './repair'
 
 /** What is said and done, for the judge of the flow. */
-export const screenplayFlowText = ({ scenes }: Screenplay): string =>
+const screenplayFlowText = ({ scenes }: Screenplay): string =>
   scenes
     .map(({ beats }) =>
       beats
@@ -27,7 +27,7 @@ export const screenplayFlowText = ({ scenes }: Screenplay): string =>
     .filter(Boolean)
     .join('\n\n')
 
-export interface ScreenplayQuestion extends AttemptListeners, ScreenplayLimits {
+interface ScreenplayQuestion extends AttemptListeners, ScreenplayLimits {
   transport: QwenTransport
   brief: ScriptBrief
   outline: Outline

@@ -6,7 +6,7 @@ import { countStrongMotionVerbs, leadsWithTravelVerb } from '../words/motion'
 import { wordsOf } from '../words/sentences'
 import { LONGEST_BEAT, type NumberedBeat, voicedCharacters } from './beats'
 
-export interface BeatContext extends NumberedBeat {
+interface BeatContext extends NumberedBeat {
   /** How faults call it. */
   label: string
   entities: readonly Entity[]

@@ -5,7 +5,7 @@ import { characterIdForName, namedCharacters } from '../words/characters'
 import { letterWords } from '../words/motion'
 import type { Screenplay, ScreenplayBeat } from './records'
 
-export type BeatSound = 'speech' | 'sfx' | 'silence'
+type BeatSound = 'speech' | 'sfx' | 'silence'
 
 const SFX_WORDS = 'sfx sound sounds effect effects noise fx geräusch geräusche ton'.split(' ')
 const SILENCE_WORDS = 'silence silent quiet none still stille ruhe mute no'.split(' ')
@@ -21,7 +21,7 @@ export function beatSoundKind({ line, sound, sfx }: ScreenplayBeat): BeatSound {
 
 export const isSpoken = (beat: ScreenplayBeat): boolean => beatSoundKind(beat) === 'speech'
 
-export const SHORTEST_BEAT = 2
+const SHORTEST_BEAT = 2
 export const LONGEST_BEAT = 6
 const USUAL_BEAT = 3
 const AROUND_A_LINE = 0.3

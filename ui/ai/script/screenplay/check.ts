@@ -19,7 +19,7 @@ export interface ScreenplayCheckOptions {
   episodeNo?: unknown
 }
 
-export interface ScreenplayCheck {
+interface ScreenplayCheck {
   errors: string[]
   /** Speech faults that weigh most. */
   hard: string[]

@@ -12,10 +12,10 @@ interface FactsPrompt {
   series?: string
 }
 
-export const spineFactsSystemPrompt = (): string =>
+const spineFactsSystemPrompt = (): string =>
   'You are a script editor checking a screenplay against the spine of its story. You do not rewrite; you only judge.\nOutput JSON only.'
 
-export function spineFactsUserPrompt({ spine, screenplay, entities, series }: FactsPrompt): string {
+function spineFactsUserPrompt({ spine, screenplay, entities, series }: FactsPrompt): string {
   const nameOf = (id: string) =>
     entities.find((entity) => entity.id === id && entity.kind !== 'environment')?.name ?? id
   const beats = screenplay.scenes.flatMap((scene) => scene.beats)

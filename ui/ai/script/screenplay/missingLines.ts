@@ -9,7 +9,7 @@ import { type NumberedBeat, numberedBeats, voicedCharacters } from './beats'
 import type { Screenplay, ScreenplayBeat } from './records'
 
 /** A silent beat that gets words, and who is to say them. */
-export interface LineRequest {
+interface LineRequest {
   n: number
   speaker: string | null
 }
@@ -65,7 +65,7 @@ export function beatsToGiveLines(
   return taken
 }
 
-export const linesSystemPrompt = ({ language }: Pick<ScriptBrief, 'language'>): string =>
+const linesSystemPrompt = ({ language }: Pick<ScriptBrief, 'language'>): string =>
   [
     `You are the writer of this episode, writing the missing lines of a screenplay, in ${languageName(language)}.`,
     'You write ONLY the lines asked for: one turn of one character each, said to someone in the frame, clear enough for a viewer who knows nothing (who they are, what they want, what just happened), and short.',
@@ -81,7 +81,7 @@ interface LinesPrompt {
   series?: string
 }
 
-export function linesUserPrompt({
+function linesUserPrompt({
   screenplay,
   entities,
   spine,

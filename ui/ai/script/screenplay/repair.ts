@@ -9,13 +9,13 @@ export interface Draft {
 }
 
 /** What the judges object to. */
-export interface Objections {
+interface Objections {
   flow: string[]
   facts: string[]
 }
 
 /** There is no limit: every round has to leave fewer objections. */
-export const SCREENPLAY_REPAIR_ROUNDS = Number.POSITIVE_INFINITY
+const SCREENPLAY_REPAIR_ROUNDS = Number.POSITIVE_INFINITY
 
 interface Repair {
   result: Draft

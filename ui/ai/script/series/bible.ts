@@ -8,7 +8,7 @@ export const SERIES_SCHEMA_VERSION = 1
 /** Reference pictures of one entity by their kind. */
 type SheetPack = Record<string, { path?: string } & Record<string, unknown>>
 
-export interface EpisodeEntry extends EpisodeRecord {
+interface EpisodeEntry extends EpisodeRecord {
   n: number
   runId: string | null
   title: string
@@ -37,7 +37,7 @@ export interface SeriesBible {
   episodes: EpisodeEntry[]
 }
 
-export const newSeriesId = (time = Date.now()): string =>
+const newSeriesId = (time = Date.now()): string =>
   `s_${time.toString(36)}_${Math.floor(Math.random() * 1_000_000).toString(36)}`
 
 interface NewSeries {

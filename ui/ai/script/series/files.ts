@@ -3,14 +3,14 @@ import { fnv1aHash32 } from '@/common/hash'
 import { SERIES_SCHEMA_VERSION, type SeriesBible } from './bible'
 
 /** Access to files, as the bridge gives it; a write is whole or not at all. */
-export interface SeriesFiles {
+interface SeriesFiles {
   exists(path: string): unknown
   readFile(path: string): unknown
   writeFile(path: string, text: string): unknown
   mkdir(path: string, options: { recursive: boolean }): unknown
 }
 
-export interface SeriesRow {
+interface SeriesRow {
   id: string
   title: string
   episodes: number
@@ -19,14 +19,14 @@ export interface SeriesRow {
 
 const joined = (...parts: string[]) => parts.join('/').replace(/\/+/g, '/')
 
-export const seriesDir = (userData: string): string => joined(userData, 'autovideo/series')
+const seriesDir = (userData: string): string => joined(userData, 'autovideo/series')
 const fileId = (id: string) => id.replace(/[^a-zA-Z0-9_-]+/g, '_')
 export const seriesFilePath = (userData: string, id: string): string =>
   joined(seriesDir(userData), `${fileId(id)}.json`)
-export const seriesIndexPath = (userData: string): string => joined(seriesDir(userData), 'index.json')
+const seriesIndexPath = (userData: string): string => joined(seriesDir(userData), 'index.json')
 
 /** Whatever a file access answers, as text. */
-export function readTextFile(answer: unknown): string {
+function readTextFile(answer: unknown): string {
   const data = isRecord(answer) && 'data' in answer ? answer.data : answer
   if (typeof data === 'string') return data
   if (data instanceof ArrayBuffer || ArrayBuffer.isView(data)) return new TextDecoder().decode(data)

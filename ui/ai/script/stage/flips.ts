@@ -1,6 +1,6 @@
 import type { Entity, Scene, Side } from '../records'
 
-export interface SideFlip {
+interface SideFlip {
   shotId: string
   entityId: string
   was: Side

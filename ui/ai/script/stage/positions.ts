@@ -2,9 +2,9 @@ import { isRecord } from '@/common/basics'
 import type { Depth, Entity, Faces, SeenPosition, Side, Spot } from '../records'
 
 /** A position in whichever words it was given: of a person, a thing or an anchor. */
-export type AnyPosition = { side?: string; depth?: string; faces?: Faces }
+type AnyPosition = { side?: string; depth?: string; faces?: Faces }
 
-export interface StagePosition {
+interface StagePosition {
   side?: Side
   depth?: Depth
   faces?: Faces
@@ -63,7 +63,7 @@ export const sideWords = (side: Side): string => (side === 'centre' ? 'in the ce
 
 const DEPTH_WORDS = { near: 'in the foreground', mid: 'in the middle distance', far: 'at the back' } as const
 
-export function positionPhrase(value?: AnyPosition | null, { mirrored: fromBehind = false } = {}): string {
+function positionPhrase(value?: AnyPosition | null, { mirrored: fromBehind = false } = {}): string {
   const read = stagePosition(value)
   if (!read) return ''
   const { side, depth } = fromBehind ? mirrored(read) : read
@@ -72,7 +72,7 @@ export function positionPhrase(value?: AnyPosition | null, { mirrored: fromBehin
 
 type Anchor = string | { name?: string; label?: string; id?: string; position?: AnyPosition | null }
 
-export const anchorName = (anchor: Anchor): string =>
+const anchorName = (anchor: Anchor): string =>
   (typeof anchor === 'string' ? anchor : anchor.name || anchor.label || anchor.id || '').trim()
 
 export function anchorWithPosition(anchor: Anchor, options?: { mirrored?: boolean }): string {
@@ -80,7 +80,7 @@ export function anchorWithPosition(anchor: Anchor, options?: { mirrored?: boolea
   return phrase ? `${anchorName(anchor)} (${phrase})` : anchorName(anchor)
 }
 
-export interface PlacedAnchor {
+interface PlacedAnchor {
   name: string
   position: StagePosition | null
 }

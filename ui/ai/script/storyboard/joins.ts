@@ -5,7 +5,7 @@ import { addFloorPlans } from '../stage/floorPlan'
 /** So many clips carry on at most; then a viewer needs a fresh picture. */
 const LONGEST_RUN = 5
 
-export interface Join {
+interface Join {
   join: 'continue' | 'cut'
   reason: JoinReason
 }

@@ -3,7 +3,7 @@ import type { NarrationLine } from '../records'
 import { memberOf } from '../words/values'
 
 /** A picture as it was written, with the line that it belongs to. */
-export interface RawPicture {
+interface RawPicture {
   raw: unknown
   lineId: string | null
   /** Which of several pictures of its line, from 0. */

@@ -6,7 +6,7 @@ import { parseNarrationLine } from './lines'
 import { type ReadLine, scenePictures } from './pictures'
 import { type Cast, castOf, parseShot } from './shots'
 
-export interface ParsedScenes {
+interface ParsedScenes {
   scenes: Scene[]
   errors: string[]
   warnings: string[]

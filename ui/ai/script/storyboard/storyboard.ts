@@ -37,7 +37,7 @@ const musicOf = (raw: unknown): Music | null =>
       }
     : null
 
-export interface StoryboardReading {
+interface StoryboardReading {
   storyboard: Storyboard | null
   errors: string[]
   warnings: string[]

@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 
 export const TINY = 0.000001
 
-export interface Limited {
+interface Limited {
   seconds: number
   min: number
   max: number

@@ -5,7 +5,7 @@ import { cameraMinSeconds } from '../words/camera'
 import { balanced } from './balance'
 import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
 
-export interface PlannedShot extends Shot {
+interface PlannedShot extends Shot {
   requestedSeconds: number
   /** A length that the engine can make. */
   quantisedSeconds: number
@@ -93,7 +93,7 @@ export function planShotDurations(
 export const sumPlannedSeconds = (shots: readonly Pick<PlannedShot, 'quantisedSeconds'>[]): number =>
   rounded(sum(shots.map(({ quantisedSeconds }) => quantisedSeconds)), 3)
 
-export interface TimeBudget {
+interface TimeBudget {
   targetS: number
   plannedS: number
   shots: number

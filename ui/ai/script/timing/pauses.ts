@@ -8,7 +8,7 @@ const REVISED_FROM = 0.15
 
 export const SHORTEST_PAUSE = 0.2
 
-export interface PauseFit {
+interface PauseFit {
   scenes: Scene[]
   totalSeconds: number
   speechSeconds: number

@@ -78,7 +78,7 @@ export const storyboardSpeechSeconds = (
     3,
   )
 
-export interface SpeechBudget {
+interface SpeechBudget {
   targetChars: number
   reservedPauseSeconds: number
   speakingSeconds: number

@@ -41,7 +41,7 @@ function partsOf(shot: Shot, count: number): Shot[] {
   })
 }
 
-export interface ShotSplit {
+interface ShotSplit {
   shotId: string
   parts: number
   seconds: number

@@ -13,7 +13,7 @@ interface Placed {
   durationS: number
 }
 
-export interface LineTiming {
+interface LineTiming {
   shots: (Placed & { sourceSeconds: number })[]
   lines: Placed[]
   videoSeconds: number

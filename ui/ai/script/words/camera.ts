@@ -1,4 +1,4 @@
-export type CameraClass = 'reveal' | 'track' | 'push' | 'arc' | 'pov' | 'lateral'
+type CameraClass = 'reveal' | 'track' | 'push' | 'arc' | 'pov' | 'lateral'
 
 interface CameraMove {
   /** Offered to the model. */
@@ -16,7 +16,7 @@ const move = (phrases: string, keys: string, seconds: number): CameraMove => ({
 })
 
 /** Kinds of camera moves; in doubt the first one wins. */
-export const CAMERA_MOVES: Readonly<Record<CameraClass, CameraMove>> = {
+const CAMERA_MOVES: Readonly<Record<CameraClass, CameraMove>> = {
   reveal: move(
     'crane up to reveal, pull back to reveal, rise over, crane down into',
     'reveal, crane, rise over, pull back, pull out, zoom out, widen',
@@ -49,7 +49,7 @@ export const CAMERA_MOVES: Readonly<Record<CameraClass, CameraMove>> = {
   ),
 }
 
-export const CAMERA_CLASSES = Object.keys(CAMERA_MOVES) as CameraClass[]
+const CAMERA_CLASSES = Object.keys(CAMERA_MOVES) as CameraClass[]
 
 export function cameraClassOf(camera?: string | null): CameraClass | null {
   const text = (camera ?? '').toLowerCase()

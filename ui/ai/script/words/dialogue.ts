@@ -1,7 +1,7 @@
 import type { Entity } from '../records'
 import { characterIdForName, looksLikeName } from './characters'
 
-export interface DialogueLine {
+interface DialogueLine {
   /** The speaker as written. */
   label: string | null
   speaker: string | null

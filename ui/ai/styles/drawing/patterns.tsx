@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { type Drawing, HEIGHT, points, times, WIDTH } from './types'
 
-export interface Pattern {
+interface Pattern {
   /** What happens to the scene; named "scene". */
   filter?(drawing: Drawing): ReactNode
   /** The filter moves the picture about, so the scene reaches beyond its edges. */

@@ -1,14 +1,14 @@
 import type { EditorState, MediaItem } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 
-export const AUTO_PROXY_DEFAULTS = {
+const AUTO_PROXY_DEFAULTS = {
   ...{ enabled: true, thresholdWidth: 1920, thresholdHeight: 1080, profile: '720p' },
 }
 
 const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }
 
 /** The host's profile that is nearest at or above the wished share of a video's height. */
-export const ingestProfile = ({ height = 0 }: MediaItem, resolution = '1/4') =>
+const ingestProfile = ({ height = 0 }: MediaItem, resolution = '1/4') =>
   height * (SCALES[resolution] ?? 0.25) > 720 ? '1080p' : '720p'
 
 type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>

@@ -6,10 +6,10 @@ import { globalToast } from '@/ui/shell/toast'
 
 const withSlashes = (path: string) => path.replaceAll('\\', '/')
 
-export const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
+const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))
 
 /** With the separator: /p/Reise2 does not lie in /p/Reise. */
-export const isInside = (path: string, folder: string) =>
+const isInside = (path: string, folder: string) =>
   withSlashes(path).startsWith(`${withSlashes(folder).replace(/\/+$/, '')}/`)
 
 /** Media whose files the project folder does not hold. */

@@ -71,7 +71,7 @@ function patternOf({ search, caseSensitive, useRegex }: TextSearch): RegExp | nu
 /** Whether the search can't find anything, because its expression has a fault. */
 export const isFaulty = (search: TextSearch): boolean => search.search !== '' && !patternOf(search)
 
-export interface TextMatch {
+interface TextMatch {
   clipId: string
   title: string
   fields: { name: string; value: string }[]

@@ -10,7 +10,7 @@ export function exportShortcuts() {
 }
 
 /** Reads the keys of a file; they replace all earlier changes. */
-export function readShortcutFile(text: string): boolean {
+function readShortcutFile(text: string): boolean {
   try {
     const shortcuts = JSON.parse(text)?.shortcuts
     if (!shortcuts || typeof shortcuts !== 'object') {

@@ -1,4 +1,4 @@
-export interface LayoutKey {
+interface LayoutKey {
   key: string
   label: string
   /** In widths of a letter's key. */

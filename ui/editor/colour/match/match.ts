@@ -2,7 +2,7 @@ import { clamp } from '@/common/basics'
 import type { ColorAdjust } from '@/ui/editor/effects'
 
 /** Means over a picture; channels from 0 to 1. */
-export interface ImageColorStats {
+interface ImageColorStats {
   r: number
   g: number
   b: number

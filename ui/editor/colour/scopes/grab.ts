@@ -14,7 +14,7 @@ const NEW_PICTURE = ['load', 'loadeddata', 'seeked']
 let surface: CanvasRenderingContext2D | null = null
 
 /** A small copy of what the preview shows; null while it shows nothing. */
-export function grabPreviewFrame(
+function grabPreviewFrame(
   width = SCOPE_GRAB_WIDTH,
   height = SCOPE_GRAB_HEIGHT,
   root: ParentNode = document,

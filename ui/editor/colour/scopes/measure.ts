@@ -9,7 +9,7 @@ export type ScopeChannel = 'luma' | 'red' | 'green' | 'blue'
 
 const LEVELS = 256
 
-export const luma601 = (r: number, g: number, b: number) => 0.299 * r + 0.587 * g + 0.114 * b
+const luma601 = (r: number, g: number, b: number) => 0.299 * r + 0.587 * g + 0.114 * b
 
 /** How much a colour leans to blue and to red, about -1 to 1. */
 export const rgbToUv = (r: number, g: number, b: number): [u: number, v: number] => [

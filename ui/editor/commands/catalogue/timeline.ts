@@ -19,7 +19,7 @@ const ZOOM_FACTOR = 1.2
 const ZOOM_EPSILON = 0.000001
 
 /** The properties that a keyframe at the playhead fixes, with the value of an untouched clip. */
-export const KEYFRAME_PROPERTIES = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0 } as const
+const KEYFRAME_PROPERTIES = { opacity: 100, scale: 100, rotation: 0, posX: 0, posY: 0 } as const
 
 function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = commandTime(state, args)

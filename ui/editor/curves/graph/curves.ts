@@ -38,7 +38,7 @@ export function speedAt(curves: KeyframeLists, property: string, time: number, d
     : Math.abs(valueAt(curves, property, to) - valueAt(curves, property, from)) / (to - from)
 }
 
-export const GRAPH_PROPERTY_COLORS: Readonly<Record<string, string>> = {
+const GRAPH_PROPERTY_COLORS: Readonly<Record<string, string>> = {
   posX: '#ef4444',
   posY: '#22c55e',
   scale: '#3b82f6',

@@ -10,7 +10,7 @@ export const GRAPH_MARGINS = { top: 20, right: 20, bottom: 30, left: 50 }
 
 export type GraphMode = 'value' | 'speed'
 
-export interface Range {
+interface Range {
   min: number
   max: number
 }

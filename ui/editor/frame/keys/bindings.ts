@@ -11,7 +11,7 @@ import {
   TEXT_FIELD_KEYS,
 } from '@/ui/settings'
 
-export interface ShortcutBinding {
+interface ShortcutBinding {
   id: string
   binding: ShortcutValue
   /** A second key that gives way to the user's own bindings. */

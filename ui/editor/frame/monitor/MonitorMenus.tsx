@@ -18,8 +18,7 @@ import { globalToast } from '@/ui/shell/toast'
 
 const CENTRED = { x: 0, y: 0 }
 
-export const formatZoomLabel = (zoom: unknown) =>
-  typeof zoom === 'number' ? `${Math.round(zoom)} %` : 'Einpassen'
+const formatZoomLabel = (zoom: unknown) => (typeof zoom === 'number' ? `${Math.round(zoom)} %` : 'Einpassen')
 
 export function PreviewZoomMenu() {
   const dispatch = useDispatch()

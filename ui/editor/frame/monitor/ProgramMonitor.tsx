@@ -60,7 +60,7 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
   )
 }
 
-export function MonitorTransport() {
+function MonitorTransport() {
   const clock = usePlayheadContext()
   const { getState } = useEditor()
   const playing = usePlayheadStatus(({ playing }) => playing)
@@ -101,7 +101,7 @@ export function MonitorTransport() {
   )
 }
 
-export function FullscreenButton() {
+function FullscreenButton() {
   const { active, toggle } = usePreviewFullscreen()
   return (
     <div className={`absolute right-3 bottom-3 z-20 ${ON_HOVER}`}>

@@ -12,7 +12,7 @@ import {
   SelectField,
 } from '@/ui/shell/kit'
 
-export const SOLID_LAYER_SWATCHES = [
+const SOLID_LAYER_SWATCHES = [
   '#cc3333',
   '#e8a13f',
   '#f3e02b',
@@ -23,7 +23,7 @@ export const SOLID_LAYER_SWATCHES = [
   '#0c0f0f',
 ]
 
-export const SOLID_LAYER_SIZES = [
+const SOLID_LAYER_SIZES = [
   { label: 'HD 1080p', width: 1920, height: 1080 },
   { label: 'UHD 4K', width: 3840, height: 2160 },
   { label: 'Vertikal 9:16', width: 1080, height: 1920 },

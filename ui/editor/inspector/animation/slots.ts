@@ -82,7 +82,7 @@ export function withPreset(
 }
 
 /** A preset as it is first put on a clip of a length in seconds. */
-export function slotRecord(kind: string, preset: CatalogPreset, clipDuration: number): ClipLoopAnimation {
+function slotRecord(kind: string, preset: CatalogPreset, clipDuration: number): ClipLoopAnimation {
   const total = (clipDuration || 5) * 1000
   const record = { presetId: preset.id, delayMs: 0, intensity: 100 }
   return slotOf(kind) === 'loop'

@@ -1,8 +1,8 @@
 import { clamp } from '@/common/basics'
 import type { ClipAnimation, ClipLoopAnimation } from '@/common/project'
 
-export const MIN_ANIMATION_MS = 100
-export const MIN_LOOP_SPAN_MS = 100
+const MIN_ANIMATION_MS = 100
+const MIN_LOOP_SPAN_MS = 100
 
 /** How long a clip's ways in and out last, in milliseconds. */
 export function lengthsOf(animation: ClipAnimation | undefined) {

@@ -9,7 +9,7 @@ import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
 import { canMeasureClip, measureClipLoudness } from './loudness'
 
 /** The selected clips that can be heard, in the order of the timeline. */
-export function selectedAudioClips({ tracks, selectedClipIds, selectedClipId }: EditorState): TimelineClip[] {
+function selectedAudioClips({ tracks, selectedClipIds, selectedClipId }: EditorState): TimelineClip[] {
   const chosen = new Set([...selectedClipIds, selectedClipId])
   return tracks.flatMap(({ type, clips }) =>
     clips.filter(

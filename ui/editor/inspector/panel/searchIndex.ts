@@ -20,7 +20,7 @@ const ofShapes = (sub: string, keywords: string): SearchIndexEntry => ({
   keywords: words(keywords),
 })
 
-export const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
+const INSPECTOR_SEARCH_INDEX: readonly SearchIndexEntry[] = [
   {
     category: 'video',
     sub: 'simple',

@@ -19,7 +19,7 @@ const number = (initial: number, min: number, max: number, step = 1): EffectPara
 })
 
 /** What can be laid on a shape, each once. */
-export const SHAPE_EFFECT_CATALOGUE: Readonly<
+const SHAPE_EFFECT_CATALOGUE: Readonly<
   Record<string, { name: string; params: Readonly<Record<string, EffectParam>> }>
 > = {
   dropShadow: {

@@ -15,7 +15,7 @@ const DEFAULT_STOPS: readonly GradientStop[] = [
   { offset: 1, color: '#000000', opacity: 100 },
 ]
 
-export function stopsOf({ stops }: ClipGradient): GradientStop[] {
+function stopsOf({ stops }: ClipGradient): GradientStop[] {
   const text = JSON.stringify((stops ?? []).map((stop) => ({ opacity: 100, ...stop })))
   const known = parseGradientStops(text)
   return known.length ? known : [...DEFAULT_STOPS]

@@ -5,7 +5,7 @@ import { MERGE_PATH_MODES } from './OperatorsSection'
 import { PropertySliderRow, SelectRow } from './rows'
 import { useShape } from './useShape'
 
-export const PATH_MODIFIER_DEFAULTS: Readonly<Record<string, Readonly<Record<string, number | string>>>> = {
+const PATH_MODIFIER_DEFAULTS: Readonly<Record<string, Readonly<Record<string, number | string>>>> = {
   zigZag: { ridges: 8, amplitude: 15 },
   offsetPath: { amount: 10 },
   puckerBloat: { amount: 0 },

@@ -42,7 +42,7 @@ export function movedTo<Item>(list: readonly Item[], item: Item, target: Item): 
   return place < 0 ? [...list] : rest.toSpliced(place, 0, item)
 }
 
-export const OPERATORS = ['trimPaths', 'repeater', 'mergePaths'] as const
+const OPERATORS = ['trimPaths', 'repeater', 'mergePaths'] as const
 export type Operator = (typeof OPERATORS)[number]
 
 /** All three operators, in the order that the shape keeps. */

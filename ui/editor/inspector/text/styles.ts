@@ -89,7 +89,7 @@ export function textStyleToStyleProps(config: TextStyleConfig): ClipProps {
 export const captureTextStyle = (props: ClipProps = {}): TextStyleConfig =>
   Object.fromEntries(FIELDS.flatMap((key) => (props[key] === undefined ? [] : [[key, props[key]]])))
 
-export const USER_TEXT_STYLES_KEY = 'zerquilling_user_text_styles'
+const USER_TEXT_STYLES_KEY = 'zerquilling_user_text_styles'
 
 export function loadUserTextStyles(): TextStylePreset[] {
   try {

@@ -3,7 +3,7 @@ import type { CutPoint } from '@/common/project'
 import { percentOf } from '@/ui/editor/effects'
 import { cx } from '@/ui/shell/kit'
 
-export function formatSecondsShort(seconds: number): string {
+function formatSecondsShort(seconds: number): string {
   if (!Number.isFinite(seconds)) return '0s'
   const tenths = Math.round(seconds * 10)
   if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`

@@ -7,9 +7,9 @@ import {
 } from '@/common/graphics'
 
 /** So far a press may tremble sideways before it moves a colour. */
-export const GRADIENT_DRAG_THRESHOLD_PX = 2
+const GRADIENT_DRAG_THRESHOLD_PX = 2
 /** So far above or below the bar a colour is taken out. */
-export const GRADIENT_DRAG_OFF_PX = 28
+const GRADIENT_DRAG_OFF_PX = 28
 
 /** Edits that belong together; the key says so to whoever keeps the undo steps. */
 export interface GradientGesture {

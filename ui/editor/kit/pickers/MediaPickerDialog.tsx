@@ -1,7 +1,7 @@
 import type { MediaItem, MediaKind } from '@/common/project'
 import { Icon, Modal } from '@/ui/shell/kit'
 
-export const MEDIA_TYPE_LABELS: Record<MediaKind, { label: string; color: string }> = {
+const MEDIA_TYPE_LABELS: Record<MediaKind, { label: string; color: string }> = {
   video: { label: 'Video', color: 'var(--color-clip-video)' },
   image: { label: 'Bild', color: 'var(--color-clip-image)' },
   audio: { label: 'Audio', color: 'var(--color-clip-audio)' },

@@ -22,7 +22,7 @@ interface KeyframableSliderProps {
 }
 
 /** A slider that reports every movement at once. */
-export function KeyframableSlider(props: KeyframableSliderProps) {
+function KeyframableSlider(props: KeyframableSliderProps) {
   const { label, min, max, step = 1, unit = '', onChange, propertyId, currentTime = 0, onAddKeyframe } = props
   const value = Number.isFinite(props.value) ? props.value : min
   const isKeyed = isKeyedAt(props.keyframes, propertyId, currentTime)

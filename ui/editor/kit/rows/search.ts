@@ -35,7 +35,7 @@ const SECTION_SYNONYMS: Record<string, string> = {
 type TextProps = { label?: unknown; title?: unknown; placeholder?: unknown; children?: ReactNode }
 
 /** The words that a piece of the screen shows, as far as they can be told without drawing it. */
-export function collectSearchText(node: ReactNode, depth = 0): string[] {
+function collectSearchText(node: ReactNode, depth = 0): string[] {
   if (depth > MAX_DEPTH) return []
   if (typeof node === 'string' || typeof node === 'number') return [String(node)]
   if (Array.isArray(node)) return node.flatMap((child) => collectSearchText(child, depth))

@@ -11,7 +11,7 @@ const EMPTY_NOTICES: Record<string, string> = {
   recent: 'Noch keine Effekte angewendet',
 }
 
-export function FilterBrowser() {
+function FilterBrowser() {
   const editor = useEditor()
   const effectFavorites = useEditorSelector((state) => state.effectFavorites)
   const effectRecent = useEditorSelector((state) => state.effectRecent)

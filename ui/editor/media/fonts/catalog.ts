@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { FONT_LIBRARY, type FontLibraryEntry } from '@/ui/shell/fonts'
 
-export const FONT_CATALOG_CACHE_KEY = 'gfonts_catalog_v1'
+const FONT_CATALOG_CACHE_KEY = 'gfonts_catalog_v1'
 const FONT_CATALOG_MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000
 
 type Catalog = readonly FontLibraryEntry[]

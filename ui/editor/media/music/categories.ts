@@ -1,4 +1,4 @@
-export interface MusicCategory {
+interface MusicCategory {
   id: string
   label: string
   /** Words that a track is marked with. */

@@ -44,7 +44,7 @@ export const EMOJI_CATEGORIES: readonly { id: string; label: string; emoji: stri
   },
 ]
 
-export interface Emoji {
+interface Emoji {
   emoji: string
   words: string
 }

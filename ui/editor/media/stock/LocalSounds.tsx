@@ -7,7 +7,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { toggleSound, useIsSounding } from '../cards/audioPlayer'
 import { useOwnSounds } from './useOwnSounds'
 
-export const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
+const SFX_CATEGORY_LABELS: Readonly<Record<string, string>> = {
   whoosh: 'Whoosh',
   impact: 'Impact',
   transition: 'Übergang',

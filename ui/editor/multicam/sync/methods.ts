@@ -26,7 +26,7 @@ export const syncClipsByAudio = (
 }
 
 /** HH:MM:SS:FF or HH:MM:SS;FF in seconds. */
-export function parseSyncTimecode(text: unknown, fps = 24): number {
+function parseSyncTimecode(text: unknown, fps = 24): number {
   if (typeof text !== 'string' || !text) throw new Error(`Invalid timecode: "${text}"`)
   const parts = text.split(/[:;]/)
   if (parts.length !== 4) throw new Error(`Timecode must have 4 components (HH:MM:SS:FF), got "${text}"`)

@@ -4,7 +4,7 @@ import { SoundStrip, type StripSettings } from './strip'
 /** An element can be given to the graph only once, so its way through it stays with it. */
 const strips = new WeakMap<HTMLMediaElement, SoundStrip>()
 
-export function connectMediaElementAnalyser(context: AudioContext, element: HTMLMediaElement): SoundStrip {
+function connectMediaElementAnalyser(context: AudioContext, element: HTMLMediaElement): SoundStrip {
   const known = strips.get(element)
   if (known) return known
   const source = context.createMediaElementSource(element)

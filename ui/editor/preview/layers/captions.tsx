@@ -7,16 +7,16 @@ import type { LayerKind } from './types'
 const EASE_S = 0.1
 
 /** How far a word is lit, 0 to 1. Its own time says so, not the clock: a film draws each moment alone. */
-export function litPart({ start, end }: TimedWord, time: number): number {
+function litPart({ start, end }: TimedWord, time: number): number {
   if (time < start) return 0
   if (time < end) return Math.min(1, 0.25 + (time - start) / EASE_S)
   return Math.max(0, 1 - (time - end) / EASE_S)
 }
 
-export const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
+const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
 
 /** Pixels of a frame of this width. */
-export const captionFontSize = (size: number, width: number) =>
+const captionFontSize = (size: number, width: number) =>
   Math.min(2 * size, Math.max(12, (size / 24) * 0.03 * width))
 
 const PLACES: Readonly<Record<string, object>> = {

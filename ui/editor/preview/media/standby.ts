@@ -10,7 +10,7 @@ export interface Standby {
 /** A picture that never comes must not keep the old one for longer. */
 export const LONGEST_STANDBY_MS = 1000
 
-export interface Cut {
+interface Cut {
   visible: readonly ActiveClip[]
   previous: readonly ActiveClip[]
   /** Whether the clip's picture can be shown now. */

@@ -4,7 +4,7 @@ import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { createStore, useStoreSelector } from '@/ui/shell/store'
 
 /** Percent of the frame. */
-export interface RegionOfInterest {
+interface RegionOfInterest {
   x: number
   y: number
   w: number
@@ -20,10 +20,7 @@ export const isRegion = (value: unknown): value is RegionOfInterest =>
 const within = (value: number) => Math.min(100, Math.max(0, value))
 
 /** The region between two points, whichever way it was drawn. */
-export const regionBetween = (
-  from: readonly [number, number],
-  to: readonly [number, number],
-): RegionOfInterest => {
+const regionBetween = (from: readonly [number, number], to: readonly [number, number]): RegionOfInterest => {
   const [x0, y0, x1, y1] = [...from, ...to].map(within) as [number, number, number, number]
   return { x: Math.min(x0, x1), y: Math.min(y0, y1), w: Math.abs(x1 - x0), h: Math.abs(y1 - y0) }
 }

@@ -4,7 +4,7 @@ import { decodedFrameCache } from '@/ui/render/frame-cache'
 import { type PictureSettings, pictureKey } from './pictureKey'
 
 /** What the cache's frames are counted from. */
-export interface FrameRange {
+interface FrameRange {
   start: number
   end: number
   fps: number

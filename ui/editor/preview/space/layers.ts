@@ -37,7 +37,7 @@ function materialOf(clip: ActiveClip, isModel: boolean): SpaceMaterial {
   }
 }
 
-export interface SpaceView {
+interface SpaceView {
   layers: SpaceLayer[]
   pictures: Map<string, LayerPicture>
 }

@@ -13,7 +13,7 @@ export interface DrawnBox {
 }
 
 /** The part of a frame that a whole picture fills. */
-export function containedSize(width: number, height: number, frame: { width: number; height: number }) {
+function containedSize(width: number, height: number, frame: { width: number; height: number }) {
   if (!(width && height && frame.width && frame.height)) return frame
   const scale = Math.min(frame.width / width, frame.height / height)
   return { width: width * scale, height: height * scale }

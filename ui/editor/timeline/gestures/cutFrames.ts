@@ -5,7 +5,7 @@ import { clipAfter, clipBefore } from './roll'
 import { mediaOf } from './source'
 
 /** Which cut a gesture moves, seen from the clip that was pressed. */
-export type MovedCut = 'start' | 'end'
+type MovedCut = 'start' | 'end'
 
 /** Shows the last picture before the cut and the first one behind it. */
 export function showCutFrames(drag: ClipDrag, cut: MovedCut) {

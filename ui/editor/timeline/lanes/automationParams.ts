@@ -8,7 +8,7 @@ interface AutomationSpec {
   displayMultiplier: number
 }
 
-export const AUTOMATION_PARAMS: Record<string, AutomationSpec> = {
+const AUTOMATION_PARAMS: Record<string, AutomationSpec> = {
   volume: {
     label: 'Lautstärke',
     min: 0,

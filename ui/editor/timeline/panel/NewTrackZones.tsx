@@ -11,7 +11,7 @@ const ZONES: { type: TrackType; label: string }[] = [
 
 type CreateTrack = (type: TrackType, dropped?: DataTransfer) => void
 
-export function NewTrackDropZone({
+function NewTrackDropZone({
   type,
   label,
   onCreateTrack,

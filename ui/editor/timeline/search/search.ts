@@ -1,6 +1,6 @@
 import type { ClipType, TimelineClip, TimelineTrack } from '@/common/project'
 
-export interface TimelineSearchResult {
+interface TimelineSearchResult {
   clipId: string
   trackId: string
   trackName: string

@@ -15,7 +15,7 @@ interface FieldProps {
   onSeek(seconds: number): void
 }
 
-export function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: FieldProps) {
+function TimecodeField({ value, label, displayText, fps, onCycleMode, onSeek }: FieldProps) {
   const [isEditing, setEditing] = useState(false)
   const clicks = useRef(0)
   const restoreMode = () => {

@@ -7,7 +7,7 @@ import type { ToolbarFacts } from './facts'
 import type { ToolKey } from './fitting'
 import { jumpToKeyframe, jumpToMarker } from './jumps'
 
-export interface Tool {
+interface Tool {
   key: ToolKey
   icon: string
   title: string

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 
 export const WAVEFORM_BAR_PX = 3
-export const WAVEFORM_RGB = '134, 239, 172'
+const WAVEFORM_RGB = '134, 239, 172'
 const CENTRE_LINE = 'rgba(255,255,255,0.10)'
 const FULL_BAR = 0.9
 

@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { type Envelope, makeEnvelope } from './resample'
 
-export interface WaveformEntry {
+interface WaveformEntry {
   /** Null when nothing could be had. */
   envelope: Envelope | null
   /** Without levels another file of the medium is asked: a found original or its proxy. */

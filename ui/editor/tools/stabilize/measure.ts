@@ -4,7 +4,7 @@ import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow, mediumTime } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 
-export interface SourceStretch {
+interface SourceStretch {
   path: string
   /** Source seconds. */
   start: number

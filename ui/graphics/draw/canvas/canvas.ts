@@ -3,7 +3,7 @@ export type DrawContext = CanvasRenderingContext2D | OffscreenCanvasRenderingCon
 
 export type CreateCanvas = (width: number, height: number) => DrawCanvas
 
-export class ContextUnavailableError extends Error {
+class ContextUnavailableError extends Error {
   override readonly name = 'ContextUnavailableError'
 
   constructor({ width, height }: DrawCanvas) {

@@ -11,7 +11,7 @@ import { type CreateCanvas, context2d, createCanvas, type DrawContext } from './
 const FONTS = 256
 
 /** Measures with the fonts that the page really has. */
-export function createCanvasTextMeasurer(context: DrawContext): TextMeasurer {
+function createCanvasTextMeasurer(context: DrawContext): TextMeasurer {
   const fonts = new Lru<FontMetrics>(FONTS)
   let generation = textLayoutGeneration()
 

@@ -29,7 +29,7 @@ const premultiplied = (data: Uint8ClampedArray, i: number, opacity: number): Pix
 }
 
 /** Lays one picture over another of the same size. */
-export function compositeImage(
+function compositeImage(
   target: Uint8ClampedArray,
   source: Uint8ClampedArray,
   mode: BlendMode,

@@ -22,7 +22,7 @@ export interface SkippedLayer {
   error: unknown
 }
 
-export interface CompositorOptions {
+interface CompositorOptions {
   createCanvas?: CreateCanvas
   /** Shared by the compositions in each other. */
   cache?: RasterCache
@@ -142,7 +142,7 @@ export class CanvasLayerCompositor {
 }
 
 /** Draws compositions that lie in others; each level has one canvas, used again and again. */
-export class NestedCompRenderer {
+class NestedCompRenderer {
   private canvas: DrawCanvas | undefined
   private compositor: CanvasLayerCompositor | undefined
   private skipped: SkippedLayer[] = []

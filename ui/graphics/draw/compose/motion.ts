@@ -3,7 +3,7 @@ import { context2d } from '../canvas'
 import { layerCacheKey, type RasterContext, rasterizeLayer } from '../layer'
 import { type LayersById, placeLayerWithMatte } from './place'
 
-export interface MotionSample {
+interface MotionSample {
   /** Missing while the layer isn't there yet, or not any more. */
   layer: FrameLayer | null
   byId: LayersById

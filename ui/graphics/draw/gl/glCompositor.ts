@@ -28,7 +28,7 @@ export interface PlacedRaster {
   world: Mat3
 }
 
-export interface LayerMatte {
+interface LayerMatte {
   mode: MatteMode
   opacity: number
   /** Called once the layer itself is on the card: both may come from the same canvas. */

@@ -1,4 +1,4 @@
-export class GLError extends Error {
+class GLError extends Error {
   override readonly name = 'GLError'
 
   constructor(message: string) {

@@ -11,8 +11,8 @@ import { textLayerBounds } from './textBounds'
 
 const MARGIN = 2
 
-export const MAX_RASTER_AREA = 16_777_216
-export const MAX_RASTER_SIDE = 16_384
+const MAX_RASTER_AREA = 16_777_216
+const MAX_RASTER_SIDE = 16_384
 const LEAST_SCALE = 1 / 8
 const MOST_SCALE = 8
 

@@ -27,7 +27,7 @@ import { type Sides, textOverflowSides } from './textBounds'
 const CLIP_GRID = 64
 
 /** The part of a layer's space that the frame can show, on a coarse grid, so that a moving layer keeps it. */
-export function textClipRegion(
+function textClipRegion(
   world: Mat3,
   { width, height }: { width: number; height: number },
   margin: number,

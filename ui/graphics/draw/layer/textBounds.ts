@@ -71,7 +71,7 @@ function movedCell(cell: Box, glyph: TextLayoutGlyph, transform: GlyphTransform,
 }
 
 /** The box around all drawn letters, wherever their animators have put them. */
-export function animatedTextInk(source: TextLayerSource, measurer: TextMeasurer): Box | undefined {
+function animatedTextInk(source: TextLayerSource, measurer: TextMeasurer): Box | undefined {
   const { doc: style } = source
   const layout: TextLayout = layoutTextCached(style, measurer)
   const transforms = cachedGlyphTransforms(source, layout)

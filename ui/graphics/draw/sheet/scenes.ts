@@ -272,7 +272,7 @@ const SCENES: Record<string, Scene> = {
   },
 }
 
-export interface SheetScene {
+interface SheetScene {
   name: string
   doc: GraphicDocument
   compId: string

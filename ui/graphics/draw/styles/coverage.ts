@@ -37,7 +37,7 @@ export function withMargin({ width, height, data }: Coverage, margin: number, ed
 }
 
 /** Three boxes one after the other come close to a soft brush, and cost the same at any size. */
-export function boxRadii(size: number): [number, number, number] {
+function boxRadii(size: number): [number, number, number] {
   const whole = Math.max(0, Math.round(size))
   const third = Math.floor(whole / 3)
   const rest = whole - 3 * third

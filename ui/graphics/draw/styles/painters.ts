@@ -24,7 +24,7 @@ export interface SourceBox {
 }
 
 /** The parameters of a style, lengths already in pixels of the picture. */
-export class StyleParams {
+class StyleParams {
   constructor(
     private readonly params: AppliedStyle['params'],
     private readonly scale: number,
@@ -208,7 +208,7 @@ const stroke: Painter = ({ buffer, alpha }, params) => {
   }
 }
 
-export const STYLE_PAINTERS: Readonly<Record<LayerStyleName, Painter>> = {
+const STYLE_PAINTERS: Readonly<Record<LayerStyleName, Painter>> = {
   dropShadow,
   outerGlow,
   innerShadow,

@@ -10,7 +10,7 @@ import { preloadGraphicImages, retryFailedImages } from '../layer'
 import { loadFontSet } from './fonts'
 import { LayerCompositorHost } from './host'
 
-export interface ScreenProps {
+interface ScreenProps {
   doc: GraphicDocument | null
   compId: string | null
   /** Ticks of the composition. */
@@ -21,7 +21,7 @@ export interface ScreenProps {
 }
 
 /** A frame that lacks something; films must not go on with it. */
-export class UndrawnGraphicError extends Error {
+class UndrawnGraphicError extends Error {
   constructor(readonly skipped: readonly SkippedLayer[]) {
     const names = [...new Set(skipped.map(({ name }) => `„${name}“`))].join(', ')
     super(`Ebene ${names} konnte nicht gezeichnet werden.`)

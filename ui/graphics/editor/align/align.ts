@@ -24,7 +24,7 @@ interface Edges {
   y1: number
 }
 
-export interface LayerBox extends Edges {
+interface LayerBox extends Edges {
   id: string
 }
 

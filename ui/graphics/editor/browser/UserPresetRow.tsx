@@ -5,7 +5,7 @@ const counted = (count: number, one: string, many: string) =>
   count > 0 ? `${count} ${count === 1 ? one : many}` : null
 
 /** What a preset brings along. */
-export const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
+const presetSummary = ({ effects, styles, textAnimators = [] }: UserGraphicPreset): string =>
   [
     counted(effects.length, 'Effekt', 'Effekte'),
     counted(styles.length, 'Stil', 'Stile'),

@@ -19,7 +19,7 @@ export interface GestureTransaction {
 
 let count = 0
 
-export function createEditGesture(
+function createEditGesture(
   { beginGesture }: Pick<EditorContextValue, 'beginGesture'>,
   kind: string,
 ): EditGesture {

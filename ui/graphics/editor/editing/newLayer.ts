@@ -5,7 +5,7 @@ import { type GraphicViewState, graphicViewStore } from '../view'
 type Comp = GraphicCompBody | null
 
 /** Finds the layer that a command has just added, and selects it. */
-export function newLayerTracker(getComp: () => Comp) {
+function newLayerTracker(getComp: () => Comp) {
   let armed: { comp: Comp; ids: ReadonlySet<string>; patch: Partial<GraphicViewState> } | null = null
   return {
     expect(patch: Partial<GraphicViewState> = {}) {

@@ -22,11 +22,11 @@ export function playRangeEnd({ duration, workArea }: Timed): number {
 }
 
 /** Start of the last frame that begins before a time. */
-export const lastFrameBefore = (end: number, fps: FrameRate) =>
+const lastFrameBefore = (end: number, fps: FrameRate) =>
   frameToTicks(Math.max(0, ticksToFrame(end - 1, fps)), fps)
 
 /** A playing view steps from frame to frame; a resting one stands where it was put. */
-export function viewTicks(seconds: number, playing: boolean, fps: FrameRate | undefined): number {
+function viewTicks(seconds: number, playing: boolean, fps: FrameRate | undefined): number {
   const ticks = secondsToTicks(seconds)
   if (!fps) return ticks
   const framed = quantizeTicks(ticks, fps)

@@ -13,7 +13,7 @@ import { secondsToTicks } from '@/common/time'
 import { type EditorContextValue, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { graphicViewStore, useGraphicView } from '../view'
 
-export interface RunOptions {
+interface RunOptions {
   /** Commands that follow each other with the same key make one step. */
   coalesceKey?: string
 }

@@ -13,7 +13,7 @@ export function flattenBezierPath(path: BezierPath): Vec2[] {
   return [...points, end]
 }
 
-export type FillRule = 'nonzero' | 'evenodd'
+type FillRule = 'nonzero' | 'evenodd'
 
 /** Whether paths that are filled together cover a point. */
 export function pointInPaths(paths: readonly BezierPath[], [x, y]: Vec2, rule: FillRule | string): boolean {
@@ -54,7 +54,7 @@ export function pointInMerge(
   return mode === 'intersect' ? base && others : base !== others
 }
 
-export function distanceToLine([px, py]: Vec2, [ax, ay]: Vec2, [bx, by]: Vec2): number {
+function distanceToLine([px, py]: Vec2, [ax, ay]: Vec2, [bx, by]: Vec2): number {
   const [dx, dy] = [bx - ax, by - ay]
   const length = dx * dx + dy * dy
   const along = length > 0 ? Math.min(1, Math.max(0, ((px - ax) * dx + (py - ay) * dy) / length)) : 0

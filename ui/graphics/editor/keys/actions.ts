@@ -4,7 +4,7 @@ export type GraphicAction = 'undo' | 'redo' | 'delete' | 'save'
 type ActionSource = 'key' | 'menu'
 
 /** One press may arrive as a key and as a choice of the menu. */
-export const ACTION_DEDUPE_MS = 400
+const ACTION_DEDUPE_MS = 400
 
 let noted: { action: GraphicAction; source: ActionSource; at: number } | null = null
 let handler: ((action: GraphicAction) => boolean) | null = null

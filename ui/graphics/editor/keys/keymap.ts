@@ -1,11 +1,11 @@
 import type { GraphicCommand } from '@/common/graphics'
 
-export type BuiltinKey = 'undo' | 'redo' | 'save'
+type BuiltinKey = 'undo' | 'redo' | 'save'
 
-export type KeyBinding =
+type KeyBinding =
   { kind: 'command'; id: string; spec: string } | { kind: 'builtin'; id: BuiltinKey; spec: string }
 
-export const BUILTIN_KEY_BINDINGS: readonly KeyBinding[] = [
+const BUILTIN_KEY_BINDINGS: readonly KeyBinding[] = [
   { kind: 'builtin', id: 'undo', spec: 'Mod+Z' },
   { kind: 'builtin', id: 'redo', spec: 'Mod+Shift+Z' },
   { kind: 'builtin', id: 'redo', spec: 'Mod+Y' },

@@ -21,7 +21,7 @@ interface CommandCall {
 }
 
 /** Selected keys go before the layers that carry them. */
-export function selectionDeleteCommand(
+function selectionDeleteCommand(
   comp: GraphicCompBody | null,
   compId: string | null,
   { selectedKeyIds, selectedLayerIds }: Selection,

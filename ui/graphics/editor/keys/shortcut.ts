@@ -25,7 +25,7 @@ const own = <Value>(table: Readonly<Record<string, Value>>, name: string) =>
   Object.hasOwn(table, name) ? table[name] : undefined
 
 /** Reads "Mod+Shift+F9"; none for anything else. */
-export function parseGraphicShortcut(spec: unknown): GraphicShortcut | null {
+function parseGraphicShortcut(spec: unknown): GraphicShortcut | null {
   if (typeof spec !== 'string') return null
   const words = spec.split('+').map((word) => word.trim().toLowerCase())
   const last = words.pop()

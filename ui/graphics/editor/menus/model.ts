@@ -12,7 +12,7 @@ export interface GraphicMenuEntry extends Omit<BuiltEntry, 'params' | 'group' | 
     | { kind: 'command'; id: string; params: object; dialog?: GraphicDialog }
 }
 
-export interface GraphicMenuGroup {
+interface GraphicMenuGroup {
   key: string
   label: string | null
   entries: GraphicMenuEntry[]

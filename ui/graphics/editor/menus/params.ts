@@ -82,10 +82,7 @@ function conversion(context: GraphicMenuContext, to: 'box' | 'point') {
 }
 
 /** The box around what a layer shows, as a path. */
-export function layerBoundsMaskPath(
-  { doc, comp, compId, time, measure }: GraphicMenuContext,
-  layerId?: string,
-) {
+function layerBoundsMaskPath({ doc, comp, compId, time, measure }: GraphicMenuContext, layerId?: string) {
   if (!doc || !comp || !layerId) return undefined
   const frame = pickableLayerTree(buildLayerTree(doc, compId, time), comp, time)
   const shown = frame.layers.find(({ id }) => id === layerId)

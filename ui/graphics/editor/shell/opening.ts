@@ -10,7 +10,7 @@ const NEW_COMP_SECONDS = 10
 const EMPTY_VIEW = { activeCompId: null, selectedLayerIds: [], selectedKeyIds: [], time: 0 }
 
 /** Makes sure that an opened project holds a graphic; answers why there is none. */
-export function openGraphicDocument(editor: EditorContextValue): string | null {
+function openGraphicDocument(editor: EditorContextValue): string | null {
   const state = editor.getState()
   const { canvasSettings, fps } = state
   const width = canvasSettings?.width || state.canvasWidth

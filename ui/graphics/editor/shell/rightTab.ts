@@ -15,7 +15,7 @@ function isShown(dock: GraphicDockState, panelId: string) {
   return region !== undefined && (dock.active[region] ?? dock.regions[region][0]) === panelId
 }
 
-export function rightTabOf(dock: GraphicDockState): string {
+function rightTabOf(dock: GraphicDockState): string {
   if (isShown(dock, 'aiChat')) return 'ai'
   return isShown(dock, 'history') ? 'history' : 'inspector'
 }

@@ -1,6 +1,6 @@
 import type { GraphicTool } from '../view'
 
-export interface ToolEntry {
+interface ToolEntry {
   id: GraphicTool
   label: string
   icon: string

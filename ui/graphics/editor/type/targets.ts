@@ -15,7 +15,7 @@ import { useSelectedLayers } from '../inspector'
 import { editKey } from '../properties'
 import { graphicViewStore, useGraphicView } from '../view'
 
-export interface Shared<T = unknown> {
+interface Shared<T = unknown> {
   value: T
   /** The texts differ. */
   mixed: boolean

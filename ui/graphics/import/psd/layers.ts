@@ -117,7 +117,7 @@ function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPic
   }
 }
 
-export interface PsdContents extends Pick<Psd, 'width' | 'height'> {
+interface PsdContents extends Pick<Psd, 'width' | 'height'> {
   /** The lowest first; decoded one after the other, since all at once may not fit into memory. */
   pictures: Iterable<PsdPicture>
 }

@@ -7,7 +7,7 @@ import { sharpened } from './sharpen'
 import { drawSoftened } from './soften'
 
 /** Draws an effect with a canvas's own means. The parameters are those of the effect's shader. */
-export type Painter<Params = object> = {
+type Painter<Params = object> = {
   paint(source: ClipPicture, width: number, height: number, params: Params, frame: EffectFrame): ClipPicture
 }['paint']
 

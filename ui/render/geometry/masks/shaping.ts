@@ -32,11 +32,7 @@ export const autoSmoothMaskVertices = (
     }
   })
 
-export const rotoBezierHandles = (
-  vertices: readonly MaskVertex[],
-  closed: boolean,
-  tension = 0.33,
-): MaskVertex[] =>
+const rotoBezierHandles = (vertices: readonly MaskVertex[], closed: boolean, tension = 0.33): MaskVertex[] =>
   vertices.map((vertex, i) => {
     if (vertices.length < 2) return { ...vertex }
     const [previous, next] = neighbours(vertices, i, closed)

@@ -1,7 +1,7 @@
 import type { MaskVertex, Point } from '@/common/project'
 
 /** A vertex with everything that is drawn of it. */
-export type WholeVertex = Required<MaskVertex>
+type WholeVertex = Required<MaskVertex>
 
 export const wholeVertex = ({
   x,
@@ -135,7 +135,7 @@ export function withVertexNear(
 }
 
 /** By how many places the second outline has to be turned so that its vertices lie closest to the first one's. */
-export function bestVertexRotation(a: readonly Point[], b: readonly Point[]): number {
+function bestVertexRotation(a: readonly Point[], b: readonly Point[]): number {
   const count = a.length
   if (count <= 1) return 0
   const cost = (offset: number) =>
@@ -177,7 +177,7 @@ export function morphMaskVertices(
   })
 }
 
-export interface VertexKeyframe {
+interface VertexKeyframe {
   time: number
   vertices: MaskVertex[]
 }

@@ -3,7 +3,7 @@ type Vec3 = readonly [number, number, number]
 type Vec4 = readonly [number, number, number, number]
 
 /** Light that a transition lays over its layer. */
-export interface LayerOverlay {
+interface LayerOverlay {
   /** 0 none, 1 light leak, 2 film burn, 3 colour flash. */
   kind: number
   c1: Vec3

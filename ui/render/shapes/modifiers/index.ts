@@ -6,7 +6,7 @@ import { mergePaths } from './merge'
 import type { PathModifier } from './types'
 import { wigglePaths, wiggleTransform } from './wiggle'
 
-export const PATH_MODIFIERS: Readonly<Record<string, PathModifier>> = {
+const PATH_MODIFIERS: Readonly<Record<string, PathModifier>> = {
   zigZag,
   offsetPath,
   puckerBloat,
@@ -29,5 +29,3 @@ export const applyPathModifiers = (
     const next = PATH_MODIFIERS[type]!(plain, params ?? {})
     return isEvenOdd && !withoutFillRule(next).isEvenOdd ? asEvenOdd(next) : next
   }, path)
-
-export { clipPolygonConvex, flattenPathToPoints, polygonToPathData, reversePathPolyline } from './merge'

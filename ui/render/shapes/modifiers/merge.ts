@@ -7,7 +7,7 @@ import type { PathModifier } from './types'
 
 const CURVE_POINTS = 8
 
-export const flattenPathToPoints = (path: string): Point[] =>
+const flattenPathToPoints = (path: string): Point[] =>
   parsePathSegments(path).flatMap(({ type, points }) => {
     if (type === 'Z') return []
     if (type === 'M' || type === 'L') return [points.at(-1)!]
@@ -28,7 +28,7 @@ function lineIntersection(a: Point, b: Point, from: Point, to: Point): Point | n
 }
 
 /** The part of a polygon that lies in another one, which turns clockwise on the screen. */
-export function clipPolygonConvex(polygon: readonly Point[], frame: readonly Point[]): Point[] {
+function clipPolygonConvex(polygon: readonly Point[], frame: readonly Point[]): Point[] {
   if (polygon.length < 3 || frame.length < 3) return []
   let kept = [...polygon]
   for (const [i, from] of frame.entries()) {
@@ -45,11 +45,11 @@ export function clipPolygonConvex(polygon: readonly Point[], frame: readonly Poi
   return kept
 }
 
-export const polygonToPathData = (polygon: readonly Point[]): string =>
+const polygonToPathData = (polygon: readonly Point[]): string =>
   polygon.length ? `${polygon.map((point, i) => `${i ? 'L' : 'M'}${pair(point)} `).join('')}Z` : NO_PATH
 
 /** The same outline the other way round; curves become straight. */
-export function reversePathPolyline(path: string): string {
+function reversePathPolyline(path: string): string {
   const segments = parsePathSegments(path)
   if (segments.length < 2) return path
   const points = endPoints(segments).toReversed()

@@ -1,7 +1,7 @@
 import type { Point } from '@/common/project'
 import type { PathSegment } from '../pathText'
 
-export type ModifierParams = Readonly<Record<string, unknown>>
+type ModifierParams = Readonly<Record<string, unknown>>
 export type PathModifier = (path: string, params: ModifierParams) => string
 
 /** A parameter as a number; 0 counts as missing. */

@@ -12,7 +12,7 @@ const SEGMENTS = 40
 
 const GRADIENTS = ['linear', 'linear-gradient', 'radial', 'radial-gradient']
 
-export interface StrokeProps {
+interface StrokeProps {
   id: string
   stroke: ClipStroke
   width: number

@@ -96,7 +96,7 @@ function Cut({
   )
 }
 
-export interface ShapePicture {
+interface ShapePicture {
   /** Elements of an SVG whose origin is the shape's middle. */
   content: ReactElement
   /** Of a box around the middle that holds the shape, without strokes and shadows. */

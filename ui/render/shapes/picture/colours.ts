@@ -15,7 +15,7 @@ const complete = ({ offset, color, opacity }: Partial<GradientStop>): GradientSt
 })
 
 /** Between two lists of colours; the longer one's last ones are left out. */
-export const interpolateGradientStops = (from: Stops, to: Stops, share: number): GradientStop[] =>
+const interpolateGradientStops = (from: Stops, to: Stops, share: number): GradientStop[] =>
   from.slice(0, to.length).map((stop, i) => {
     const [a, b] = [complete(stop), complete(to[i]!)]
     return {

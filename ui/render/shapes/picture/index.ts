@@ -1,5 +1,5 @@
 export { type Box, pathBox } from './bounds'
-export { buildShapeSvg, type ShapePicture } from './buildShapeSvg'
+export { buildShapeSvg } from './buildShapeSvg'
 export * from './colours'
 export { gradientOf } from './paints'
 export { variableWidthStrokeOutline } from './taper'

@@ -16,7 +16,7 @@ export const PLACED = {
   blendMode: 'normal',
 }
 
-export const placed = (props: Record<string, unknown> = {}) => ({ ...PLACED, ...props })
+const placed = (props: Record<string, unknown> = {}) => ({ ...PLACED, ...props })
 
 export const NONE: ShapePaint = { type: 'none' }
 export const solid = (color: string, opacity = 100): ShapePaint => ({ type: 'solid', color, opacity })

@@ -7,7 +7,7 @@ import type {
   TextRangeSelector,
 } from './types'
 
-export interface TextAnimationPreset {
+interface TextAnimationPreset {
   id: string
   name: string
   description: string

@@ -17,7 +17,7 @@ const SHAPES: Readonly<Record<string, (f: number) => number>> = {
   round: (f) => Math.sin(Math.PI * f),
 }
 
-export const selectorShapeAt = (shape: string | undefined, position: number) =>
+const selectorShapeAt = (shape: string | undefined, position: number) =>
   shape && Object.hasOwn(SHAPES, shape) ? SHAPES[shape]!(position) : 1
 
 /** How much a unit is animated, by its place in the selector's range. */

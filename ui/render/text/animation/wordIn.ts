@@ -4,16 +4,15 @@ import { clamp01 } from '@/common/basics'
 export const TEXT_IN_PRESETS = ['fade', 'fade-slide', 'pop', 'rise'] as const
 type TextInPreset = (typeof TEXT_IN_PRESETS)[number]
 
-export const TEXT_IN_PRESET_DEFAULTS: Readonly<
-  Record<TextInPreset, { durationS: number; dx: number; dy: number }>
-> = {
-  fade: { durationS: 0.15, dx: 0, dy: 0 },
-  'fade-slide': { durationS: 0.15, dx: 30, dy: 0 },
-  pop: { durationS: 0.12, dx: 0, dy: 0 },
-  rise: { durationS: 0.15, dx: 0, dy: 20 },
-}
+const TEXT_IN_PRESET_DEFAULTS: Readonly<Record<TextInPreset, { durationS: number; dx: number; dy: number }>> =
+  {
+    fade: { durationS: 0.15, dx: 0, dy: 0 },
+    'fade-slide': { durationS: 0.15, dx: 30, dy: 0 },
+    pop: { durationS: 0.12, dx: 0, dy: 0 },
+    rise: { durationS: 0.15, dx: 0, dy: 20 },
+  }
 
-export const TEXT_IN_EASINGS: Readonly<Record<string, (x: number) => number>> = {
+const TEXT_IN_EASINGS: Readonly<Record<string, (x: number) => number>> = {
   linear: (x) => x,
   'ease-in': (x) => x ** 3,
   'ease-out': (x) => 1 - (1 - x) ** 3,
@@ -49,10 +48,7 @@ export function resolveTextInPreset(animation: WordAnimation | null | undefined)
 
 const short = (value: number) => Number(value.toFixed(3))
 
-export function textInPresetPose(
-  preset: ReturnType<typeof resolveTextInPreset>,
-  amount: number,
-): CSSProperties {
+function textInPresetPose(preset: ReturnType<typeof resolveTextInPreset>, amount: number): CSSProperties {
   if (preset.type === 'pop')
     return { transform: `scale(${short(preset.fromScale + (1 - preset.fromScale) * amount)})` }
   const x = short(preset.dx * (1 - amount))

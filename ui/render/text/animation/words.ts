@@ -4,7 +4,7 @@ import { splitWords } from '../fit/tokens'
 import type { AnimatedTextUnit } from './types'
 import { type WordAnimation, wordInStyle } from './wordIn'
 
-export const TYPEWRITER_IN_PRESET = 'typewriter-in'
+const TYPEWRITER_IN_PRESET = 'typewriter-in'
 
 type TextClip = Pick<TimelineClip, 'type' | 'animation' | 'props'>
 
@@ -90,13 +90,13 @@ function rangeStyleAt(ranges: readonly WordRangeStyle[] | undefined, word: numbe
 }
 
 /** The first word counts as spoken before its time, so that a caption never stands without one. */
-export function activeWordIndex(active: ActiveWord | undefined, time: number): number {
+function activeWordIndex(active: ActiveWord | undefined, time: number): number {
   if (!active?.times?.length || !marksWords(active)) return -1
   const later = active.times.findIndex((start) => start > time + 1e-6)
   return later < 0 ? active.times.length - 1 : Math.max(0, later - 1)
 }
 
-export function wordTimeAt(times: readonly number[], word: number): number {
+function wordTimeAt(times: readonly number[], word: number): number {
   const time = Number(times[Math.min(word, times.length - 1)])
   return Number.isFinite(time) ? time : 0
 }

@@ -7,7 +7,7 @@ export * from './layout'
 export * from './measure'
 export * from './tokens'
 
-export interface TextFitSettings {
+interface TextFitSettings {
   /** The box has a set size. */
   fixed: boolean
   w: number | null
@@ -20,7 +20,7 @@ export interface TextFitSettings {
 const positive = (value: unknown) =>
   Number.isFinite(Number(value)) && Number(value) > 0 ? Number(value) : null
 
-export function readTextFitSettings(props: ClipProps): TextFitSettings | null {
+function readTextFitSettings(props: ClipProps): TextFitSettings | null {
   const fit = props.textFit as Partial<Record<keyof TextFitSettings, unknown>> | null | undefined
   if (fit && typeof fit === 'object' && (fit.fixed || fit.autoWrap || fit.autoSize))
     return {

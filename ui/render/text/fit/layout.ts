@@ -7,15 +7,15 @@ const TOLERANCE = 1e-6
 const SMALLEST_SIZE = 0.5
 const MOST_STEPS = 24
 const CLOSE_ENOUGH = 0.05
-export const FIT_LAYOUT_CACHE_LIMIT = 512
+const FIT_LAYOUT_CACHE_LIMIT = 512
 
-export interface FitLine {
+interface FitLine {
   w: number
   h: number
   text: string
 }
 
-export function layoutFitLines(
+function layoutFitLines(
   paragraphs: readonly FitToken[][],
   size: number,
   style: FitStyle,

@@ -41,7 +41,7 @@ export function applyTextTransform(text: string, transform?: string): string {
 /** Words and the white space between them, without empty parts. */
 export const splitWords = (text: string) => text.split(/(\s+)/).filter(Boolean)
 
-export function wordStyleAt(styles: FitStyle['wordStyles'], index: number) {
+function wordStyleAt(styles: FitStyle['wordStyles'], index: number) {
   const found: { scale?: number; italic?: boolean; weight?: string | number } = {}
   for (const { from, to, scale, fontStyle, fontWeight } of Array.isArray(styles) ? styles : []) {
     const last = Number.isFinite(to) ? to! : from

@@ -18,7 +18,7 @@ export type PictureMove = Pick<
 >
 
 /** Something laid over both clips. */
-export interface CoverLayer {
+interface CoverLayer {
   background: string
   opacity: number
 }

@@ -7,7 +7,7 @@ import { DialogActions, DialogFooter } from './footer'
 import { modalOrder, useLayer } from './layers'
 import { useToldWidth } from './width'
 
-export const MODAL_SIZES = {
+const MODAL_SIZES = {
   sm: '300px',
   md: '380px',
   'md-wide': '420px',

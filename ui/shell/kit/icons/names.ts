@@ -1,5 +1,5 @@
 /** Icon ids of the application and their glyphs in the icon font. */
-export const ICON_NAMES: Readonly<Record<string, string>> = {
+const ICON_NAMES: Readonly<Record<string, string>> = {
   media: 'image',
   audio: 'graphic_eq',
   text: 'title',

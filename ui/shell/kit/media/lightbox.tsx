@@ -12,7 +12,7 @@ interface LightboxHeaderProps {
   onClose: () => void
 }
 
-export function LightboxHeader({ icon, title, meta, actions, onClose }: LightboxHeaderProps) {
+function LightboxHeader({ icon, title, meta, actions, onClose }: LightboxHeaderProps) {
   return (
     <div className="flex h-12 shrink-0 items-center gap-2.5 px-3">
       {icon && <Icon name={icon} size={18} className="text-accent" />}

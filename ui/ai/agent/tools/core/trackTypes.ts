@@ -1,7 +1,7 @@
 import type { ClipType, TimelineClip, TimelineTrack, TrackType } from '@/common/project'
 
 /** Which clips a track takes. */
-export const CLIP_TYPES_BY_TRACK_TYPE: Readonly<Record<string, readonly string[]>> = {
+const CLIP_TYPES_BY_TRACK_TYPE: Readonly<Record<string, readonly string[]>> = {
   video: ['video', 'image', 'sticker', 'shape', 'solid', 'precomp'],
   audio: ['audio'],
   text: ['text', 'caption'],

@@ -45,7 +45,7 @@ export const textSteps = (description: string): FieldSchema => ({
   description,
 })
 
-export const stroke: FieldSchema = {
+const stroke: FieldSchema = {
   type: 'object',
   properties: {
     color: string,

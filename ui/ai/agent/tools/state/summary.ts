@@ -2,7 +2,7 @@ import { anyTrackSolo, isTrackAudible, isTrackMuted, isTrackSolo } from '@/commo
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 
 /** How much of the project is told. */
-export interface Detail {
+interface Detail {
   clip(clip: TimelineClip): object | null
   medium(item: MediaItem): object | null
 }

@@ -10,7 +10,7 @@ type QuestionsMessage = MessageOf<'pro_questions'>
 
 const questionsOf = ({ questions }: QuestionsMessage) => questions as GatewayQuestion[]
 
-export function QuestionAnswersSummary({ message }: { message: QuestionsMessage }) {
+function QuestionAnswersSummary({ message }: { message: QuestionsMessage }) {
   const decision = message.decision as QuestionsDecision
   return (
     <>

@@ -47,7 +47,7 @@ interface RunStepCardProps {
 }
 
 /** One step of a run; a press opens what it did. */
-export function RunStepCard({ message, status = message.status ?? 'running', children }: RunStepCardProps) {
+function RunStepCard({ message, status = message.status ?? 'running', children }: RunStepCardProps) {
   const [isOpen, setOpen] = useState(false)
   const { detail, text, label } = message
   const { tools } = message as Opened

@@ -8,7 +8,7 @@ export interface GatewayQuestion {
 }
 
 /** What people chose and wrote, by question. */
-export interface Choices {
+interface Choices {
   chosen: Readonly<Record<string, string>>
   own: Readonly<Record<string, string>>
 }

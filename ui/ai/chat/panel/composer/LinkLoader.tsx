@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { Button, Icon, IconButton, PopoverSurface, Spinner, usePopoverPosition } from '@/ui/shell/kit'
 import { type LinkItem, type LinkProgress, linksIn, newLinkItem, progressText, type Slot } from './links'
 
-export interface LinkLoaderProps {
+interface LinkLoaderProps {
   onDownload(
     slot: Slot,
     url: string,

@@ -11,7 +11,6 @@ import { TRAVEL_SPINE } from './travel'
 import { VLOG_SPINE } from './vlog'
 
 export { DOC_SPINE } from './doc'
-export { SERIES_CAST_LIST } from './series'
 
 export const STORY_SPINES: Readonly<Record<string, StorySpine>> = {
   story: STORY_SPINE,

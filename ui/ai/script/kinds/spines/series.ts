@@ -1,6 +1,6 @@
 import type { SpineField, SpineList, StorySpine } from '../types'
 
-export const SERIES_CAST_LIST: SpineList = {
+const SERIES_CAST_LIST: SpineList = {
   key: 'cast',
   ask: 'the characters who SPEAK in this episode, each wanting something different',
   min: 2,

@@ -7,7 +7,7 @@ const PART = 10
 /** More on both sides: compressed sound begins and resamples cleanly only a little later. */
 const MARGIN = 0.05
 const MOST_AT_ONCE = 2
-export const DECODED_AUDIO_BUDGET_BYTES = 256 * 1024 ** 2
+const DECODED_AUDIO_BUDGET_BYTES = 256 * 1024 ** 2
 /** A WAV file this short holds no sound: the file ended before. */
 const EMPTY_WAV = 1024
 

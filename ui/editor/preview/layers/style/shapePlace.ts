@@ -33,7 +33,7 @@ const bezier = (points: readonly number[], t: number) => {
 }
 
 /** Where a line of points leads after a share of the clip's length. */
-export function motionPathPlace(path: readonly MotionPathPoint[], share: number): Point {
+function motionPathPlace(path: readonly MotionPathPoint[], share: number): Point {
   const found = path.findIndex((point, i) => i > 0 && share >= path[i - 1]!.time && share <= point.time)
   const next = found < 0 ? path.length - 1 : found
   const [from, to] = [path[next - 1]!, path[next]!]

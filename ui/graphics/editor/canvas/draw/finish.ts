@@ -27,7 +27,7 @@ interface Target {
 }
 
 /** The one layer that is selected, if things can be placed in it. */
-export function selectedTarget({ comp, time }: Stage): Target | null {
+function selectedTarget({ comp, time }: Stage): Target | null {
   const { selectedLayerIds } = graphicViewStore.get()
   const layer = selectedLayerIds.length === 1 ? findLayer(comp, selectedLayerIds[0]) : null
   const inverse = layer && mat3InvertAffine(layerWorldMatrix(comp, layer.id, time))

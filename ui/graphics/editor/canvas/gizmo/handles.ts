@@ -1,6 +1,6 @@
 import type { Vec2 } from '@/common/graphics'
 
-export interface ScaleHandle {
+interface ScaleHandle {
   /** 0 to 1 on the layer's box. */
   at: Vec2
   axes: readonly [boolean, boolean]

@@ -10,7 +10,7 @@ import {
   type Vec2,
 } from '@/common/graphics'
 
-export type PathPart = 'vertex' | 'in' | 'out'
+type PathPart = 'vertex' | 'in' | 'out'
 
 export interface PathHit {
   index: number
@@ -55,7 +55,7 @@ export function pathEditHit(path: BezierPath, matrix: Mat3, at: Vec2, radius: nu
   return best
 }
 
-export interface PathPoint {
+interface PathPoint {
   segment: number
   t: number
   dist: number

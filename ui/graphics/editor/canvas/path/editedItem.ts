@@ -34,7 +34,7 @@ const pathAt = (item: GraphicGroup, t: number): BezierPath | null => {
   return isPathValue(value) ? value : null
 }
 
-export interface EditedPath {
+interface EditedPath {
   path: BezierPath
   /** From the path's own space to the viewport. */
   matrix: Mat3

@@ -12,7 +12,7 @@ import { compToScreen, type ViewPlace } from '../../hit'
 /** Room beside the letters, as a share of their size: for the caret, and for letters that lean out. */
 const PADDING = 0.25
 
-export interface EditorPlacement {
+interface EditorPlacement {
   left: number
   top: number
   /** These in pixels of the viewport, before the transform. */

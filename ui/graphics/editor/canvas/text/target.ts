@@ -36,7 +36,7 @@ export function textCommitCommand(doc: GraphicDocument | null, target: TextTarge
 }
 
 /** The layer that stands for a text while it is written for the first time. */
-export const DRAFT_LAYER_ID = 'text-draft'
+const DRAFT_LAYER_ID = 'text-draft'
 
 /** The graphic as it will be once the text is taken over: what is typed is drawn like every other text. */
 export function documentWhileEditing(

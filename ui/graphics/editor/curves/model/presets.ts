@@ -13,7 +13,7 @@ import type { EasePreset } from '@/ui/editor/curves'
 /** A handle right on its key has no direction. */
 const LEAST_SHARE = 0.001
 
-export interface EaseChange {
+interface EaseChange {
   keyRefs: KeyRef[]
   easeOut?: KeyEase
   easeIn?: KeyEase

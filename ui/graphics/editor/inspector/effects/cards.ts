@@ -35,7 +35,7 @@ export interface EffectCard {
 }
 
 /** The effects of one layer, in the order in which they work. */
-export const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
+const layerEffectCards = (layer: GraphicLayer): EffectCard[] =>
   childGroups(findEffectsGroup(layer)).map((instance, index) => {
     const instanceId = instance.matchName
     const effectId = effectIdOf(instance)
@@ -70,7 +70,7 @@ export function sharedEffectCards(layers: readonly GraphicLayer[]): EffectCard[]
   })
 }
 
-export interface StyleSection {
+interface StyleSection {
   name: LayerStyleName
   label: string
   enabled: boolean

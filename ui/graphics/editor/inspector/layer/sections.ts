@@ -18,7 +18,7 @@ export const linesIn = (layer: GraphicLayer, group: string): ParamRow[] =>
       : [],
   )
 
-export interface FormPart {
+interface FormPart {
   heading?: string
   lines: ParamRow[]
 }

@@ -10,7 +10,7 @@ import type { RunGraphicCommand } from '../../editing'
 import type { SetValue } from '../../properties'
 import { graphicViewStore } from '../../view'
 
-export interface Target {
+interface Target {
   layerId: string
   path: string
 }

@@ -13,7 +13,7 @@ const WEIGHT_NAMES: Readonly<Record<number, string>> = {
   900: 'Schwarz',
 }
 
-export const weightLabel = (weight: number): string =>
+const weightLabel = (weight: number): string =>
   WEIGHT_NAMES[weight] ? `${WEIGHT_NAMES[weight]} (${weight})` : String(weight)
 
 const ascending = (weights: Iterable<number>) => [...new Set(weights)].sort((a, b) => a - b)

@@ -1,13 +1,13 @@
 import { type FrameRate, type GraphicLeaf, resolvedKeys } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
 
-export interface KeyAt {
+interface KeyAt {
   id: string
   /** Ticks of the frame that the key counts for. */
   t: number
 }
 
-export interface KeyNeighbours {
+interface KeyNeighbours {
   previous: KeyAt | null
   current: KeyAt | null
   next: KeyAt | null

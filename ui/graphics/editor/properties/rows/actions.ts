@@ -13,7 +13,7 @@ import {
 } from '@/common/graphics'
 import type { ShapeRowItem, TextRowMenu } from './types'
 
-export interface RowCommand {
+interface RowCommand {
   id: string
   params: object
 }

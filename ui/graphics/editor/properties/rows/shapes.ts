@@ -24,7 +24,7 @@ function editorOf(kind: ShapeItemKind | null, { matchName, value }: GraphicLeaf,
   return isNumeric ? { field: shapeFieldSpec(kind, matchName, inTransform) } : {}
 }
 
-export const shapePropertyRow = (
+const shapePropertyRow = (
   kind: ShapeItemKind | null,
   prop: GraphicLeaf,
   path: string,

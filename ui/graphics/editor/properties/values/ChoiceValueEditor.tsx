@@ -58,5 +58,5 @@ export function ChoiceValueEditor({ row, property, set, locked }: ChoiceValueEdi
 }
 
 /** Controls that fit into a row of the timeline. */
-export const COMPACT =
+const COMPACT =
   '[&_button[aria-haspopup]]:h-6 [&_button[aria-haspopup]]:rounded-md [&_button[aria-haspopup]]:px-2 [&_button[aria-haspopup]]:text-xs'

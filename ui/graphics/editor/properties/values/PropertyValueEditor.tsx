@@ -13,7 +13,7 @@ import { ValueLabel } from './ValueLabel'
 /** Texts that are one of a few. */
 const TEXT_OPTIONS: Readonly<Record<string, typeof MASK_MODE_OPTIONS>> = { mode: MASK_MODE_OPTIONS }
 
-export interface PropertyValueEditorProps extends EditorProps {
+interface PropertyValueEditorProps extends EditorProps {
   field?: ValueFieldSpec
   held?: boolean
   shownAt?: (t: number) => GraphicValue

@@ -1,7 +1,7 @@
 import type { GraphicLeaf, GraphicValue } from '@/common/graphics'
 
 /** Which part of a list has changed, for several layers that keep their other parts. */
-export interface DimensionChange {
+interface DimensionChange {
   dim: number
   dimValue: number
 }

@@ -4,7 +4,7 @@ import { snapTicksToFrame, TICKS_PER_SECOND } from '@/common/time'
 /** A press that moves less is a click. */
 export const DRAG_THRESHOLD = 3
 
-export interface FrameDragStepper {
+interface FrameDragStepper {
   /** The ticks to move on, now that the pointer is `dx` pixels from where it was pressed; none for no new frame. */
   step(dx: number, accept?: (total: number) => boolean): number | null
   /** Ticks since the press. */

@@ -2,7 +2,7 @@ import type { FrameRate } from '@/common/graphics'
 import { frameToTicks, TICKS_PER_SECOND } from '@/common/time'
 import { formatGraphicTimecode } from '../../editing'
 
-export interface RulerTick {
+interface RulerTick {
   t: number
   label: string | null
   major: boolean

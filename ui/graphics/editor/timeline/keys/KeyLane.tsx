@@ -14,7 +14,7 @@ import { pressKey } from './selection'
 const GLYPH = 11
 const NOTHING: readonly string[] = []
 
-export function glyphKind({ held, heldKeys }: PropertyRow, key: GraphicKey): KeyGlyphKind {
+function glyphKind({ held, heldKeys }: PropertyRow, key: GraphicKey): KeyGlyphKind {
   if (held || heldKeys?.has(key.id) || key.outInterp === 'hold') return 'hold'
   if (key.roving) return 'roving'
   return key.inInterp === 'bezier' || key.outInterp === 'bezier' ? 'bezier' : 'linear'
@@ -23,7 +23,7 @@ export function glyphKind({ held, heldKeys }: PropertyRow, key: GraphicKey): Key
 type MovingDesk = Pick<TimelineDesk, 'compId' | 'fps' | 'run' | 'begin' | 'getComp'>
 
 /** Moves all selected keys with the one that was pressed. */
-export function dragSelectedKeys(
+function dragSelectedKeys(
   event: PointerEvent,
   desk: MovingDesk,
   keyId: string,

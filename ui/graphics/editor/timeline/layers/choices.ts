@@ -9,7 +9,7 @@ import {
 import type { MenuEntry } from '@/ui/shell/kit'
 import type { TimelineDesk } from '../desk'
 
-export const MATTE_MODE_LABELS: Readonly<Record<MatteMode, string>> = {
+const MATTE_MODE_LABELS: Readonly<Record<MatteMode, string>> = {
   alpha: 'Alpha',
   alphaInverted: 'Alpha invertiert',
   luma: 'Luma',

@@ -1,8 +1,8 @@
 import type { GraphicCompBody, GraphicLayer } from '@/common/graphics'
 import { type PropertyTreeRow, propertyRowsOf } from '../../properties'
 
-export const LAYER_HEIGHT = 30
-export const PROPERTY_HEIGHT = 26
+const LAYER_HEIGHT = 30
+const PROPERTY_HEIGHT = 26
 
 /** One line of the panel: a layer, or one of the rows that it has opened. */
 export interface Line {

@@ -3,7 +3,7 @@ import type { CpuFrame, Pixels } from '../../types'
 import { warp } from './warp'
 
 /** All in percent of the picture. */
-export interface Corners {
+interface Corners {
   topLeftX: number
   topLeftY: number
   topRightX: number
